@@ -1,0 +1,61 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+
+// A sound file in memory, shared by all that play it.
+class AudioClip {
+  public:
+    // By asset path without extension; null, logged once with its name, when missing or broken.
+    static std::shared_ptr<AudioClip> load(const std::string& path);
+    ~AudioClip();
+    double length() const;
+    const std::string& name() const { return m_name; }
+
+  private:
+    friend class AudioSource;
+    AudioClip() = default;
+    std::string m_name;
+    struct Data;
+    std::unique_ptr<Data> m_data;
+};
+
+// Plays one clip from a scene object; any number may play at once. Destroying or deactivating the object ends the sound.
+// Playing runs on the engine's clock too, so that a practice run knows when a sound would have ended.
+class AudioSource : public Behaviour {
+  public:
+    std::shared_ptr<AudioClip> clip;
+    bool loop = false;
+
+    ~AudioSource() override;
+    void play();
+    void pause();
+    void stop();
+    bool isPlaying() const;
+    float volume() const { return m_volume; }
+    void setVolume(float volume);
+    void setPitch(float pitch);
+
+  protected:
+    void onDisable() override;
+
+  private:
+    float m_volume = 1, m_pitch = 1;
+    int m_voice = -1;
+    double m_startedAt = -1;
+    bool m_paused = false;
+};
+
+// Names of all sounds that began, newest last, for tests and practice runs.
+class AudioLog {
+  public:
+    static const std::vector<std::string>& played();
+    static void clear();
+};
+
+}  // namespace engine

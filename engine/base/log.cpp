@@ -1,0 +1,80 @@
+#include "engine/base/log.h"
+
+#include <execinfo.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <exception>
+#include <unordered_set>
+
+namespace engine {
+
+namespace {
+
+bool quiet = false;
+bool reporting = false;
+
+std::string stackTrace() {
+    void* frames[32];
+    int count = backtrace(frames, 32);
+    char** names = backtrace_symbols(frames, count);
+    std::string text;
+    for (int i = 3; names && i < count; ++i) {
+        text += names[i];
+        text += '\n';
+    }
+    std::free(names);
+    return text;
+}
+
+void write(LogType type, std::string_view text, std::string_view place) {
+    static const char* const marks[] = {"error", "assert", "warning", "info", "exception"};
+    if (!quiet || type != LogType::Log)
+        std::fprintf(stderr, "[%s] %.*s\n", marks[static_cast<int>(type)], static_cast<int>(text.size()), text.data());
+    if (reporting || Log::lines().empty()) return;
+
+    LogLine line{type, std::string(text), {}};
+    if (!place.empty()) line.stackTrace = "in " + std::string(place) + "\n";
+    if (type == LogType::Error || type == LogType::Exception) line.stackTrace += stackTrace();
+    reporting = true;
+    try {
+        Log::lines().raise(line);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "[exception] a log subscriber failed: %s\n", error.what());
+    } catch (...) {
+        std::fprintf(stderr, "[exception] a log subscriber failed\n");
+    }
+    reporting = false;
+}
+
+}  // namespace
+
+void Log::info(std::string_view text) { write(LogType::Log, text, {}); }
+void Log::warning(std::string_view text) { write(LogType::Warning, text, {}); }
+void Log::error(std::string_view text) { write(LogType::Error, text, {}); }
+void Log::exception(std::string_view text, std::string_view place) { write(LogType::Exception, text, place); }
+
+void Log::warningOnce(std::string_view text) {
+    static std::unordered_set<std::string> written;
+    if (written.insert(std::string(text)).second) warning(text);
+}
+
+Event<const LogLine&>& Log::lines() {
+    static Event<const LogLine&> event;
+    return event;
+}
+
+void Log::setQuiet(bool value) { quiet = value; }
+
+bool reportCurrentException(std::string_view place) {
+    try {
+        throw;
+    } catch (const std::exception& error) {
+        Log::exception(std::string(place) + ": " + error.what(), place);
+    } catch (...) {
+        Log::exception(std::string(place) + ": an unknown error", place);
+    }
+    return false;
+}
+
+}  // namespace engine

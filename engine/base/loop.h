@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/base/action.h"
+
+namespace engine {
+
+// What happens in a frame, in this order.
+enum class Phase {
+    Input,       // touches, keys, UI events
+    Requests,    // finished loads and web requests
+    Behaviours,  // scene behaviours in order of creation
+    Routines,
+    Tweens,  // tweens and transitions
+    Layout,
+    Draw,
+    Count
+};
+
+// The frame loop. The modules of the engine hook themselves into their phase; whoever owns main() calls frame().
+class Loop {
+  public:
+    static Event<>& at(Phase phase);
+    // Moves the clock and runs all phases, then frees what was destroyed. An error ends its phase, not the frame.
+    static void frame();
+    // Frames with the clock by hand, without waiting: at least `seconds` of game time.
+    static void runFor(double seconds);
+
+    static void quit();
+    static bool isQuitting();
+};
+
+}  // namespace engine

@@ -1,0 +1,97 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+
+namespace engine {
+
+// Tells handles whether an object still lives. The object and each handle count as users; the last one frees it.
+struct Life {
+    uint32_t users = 1;
+    bool alive = true;
+};
+
+// Base of everything that can be destroyed while others still look at it: scene nodes, behaviours, UI objects.
+// A parent destroys its children; an object without a parent is destroyed by whoever made it. destroy() counts at once
+// for all that ask, but the memory stays until releaseDestroyed(), at the frame's end, so an object may destroy itself
+// inside its own handler.
+class Object {
+  public:
+    Object(const Object&) = delete;
+    Object& operator=(const Object&) = delete;
+
+    void destroy();
+    bool isDestroyed() const { return m_destroyed; }
+    Life* life() const;
+
+    // Frees what was destroyed since the last call. Only the frame loop calls it.
+    static void releaseDestroyed();
+
+  protected:
+    Object() = default;
+    virtual ~Object();
+    // Runs once, inside destroy(), while the object is still whole.
+    virtual void onDestroy() {}
+
+  private:
+    mutable Life* m_life = nullptr;
+    bool m_destroyed = false;
+};
+
+// A handle that owns nothing and tests as none once its target is destroyed.
+template <class T>
+class Ref {
+  public:
+    Ref() = default;
+    Ref(std::nullptr_t) {}
+    Ref(T* target) { reset(target); }
+    Ref(const Ref& other) { reset(other.get()); }
+    Ref(Ref&& other) noexcept : m_target(other.m_target), m_life(other.m_life) {
+        other.m_target = nullptr;
+        other.m_life = nullptr;
+    }
+    template <class U>
+    Ref(const Ref<U>& other) {
+        reset(other.get());
+    }
+    ~Ref() { release(); }
+
+    Ref& operator=(const Ref& other) {
+        if (this != &other) reset(other.get());
+        return *this;
+    }
+    Ref& operator=(Ref&& other) noexcept {
+        std::swap(m_target, other.m_target);
+        std::swap(m_life, other.m_life);
+        return *this;
+    }
+
+    T* get() const { return m_life && m_life->alive ? m_target : nullptr; }
+    T* operator->() const { return get(); }
+    T& operator*() const { return *get(); }
+    explicit operator bool() const { return get() != nullptr; }
+    operator T*() const { return get(); }
+
+    friend bool operator==(const Ref& a, const Ref& b) { return a.get() == b.get(); }
+    friend bool operator==(const Ref& a, const T* b) { return a.get() == b; }
+
+  private:
+    void reset(T* target) {
+        Life* life = target ? target->life() : nullptr;
+        if (life) ++life->users;
+        release();
+        m_target = target;
+        m_life = life;
+    }
+    void release() {
+        if (m_life && --m_life->users == 0) delete m_life;
+        m_life = nullptr;
+        m_target = nullptr;
+    }
+
+    T* m_target = nullptr;
+    Life* m_life = nullptr;
+};
+
+}  // namespace engine

@@ -1,0 +1,43 @@
+#include "engine/scene/math.h"
+
+namespace engine {
+
+Matrix Matrix::placement(Vec3 position, Vec3 euler, Vec3 scale) {
+    const float k = 0.017453292f;
+    const float sx = std::sin(euler.x * k), cx = std::cos(euler.x * k);
+    const float sy = std::sin(euler.y * k), cy = std::cos(euler.y * k);
+    const float sz = std::sin(euler.z * k), cz = std::cos(euler.z * k);
+    // Turned about z first, then x, then y.
+    return {{(cy * cz + sy * sx * sz) * scale.x, cx * sz * scale.x, (-sy * cz + cy * sx * sz) * scale.x, 0,
+             (-cy * sz + sy * sx * cz) * scale.y, cx * cz * scale.y, (sy * sz + cy * sx * cz) * scale.y, 0,
+             sy * cx * scale.z, -sx * scale.z, cy * cx * scale.z, 0, position.x, position.y, position.z, 1}};
+}
+
+Matrix operator*(const Matrix& a, const Matrix& b) {
+    Matrix result;
+    for (int column = 0; column < 4; ++column)
+        for (int row = 0; row < 4; ++row) {
+            float sum = 0;
+            for (int i = 0; i < 4; ++i) sum += a.m[i * 4 + row] * b.m[column * 4 + i];
+            result.m[column * 4 + row] = sum;
+        }
+    return result;
+}
+
+// For placements only: the last row is 0 0 0 1. A flattened one gives the zero matrix.
+Matrix Matrix::inverse() const {
+    const float a = m[0], b = m[4], c = m[8], d = m[1], e = m[5], f = m[9], g = m[2], h = m[6], i = m[10];
+    const float det = a * (e * i - f * h) - b * (d * i - f * g) + c * (d * h - e * g);
+    if (det == 0) return {{0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1}};
+    const float k = 1 / det;
+    Matrix r{{(e * i - f * h) * k, (f * g - d * i) * k, (d * h - e * g) * k, 0, (c * h - b * i) * k,
+              (a * i - c * g) * k, (b * g - a * h) * k, 0, (b * f - c * e) * k, (c * d - a * f) * k,
+              (a * e - b * d) * k, 0, 0, 0, 0, 1}};
+    const Vec3 t = r.turn({m[12], m[13], m[14]});
+    r.m[12] = -t.x;
+    r.m[13] = -t.y;
+    r.m[14] = -t.z;
+    return r;
+}
+
+}  // namespace engine

@@ -1,0 +1,181 @@
+#include "engine/scene/node.h"
+
+#include <algorithm>
+
+#include "engine/base/log.h"
+#include "engine/scene/behaviour.h"
+#include "engine/scene/routine.h"
+
+namespace engine {
+
+static std::vector<Node*>& rootNodes() {
+    static std::vector<Node*> nodes;
+    return nodes;
+}
+
+Node* Node::create(std::string name, Node* parent) {
+    Node* node = new Node(std::move(name));
+    node->m_parent = parent;
+    (parent ? parent->m_children : rootNodes()).push_back(node);
+    return node;
+}
+
+const std::vector<Node*>& Node::roots() { return rootNodes(); }
+
+Node* Node::find(std::string_view name) {
+    for (Node* root : rootNodes())
+        for (Node* node : root->withDescendants())
+            if (node->m_name == name && node->activeInScene()) return node;
+    return nullptr;
+}
+
+void Node::destroyAll() {
+    while (!rootNodes().empty()) rootNodes().back()->destroy();
+}
+
+void Node::onDestroy() {
+    std::erase(m_parent ? m_parent->m_children : rootNodes(), this);
+    m_parent = nullptr;
+    stopRoutines(this);
+    while (!m_behaviours.empty()) m_behaviours.back()->destroy();
+    while (!m_children.empty()) m_children.back()->destroy();
+}
+
+void Node::setParent(Node* parent, bool keepWorldPlace) {
+    if (parent == m_parent) return;
+    for (Node* above = parent; above; above = above->m_parent) {
+        if (above != this) continue;
+        Log::warning("node " + m_name + " can't hang below itself");
+        return;
+    }
+    const Matrix place = worldMatrix();
+    const bool wasActive = activeInScene();
+    std::erase(m_parent ? m_parent->m_children : rootNodes(), this);
+    m_parent = parent;
+    (parent ? parent->m_children : rootNodes()).push_back(this);
+    if (keepWorldPlace) {
+        const Matrix local = parent ? parent->worldMatrix().inverse() * place : place;
+        const auto length = [&](int column) {
+            return Vec3{local.m[column], local.m[column + 1], local.m[column + 2]}.length();
+        };
+        const Vec3 x{local.m[0], local.m[1], local.m[2]}, y{local.m[4], local.m[5], local.m[6]};
+        const Vec3 normal{x.y * y.z - x.z * y.y, x.z * y.x - x.x * y.z, x.x * y.y - x.y * y.x};
+        const bool mirrored = normal.x * local.m[8] + normal.y * local.m[9] + normal.z * local.m[10] < 0;
+        m_position = {local.m[12], local.m[13], local.m[14]};
+        m_scale = {mirrored ? -length(0) : length(0), length(4), length(8)};
+        if (m_scale.x != 0 && m_scale.y != 0 && m_scale.z != 0) {
+            const float k = 57.29578f;
+            const float sinX = std::clamp(-local.m[9] / m_scale.z, -1.f, 1.f);
+            m_euler = {std::asin(sinX) * k, std::atan2(local.m[8], local.m[10]) * k,
+                       std::atan2(local.m[1] / m_scale.x, local.m[5] / m_scale.y) * k};
+        }
+    }
+    if (activeInScene() != wasActive) activeChanged(!wasActive);
+}
+
+Node* Node::child(std::string_view path) const {
+    const size_t slash = path.find('/');
+    const std::string_view first = path.substr(0, slash);
+    for (Node* one : m_children) {
+        if (one->m_name != first) continue;
+        return slash == std::string_view::npos ? one : one->child(path.substr(slash + 1));
+    }
+    return nullptr;
+}
+
+std::vector<Node*> Node::withDescendants() {
+    std::vector<Node*> all{this};
+    for (size_t i = 0; i < all.size(); ++i) {
+        // Children go right behind their parent, so that the order is that of a tree read from the top.
+        const std::vector<Node*>& below = all[i]->m_children;
+        all.insert(all.begin() + static_cast<std::ptrdiff_t>(i) + 1, below.begin(), below.end());
+    }
+    return all;
+}
+
+Node* Node::copy(Node* parent) const {
+    Node* twin = create(m_name, parent);
+    twin->m_position = m_position;
+    twin->m_euler = m_euler;
+    twin->m_scale = m_scale;
+    // Behaviours wake only once the whole copy stands.
+    twin->m_active = false;
+    for (const Behaviour* one : m_behaviours) {
+        if (Behaviour* behaviour = one->copy()) {
+            behaviour->m_enabled = one->m_enabled;
+            twin->attach(behaviour);
+        } else {
+            Log::warningOnce("node " + m_name + " has a behaviour that can't be copied");
+        }
+    }
+    for (const Node* below : m_children) below->copy(twin);
+    if (m_active) twin->setActive(true);
+    return twin;
+}
+
+void Node::destroyAfter(double seconds) {
+    after(seconds, [self = Ref<Node>(this)] {
+        if (self) self->destroy();
+    });
+}
+
+bool Node::activeInScene() const {
+    for (const Node* node = this; node; node = node->m_parent)
+        if (!node->m_active || node->isDestroyed()) return false;
+    return true;
+}
+
+void Node::setActive(bool active) {
+    if (active == m_active || isDestroyed()) return;
+    const bool wasActive = activeInScene();
+    m_active = active;
+    if (activeInScene() != wasActive) activeChanged(active);
+}
+
+void Node::activeChanged(bool now) {
+    // The list is a copy: a behaviour that wakes may add or destroy others.
+    std::vector<Ref<Node>> all;
+    for (Node* node : withDescendants()) all.emplace_back(node);
+    for (const Ref<Node>& node : all) {
+        if (!node || node->activeInScene() != now) continue;
+        if (!now) stopRoutines(node.get());
+        std::vector<Ref<Behaviour>> behaviours(node->m_behaviours.begin(), node->m_behaviours.end());
+        for (const Ref<Behaviour>& behaviour : behaviours)
+            if (behaviour) behaviour->refresh();
+    }
+}
+
+void Node::attach(Behaviour* behaviour) {
+    behaviour->m_node = this;
+    m_behaviours.push_back(behaviour);
+    behaviour->refresh();
+}
+
+void Node::sendMessage(std::string_view method, std::string_view text) {
+    std::vector<Ref<Behaviour>> receivers(m_behaviours.begin(), m_behaviours.end());
+    for (const Ref<Behaviour>& one : receivers)
+        if (one) guarded(method, [&] { one->onMessage(method, text); });
+}
+
+Matrix Node::localMatrix() const { return Matrix::placement(m_position, m_euler, m_scale); }
+
+Matrix Node::worldMatrix() const { return m_parent ? m_parent->worldMatrix() * localMatrix() : localMatrix(); }
+
+Vec3 Node::position() const { return m_parent ? m_parent->worldMatrix() * m_position : m_position; }
+
+void Node::setPosition(Vec3 position) {
+    m_position = m_parent ? m_parent->worldMatrix().inverse() * position : position;
+}
+
+void Node::moveLocal(Vec3 offset) {
+    m_position = m_position + Matrix::placement({}, m_euler, {1, 1, 1}) * offset;
+}
+
+void Node::lookAt(Vec3 point) {
+    const Vec3 way = m_parent ? m_parent->worldMatrix().inverse() * point - m_position : point - m_position;
+    if (way.length() == 0) return;
+    const float k = 57.29578f;
+    m_euler = {-std::atan2(way.y, std::hypot(way.x, way.z)) * k, std::atan2(way.x, way.z) * k, 0};
+}
+
+}  // namespace engine

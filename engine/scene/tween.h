@@ -1,0 +1,60 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "engine/base/action.h"
+#include "engine/scene/math.h"
+
+namespace engine {
+
+class Node;
+
+enum class Ease { QuadOut, Linear, OutBack, QuadIn, QuadInOut, SineInOut, BackIn, BounceOut, ElasticOut };
+
+float ease(Ease curve, float progress);
+
+// Changes something over time. Make one with run() or a helper and set its options in the same breath:
+//     Tween::moveTo(node, {0, 2, 0}, 0.3)->ease(Ease::OutBack)->onComplete({this, &piecesprite::Landed});
+// It lives as long as it runs and ends silently with its target; it outlives the routine that started it and runs on
+// while its target is hidden. Two tweens of one property both run, the later one writes last.
+class Tween : public Object {
+  public:
+    // `step` gets the eased progress, 0 to 1 (beyond it with overshooting curves). The target may be null.
+    static Tween* run(Object* target, double duration, Action<float> step);
+    static Tween* value(Object* target, float from, float to, double duration, Action<float> step);
+
+    static Tween* moveTo(Node* node, Vec3 worldPosition, double duration);
+    static Tween* moveLocalTo(Node* node, Vec3 localPosition, double duration);
+    static Tween* moveLocalYTo(Node* node, float y, double duration);
+    static Tween* scaleTo(Node* node, Vec3 scale, double duration);
+    static Tween* turnLocalTo(Node* node, Vec3 euler, double duration);
+    static Tween* turnTowards(Node* node, Vec3 worldPoint, double duration);
+    // Straight segments in local space, each at the same speed.
+    static Tween* followLocalPath(Node* node, std::vector<Vec3> points, double duration);
+
+    Tween* ease(Ease curve);
+    Tween* delay(double seconds);
+    // May change while it runs.
+    Tween* timeScale(double scale);
+    Tween* onComplete(Action<> done);
+
+    // Ends it where it stands, without completing.
+    void kill() { destroy(); }
+    static void killAll(Object* target);
+    static int runningCount();
+
+  private:
+    friend class TweenList;
+    Tween() = default;
+    bool advance(double seconds);
+
+    Ref<Object> m_target;
+    bool m_hasTarget = false;
+    Action<float> m_step;
+    Action<> m_done;
+    Ease m_ease = Ease::QuadOut;
+    double m_duration = 0, m_delay = 0, m_elapsed = 0, m_timeScale = 1;
+};
+
+}  // namespace engine

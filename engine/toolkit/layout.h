@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/scene/math.h"
+
+namespace engine {
+
+// An element of a layout file (docs/ui-packages.md) with the line it stands on, so that a fault can be found.
+class LayoutElement {
+  public:
+    std::string tag;
+    std::vector<std::pair<std::string, std::string>> attributes;
+    std::vector<LayoutElement> children;
+    std::string file;
+    int line = 0;
+
+    // Null, with file and line in `fault`, when the text isn't well formed.
+    static std::shared_ptr<const LayoutElement> parse(std::string_view xml, const std::string& file, std::string& fault);
+
+    const std::string* find(std::string_view name) const;
+    bool has(std::string_view name) const { return find(name) != nullptr; }
+    std::string text(std::string_view name, std::string_view fallback = {}) const;
+    float number(std::string_view name, float fallback = 0) const;
+    bool yes(std::string_view name, bool fallback = false) const;
+    std::vector<float> numbers(std::string_view name) const;
+    Vec2 pair(std::string_view name, Vec2 fallback = {}) const;
+    Color color(std::string_view name, Color fallback = {}) const;
+};
+
+Color parseColor(std::string_view text, Color fallback = {});
+
+}  // namespace engine

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "engine/toolkit/widget.h"
+
+namespace engine::ui {
+
+class Component;
+
+// Lets a component's content be moved by the finger, with a throw and soft ends. Positions are pixels of the content
+// (design units) that lie above and left of what shows.
+class ScrollPane : public Object {
+  public:
+    ScrollPane(Component* owner, bool horizontal, bool vertical);
+
+    bool touchEffect = true;  // whether the finger moves it
+    float posX() const { return m_x; }
+    float posY() const { return m_y; }
+    void setPos(float x, float y, bool animated = false);
+    float percX() const;
+    float percY() const;
+    void setPercX(float share, bool animated = false);
+    void setPercY(float share, bool animated = false);
+    void scrollTop(bool animated = false) { setPos(m_x, 0, animated); }
+    void scrollBottom(bool animated = false);
+    // Into view; `first` brings it to the top.
+    void scrollToView(Widget* child, bool animated = false, bool first = false);
+    void scrollToView(const Rect& area, bool animated = false, bool first = false);
+    float contentWidth() const { return m_contentWidth; }
+    float contentHeight() const { return m_contentHeight; }
+    float viewWidth() const;
+    float viewHeight() const;
+    bool moving() const { return m_dragging || m_speedX != 0 || m_speedY != 0 || m_tween; }
+    Event<> onScroll;
+
+    // What the component and the touch handling call.
+    void setContentSize(float width, float height);
+    bool dragBegin(Vec2 point);
+    void dragMove(Vec2 point);
+    void dragEnd();
+    void step(double seconds);
+    bool wants(Vec2 way) const;  // whether a stroke in this direction is its own
+    Vec2 offset() const { return {-m_x, -m_y}; }
+
+  private:
+    void moveTo(float x, float y);
+    Component* m_owner;
+    bool m_horizontal, m_vertical, m_dragging = false;
+    float m_x = 0, m_y = 0, m_contentWidth = 0, m_contentHeight = 0, m_speedX = 0, m_speedY = 0;
+    Vec2 m_last;
+    double m_lastAt = 0;
+    Ref<Tween> m_tween;
+};
+
+}  // namespace engine::ui

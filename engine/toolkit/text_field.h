@@ -1,0 +1,76 @@
+#pragma once
+
+#include <map>
+
+#include "engine/render/text.h"
+#include "engine/toolkit/widget.h"
+
+namespace engine::ui {
+
+// A text. Template ({name=default}) and markup ([color=#rrggbb]) are switched on in the layout, field by field, so that
+// what players wrote is never taken for either. Its size is readable right after a change.
+class TextField : public Widget {
+  public:
+    std::string text() const override { return m_text; }
+    void setText(std::string_view text) override;
+    // One variable of the template; the others stay. Shows with the next applyVars().
+    TextField* setVar(std::string_view name, std::string_view value);
+    void applyVars();
+
+    Color color() const override { return m_style.color; }
+    void setColor(Color color) override;
+    float fontSize() const { return m_style.size; }
+    void setFontSize(float size);
+    void setFont(std::string_view font);
+    void setOutline(float width, Color color);
+    void setAlign(TextAlign align);
+    float textWidth();
+    float textHeight();
+
+    // Shows one character after another; starts anew when called again. `done` comes after the last one.
+    void typeOut(double secondsPerCharacter, Action<> done = {});
+    bool typing() const { return m_typed >= 0; }
+    // A look that beats, on and off.
+    void setFlashing(bool flashing) { m_flashing = flashing; }
+
+    float width() const override;
+    float height() const override;
+    void setup(const LayoutElement& element) override;
+
+  protected:
+    void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
+    void sizeChanged() override;
+    virtual std::vector<TextRun> runs() const;
+    void ensureBlock() const;
+    std::string filled() const;  // the text with its variables
+    void invalidate();
+
+    std::string m_text;
+    std::map<std::string, std::string, std::less<>> m_vars, m_shownVars;
+    TextStyle m_style;
+    TextAlign m_align = TextAlign::Left;
+    std::string m_valign = "top", m_autosize = "shrink";
+    float m_lineGap = 0, m_letterGap = 0;
+    bool m_template = false, m_markup = false, m_singleLine = false, m_flashing = false;
+    int m_typed = -1;  // characters shown while typing out
+    mutable TextBlock m_block;
+    mutable float m_fitScale = 1;
+    mutable bool m_dirty = true;
+};
+
+// A text with pictures, colours and links: <img src='...' width='' height=''/>, <font color='#...'>, <a href='...'>,
+// <b>, <i>, <u>, <br/>; other tags vanish. A tap on a link reaches onLink with its target; taps on the field are clicks
+// as usual.
+class RichTextField : public TextField {
+  public:
+    Event<const std::string&> onLink;
+    void setup(const LayoutElement& element) override;
+
+  protected:
+    std::vector<TextRun> runs() const override;
+};
+
+// Makes a text safe inside another one's template and markup.
+std::string plain(std::string_view playerText);
+
+}  // namespace engine::ui
