@@ -69,6 +69,19 @@ class Action : public ActionTarget {
         m_owner = owner;
     }
 
+    // For a method that takes a class derived from the argument's. The caller vouches that only such objects come.
+    template <class T, class C, class R, class P>
+    static Action casting(T* object, R (C::*method)(P)) {
+        Action action;
+        action.identify(static_cast<C*>(object), method);
+        action.m_call = [](const ActionTarget& self, Args... args) {
+            R (C::*stored)(P);
+            std::memcpy(&stored, static_cast<const Action&>(self).m_method, sizeof stored);
+            (static_cast<C*>(static_cast<const Action&>(self).m_object)->*stored)(static_cast<P>(args)...);
+        };
+        return action;
+    }
+
     // An action without parameters fits wherever one with parameters is asked for.
     template <class... None>
         requires(sizeof...(None) == 0 && sizeof...(Args) > 0)
@@ -83,16 +96,20 @@ class Action : public ActionTarget {
     }
 
   private:
-    template <class C, class M, class... P>
-    void bind(C* object, M method) {
+    template <class C, class M>
+    void identify(C* object, M method) {
         static_assert(sizeof(M) <= sizeof m_method);
-        static_assert(sizeof...(P) == 0 || std::is_invocable_v<M, C*, Args...>, "the method takes other arguments");
-        m_object = object;
+        m_object = const_cast<std::remove_const_t<C>*>(object);
         std::memcpy(m_method, &method, sizeof method);
         if constexpr (std::is_base_of_v<Object, C>) {
             m_owned = true;
             m_owner = object;
         }
+    }
+    template <class C, class M, class... P>
+    void bind(C* object, M method) {
+        static_assert(sizeof...(P) == 0 || std::is_invocable_v<M, C*, Args...>, "the method takes other arguments");
+        identify(object, method);
         if constexpr (sizeof...(P) == 0) {
             m_plain = [](const ActionTarget& self) {
                 M stored;
@@ -167,6 +184,13 @@ class Event {
         return false;
     }
 
+    // Calls only the one that was added last; false without any.
+    bool raiseLast(Args... args) const {
+        if (empty()) return false;
+        const Listener last = m_listeners->back();
+        last(args...);
+        return true;
+    }
     void raise(Args... args) const {
         if (!m_listeners) return;
         std::shared_ptr<const std::vector<Listener>> snapshot = m_listeners;

@@ -1,0 +1,137 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <typeindex>
+
+#include "client/core/singleton.h"
+#include "engine/base/action.h"
+
+class HttpMsgRspdBase;
+
+// The one event bus of the client. Features announce changes by named events; every decoded server reply arrives under
+// its command. Listeners are methods, found again by object and method; they run in the order of adding, on the list as
+// it stood when the raise began:
+//
+//     EventCtrl& bus = EventCtrl::inst();
+//     bus.AddEventListener(GameEventType::EVENT_SHOWRED, this, &MainView::ShowRedCoin);
+//     bus.AddReplyListener(this, &ShopSys::ShopBuyRspd);      // takes a const GC_Shop_Buy_Rspd&
+//     bus.TriggerEvent(GameEventType::EVENT_BATTLEOVER, true);
+//
+// All listeners of a key take the same arguments; others are refused with std::invalid_argument. What a listener throws
+// ends the raise and reaches the raiser.
+class EventCtrl : public Singleton<EventCtrl> {
+  public:
+    // Texts and records travel by reference, numbers by value.
+    template <class T>
+    using Arg = std::conditional_t<std::is_scalar_v<std::decay_t<T>>, std::decay_t<T>, const std::decay_t<T>&>;
+    template <class... Args>
+    using Handler = engine::Action<Arg<Args>...>;
+
+    template <class Key, class T, class C, class R, class... P>
+    void AddEventListener(const Key& key, T* target, R (C::*method)(P...)) {
+        list<P...>(key, true)->event.add(Handler<P...>(target, method));
+    }
+    template <class Key, class T, class C, class R, class... P>
+    void RemoveEventListener(const Key& key, T* target, R (C::*method)(P...)) {
+        if (auto* known = list<P...>(key, false)) known->event.remove(Handler<P...>(target, method));
+        drop(key);
+    }
+    // Any other callable, with its argument types: AddHandler<int>(key, handler).
+    template <class... Args, class Key>
+    void AddHandler(const Key& key, const Handler<Args...>& handler) {
+        list<Args...>(key, true)->event.add(handler);
+    }
+    template <class... Args, class Key>
+    void RemoveHandler(const Key& key, const Handler<Args...>& handler) {
+        if (auto* known = list<Args...>(key, false)) known->event.remove(handler);
+        drop(key);
+    }
+
+    template <class Key, class... Args>
+    void TriggerEvent(const Key& key, const Args&... args) {
+        // Text literals reach listeners that take a text.
+        raise<std::conditional_t<std::is_convertible_v<Args, std::string_view>, std::string, Args>...>(key, args...);
+    }
+
+    // Replies, by the command of the reply class that the method takes.
+    template <class T, class C, class R, class Reply>
+    void AddReplyListener(T* target, R (C::*method)(const Reply&)) {
+        list<HttpMsgRspdBase>(ReplyKey(Reply::wCmd), true)->event.add(replyHandler(target, method));
+    }
+    template <class T, class C, class R, class Reply>
+    void RemoveReplyListener(T* target, R (C::*method)(const Reply&)) {
+        const std::string key = ReplyKey(Reply::wCmd);
+        if (auto* known = list<HttpMsgRspdBase>(key, false)) known->event.remove(replyHandler(target, method));
+        drop(key);
+    }
+    static std::string ReplyKey(int command) { return "msgtype_" + std::to_string(command); }
+    // Sets the server clock from the reply, then raises its command.
+    void ServerRspd(const HttpMsgRspdBase& data);
+
+    bool ContainsEvent(std::string_view eventType) const { return StrTheRouter.find(eventType) != StrTheRouter.end(); }
+    bool ContainsEvent(int eventType) const { return IntTheRouter.contains(eventType); }
+    // Calls only the listener that was added last; false without one.
+    bool TriggerLast(std::string_view eventType);
+    void Cleanup();
+
+  private:
+    struct ListenerList {
+        explicit ListenerList(std::type_index signature) : signature(signature) {}
+        virtual ~ListenerList() = default;
+        virtual bool empty() const = 0;
+        const std::type_index signature;
+    };
+    template <class... Args>
+    struct TypedList : ListenerList {
+        TypedList() : ListenerList(typeid(void(Args...))) {}
+        bool empty() const override { return event.empty(); }
+        engine::Event<Args...> event;
+    };
+    using StrRouter = std::map<std::string, std::unique_ptr<ListenerList>, std::less<>>;
+    using IntRouter = std::map<int, std::unique_ptr<ListenerList>>;
+
+    StrRouter& router(std::string_view) { return StrTheRouter; }
+    IntRouter& router(int) { return IntTheRouter; }
+
+    template <class... P, class Key>
+    TypedList<Arg<P>...>* list(const Key& key, bool make) {
+        using List = TypedList<Arg<P>...>;
+        auto& all = router(key);
+        auto found = all.find(key);
+        if (found == all.end()) {
+            if (!make) return nullptr;
+            found = all.emplace(key, std::make_unique<List>()).first;
+        }
+        if (found->second->signature != std::type_index(typeid(void(Arg<P>...)))) refuse(key);
+        return static_cast<List*>(found->second.get());
+    }
+    template <class... P, class Key, class... Args>
+    void raise(const Key& key, const Args&... args) {
+        if (auto* known = list<P...>(key, false)) {
+            // The list may go when its last listener leaves during the raise.
+            const engine::Event<Arg<P>...> snapshot = known->event;
+            snapshot.raise(args...);
+        }
+    }
+    template <class Key>
+    void drop(const Key& key) {
+        auto& all = router(key);
+        const auto found = all.find(key);
+        if (found != all.end() && found->second->empty()) all.erase(found);
+    }
+    template <class T, class C, class R, class Reply>
+    static engine::Action<const HttpMsgRspdBase&> replyHandler(T* target, R (C::*method)(const Reply&)) {
+        return engine::Action<const HttpMsgRspdBase&>::casting(target, method);
+    }
+    [[noreturn]] static void refuse(std::string_view key);
+    [[noreturn]] static void refuse(int key) { refuse(std::to_string(key)); }
+
+    StrRouter StrTheRouter;
+    IntRouter IntTheRouter;
+};

@@ -1,0 +1,225 @@
+#include <cstdlib>
+#include <filesystem>
+#include <set>
+#include <sstream>
+
+#include "layouts.h"
+
+namespace {
+
+using Words = std::set<std::string>;
+
+Words words(const char* text) {
+    std::istringstream in(text);
+    Words result;
+    for (std::string word; in >> word;) result.insert(word);
+    return result;
+}
+
+Words operator+(Words a, const Words& b) {
+    a.insert(b.begin(), b.end());
+    return a;
+}
+
+const Words common = words(
+    "name at size min max scale turn pivot anchor alpha visible touchable grey group relate data on");
+const Words textual = words(
+    "text font font-size color align valign autosize single-line line-gap letter-gap outline shadow italic underline "
+    "template markup");
+const Words nested = words("component text icon value min max checked pages linked");
+const Words changeable =
+    words("visible at size scale turn alpha color text picture url icon font-size grey touchable");
+
+const std::map<std::string, Words> childAttributes = {
+    {"image", common + words("picture color flip tiled fill amount")},
+    {"movieclip", common + words("frames count interval playing frame color")},
+    {"loader", common + words("url fit align valign color")},
+    {"text", common + textual},
+    {"richtext", common + textual},
+    {"input", common + textual + words("prompt password max-length restrict read-only")},
+    {"graph", common + words("shape fill line radius points")},
+    {"group", common + words("layout gap skip-hidden")},
+    {"list", common + words("item layout columns lines gap align valign scroll select fit-items overflow margin")},
+    {"component", common + nested},
+    {"button", common + nested},
+    {"label", common + nested},
+    {"progressbar", common + nested},
+    {"slider", common + nested},
+};
+const Words rootAttributes = words(
+    "id kind size min max pivot overflow scroll margin opaque mask mask-inverted draft mode sound press title-shows "
+    "reverse unbound");
+const std::map<std::string, Words> stepAttributes = {
+    {"tween", words("target what from to time duration ease repeat yoyo label")},
+    {"set", changeable + words("target time page playing frame label")},
+    {"play", words("target transition times time label")},
+    {"shake", words("target amount duration time label")},
+    {"sound", words("name time label volume")},
+    {"effect", words("target name time label")},
+    {"hook", words("label time")},
+};
+const Words tweenable = words("at size scale turn alpha color brightness flash dissolve");
+const Words kinds = words("component button label progressbar slider");
+
+std::vector<std::string> split(const std::string& text, char separator) {
+    std::vector<std::string> parts;
+    std::istringstream in(text);
+    for (std::string part; std::getline(in, part, separator);) {
+        const size_t first = part.find_first_not_of(" \t\n"), last = part.find_last_not_of(" \t\n");
+        if (first != std::string::npos) parts.push_back(part.substr(first, last - first + 1));
+    }
+    return parts;
+}
+
+class Checker {
+  public:
+    Checker(Layouts& layouts, const Layout& layout, const std::string& pictures)
+        : m_layouts(layouts), m_layout(layout), m_pictures(pictures) {}
+
+    void run() {
+        const pugi::xml_node root = m_layout.root;
+        if (std::string(root.name()) != "component") fault(root, "the outermost element is <component>");
+        if (m_layout.id.empty()) fault(root, "an id is missing");
+        if (!kinds.contains(m_layout.kind)) fault(root, "unknown kind \"" + m_layout.kind + "\"");
+        attributes(root, rootAttributes);
+        for (const pugi::xml_node child : root.children()) {
+            const std::string tag = child.name();
+            if (tag == "controller") {
+                attributes(child, words("name pages page"));
+                m_pages[child.attribute("name").value()] = split(child.attribute("pages").value(), ',');
+            } else if (tag != "transition") {
+                m_children[child.attribute("name").value()] = tag;
+            }
+        }
+        if (root.attribute("mask")) target(root, "mask");
+        for (const pugi::xml_node child : root.children()) {
+            const std::string tag = child.name();
+            if (tag == "transition")
+                transition(child);
+            else if (tag != "controller")
+                this->child(child);
+        }
+    }
+
+  private:
+    void fault(const pugi::xml_node& node, const std::string& text) {
+        m_layouts.faults.push_back(m_layout.place(node) + ": " + text);
+    }
+
+    void attributes(const pugi::xml_node& node, const Words& allowed) {
+        for (const pugi::xml_attribute one : node.attributes())
+            if (!allowed.contains(one.name()))
+                fault(node, "<" + std::string(node.name()) + "> has no attribute \"" + one.name() + "\"");
+    }
+
+    void picture(const pugi::xml_node& node, const std::string& address) {
+        const std::string plain = address.starts_with("ui://") ? address.substr(5) : address;
+        if (plain.empty() || plain.find('/') == std::string::npos) return;
+        for (const char* ending : {".svg", ".png"})
+            if (std::filesystem::exists(m_pictures + "/" + plain + ending)) return;
+        if (!m_layouts.find(plain)) fault(node, "there is no picture \"" + address + "\"");
+    }
+
+    void page(const pugi::xml_node& node, const std::string& controller, const std::string& list) {
+        const auto found = m_pages.find(controller);
+        if (found == m_pages.end()) return fault(node, "there is no controller \"" + controller + "\"");
+        for (const std::string& one : split(list, ',')) {
+            char* end = nullptr;
+            const long index = std::strtol(one.c_str(), &end, 10);
+            if (*end || index < 0 || index >= static_cast<long>(found->second.size()))
+                fault(node, "controller \"" + controller + "\" has no page " + one);
+        }
+    }
+
+    void target(const pugi::xml_node& node, const char* attribute) {
+        const std::string name = node.attribute(attribute).value();
+        if (!name.empty() && !m_children.contains(name)) fault(node, "there is no child \"" + name + "\"");
+    }
+
+    void child(const pugi::xml_node& node) {
+        const std::string tag = node.name();
+        const auto allowed = childAttributes.find(tag);
+        if (allowed == childAttributes.end()) return fault(node, "unknown kind <" + tag + ">");
+        attributes(node, allowed->second);
+
+        if (node.attribute("picture")) picture(node, node.attribute("picture").value());
+        for (const char* url : {"url", "icon"}) {
+            const std::string address = node.attribute(url).value();
+            if (address.starts_with("ui://") && address.find('/', 5) != std::string::npos) picture(node, address);
+        }
+        const std::string group = node.attribute("group").value();
+        if (!group.empty() && (!m_children.contains(group) || m_children[group] != "group"))
+            fault(node, "there is no group \"" + group + "\"");
+        if (kinds.contains(tag)) {
+            const std::string address = node.attribute("component").value();
+            const Layout* inner = m_layouts.find(address);
+            if (!inner)
+                fault(node, "there is no component \"" + address + "\"");
+            else if (tag != inner->kind)
+                fault(node, "\"" + address + "\" is a " + inner->kind + ", not a " + tag);
+        }
+        const std::string item = node.attribute("item").value();
+        if (!item.empty() && !m_layouts.find(item)) fault(node, "there is no component \"" + item + "\"");
+
+        for (const std::string& rule : split(node.attribute("relate").value(), ';')) {
+            const std::string other = split(rule, ':')[0];
+            if (other != "parent" && !m_children.contains(other)) fault(node, "there is no child \"" + other + "\"");
+        }
+        for (const char* list : {"on", "linked"})
+            for (const std::string& rule : split(node.attribute(list).value(), ';')) {
+                const std::vector<std::string> parts = split(rule, ':');
+                if (parts.size() == 2)
+                    page(node, parts[0], parts[1]);
+                else
+                    fault(node, std::string(list) + " reads \"controller: page\"");
+            }
+        for (const pugi::xml_node below : node.children()) {
+            const std::string name = below.name();
+            if (name == "page") {
+                attributes(below, changeable + words("of is tween"));
+                page(below, below.attribute("of").value(), below.attribute("is").value());
+                if (below.attribute("picture")) picture(below, below.attribute("picture").value());
+            } else if (name == "row" && tag == "list") {
+                attributes(below, common + nested + words("item"));
+            } else {
+                fault(below, "<" + tag + "> holds no <" + name + ">");
+            }
+        }
+    }
+
+    void transition(const pugi::xml_node& node) {
+        attributes(node, words("name auto times delay"));
+        for (const pugi::xml_node step : node.children()) {
+            const auto allowed = stepAttributes.find(step.name());
+            if (allowed == stepAttributes.end()) {
+                fault(step, "unknown step <" + std::string(step.name()) + ">");
+                continue;
+            }
+            attributes(step, allowed->second);
+            if (step.attribute("target")) target(step, "target");
+            if (step.attribute("what") && !tweenable.contains(step.attribute("what").value()))
+                fault(step, "\"" + std::string(step.attribute("what").value()) + "\" can't change over time");
+            if (std::string(step.name()) == "set" && step.attribute("picture"))
+                picture(step, step.attribute("picture").value());
+        }
+    }
+
+    Layouts& m_layouts;
+    const Layout& m_layout;
+    std::string m_pictures;
+    std::map<std::string, std::vector<std::string>> m_pages;
+    std::map<std::string, std::string> m_children;  // name to tag
+};
+
+}  // namespace
+
+void check(Layouts& layouts, const std::string& picturesFolder) {
+    for (const auto& [name, package] : layouts.packages) {
+        std::map<std::string, std::string> ids;
+        for (const auto& [item, layout] : package.items) {
+            Checker(layouts, layout, picturesFolder).run();
+            const auto [other, isNew] = ids.emplace(layout.id, item);
+            if (!isNew) layouts.faults.push_back(layout.path + ":1: " + other->second + " has the same id");
+        }
+    }
+}

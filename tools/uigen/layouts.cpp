@@ -1,0 +1,67 @@
+#include "layouts.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace fs = std::filesystem;
+
+static std::string readFile(const fs::path& path) {
+    std::ifstream in(path, std::ios::binary);
+    std::ostringstream text;
+    text << in.rdbuf();
+    return text.str();
+}
+
+std::string Layout::place(const pugi::xml_node& node) const {
+    const auto offset = std::min<size_t>(static_cast<size_t>(std::max<std::ptrdiff_t>(0, node.offset_debug())), text.size());
+    const auto end = text.begin() + static_cast<std::ptrdiff_t>(offset);
+    return path + ":" + std::to_string(1 + std::count(text.begin(), end, '\n'));
+}
+
+void Layouts::read(const std::string& folder) {
+    for (const fs::directory_entry& directory : fs::directory_iterator(folder)) {
+        if (!directory.is_directory()) continue;
+        PackageLayouts package;
+        package.name = directory.path().filename();
+        for (const fs::directory_entry& file : fs::directory_iterator(directory)) {
+            if (file.path().extension() != ".xml") continue;
+            Layout layout;
+            layout.package = package.name;
+            layout.item = file.path().stem();
+            layout.path = file.path();
+            layout.text = readFile(file.path());
+            const pugi::xml_parse_result result =
+                layout.document.load_buffer(layout.text.data(), layout.text.size(), pugi::parse_default);
+            if (!result) {
+                const auto end = layout.text.begin() + std::min<std::ptrdiff_t>(result.offset, layout.text.size());
+                faults.push_back(layout.path + ":" + std::to_string(1 + std::count(layout.text.begin(), end, '\n')) + ": " +
+                                 result.description());
+                continue;
+            }
+            layout.root = layout.document.document_element();
+            if (layout.item == "package") {
+                package.id = layout.root.attribute("id").value();
+                if (package.name != layout.root.attribute("name").value() || package.id.size() != 8)
+                    faults.push_back(layout.place(layout.root) +
+                                     ": a package has an id of 8 characters and the name of its folder");
+                continue;
+            }
+            layout.id = layout.root.attribute("id").value();
+            layout.kind = layout.root.attribute("kind").as_string("component");
+            package.items.emplace(layout.item, std::move(layout));
+        }
+        if (package.id.empty()) faults.push_back(directory.path().string() + ": package.xml is missing");
+        packages.emplace(package.name, std::move(package));
+    }
+}
+
+const Layout* Layouts::find(const std::string& address) const {
+    const size_t slash = address.find('/');
+    if (slash == std::string::npos) return nullptr;
+    const auto package = packages.find(address.substr(0, slash));
+    if (package == packages.end()) return nullptr;
+    const auto item = package->second.items.find(address.substr(slash + 1));
+    return item == package->second.items.end() ? nullptr : &item->second;
+}
