@@ -13,6 +13,7 @@ enum class Phase {
     Tweens,  // tweens and transitions
     Layout,
     Draw,
+    Present,  // the finished picture goes to the screen
     Count
 };
 

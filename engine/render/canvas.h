@@ -17,9 +17,9 @@ enum class Blend : uint8_t { Normal, Add, Multiply, Screen };
 // blend mode does.
 struct Material {
     Color tint;
-    float grey = 0;        // 0 as it is, 1 without colour
-    float brightness = 0;  // -1 black to 1 white
-    float dissolve = 0;    // 0 whole to 1 gone, eaten away in patches with a bright edge
+    float grey = 0;           // 0 as it is, 1 without colour
+    float brightness = 0;     // -1 black to 1 white
+    float dissolve = 0;       // 0 whole to 1 gone, eaten away in patches with a bright edge
     Color flash{1, 1, 1, 0};  // laid over by its alpha, within the picture's own shape
     Blend blend = Blend::Normal;
 };
@@ -32,7 +32,8 @@ struct Vertex {
 
 // Draws a frame: what is drawn later lies above. Everything is given in the current transform's units, y down; the
 // canvas collects it into as few draw calls as it can. Transform, clip and material are set, pushed and popped by the
-// caller.
+// caller. The graphics card works only when a frame is shown, saved or read, so practice runs that look at few frames
+// pay for few. Without a drawing context nothing happens.
 class Canvas {
   public:
     static Canvas& inst();
@@ -49,8 +50,8 @@ class Canvas {
     // Cuts to a rectangle of the current transform (its bounds where it is turned), within the clips already pushed.
     void pushClip(const Rect& area);
     void popClip();
-    // Cuts to a picture's shape: what is drawn between pushMask and popMask shows only where it is opaque (or, inverted,
-    // where it is not). Used by components with a mask child.
+    // Cuts to a picture's shape: what is drawn between pushMask and popMask shows only where it is opaque (or,
+    // inverted, where it is not). Used by components with a mask child.
     void pushMask(const Picture* picture, const Rect& place, bool inverted);
     void popMask();
 
@@ -67,15 +68,23 @@ class Canvas {
     // A ring segment, for round cool-downs: from the top clockwise, `part` of the whole turn.
     void pie(const Rect& place, float part, Color fill, const Picture* picture = nullptr);
     void text(const TextBlock& text, Vec2 topLeft);
+    // A whole picture over the square from -0.5 to 0.5, y down, that `place` puts into the current transform: for the
+    // many small things of an effect.
+    void sprite(const Picture& picture, const Affine& place, Color color, bool glowing = false);
     // Anything else, as triangles: particles, lines, turned pictures. Vertices are in the current transform.
-    void triangles(const Texture* texture, std::span<const Vertex> vertices, std::span<const uint16_t> indices);
+    void triangles(Texture* texture, std::span<const Vertex> vertices, std::span<const uint16_t> indices);
 
     // Of the last finished frame.
     int drawCalls() const;
+    // Puts the last finished frame into the window.
+    void show(int windowWidth, int windowHeight);
     // Writes the last finished frame as PNG.
-    bool save(const std::string& path) const;
+    bool save(const std::string& path);
+    // Its pixels, four bytes each, from the top left.
+    std::vector<uint8_t> pixels();
 
   private:
+    friend class Gpu;
     Canvas();
     struct State;
     State* m_state;

@@ -4,29 +4,41 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/scene/math.h"
 
 namespace engine {
 
-// Pixels on the graphics card. Kept alive by whoever holds it; atlases hold theirs until their package is unloaded.
-class Texture {
+// Pixels for the graphics card, where they arrive when they are first drawn. Kept alive by whoever holds it; atlases
+// hold theirs until their package is unloaded.
+class Texture : public std::enable_shared_from_this<Texture> {
   public:
     static std::shared_ptr<Texture> fromPixels(int width, int height, const uint8_t* rgba, bool smooth = true);
+    // One byte a pixel, for distances and masks.
+    static std::shared_ptr<Texture> fromBytes(int width, int height, const uint8_t* bytes);
     // Null, with a line in the log, when the file is missing or broken.
     static std::shared_ptr<Texture> fromFile(const std::string& path);
+    // Read when it is first drawn or measured; a broken file shows nothing, with a line in the log.
+    static std::shared_ptr<Texture> fromFileLater(const std::string& path);
     ~Texture();
 
-    int width() const { return m_width; }
-    int height() const { return m_height; }
-    unsigned id() const { return m_id; }
-    // Replaces a part of the pixels (the glyph atlas grows this way).
-    void update(int x, int y, int width, int height, const uint8_t* rgba);
+    int width();
+    int height();
+    // The name in the present drawing context, 0 when there is nothing to draw.
+    unsigned id();
+    // Replaces a part of the pixels.
+    void update(int x, int y, int width, int height, const uint8_t* pixels);
 
   private:
     Texture() = default;
-    int m_width = 0, m_height = 0;
+    void load();
+    std::string m_path;             // until it is read
+    std::vector<uint8_t> m_pixels;  // until they are on the graphics card
+    int m_width = 0, m_height = 0, m_channels = 4;
+    bool m_smooth = true;
     unsigned m_id = 0;
+    int m_context = 0;
 };
 
 // A part of a texture with its size in design units, and borders that keep their size when the picture is stretched.

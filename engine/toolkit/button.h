@@ -17,6 +17,7 @@ class Label : public Component {
     std::string icon() const override;
     void setIcon(std::string_view url) override;
     void setColor(Color color) override;  // of the title
+    Color color() const override;
     void setTitleSize(float fontSize);
     // The title's text field; also when the title is a label itself. Null without one.
     TextField* titleField() const;
@@ -29,6 +30,8 @@ class Label : public Component {
 class Button : public Label {
   public:
     enum class Mode { Tap, Check, Radio };
+
+    Button();
 
     Mode mode = Mode::Tap;
     bool selected() const { return m_selected; }
@@ -50,14 +53,17 @@ class Button : public Label {
 
   protected:
     void constructed(const LayoutElement& root) override;
+    void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
 
   private:
     void showState();
+    void selectLinked();
     Controller* m_state = nullptr;
     Ref<Controller> m_linked;
     int m_linkedPage = 0;
     bool m_selected = false, m_down = false;
-    std::string m_press;
+    std::string m_press = "shrink";
+    double m_pressedAt = -1, m_releasedAt = -1;
 };
 
 }  // namespace engine::ui

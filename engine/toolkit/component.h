@@ -12,8 +12,8 @@ class ScrollPane;
 class Transition;
 class PackageItem;
 
-// A widget with children, controllers and transitions; what packages are made of. Generated classes (UI_...) derive from
-// it or from a button, label, bar or slider, and bind their children in ConstructFromXML.
+// A widget with children, controllers and transitions; what packages are made of. Generated classes (UI_...) derive
+// from it or from a button, label, bar or slider, and bind their children in ConstructFromXML.
 class Component : public Widget {
   public:
     Component();
@@ -44,9 +44,16 @@ class Component : public Widget {
     Transition* transitionAt(int index) const;
 
     // Empty areas take taps.
-    void setOpaque(bool opaque) { m_opaque = opaque; }
+    void setOpaque(bool opaque) {
+        m_opaque = opaque;
+        m_decoration = !opaque;
+    }
     bool opaque() const { return m_opaque; }
     ScrollPane* scrollPane() const { return m_scrollPane; }
+    // What the margins leave free; children's places begin at its corner.
+    Rect viewArea() const;
+    // Where children's places begin, scrolled as it is.
+    Vec2 contentOffset() const;
 
     // A quick stroke over the component: once, on release, when the finger moved further than a fifth of the screen's
     // width along x or y; gives the whole way.
@@ -62,8 +69,8 @@ class Component : public Widget {
     Widget* hitTest(Vec2 localPoint) override;
     // Builds the children from the item's layout; packages call it.
     void construct(const PackageItem& item);
-    // Shown (true) or gone from the screen, with all above; starts transitions that begin by themselves.
-    void screenChanged(bool onScreen);
+    // Starts transitions that begin by themselves.
+    void screenChanged(bool onScreen) override;
     // Brings groups, relations and scroll bounds up to date now.
     virtual void ensureBounds();
 
@@ -72,7 +79,16 @@ class Component : public Widget {
     void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
     void sizeChanged() override;
     virtual void constructed(const LayoutElement& root) {}
-    virtual void childrenChanged() {}
+    virtual void childrenChanged();
+    virtual void childBoundsChanged(Widget* child);
+    void shownChanged() override;
+    Vec2 limited(Vec2 size) const override;
+    // Whether some page of it changes a child.
+    bool changesChildren(const Controller* controller) const;
+    // Has ensureBounds() called in this frame's layout phase.
+    void layoutLater();
+    // Children in the order in which they are drawn.
+    const std::vector<Widget*>& drawingOrder();
 
     std::vector<Widget*> m_children;
     std::vector<Controller*> m_controllers;
@@ -80,8 +96,17 @@ class Component : public Widget {
     ScrollPane* m_scrollPane = nullptr;
     Widget* m_mask = nullptr;
     const PackageItem* m_item = nullptr;
-    Rect m_margin;  // left, top, right, bottom
+    Rect m_margin;         // left, top, right, bottom
+    Vec2 m_least, m_most;  // bounds of the size; 0: none
     bool m_opaque = false, m_clips = false, m_maskInverted = false, m_onScreen = false;
+
+  private:
+    friend class Widget;
+    friend class Root;
+    Widget* make(const LayoutElement& element);
+    // Filled only while some child has a sorting order of its own.
+    std::vector<Widget*> m_sorted;
+    bool m_hasOrders = false, m_sortedOld = true, m_layoutAsked = false;
 };
 
 // A child of the wrong kind is an error at construction; a missing one is null.

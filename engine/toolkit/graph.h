@@ -8,9 +8,9 @@ class Node;
 
 namespace engine::ui {
 
-// A plain shape, or a mere place: it takes taps, also when fully transparent. It may hold one scene object, an effect or
-// a model, which is drawn at the graph's place in the UI's order and clipped by scrolling parents. The object stands in
-// UI units, y up, around the top left corner; its z sorts only inside the holder. It lives as long as the graph.
+// A plain shape, or a mere place: it takes taps, also when fully transparent. It may hold one scene object, an effect
+// or a model, which is drawn at the graph's place in the UI's order and clipped by scrolling parents. The object stands
+// in UI units, y up, around the top left corner; its z sorts only inside the holder. It lives as long as the graph.
 class Graph : public Widget {
   public:
     void drawRect(Color fill, float radius = 0, float line = 0, Color lineColor = {});

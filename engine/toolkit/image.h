@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 
 #include "engine/toolkit/widget.h"
@@ -15,9 +14,11 @@ namespace engine::ui {
 class Image : public Widget {
   public:
     void setPicture(std::string_view address);  // "package/name" or "ui://package/name"
+    const Picture* picture() const { return m_picture.get(); }
     Color color() const override { return m_color; }
     void setColor(Color color) override { m_color = color; }
     void setFillAmount(float amount) { m_amount = amount; }
+    float fillAmount() const { return m_amount; }
     std::string icon() const override { return m_address; }
     void setIcon(std::string_view url) override { setPicture(url); }
     void setup(const LayoutElement& element) override;
@@ -25,6 +26,7 @@ class Image : public Widget {
   protected:
     void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
 
+  private:
     std::string m_address;
     std::shared_ptr<const Picture> m_picture;
     Color m_color;
@@ -37,10 +39,11 @@ class Image : public Widget {
 class MovieClip : public Widget {
   public:
     bool playing() const { return m_playing; }
-    void setPlaying(bool playing) { m_playing = playing; }
-    int frame() const { return m_frame; }
+    void setPlaying(bool playing);
+    int frame() const;
     void setFrame(int frame);
     int frameCount() const { return static_cast<int>(m_frames.size()); }
+    Color color() const override { return m_color; }
     void setColor(Color color) override { m_color = color; }
     void setup(const LayoutElement& element) override;
 
@@ -50,50 +53,9 @@ class MovieClip : public Widget {
   private:
     std::vector<std::shared_ptr<const Picture>> m_frames;
     Color m_color;
-    double m_interval = 0.1, m_nextAt = 0;
-    int m_frame = 0;
+    double m_interval = 0.1, m_shownAt = 0;
+    int m_frame = 0;  // the one that showed at m_shownAt; later ones follow from the clock
     bool m_playing = true;
-};
-
-// Shows what its address names: a picture or component of a package, or anything that the game's own loader class
-// fetches. Takes taps. An empty address clears it; an answer for an address that was replaced meanwhile is dropped.
-class Loader : public Widget {
-  public:
-    const std::string& url() const { return m_url; }
-    void setUrl(std::string_view url);
-    std::string icon() const override { return m_url; }
-    void setIcon(std::string_view url) override { setUrl(url); }
-    void setColor(Color color) override { m_color = color; }
-    // The component that a package address made, or null.
-    Component* component() const { return m_component; }
-
-    void setup(const LayoutElement& element) override;
-    Widget* hitTest(Vec2 localPoint) override;
-
-    // Makes the loaders that layouts ask for; the game sets its own class here.
-    static std::function<Loader*()>& factory();
-
-  protected:
-    friend class Package;
-    void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
-    void onDestroy() override;
-    void sizeChanged() override;
-    // Addresses that no package knows come here; answer with one of the two below, now or later.
-    virtual void LoadExternal();
-    virtual void FreeExternal(std::shared_ptr<const Picture> picture) {}
-    void onExternalLoadSuccess(std::shared_ptr<const Picture> picture);
-    void onExternalLoadFailed();
-
-  private:
-    void clear();
-    void place();
-    std::string m_url;
-    std::shared_ptr<const Picture> m_picture;
-    bool m_external = false;
-    Component* m_component = nullptr;
-    Color m_color;
-    std::string m_fit, m_align, m_valign;
-    Rect m_place;
 };
 
 }  // namespace engine::ui

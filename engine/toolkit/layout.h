@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/scene/math.h"
@@ -19,7 +20,8 @@ class LayoutElement {
     int line = 0;
 
     // Null, with file and line in `fault`, when the text isn't well formed.
-    static std::shared_ptr<const LayoutElement> parse(std::string_view xml, const std::string& file, std::string& fault);
+    static std::shared_ptr<const LayoutElement> parse(std::string_view xml, const std::string& file,
+                                                      std::string& fault);
 
     const std::string* find(std::string_view name) const;
     bool has(std::string_view name) const { return find(name) != nullptr; }
@@ -32,5 +34,7 @@ class LayoutElement {
 };
 
 Color parseColor(std::string_view text, Color fallback = {});
+// Translated texts by the address of the child they belong to; false, with file and line in `fault`, when broken.
+bool parseStrings(std::string_view xml, std::unordered_map<std::string, std::string>& texts, std::string& fault);
 
 }  // namespace engine

@@ -35,8 +35,8 @@ class PackageItem {
 // are "ui://" + package id + item id, or "ui://package/item".
 class Package {
   public:
-    // A known one is returned as it is. `path` may carry folders before the name. Null, with a line in the log, when the
-    // content has no such package.
+    // A known one is returned as it is. `path` may carry folders before the name. Null, with a line in the log, when
+    // the content has no such package.
     static Package* add(std::string_view path);
     static Package* byName(std::string_view name);
     static Package* byId(std::string_view id);

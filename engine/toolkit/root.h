@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "engine/toolkit/component.h"
 
 namespace engine {
@@ -44,14 +46,28 @@ class Root : public Component {
     // another widget. For practice runs.
     bool tap(Widget* widget);
 
+    // Runs the click: the innermost button's own work first, then the listeners of the widget and its ancestors.
+    static void dispatchClick(Widget* widget, TouchEvent& event);
+    // Plays the effects that buttons and transitions name. The game sets it, since it knows the player's volume.
+    static std::function<void(const std::string& name)>& soundPlayer();
+    // Components whose ensureBounds() runs in this frame's layout phase.
+    static std::vector<Ref<Component>>& waitingForLayout();
+
     // Draws one widget alone, for pictures of components.
     static void drawAlone(Widget* widget, Canvas& canvas, const Affine& toPixels);
 
   private:
     Root();
+    ~Root() override;
+    void press(Vec2 point);
+    void drag(Vec2 point);
+    void release(Vec2 point);
     void input(const PointerEvent& event);
     void layout();
     void paint();
+    Widget* hitTest(Vec2 point) override;
+    // Whether it, or anything above it, does something with a tap.
+    bool takesTaps(const Widget* hit) const;
     float m_scale = 1;
     std::vector<Ref<Widget>> m_popups;
     Ref<Widget> m_touched;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,14 +10,15 @@
 
 namespace engine {
 class LayoutElement;
-}
+class Node;
+}  // namespace engine
 
 namespace engine::ui {
 
 class Component;
 
-// An animation written in the layout: values that change over time, steps at a moment, hooks that code hangs on. It runs
-// on while its component is hidden and ends with it.
+// An animation written in the layout: values that change over time, steps at a moment, hooks that code hangs on. It
+// runs on while its component is hidden and ends with it.
 class Transition : public Object {
   public:
     Transition(Component* owner, const LayoutElement& element);
@@ -41,6 +43,15 @@ class Transition : public Object {
     void setValue(std::string_view label, std::vector<float> to);
     void setText(std::string_view label, std::string_view text);
     void setDuration(std::string_view label, double duration);
+
+    // Makes the effects that layouts name; set by the game.
+    static std::function<Node*(const std::string& name)>& effectMaker();
+
+    // Its component came to the screen: an `auto` one starts.
+    void shown();
+
+  protected:
+    void onDestroy() override;
 
   private:
     friend class TransitionRunner;

@@ -20,6 +20,8 @@ class Component;
 class Controller;
 class Group;
 class Widget;
+enum class Property;
+struct PropertyValue;
 
 // A tap or touch on its way from the innermost widget to its ancestors.
 struct TouchEvent {
@@ -60,7 +62,7 @@ class Widget : public Object {
     void setHeight(float height) { setSize(width(), height); }
     void setSize(float width, float height);
     // In the middle of the parent, or of the root without one.
-    void center();
+    virtual void center();
     // As large as the root.
     void makeFullScreen();
 
@@ -78,8 +80,8 @@ class Widget : public Object {
     void setAlpha(float alpha) { m_alpha = alpha; }
     bool visible() const { return m_visible; }
     void setVisible(bool visible);
-    // Visible by code and by the controllers' pages; parents don't count.
-    bool shown() const { return m_visible && m_shownByPages; }
+    // Visible by code, by the controllers' pages and with its group; parents don't count.
+    bool shown() const { return m_visible && m_shownByPages && m_shownByGroup; }
     // Also all parents, up to the root.
     bool onScreen() const;
     bool touchable() const { return m_touchable; }
@@ -95,8 +97,10 @@ class Widget : public Object {
     void setBrightness(float brightness) { m_brightness = brightness; }
     // Eaten away from 0 whole to 1 gone.
     void setDissolve(float dissolve) { m_dissolve = dissolve; }
+    float dissolve() const { return m_dissolve; }
     // Laid over the widget's own shape by its alpha.
     void setFlash(Color color) { m_flash = color; }
+    Color flash() const { return m_flash; }
 
     // Among siblings: higher is drawn later; equal ones in the order of children.
     int sortingOrder() const { return m_sortingOrder; }
@@ -147,17 +151,33 @@ class Widget : public Object {
     virtual void setup(const LayoutElement& element);
     virtual void controllerChanged(Controller* controller);
     void draw(Canvas& canvas, const Affine& parentToPixels, const struct Look& inherited);
+    // The innermost widget here that takes a tap at this point, or null.
     virtual Widget* hitTest(Vec2 localPoint);
+    // Pictures and plain texts let a tap through to a button that they lie over, unless somebody listens to them.
+    bool isDecoration() const;
+    // Its place within the parent, scrolling included.
     Affine toParent() const;
+    // Came to the screen or left it, with all above.
+    virtual void screenChanged(bool onScreen) {}
+    // Sets what controllers' pages say, without gliding; once, when its component has been built.
+    void applyPages();
 
   protected:
     Widget() = default;
     ~Widget() override;
     void onDestroy() override;
+    // The canvas has the widget's transform and material already, with its alpha in the tint.
     virtual void drawContent(Canvas& canvas, const Affine& toPixels, const struct Look& look) {}
     // After width or height changed.
     virtual void sizeChanged() {}
+    // Bounds of the size, where there are any.
+    virtual Vec2 limited(Vec2 size) const { return size; }
+    // After it was moved, before anybody hears of it.
+    virtual void placeChanged(float dx, float dy) {}
+    // After shown() changed.
+    virtual void shownChanged();
     void setSizeQuietly(float width, float height);
+    // Tells listeners, followers, the group and the parent. Whoever uses setSizeQuietly() calls it afterwards.
     void boundsChanged(bool moved, bool resized);
 
     float m_x = 0, m_y = 0, m_z = 0, m_width = 0, m_height = 0;
@@ -165,19 +185,28 @@ class Widget : public Object {
     float m_brightness = 0, m_dissolve = 0;
     Color m_flash{1, 1, 1, 0};
     int m_sortingOrder = 0;
-    bool m_anchored = false, m_visible = true, m_shownByPages = true, m_touchable = true, m_greyed = false;
+    bool m_anchored = false, m_visible = true, m_shownByPages = true, m_shownByGroup = true;
+    bool m_touchable = true, m_greyed = false, m_decoration = false;
 
   private:
     friend class Component;
     friend class Group;
     friend class Transition;
+    friend PropertyValue readProperty(const Widget* widget, Property property);
+    friend void writeProperty(Widget* widget, Property property, const PropertyValue& value);
     struct Pages;
     struct Relations;
+    float left() const { return m_anchored ? m_x - m_pivotX * width() : m_x; }
+    float top() const { return m_anchored ? m_y - m_pivotY * height() : m_y; }
+    void setShownByPages(bool shown);
+    void setShownByGroup(bool shown);
 
     Component* m_parent = nullptr;
     Group* m_group = nullptr;
     Pages* m_pages = nullptr;          // what controllers' pages change
     Relations* m_relations = nullptr;  // what it follows
+    // How far relations and groups have moved and stretched it since the layout.
+    Vec2 m_shift, m_stretch;
 };
 
 // What children take over from their parents while drawing.

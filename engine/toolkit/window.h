@@ -4,9 +4,9 @@
 
 namespace engine::ui {
 
-// A component that is shown and hidden as a whole. Constructing makes no content. The first show runs OnInit, every show
-// DoShowAnimation, every hide DoHideAnimation, all inside the call; an override may defer the end of a hide. A window may
-// hide or dispose itself from inside any of its hooks.
+// A component that is shown and hidden as a whole. Constructing makes no content. The first show runs OnInit, every
+// show DoShowAnimation, every hide DoHideAnimation, all inside the call; an override may defer the end of a hide. A
+// window may hide or dispose itself from inside any of its hooks.
 class Window : public Component {
   public:
     Window();
@@ -27,9 +27,12 @@ class Window : public Component {
     float height() const override { return m_layoutHeight; }
     // Puts the content into the middle of the root.
     void Center();
+    void center() override { Center(); }
     void BringToFront();
 
     bool isAutoPop = false;
+    // For one that nobody keeps any more: it disposes itself once its hide is done.
+    bool disposeWhenHidden = false;
 
   protected:
     friend class Root;
@@ -39,6 +42,7 @@ class Window : public Component {
     virtual void DoShowAnimation() { OnShown(); }
     virtual void DoHideAnimation() { HideImmediately(); }
     void onDestroy() override;
+    void childBoundsChanged(Widget* child) override;
 
   private:
     Component* m_content = nullptr;

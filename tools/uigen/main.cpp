@@ -77,19 +77,15 @@ void generate(const Layouts& layouts, const PackageLayouts& package, const std::
         const std::string name = "UI_" + identifier(item), base = "ui::" + typeOfKind.at(layout.kind);
         const std::vector<Field> fields = fieldsOf(layouts, layout);
         std::ostringstream header;
-        header << "#pragma once\n\n#include \"engine/toolkit/ui.h\"\n\n";
+        header << "#pragma once\n\n#include \"engine/toolkit/ui.h\"\n";
         std::map<std::string, std::set<std::string>> others;
         for (const Field& field : fields)
             if (const size_t colons = field.type.find("::UI_"); colons != std::string::npos)
                 others[field.type.substr(0, colons)].insert(field.type.substr(colons + 2));
-        for (const auto& [space, names] : others) {
-            header << "namespace " << space << " {\n";
-            for (const std::string& one : names) {
-                header << "struct " << one << ";\n";
-                includes << "#include \"ui_packages/" << space << "/" << one << ".h\"\n";
-            }
-            header << "}\n";
-        }
+        for (const auto& [space, names] : others)
+            for (const std::string& one : names)
+                header << "#include \"ui_packages/" << space << "/" << one << ".h\"\n";
+        header << "\n";
         header << "namespace " << package.name << " {\n\nstruct " << name << " : " << base << " {\n"
                << "    static constexpr const char* URL = \"" << layout.url(package.id) << "\";\n";
         for (const Field& field : fields) header << "    " << field.type << "* " << field.field << " = nullptr;\n";

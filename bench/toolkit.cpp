@@ -1,0 +1,84 @@
+// What the toolkit costs: opening a large window, and idle widgets in a frame.
+#include <benchmark/benchmark.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include "engine/base/loop.h"
+#include "engine/files/files.h"
+#include "engine/toolkit/ui.h"
+
+namespace {
+
+// A window of `count` children of the usual kinds: pictures, texts, buttons, some with pages and relations.
+void writeWindow(const std::string& folder, int count) {
+    std::filesystem::create_directories(folder + "/ui/Bench");
+    std::ofstream(folder + "/ui/Bench/package.xml") << R"(<package id="benchpck" name="Bench"/>)";
+    std::ofstream(folder + "/ui/Bench/Press.xml") << R"(<component id="p" kind="button" size="100,60">
+        <controller name="button" pages="up,down"/><graph name="back" size="100,60" fill="#336699"/></component>)";
+    std::ofstream out(folder + "/ui/Bench/Window.xml");
+    out << R"(<component id="w" size="1080,1920"><controller name="c" pages="0,1,2"/>)";
+    for (int i = 0; i < count; ++i) {
+        const std::string place = "name=\"n" + std::to_string(i) + "\" at=\"" + std::to_string(i % 20 * 50) + "," +
+                                  std::to_string(i / 20 * 40) + "\"";
+        if (i % 10 == 0)
+            out << "<button " << place << " component=\"Bench/Press\"/>";
+        else if (i % 4 == 0)
+            out << "<text " << place << " size=\"200,40\" text=\"Reward " << i << "\" relate=\"parent: right\"/>";
+        else if (i % 5 == 0)
+            out << "<graph " << place
+                << " size=\"40,30\" fill=\"#ff8800\"><page of=\"c\" is=\"1\" visible=\"no\"/></graph>";
+        else
+            out << "<graph " << place << " size=\"40,30\" fill=\"#ff8800\" relate=\"parent: width\"/>";
+    }
+    out << "</component>";
+}
+
+struct Content {
+    explicit Content(int count) {
+        char name[] = "/tmp/toolkit_bench_XXXXXX";
+        folder = mkdtemp(name);
+        writeWindow(folder, count);
+        engine::Files::setContentFolder(folder);
+        ui::Root::start();
+        ui::Package::add("Bench");
+    }
+    ~Content() {
+        ui::Root::end();
+        ui::Package::removeAll();
+        engine::Object::releaseDestroyed();
+        std::filesystem::remove_all(folder);
+    }
+    std::string folder;
+};
+
+// Limit: 5 ms.
+void OpenWindowOf300(benchmark::State& state) {
+    Content content(300);
+    for (auto _ : state) {
+        auto* window = new ui::Window;
+        window->setContentPane(ui::Package::createObject("Bench", "Window"));
+        window->Show();
+        window->contentPane()->makeFullScreen();
+        benchmark::DoNotOptimize(window->contentPane()->child("n299"));
+        state.PauseTiming();
+        window->dispose();
+        engine::Object::releaseDestroyed();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(OpenWindowOf300)->Unit(benchmark::kMillisecond);
+
+// Limit: 0.5 ms.
+void FrameOf2000IdleWidgets(benchmark::State& state) {
+    Content content(2000);
+    ui::Root::inst().addChild(ui::Package::createObject("Bench", "Window"));
+    for (auto _ : state)
+        for (const engine::Phase phase : {engine::Phase::Input, engine::Phase::Behaviours, engine::Phase::Routines,
+                                          engine::Phase::Tweens, engine::Phase::Layout})
+            engine::Loop::at(phase).raise();
+}
+BENCHMARK(FrameOf2000IdleWidgets)->Unit(benchmark::kMillisecond);
+
+}  // namespace

@@ -1,0 +1,28 @@
+#include "client/account/account_input.h"
+
+#include "client/account/account_prox.h"
+#include "client/net/gate_proxy.h"
+#include "client/ui/notice_view.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "engine/base/utf.h"
+#include "engine/toolkit/ui.h"
+
+bool AccountInput::isLongEnough(const ui::InputField* field) { return engine::utf16Length(field->text()) >= shortest; }
+
+void AccountInput::showSendButton(const ui::InputField* phone, ui::Controller* usable, ui::TextField* label) {
+    const int wait = AccountProx::inst().PVCRemainTime;
+    const bool complete = engine::utf16Length(phone->text()) == phoneDigits;
+    usable->setSelectedIndex(complete && wait < 1 ? 1 : 0);
+    label->setText(wait < 1 ? UIHepler::GetString("获取验证码")
+                            : engine::format(UIHepler::GetString("重新获取({0})"), wait));
+}
+
+void AccountInput::showNoticeOrPing() {
+    GateProxy& gate = GateProxy::inst();
+    if (gate.data.noticeData && !gate.firstShownNotice)
+        uiWindowManager::inst().ShowWindow<NoticeView>(200);
+    else
+        gate.PingRqst();
+}

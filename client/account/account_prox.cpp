@@ -1,0 +1,251 @@
+#include "client/account/account_prox.h"
+
+#include <charconv>
+#include <strings.h>
+
+#include "client/account/account_sys.h"
+#include "client/app/game_manager.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_config.h"
+#include "client/core/game_event_type.h"
+#include "client/core/player_prefs.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/net/net_manager.h"
+#include "client/social/mail_proxy.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/hash.h"
+#include "engine/device/device.h"
+#include "engine/files/files.h"
+
+using engine::Preferences;
+using SdkEvent = GameEventType::VantrelSDKEvent;
+
+static constexpr std::string_view loginSuccesses[] = {
+    SdkEvent::SDK_LOGIN_SUCCESS,    SdkEvent::ACCOUNT_LOGIN_SUCCESS, SdkEvent::GUEST_LOGIN_SUCCESS,
+    SdkEvent::WECHAT_LOGIN_SUCCESS, SdkEvent::PHONE_LONGIN_SUCCESS,  SdkEvent::TOKEN_LOGIN_SUCCESS,
+    SdkEvent::ACCOUNT_REGISTER_SUCCESS};
+
+void AccountProx::AddListeners() {
+    EventCtrl& bus = EventCtrl::inst();
+    bus.AddReplyListener(this, &AccountProx::loginRspd);
+    bus.AddReplyListener(this, &AccountProx::UserBindingRspd);
+    bus.AddEventListener(GameEventType::SDKEvent::GoogleLogin, this, &AccountProx::GoogleLogin);
+    bus.AddEventListener(GameEventType::SDKEvent::GooglePlayGameLogin, this, &AccountProx::GooglePlayGameLogin);
+    bus.AddEventListener(GameEventType::SDKEvent::GoogleLoginError, this, &AccountProx::GoogleLoginError);
+    bus.AddEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &AccountProx::SDKUpdate);
+    for (const std::string_view event : loginSuccesses)
+        bus.AddEventListener(event, this, &AccountProx::SDKLoginSuccess);
+    bus.AddEventListener(SdkEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountProx::SDKVerifyStatusRspd);
+    bus.AddEventListener(SdkEvent::BIND_PHONE_SUCCESS, this, &AccountProx::SDKBindPhoneSuccess);
+    bus.AddEventListener(SdkEvent::WECHAT_BIND_SUCCESS, this, &AccountProx::SDKBindWechatSuccess);
+    bus.AddEventListener(SdkEvent::PHONE_VERIFICATION_CODE_REQUEST_SUCCESS, this, &AccountProx::SDKPVCSuccess);
+    bus.AddEventListener(SdkEvent::AddictedPrevention, this, &AccountProx::AddictedPrevention);
+    bus.AddEventListener(GameEventType::EVENT_QUIT_GAME, this, &AccountProx::UserLogOut);
+}
+
+void AccountProx::RemoveListeners() {
+    EventCtrl& bus = EventCtrl::inst();
+    bus.RemoveReplyListener(this, &AccountProx::loginRspd);
+    bus.RemoveReplyListener(this, &AccountProx::UserBindingRspd);
+    bus.RemoveEventListener(GameEventType::SDKEvent::GoogleLogin, this, &AccountProx::GoogleLogin);
+    bus.RemoveEventListener(GameEventType::SDKEvent::GooglePlayGameLogin, this, &AccountProx::GooglePlayGameLogin);
+    bus.RemoveEventListener(GameEventType::SDKEvent::GoogleLoginError, this, &AccountProx::GoogleLoginError);
+    bus.RemoveEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &AccountProx::SDKUpdate);
+    for (const std::string_view event : loginSuccesses)
+        bus.RemoveEventListener(event, this, &AccountProx::SDKLoginSuccess);
+    bus.RemoveEventListener(SdkEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountProx::SDKVerifyStatusRspd);
+    bus.RemoveEventListener(SdkEvent::BIND_PHONE_SUCCESS, this, &AccountProx::SDKBindPhoneSuccess);
+    bus.RemoveEventListener(SdkEvent::WECHAT_BIND_SUCCESS, this, &AccountProx::SDKBindWechatSuccess);
+    bus.RemoveEventListener(SdkEvent::PHONE_VERIFICATION_CODE_REQUEST_SUCCESS, this, &AccountProx::SDKPVCSuccess);
+    bus.RemoveEventListener(SdkEvent::AddictedPrevention, this, &AccountProx::AddictedPrevention);
+    bus.RemoveEventListener(GameEventType::EVENT_QUIT_GAME, this, &AccountProx::UserLogOut);
+}
+
+void AccountProx::TryGetLocalAccount() {
+    account.userID = Preferences::getText("userID").value_or("");
+    account.token = Preferences::getText("userToken").value_or("");
+    account.isShowVerify = Preferences::getInt("isShowVerify") == 1;
+    account.verifyStatus = Preferences::getInt("vexor_verifyStatus");
+    account.agreePrivate = Preferences::getInt("agreePrivate") == 1;
+}
+
+CG_User_Login_Rqst* AccountProx::NewLogin(const std::string& userId) const {
+    const SDKManager& sdk = SDKManager::inst();
+    auto* request = new CG_User_Login_Rqst;
+    request->userId = userId;
+    request->libCode = sdk.upload_device_id;
+    request->deviceRegion = engine::Device::systemRegion();
+    request->lang = GameConfig::LanguageId;
+    request->mailId = MailProxy::inst().GetMailMaxId();
+    request->platform = static_cast<int>(SDKUtil::GetCurrPlatform());
+    request->channelCode = sdk.channelCode;
+    return request;
+}
+
+void AccountProx::loginServerRqst(const std::string& userId) { NewLogin(userId)->Send(1); }
+
+void AccountProx::SDKLoginServerRqst(const std::string& userId, const std::string& sdkData) {
+    CG_User_Login_Rqst* request = NewLogin(userId);
+    request->loginData = engine::toBase64(sdkData);
+    request->Send(1);
+}
+
+void AccountProx::SDKLoginSuccess(const std::string& data) {
+    sdkLoginData = data;
+    SDKLoginServerRqst(account.userID, data);
+}
+
+void AccountProx::loginRspd(const GC_User_Login_Rspd& reply) {
+    if (reply.errorCode != 0) return;
+    account.userID = reply.userId;
+    account.token = reply.userToken;
+    account.isBind = reply.bindingType != 0;
+    account.bindType = static_cast<ELoginType>(reply.bindingType);
+    account.bindId = reply.bindingId;
+    account.regTime = reply.regTime;
+    account.loginTime = reply.timestamp;
+
+    const std::string storedVersion = PlayerPrefsUtil::GetStringPlayerPrefs(E_PlayerPrefs::SV).value_or("");
+    const bool follows = GameConfig::ServerVersion != "none" && GameConfig::ServerVersion != reply.sv;
+    std::string version = reply.forceSv;
+    if (version.empty() && (storedVersion.empty() || follows)) version = reply.sv;
+    if (!version.empty()) {
+        PlayerPrefsUtil::SetStringPlayerPrefs(E_PlayerPrefs::SV, version);
+        GameConfig::ServerVersion = version;
+        GameManager::inst().SetNetWorke("");
+    }
+    Preferences::setText("userID", account.userID);
+    Preferences::setText("userToken", account.token);
+    Preferences::setText("bindId", account.bindId);
+    NetManager::inst().AddHeader("x-user-token", account.token);
+    account.isLogin = true;
+}
+
+void AccountProx::SDKBindRqst(const std::string& data) {
+    auto* request = new CG_User_Binding_Rqst;
+    request->platformToken = engine::toBase64(data);
+    request->platform = static_cast<int>(SDKUtil::GetCurrPlatform());
+    request->Send(0);
+}
+
+void AccountProx::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
+    if (reply.errorCode == 0) {
+        account.isBind = reply.bindingType != 0;
+        account.bindType = static_cast<ELoginType>(reply.bindingType);
+        account.bindId = reply.bindingId;
+        Preferences::setText("bindId", account.bindId);
+        return;
+    }
+    if (reply.alreadyBindUserId.empty()) return;
+    CloudAccountInfo& other = CloudAccount.emplace();
+    other.userID = reply.alreadyBindUserId;
+    other.userToken = reply.alreadyBindUserToken;
+    other.rnak = reply.alreadyBindRank;
+    other.coinNum = reply.alreadyBindCoin;
+    other.gemNum = reply.alreadyBindGem;
+    other.level = reply.alreadyBindLevel;
+    other.cup = reply.alreadyBindCup;
+    other.nickName = reply.alreadyBindNickName;
+    other.alreadyBindUserExp = reply.alreadyBindUserExp;
+    other.alreadyBindUserHead = reply.alreadyBindUserHead;
+    other.alreadyBindUserAvatarFrame = reply.alreadyBindUserHeadFrame;
+    other.alreadyBindUserGuildName = reply.alreadyBindUserGuildName;
+    other.alreadyBindUserGuildBadge = reply.alreadyBindUserGuildBadge;
+    uiWindowManager::inst().HideWindow("BindAccountView", false);
+    BattleMainSys::inst().ShowBindTipsView();
+}
+
+void AccountProx::SDKBindPhoneSuccess(const std::string& data) {
+    account.isGuest = false;
+    account.bindPhone = true;
+    SDKBindRqst(data);
+}
+
+void AccountProx::SDKBindWechatSuccess(const std::string& data) {
+    account.isGuest = false;
+    account.bindWeChat = true;
+    SDKBindRqst(data);
+}
+
+// A login type by its member's name or number.
+static int loginType(const std::string& name) {
+    static const char* const names[] = {"None",   "Account",    "Phone", "Wechat", "Guest",
+                                        "Google", "GameCenter", "Token", "Apple"};
+    for (int i = 0; i < 9; ++i)
+        if (strcasecmp(name.c_str(), names[i]) == 0) return i;
+    int number = 0;
+    std::from_chars(name.data(), name.data() + name.size(), number);
+    return number;
+}
+
+void AccountProx::GoogleLogin(const std::string& data) {
+    const size_t first = data.find("::"), second = first == std::string::npos ? first : data.find("::", first + 2);
+    if (second == std::string::npos) return;
+    auto* request = new CG_User_Binding_Rqst;
+    request->platformUid = data.substr(0, first);
+    request->platformToken = data.substr(first + 2, second - first - 2);
+    request->platform = loginType(data.substr(second + 2));
+    request->Send(0);
+}
+
+void AccountProx::GooglePlayGameLogin(const std::string& uid, const std::string& token) {
+    auto* request = new CG_User_Binding_Rqst;
+    request->platform = static_cast<int>(ELoginType::Google);
+    request->platformUid = uid;
+    request->platformToken = token;
+    request->Send(0);
+}
+
+void AccountProx::GoogleLoginError(const std::string& message) {
+    MsgBoxContent box;
+    box.title = UIHepler::GetString(97001);
+    box.content = UIHepler::GetString(97002) + "--" + message;
+    box.btnText = UIHepler::GetString(92004);
+    box.allCancel = true;
+    MsgBoxController::inst().ShowMsgBox(std::move(box));
+}
+
+void AccountProx::SDKVerifyStatusRspd(const std::string& status) {
+    int number = 0;
+    const auto [rest, error] = std::from_chars(status.data(), status.data() + status.size(), number);
+    if (error != std::errc() || rest != status.data() + status.size()) return;
+    account.verifyStatus = number;
+    account.isShowVerify = true;
+    Preferences::setInt("vexor_verifyStatus", number);
+    Preferences::setInt("isShowVerify", 1);
+    if (!account.isLogin && !sdkLoginData.empty()) SDKLoginServerRqst(account.userID, sdkLoginData);
+}
+
+void AccountProx::SDKPVCSuccess() { PVCRemainTime = PhoneVerificationCodeRemainTime; }
+
+void AccountProx::SDKUpdate() {
+    if (PVCRemainTime > 0) --PVCRemainTime;
+}
+
+void AccountProx::AddictedPrevention() { account.addicted = true; }
+
+void AccountProx::UserLogOut() {
+    auto* request = new CG_User_Logout_Rqst;
+    request->onlineTime = AccountSys::inst().SecondsOnline();
+    request->Send(0);
+}
+
+void AccountProx::ClearData() {
+    NetManager::inst().RemoveHeader("x-user-token");
+    account.userID.clear();
+    account.token.clear();
+    account.bindId.clear();
+    account.isBind = false;
+    account.isLogin = false;
+    sdkLoginData.clear();
+}
+
+void AccountProx::CoverAccount() {
+    if (!CloudAccount) return;
+    account.userID = CloudAccount->userID;
+    account.token = CloudAccount->userToken;
+    Preferences::setText("userID", account.userID);
+    Preferences::setText("userToken", account.token);
+}

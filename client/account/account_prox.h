@@ -1,0 +1,81 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "client/account/messages.h"
+#include "client/account/sdk_manager.h"
+#include "client/core/system_registry.h"
+
+struct AccountModel {
+    std::string userID;
+    std::string token;   // of the game server; goes along with every request
+    std::string bindId;  // the platform account that the player is bound to
+    bool isBind = false;
+    ELoginType bindType = ELoginType::None;
+    bool isLogin = false;
+    bool addicted = false;  // a minor whose play time is limited
+    int loginTime = 0;
+    int regTime = 0;
+    bool isShowVerify = false;
+    int verifyStatus = 0;  // 0 not verified, 2 an adult, any other a minor
+    bool isGuest = true;
+    bool bindPhone = false;
+    bool bindWeChat = false;
+    bool agreePrivate = false;
+};
+
+// Another account that a platform login turned out to belong to.
+struct CloudAccountInfo {
+    std::string userID, userToken, nickName;
+    int coinNum = 0, gemNum = 0, level = 0, rnak = 0, cup = 0;
+    int alreadyBindUserHead = 0, alreadyBindUserAvatarFrame = 0, alreadyBindUserExp = 0;
+    std::string alreadyBindUserGuildName, alreadyBindUserGuildBadge;
+};
+
+// The player's account: who is logged in, how it is bound, and what of it is stored on the device. Turns the native SDK's
+// answers into requests to the game server.
+class AccountProx : public Singleton<AccountProx>, public IModleProx {
+  public:
+    static constexpr int PhoneVerificationCodeRemainTime = 60;
+
+    AccountModel account;
+    std::optional<CloudAccountInfo> CloudAccount;
+    int PVCRemainTime = 0;  // seconds until another phone code may be asked for
+
+    void OnEnter() override { AddListeners(); }
+    void OnExit() override { RemoveListeners(); }
+
+    // The stored id before the first login; empty for a new player.
+    const std::string& getUId() const { return account.userID; }
+    bool haveplayerAccount() const { return account.isLogin; }
+    bool IsAddicted() const { return account.addicted && account.verifyStatus != 2; }
+
+    void TryGetLocalAccount();
+    void loginServerRqst(const std::string& userId);
+    void SDKLoginServerRqst(const std::string& userId, const std::string& sdkData);
+    void SDKBindRqst(const std::string& data);
+    void UserLogOut();
+    void ClearData();
+    // Takes over the other account: the next login is in its name.
+    void CoverAccount();
+
+  private:
+    void AddListeners();
+    void RemoveListeners();
+    void loginRspd(const GC_User_Login_Rspd& reply);
+    void UserBindingRspd(const GC_User_Binding_Rspd& reply);
+    void GoogleLogin(const std::string& data);
+    void GooglePlayGameLogin(const std::string& uid, const std::string& token);
+    void GoogleLoginError(const std::string& message);
+    void SDKUpdate();
+    void SDKLoginSuccess(const std::string& data);
+    void SDKVerifyStatusRspd(const std::string& status);
+    void SDKBindPhoneSuccess(const std::string& data);
+    void SDKBindWechatSuccess(const std::string& data);
+    void SDKPVCSuccess();
+    void AddictedPrevention();
+    CG_User_Login_Rqst* NewLogin(const std::string& userId) const;
+
+    std::string sdkLoginData;
+};

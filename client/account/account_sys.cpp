@@ -1,0 +1,319 @@
+#include "client/account/account_sys.h"
+
+#include "client/account/account_prox.h"
+#include "client/account/bind_views.h"
+#include "client/account/consent_views.h"
+#include "client/account/login_view.h"
+#include "client/account/register_view.h"
+#include "client/account/sdk_manager.h"
+#include "client/app/game_manager.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_config.h"
+#include "client/core/game_data_porx.h"
+#include "client/core/game_event_type.h"
+#include "client/core/game_timer.h"
+#include "client/core/logger.h"
+#include "client/guide/guide_sys.h"
+#include "client/guild/guild_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/net/gate_proxy.h"
+#include "client/net/messages.h"
+#include "client/net/net_manager.h"
+#include "client/resources/ui_package_manager.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/msg_box_view.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "client/ui/wait_views.h"
+#include "engine/base/clock.h"
+#include "engine/base/loop.h"
+#include "engine/device/device.h"
+#include "engine/files/files.h"
+
+using SdkEvent = GameEventType::VantrelSDKEvent;
+
+static constexpr std::string_view sdkErrors[] = {
+    SdkEvent::SDK_LOGOUT_ERROR,
+    SdkEvent::PHONE_LONGIN_ERROR,
+    SdkEvent::PHONE_VERIFICATION_CODE_REQUEST_ERROR,
+    SdkEvent::ACCOUNT_REGISTER_ERROR,
+    SdkEvent::ACCOUNT_LOGIN_ERROE,
+    SdkEvent::WECHAT_LOGIN_ERROE,  // also that of a failed binding
+    SdkEvent::GUEST_LOGIN_ERROE,
+    SdkEvent::BIND_PHONE_FAILED,
+};
+
+void AccountSys::init() { isShowShowRightAgeView = engine::Preferences::getInt("isShowShowRightAgeView") == 1; }
+
+void AccountSys::OnEnter() {
+    PATCHABLE(AccountSys::OnEnter);
+    EventCtrl& bus = EventCtrl::inst();
+    bus.AddReplyListener(this, &AccountSys::loginRspd);
+    bus.AddReplyListener(this, &AccountSys::ServerError);
+    bus.AddReplyListener(this, &AccountSys::UserLogoutRspd);
+    bus.AddEventListener(GameEventType::EVENT_CSV_UPDATE, this, &AccountSys::CsvUpdate);
+    bus.AddEventListener(SdkEvent::ACCOUNT_REGISTER_SUCCESS, this, &AccountSys::SDKRegisterSuccess);
+    bus.AddEventListener(SdkEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountSys::SDKVerifyStatusRspd);
+    bus.AddEventListener(SdkEvent::BIND_PHONE_SUCCESS, this, &AccountSys::SDKBindSuccess);
+    bus.AddEventListener(SdkEvent::WECHAT_BIND_SUCCESS, this, &AccountSys::SDKBindSuccess);
+    bus.AddEventListener(SdkEvent::SDK_LOGOUT_SUCCESS, this, &AccountSys::SDKLogOut);
+    for (const std::string_view event : sdkErrors) bus.AddEventListener(event, this, &AccountSys::SDKShowFloatError);
+    bus.AddEventListener(SdkEvent::AddictedPrevention, this, &AccountSys::AddictedPrevention);
+    bus.AddEventListener(SdkEvent::AddictedPrevention_Ban_Time, this, &AccountSys::AddictedPreventionBanTime);
+    NetManager::inst().NetworkErrorHandler.add({this, &AccountSys::NetworkErrorTips});
+    NetManager::inst().LongTimeMsgHandler.add({this, &AccountSys::ShowWaitView});
+    NetManager::inst().MessageHandler.add({this, &AccountSys::CheckErrorTips});
+}
+
+void AccountSys::OnExit() {
+    PATCHABLE(AccountSys::OnExit);
+    EventCtrl& bus = EventCtrl::inst();
+    bus.RemoveReplyListener(this, &AccountSys::loginRspd);
+    bus.RemoveReplyListener(this, &AccountSys::ServerError);
+    bus.RemoveReplyListener(this, &AccountSys::UserLogoutRspd);
+    bus.RemoveEventListener(GameEventType::EVENT_CSV_UPDATE, this, &AccountSys::CsvUpdate);
+    bus.RemoveEventListener(SdkEvent::ACCOUNT_REGISTER_SUCCESS, this, &AccountSys::SDKRegisterSuccess);
+    bus.RemoveEventListener(SdkEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountSys::SDKVerifyStatusRspd);
+    bus.RemoveEventListener(SdkEvent::BIND_PHONE_SUCCESS, this, &AccountSys::SDKBindSuccess);
+    bus.RemoveEventListener(SdkEvent::WECHAT_BIND_SUCCESS, this, &AccountSys::SDKBindSuccess);
+    bus.RemoveEventListener(SdkEvent::SDK_LOGOUT_SUCCESS, this, &AccountSys::SDKLogOut);
+    for (const std::string_view event : sdkErrors) bus.RemoveEventListener(event, this, &AccountSys::SDKShowFloatError);
+    bus.RemoveEventListener(SdkEvent::AddictedPrevention, this, &AccountSys::AddictedPrevention);
+    bus.RemoveEventListener(SdkEvent::AddictedPrevention_Ban_Time, this, &AccountSys::AddictedPreventionBanTime);
+    NetManager::inst().NetworkErrorHandler.remove({this, &AccountSys::NetworkErrorTips});
+    NetManager::inst().LongTimeMsgHandler.remove({this, &AccountSys::ShowWaitView});
+    NetManager::inst().MessageHandler.remove({this, &AccountSys::CheckErrorTips});
+}
+
+int AccountSys::SecondsOnline() const {
+    PATCHABLE(AccountSys::SecondsOnline);
+    return static_cast<int>(engine::Clock::sinceStart()) - onlineTime;
+}
+
+void AccountSys::startLogin() {
+    PATCHABLE(AccountSys::startLogin);
+    AccountProx::inst().TryGetLocalAccount();
+    uiWindowManager::inst().ShowWindow<LoginView>(80);
+}
+
+void AccountSys::ShowAgreePrivacyPolicy() {
+    PATCHABLE(AccountSys::ShowAgreePrivacyPolicy);
+    AccountProx::inst().TryGetLocalAccount();
+    if (AccountProx::inst().account.agreePrivate)
+        startLogin();
+    else
+        uiWindowManager::inst().ShowWindow<PrivacyPolicyView>(80);
+}
+
+void AccountSys::CsvUpdate() {
+    PATCHABLE(AccountSys::CsvUpdate);
+    if (GateProxy::inst().isUpdateVersion) {
+        MsgBoxContent box;
+        box.title = UIHepler::GetString(94004);
+        box.content = UIHepler::GetString(94003);
+        box.btnText = UIHepler::GetString(94005);
+        box.okBtnClick = [] { engine::Device::openAddress(GateProxy::inst().updateUrl); };
+        box.okClose = true;
+        box.allCancel = true;
+        return MsgBoxController::inst().ShowMsgBox(std::move(box));
+    }
+    canLogin = true;
+    if (autoSDKLog) {
+        Logger::info("尝试静默登录");
+        autoSDKLog = false;
+        SDKManager::inst().Login(ELoginType::Token, "", "", false);
+    } else if (LoginView* view = uiWindowManager::inst().Showing<LoginView>()) {
+        // Nobody will log in by itself: the player chooses.
+        view->ShowContent("");
+    }
+}
+
+void AccountSys::loginRspd(const GC_User_Login_Rspd& reply) {
+    PATCHABLE(AccountSys::loginRspd, reply);
+    if (reply.errorCode != 0) {
+        if (LoginView* view = uiWindowManager::inst().Showing<LoginView>()) view->ShowContent("");
+        return FloatTipsController::inst().ShowTips(UIHepler::GetString(500001));
+    }
+    canLogin = false;
+    HideLoginView();
+    GameConfig::CurrencySign = reply.currencySymbol;
+    m_userID = reply.userId;
+    uiWindowManager::inst().HideWindow("LoginServerView", false);
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_PLAYER_LOGIN);
+    if (GameConfig::m_PolicyLogin) uiWindowManager::inst().ShowWindow<PolicyLoginView>(190);
+}
+
+void AccountSys::ServerError(const GC_Server_Error_Rspd& reply) {
+    PATCHABLE(AccountSys::ServerError, reply);
+    if (reply.errorCode == 0) engine::Log::error(reply.errorInfo);
+}
+
+void AccountSys::SDKRegisterSuccess(const std::string& data) {
+    PATCHABLE(AccountSys::SDKRegisterSuccess, data);
+    HideRegisterView();
+}
+
+void AccountSys::SDKBindSuccess(const std::string& data) {
+    PATCHABLE(AccountSys::SDKBindSuccess, data);
+    HideBindView();
+}
+
+void AccountSys::SDKShowFloatError(const std::string& errorMsg) {
+    PATCHABLE(AccountSys::SDKShowFloatError, errorMsg);
+    Logger::info("SDKShowFloatError" + errorMsg);
+    FloatTipsController::inst().ShowTips(errorMsg);
+}
+
+void AccountSys::NetworkErrorTips() {
+    PATCHABLE(AccountSys::NetworkErrorTips);
+    MsgBoxContent box;
+    box.content = UIHepler::GetString(engine::Device::hasNetwork() ? 94002 : 94001);
+    box.btnText = UIHepler::GetString(94004);
+    box.allCancel = true;
+    MsgBoxController::inst().ShowMsgBox(std::move(box));
+    MsgBoxController::inst().isNetWorkErrTips = true;
+    uiWindowManager::inst().HideWindow<NetLongTimeView>();
+}
+
+void AccountSys::ShowWaitView() {
+    PATCHABLE(AccountSys::ShowWaitView);
+    uiWindowManager::inst().ShowWindow<NetLongTimeView>(1000);
+}
+
+void AccountSys::CheckErrorTips(const HttpMsgRspdBase& reply) {
+    PATCHABLE(AccountSys::CheckErrorTips, reply);
+    if (MsgBoxController::inst().isNetWorkErrTips) uiWindowManager::inst().HideWindow<MsgBoxView>();
+    uiWindowManager::inst().HideWindow<NetLongTimeView>();
+}
+
+void AccountSys::SDKLogOut(const std::string& content) {
+    PATCHABLE(AccountSys::SDKLogOut, content);
+    autoSDKLog = content == "1";
+    gameDataPorx::inst().firstGetUserData = true;
+    SDKManager::inst().QuellEventAchievement(E_QuellEventType::LOG_OUT, SecondsOnline(), 0, "");
+    AccountProx::inst().UserLogOut();
+    // The player is out on this device also when the server can't be told.
+    constexpr double patience = 5;
+    m_logOut = engine::after(patience, [this] { FinishLogOut(); });
+}
+
+void AccountSys::UserLogoutRspd(const GC_User_Logout_Rspd& reply) {
+    PATCHABLE(AccountSys::UserLogoutRspd, reply);
+    FinishLogOut();
+}
+
+void AccountSys::FinishLogOut() {
+    PATCHABLE(AccountSys::FinishLogOut);
+    m_logOut.stop();
+    onlineTime = static_cast<int>(engine::Clock::sinceStart());
+    LogOut();
+}
+
+void AccountSys::LogOut() {
+    PATCHABLE(AccountSys::LogOut);
+    constexpr int paymentRetryTimer = 20001;
+    GameTimerManager::inst().RemoveTimer(paymentRetryTimer);
+    GuideSys::inst().m_CurGuideIndex = 0;
+    GuildSys::inst().StopRefreshEventList();
+    BattleMainSys::inst().CloseGameOver(0, 0);
+    uiWindowManager::inst().HideAllWindow(true);
+    UIPackageManager::inst().UnloadAllUIPackage();
+    uiWindowManager::inst().RemoveAllUI();
+    UIPackageManager::inst().AddHotUpdatePackage();
+    UIPackageManager::inst().AddPackages();
+    AccountProx::inst().ClearData();
+    NetManager::inst().ResetQueue();
+    canLogin = false;
+    GameManager::inst().StartGame();
+}
+
+void AccountSys::CoverAccount() {
+    PATCHABLE(AccountSys::CoverAccount);
+    LogOut();
+    AccountProx::inst().CoverAccount();
+}
+
+void AccountSys::AddictedPrevention() {
+    PATCHABLE(AccountSys::AddictedPrevention);
+    const AccountProx& account = AccountProx::inst();
+    if (GamePlayController::isInBattle || !account.IsAddicted()) return;
+    MsgBoxContent box;
+    box.title = UIHepler::GetString(500002);
+    box.content = UIHepler::GetString(500003);
+    if (account.account.verifyStatus == 0) {
+        box.btnText = UIHepler::GetString(500004);
+        box.okBtnClick = [] { SDKManager::inst().Verification(); };
+    }
+    box.okClose = true;
+    box.flag = E_MsgFlag::AddictedPreventionTips;
+    MsgBoxController::inst().ShowMsgBox(std::move(box));
+}
+
+void AccountSys::AddictedPreventionBanTime() {
+    PATCHABLE(AccountSys::AddictedPreventionBanTime);
+    const int status = AccountProx::inst().account.verifyStatus;
+    if (GamePlayController::isInBattle || status == 2) return;
+    MsgBoxContent box;
+    box.title = UIHepler::GetString(500002);
+    if (status != 0) {
+        box.content = UIHepler::GetString(500003);
+        box.btnText = UIHepler::GetString(500006);
+        box.okBtnClick = [] { engine::Loop::quit(); };
+    } else {
+        box.content = UIHepler::GetString(500005);
+        box.btnText = UIHepler::GetString(500004);
+        box.okBtnClick = [] { SDKManager::inst().Verification(); };
+        box.cancelBtnText = UIHepler::GetString(500006);
+        box.cancelClick = [] { engine::Loop::quit(); };
+    }
+    box.okClose = true;
+    box.flag = E_MsgFlag::AddictedPreventionTips;
+    MsgBoxController::inst().ShowMsgBox(std::move(box));
+}
+
+void AccountSys::SDKVerifyStatusRspd(const std::string& status) {
+    PATCHABLE(AccountSys::SDKVerifyStatusRspd, status);
+    const bool limits = MsgBoxController::inst().box.flag == E_MsgFlag::AddictedPreventionTips;
+    if (limits && AccountProx::inst().account.verifyStatus == 2) uiWindowManager::inst().HideWindow<MsgBoxView>();
+}
+
+void AccountSys::ShowRegisterView() {
+    PATCHABLE(AccountSys::ShowRegisterView);
+    uiWindowManager::inst().ShowWindow<RegisterView>(90);
+}
+
+void AccountSys::ShowRightAgeView() {
+    PATCHABLE(AccountSys::ShowRightAgeView);
+    // Above the loading screen, from which it can be opened too.
+    uiWindowManager::inst().ShowWindow<RightAgeView>(210);
+}
+
+void AccountSys::ShowBindView() {
+    PATCHABLE(AccountSys::ShowBindView);
+    uiWindowManager::inst().ShowWindow<BindView>(200);
+}
+
+void AccountSys::ShowProtocolView(int type) {
+    PATCHABLE(AccountSys::ShowProtocolView, type);
+    if (ProtocolView* view = uiWindowManager::inst().ShowWindow<ProtocolView>(195)) view->SetProtocolType(type);
+}
+
+void AccountSys::HideLoginView() {
+    PATCHABLE(AccountSys::HideLoginView);
+    uiWindowManager::inst().HideWindow<LoginView>();
+}
+void AccountSys::HideRegisterView() {
+    PATCHABLE(AccountSys::HideRegisterView);
+    uiWindowManager::inst().HideWindow<RegisterView>();
+}
+void AccountSys::HideBindView() {
+    PATCHABLE(AccountSys::HideBindView);
+    uiWindowManager::inst().HideWindow<BindView>();
+}
+
+void AccountSys::AgreeProtocol() {
+    PATCHABLE(AccountSys::AgreeProtocol);
+    if (PolicyLoginView* view = uiWindowManager::inst().Showing<PolicyLoginView>()) view->ArgeePolicy();
+}

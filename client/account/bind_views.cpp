@@ -1,0 +1,140 @@
+#include "client/account/bind_views.h"
+
+#include "client/account/account_input.h"
+#include "client/account/account_prox.h"
+#include "client/account/account_sys.h"
+#include "client/config/rank_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_data_porx.h"
+#include "client/core/game_event_type.h"
+#include "client/core/helper.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+
+REGISTER_WINDOW(BindAccountView);
+REGISTER_WINDOW(BindView);
+REGISTER_WINDOW(BindeTipsView);
+
+// The page of the platform whose login is meant.
+static constexpr int platformPage = 5;
+
+void BindAccountView::OnShown() {
+    PATCHABLE(BindAccountView::OnShown);
+    UIWindowBase::OnShown();
+    if (!mContentPane()) return;
+    BattleMainUI::UI_BindAccount& view = *mContentPane();
+    UIVfxDatas::PlaceOnce(view.m_bindVfx, "ui_flash_white_big");
+    view.m_BindType->setSelectedIndex(platformPage);
+    view.m_n11->setVar("type", UIHepler::GetString(11006))->applyVars();
+    view.m_closeBtn->onClick.set({this, &BindAccountView::Hide});
+    view.m_closetipbg->onClick.set({this, &BindAccountView::Hide});
+    view.m_BindBtn->onClick.set({this, &BindAccountView::Bind});
+}
+
+void BindAccountView::Bind() {
+    PATCHABLE(BindAccountView::Bind);
+    SDKManager::inst().Login(ELoginType::Google, "", "", false);
+}
+
+void BindView::OnInit() {
+    PATCHABLE(BindView::OnInit);
+    UIWindowBase::OnInit();
+    if (!mContentPane()) return;
+    AccountUI::UI_BindView& view = *mContentPane();
+    view.m_phoneInput->onChanged.set({this, &BindView::OnPhoneInput});
+    view.m_verificationCodeInput->onChanged.set({this, &BindView::OnVerificationCodeInput});
+    view.m_sendVerificationCodeBtn->onClick.set({this, &BindView::OnSendVerificationCodeBtnClick});
+    view.m_phoneLoginBtn->onClick.set({this, &BindView::OnLoginBtnClick});
+    view.m_wechatBtn->onClick.set({this, &BindView::OnWechatBtnClick});
+    view.m_returnBtn->onClick.set({this, &BindView::Hide});
+    view.m_cover->onClick.set({this, &BindView::Hide});
+}
+
+void BindView::AddListeners() {
+    PATCHABLE(BindView::AddListeners);
+    UIWindowBase::AddListeners();
+    EventCtrl::inst().AddEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BindView::OnPhoneInput);
+}
+
+void BindView::RemoveListeners() {
+    PATCHABLE(BindView::RemoveListeners);
+    UIWindowBase::RemoveListeners();
+    EventCtrl::inst().RemoveEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BindView::OnPhoneInput);
+}
+
+void BindView::OnShown() {
+    PATCHABLE(BindView::OnShown);
+    UIWindowBase::OnShown();
+    if (mContentPane()) mContentPane()->m_loginstateCtrl->setSelectedIndex(0);
+}
+
+void BindView::OnPhoneInput() {
+    PATCHABLE(BindView::OnPhoneInput);
+    AccountUI::UI_BindView& view = *mContentPane();
+    AccountInput::showSendButton(view.m_phoneInput, view.m_sendVerificationBtnStateCtrl,
+                                 view.m_sendVerificationCodeBtnTxt);
+}
+
+void BindView::OnVerificationCodeInput() {
+    PATCHABLE(BindView::OnVerificationCodeInput);
+    const bool typed = !mContentPane()->m_verificationCodeInput->text().empty();
+    mContentPane()->m_loginstateCtrl->setSelectedIndex(typed ? 1 : 0);
+}
+
+void BindView::OnSendVerificationCodeBtnClick() {
+    PATCHABLE(BindView::OnSendVerificationCodeBtnClick);
+    SDKManager::inst().PhoneVerificationCodeRequst(mContentPane()->m_phoneInput->text(),
+                                                   EPhone_Verification_Code_Type::bindPhone);
+}
+
+void BindView::OnLoginBtnClick() {
+    PATCHABLE(BindView::OnLoginBtnClick);
+    SDKManager::inst().Login(ELoginType::Phone, mContentPane()->m_phoneInput->text(),
+                             mContentPane()->m_verificationCodeInput->text(), true);
+}
+
+void BindView::OnWechatBtnClick() {
+    PATCHABLE(BindView::OnWechatBtnClick);
+    SDKManager::inst().Login(ELoginType::Wechat, "", "", true);
+}
+
+void BindeTipsView::OnShown() {
+    PATCHABLE(BindeTipsView::OnShown);
+    UIWindowBase::OnShown();
+    if (!AccountProx::inst().CloudAccount || !mContentPane()) return Hide();
+    const CloudAccountInfo& other = *AccountProx::inst().CloudAccount;
+    BattleMainUI::UI_BindeTips& view = *mContentPane();
+    UIVfxDatas::PlaceOnce(view.m_bindVfx, "ui_flash_white_big");
+    view.m_BindType->setSelectedIndex(platformPage);
+    view.m_n41->setVar("name", other.nickName)->applyVars();
+    view.m_tips->setVar("name", gameDataPorx::inst()._data.nickName)->applyVars();
+
+    const Baseconfig* level = BaseconfigManager::Instance().GetLevelConfig(other.level);
+    view.m_basebar->setMax(level ? level->exp : 1);
+    view.m_basebar->setValue(other.alreadyBindUserExp);
+    const bool hasGuild = !other.alreadyBindUserGuildBadge.empty();
+    view.m_HasGuild->setSelectedIndex(hasGuild ? 1 : 0);
+    if (hasGuild) {
+        view.m_guildName->setText(other.alreadyBindUserGuildName);
+        view.m_guild_badgeicon->setUrl(UIHepler::GetGuildBadgePath(other.alreadyBindUserGuildBadge));
+    } else {
+        view.m_guildName_none->setText(UIHepler::GetString(50007));
+    }
+    UIHepler::SetAvatarAndFrame(view.m_avatarBtn, other.alreadyBindUserHead, other.alreadyBindUserAvatarFrame);
+    view.m_baselevel->setText(std::to_string(other.level));
+    view.m_userNameText->setText(other.nickName);
+    view.m_goldnum->setText(Helper::GetMoneyStr(other.coinNum));
+    view.m_diamondnum->setText(Helper::GetMoneyStr(other.gemNum));
+    view.m_rankSoureText->setText(Helper::GetMoneyStr(other.cup));
+
+    view.m_double_okBtn->onClick.set({this, &BindeTipsView::Bind});
+    view.m_double_cancelBtn->onClick.set({this, &BindeTipsView::Hide});
+    view.m_closetipbg->onClick.set({this, &BindeTipsView::Hide});
+    view.m_closeBtn2->onClick.set({this, &BindeTipsView::Hide});
+}
+
+void BindeTipsView::Bind() {
+    PATCHABLE(BindeTipsView::Bind);
+    AccountSys::inst().CoverAccount();
+}

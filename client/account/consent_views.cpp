@@ -1,0 +1,137 @@
+#include "client/account/consent_views.h"
+
+#include "client/account/account_sys.h"
+#include "client/account/sdk_manager.h"
+#include "client/core/game_config.h"
+#include "client/core/logger.h"
+#include "client/resources/resources_manager.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/loading_sys.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/loop.h"
+#include "engine/device/device.h"
+#include "engine/files/files.h"
+
+using engine::Preferences;
+
+REGISTER_WINDOW(PrivacyPolicyView);
+REGISTER_WINDOW(PolicyLoginView);
+REGISTER_WINDOW(ProtocolView);
+REGISTER_WINDOW(RightAgeView);
+
+void PrivacyPolicyView::AddListeners() {
+    PATCHABLE(PrivacyPolicyView::AddListeners);
+    UIWindowBase::AddListeners();
+    if (!mContentPane()) return;
+    mContentPane()->m_agreeBtn->onClick.set({this, &PrivacyPolicyView::OnAgreeBtnClick});
+    mContentPane()->m_notAgreeBtn->onClick.set({this, &PrivacyPolicyView::OnNotAgreeBtnClick});
+    mContentPane()->m_n15->onClick.set({this, &PrivacyPolicyView::OnAgreeLocationClick});
+    mContentPane()->m_n3->onLink.set({this, &PrivacyPolicyView::OnClickLink});
+}
+
+void PrivacyPolicyView::OnShown() {
+    PATCHABLE(PrivacyPolicyView::OnShown);
+    UIWindowBase::OnShown();
+    LoadingSys::inst().HideLoadingInfo();
+}
+
+void PrivacyPolicyView::OnAgreeBtnClick() {
+    PATCHABLE(PrivacyPolicyView::OnAgreeBtnClick);
+    SDKManager::inst().AgreePrivacyPolicy();
+    Hide();
+    Preferences::setInt("agreePrivate", 1);
+    AccountSys::inst().startLogin();
+}
+
+void PrivacyPolicyView::OnNotAgreeBtnClick() {
+    PATCHABLE(PrivacyPolicyView::OnNotAgreeBtnClick);
+    Logger::info("the privacy policy was refused");
+    engine::Loop::quit();
+}
+
+void PrivacyPolicyView::OnAgreeLocationClick() {
+    PATCHABLE(PrivacyPolicyView::OnAgreeLocationClick);
+    ui::Controller* location = mContentPane()->m_agreeLocation;
+    location->setSelectedIndex(location->selectedIndex() == 0 ? 1 : 0);
+}
+
+void PrivacyPolicyView::OnClickLink(const std::string& target) {
+    PATCHABLE(PrivacyPolicyView::OnClickLink, target);
+    engine::Device::openAddress(target);
+}
+
+void PolicyLoginView::OnInit() {
+    PATCHABLE(PolicyLoginView::OnInit);
+    UIWindowBase::OnInit();
+    if (!mContentPane()) return;
+    mContentPane()->m_loginBtn->onClick.set({this, &PolicyLoginView::OnLoginBtnClick});
+    mContentPane()->m_userProtocolTxt->onClick.set({this, &PolicyLoginView::ShowProtocol});
+    mContentPane()->m_privateProtocolTxt->onClick.set({this, &PolicyLoginView::ShowProtocol});
+    mContentPane()->m_agreePolicyCtrl->onChanged.set({this, &PolicyLoginView::OnAgreePolicyCtrlChanged});
+}
+
+void PolicyLoginView::OnShown() {
+    PATCHABLE(PolicyLoginView::OnShown);
+    UIWindowBase::OnShown();
+    if (Preferences::getInt("PolicyLogin") != 0) ArgeePolicy();
+}
+
+void PolicyLoginView::ArgeePolicy() {
+    PATCHABLE(PolicyLoginView::ArgeePolicy);
+    if (mContentPane()) mContentPane()->m_agreePolicyCtrl->setSelectedIndex(1);
+}
+
+void PolicyLoginView::OnAgreePolicyCtrlChanged() {
+    PATCHABLE(PolicyLoginView::OnAgreePolicyCtrlChanged);
+    isSelectProtocol = mContentPane()->m_agreePolicyCtrl->selectedIndex() == 1;
+}
+
+void PolicyLoginView::OnLoginBtnClick() {
+    PATCHABLE(PolicyLoginView::OnLoginBtnClick);
+    if (!isSelectProtocol) return FloatTipsController::inst().ShowTips(UIHepler::GetString(17001));
+    GameConfig::m_PolicyLogin = false;
+    Preferences::setInt("PolicyLogin", 1);
+    Hide();
+}
+
+void PolicyLoginView::ShowProtocol() {
+    PATCHABLE(PolicyLoginView::ShowProtocol);
+    AccountSys::inst().ShowProtocolView(0);
+}
+
+void ProtocolView::AddListeners() {
+    PATCHABLE(ProtocolView::AddListeners);
+    UIWindowBase::AddListeners();
+    if (!mContentPane()) return;
+    mContentPane()->m_returnBtn->onClick.set({this, &ProtocolView::Hide});
+    mContentPane()->m_okBtn->onClick.set({this, &ProtocolView::OnOkBtnClick});
+}
+
+void ProtocolView::SetProtocolType(int type) {
+    PATCHABLE(ProtocolView::SetProtocolType, type);
+    if (!mContentPane()) return;
+    const std::string text = ResourcesManager::inst().LoadText("Config/UserProtocol").value_or("");
+    mContentPane()->m_contentTxt->m_n4->setText(text);
+}
+
+void ProtocolView::OnOkBtnClick() {
+    PATCHABLE(ProtocolView::OnOkBtnClick);
+    AccountSys::inst().AgreeProtocol();
+    Hide();
+}
+
+void RightAgeView::OnInit() {
+    PATCHABLE(RightAgeView::OnInit);
+    UIWindowBase::OnInit();
+    if (!mContentPane()) return;
+    mContentPane()->m_cover->onClick.set({this, &RightAgeView::Hide});
+    mContentPane()->m_returnBtn->onClick.set({this, &RightAgeView::Hide});
+}
+
+void RightAgeView::OnShown() {
+    PATCHABLE(RightAgeView::OnShown);
+    UIWindowBase::OnShown();
+    AccountSys::inst().isShowShowRightAgeView = true;
+    Preferences::setInt("isShowShowRightAgeView", 1);
+}

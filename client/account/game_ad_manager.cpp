@@ -1,0 +1,150 @@
+#include "client/account/game_ad_manager.h"
+
+#include <algorithm>
+
+#include "client/account/sdk_manager.h"
+#include "client/config/world_par_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/core/logger.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/msg_box_view.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+
+using SdkEvent = GameEventType::SDKEvent;
+
+std::string GameAdManager::NameOf(EAdType type) {
+    static const char* const names[] = {"",
+                                        "FreeChest",
+                                        "GoldCar",
+                                        "FightReward",
+                                        "ChestSpeedUp",
+                                        "ChestOpen",
+                                        "AdChest",
+                                        "AdCupProtect",
+                                        "AdRankProtect",
+                                        "ChestFullOpen",
+                                        "ChestFullReplace",
+                                        "LotteryRefreshCommon",
+                                        "LotteryRefreshHigh",
+                                        "TaskRefresh",
+                                        "ExpeditionRefresh",
+                                        "ShopCardRefresh"};
+    const int index = static_cast<int>(type);
+    return index >= 1 && index <= 15 ? names[index] : "";
+}
+
+void GameAdManager::AddListeners() {
+    EventCtrl& bus = EventCtrl::inst();
+    bus.AddEventListener(SdkEvent::RewardAdReady, this, &GameAdManager::onRewardAdReady);
+    bus.AddEventListener(SdkEvent::RewardAdPlayStart, this, &GameAdManager::onRewardAdPlayStart);
+    bus.AddEventListener(SdkEvent::RewardAdPlayEnd, this, &GameAdManager::onRewardAdPlayEnd);
+    bus.AddEventListener(SdkEvent::RewardAdPlayFailed, this, &GameAdManager::onRewardAdPlayFailed);
+    bus.AddEventListener(SdkEvent::RewardAdClosed, this, &GameAdManager::onRewardAdClosed);
+    bus.AddEventListener(SdkEvent::Reward, this, &GameAdManager::onReward);
+    bus.AddEventListener(SdkEvent::PlayAd, this, &GameAdManager::onPlayAd);
+    bus.AddEventListener(SdkEvent::ShowLoadTips, this, &GameAdManager::onShowLoadTips);
+    bus.AddReplyListener(this, &GameAdManager::AdStartRspd);
+    bus.AddReplyListener(this, &GameAdManager::AdEndRspd);
+}
+
+void GameAdManager::RemoveListeners() {
+    EventCtrl& bus = EventCtrl::inst();
+    bus.RemoveEventListener(SdkEvent::RewardAdReady, this, &GameAdManager::onRewardAdReady);
+    bus.RemoveEventListener(SdkEvent::RewardAdPlayStart, this, &GameAdManager::onRewardAdPlayStart);
+    bus.RemoveEventListener(SdkEvent::RewardAdPlayEnd, this, &GameAdManager::onRewardAdPlayEnd);
+    bus.RemoveEventListener(SdkEvent::RewardAdPlayFailed, this, &GameAdManager::onRewardAdPlayFailed);
+    bus.RemoveEventListener(SdkEvent::RewardAdClosed, this, &GameAdManager::onRewardAdClosed);
+    bus.RemoveEventListener(SdkEvent::Reward, this, &GameAdManager::onReward);
+    bus.RemoveEventListener(SdkEvent::PlayAd, this, &GameAdManager::onPlayAd);
+    bus.RemoveEventListener(SdkEvent::ShowLoadTips, this, &GameAdManager::onShowLoadTips);
+    bus.RemoveReplyListener(this, &GameAdManager::AdStartRspd);
+    bus.RemoveReplyListener(this, &GameAdManager::AdEndRspd);
+}
+
+void GameAdManager::playAdReward(EAdType type, int fight) {
+    if (cooltime > 0) {
+        cd = true;
+        return ShowCoolTime();
+    }
+    adType = type;
+    fightId = std::to_string(fight);
+    if (isAdLoaded)
+        onPlayAd();
+    else
+        SDKManager::inst().CheckAdLoad();
+}
+
+void GameAdManager::onPlayAd() {
+    auto* request = new CG_Ad_Start_Rqst;
+    request->adType = static_cast<int>(adType);
+    request->Send(2);
+}
+
+void GameAdManager::AdStartRspd(const GC_Ad_Start_Rspd& reply) {
+    if (reply.errorCode != 0) return;
+    adId = reply.adId;
+    SDKManager::inst().PlayAds(static_cast<EAdType>(reply.adType));
+}
+
+void GameAdManager::onReward() {
+    auto* request = new CG_Ad_End_Rqst;
+    request->adType = static_cast<int>(adType);
+    request->adId = adId;
+    request->fightId = fightId;
+    request->multiple = PvpDataProxy::inst().Multiple;
+    request->chestIdx = chestIndex;
+    request->Send(0);
+    dis.stop();
+    cooltime = WorldParconfigManager::Instance().GetValue(10035);
+    dis = engine::startRoutine(CoolDown());
+}
+
+void GameAdManager::AdEndRspd(const GC_Ad_End_Rspd& reply) {
+    if (reply.errorCode == 0) adId.clear();
+}
+
+engine::Routine GameAdManager::CoolDown() {
+    for (; cooltime > 0;) {
+        --cooltime;
+        if (cd && uiWindowManager::inst().IsAlreadyShowed<MsgBoxView>()) ShowCoolTime();
+        co_await engine::Seconds(1);
+    }
+    if (cd) uiWindowManager::inst().HideWindow<MsgBoxView>();
+}
+
+void GameAdManager::ShowCoolTime() {
+    MsgBoxContent box;
+    box.content = engine::format(UIHepler::GetString(95002), cooltime);
+    box.btnText = UIHepler::GetString(92004);
+    box.okBtnClick = [this] { cd = false; };
+    box.cancelBtnText = UIHepler::GetString(92003);
+    box.cancelClick = [this] { cd = false; };
+    box.allCancel = true;
+    MsgBoxController::inst().ShowMsgBox(std::move(box));
+}
+
+void GameAdManager::onShowLoadTips() {
+    MsgBoxContent box;
+    box.content = UIHepler::GetString(95001);
+    box.btnText = UIHepler::GetString(92004);
+    box.allCancel = true;
+    MsgBoxController::inst().ShowMsgBox(std::move(box));
+}
+
+void GameAdManager::onRewardAdReady() { isAdLoaded = true; }
+void GameAdManager::onRewardAdPlayStart() { Logger::info("广告播放开始"); }
+void GameAdManager::onRewardAdPlayEnd() {
+    isAdLoaded = false;
+    Logger::info("广告播放结束");
+}
+void GameAdManager::onRewardAdClosed() {
+    isAdLoaded = false;
+    Logger::info("广告关闭");
+}
+void GameAdManager::onRewardAdPlayFailed(const std::string&) {
+    isAdLoaded = false;
+    Logger::info("广告播放失败");
+}

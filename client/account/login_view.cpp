@@ -1,0 +1,188 @@
+#include "client/account/login_view.h"
+
+#include "client/account/account_input.h"
+#include "client/account/account_sys.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/net/gate_proxy.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/loading_sys.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/device/device.h"
+
+REGISTER_WINDOW(LoginView);
+
+void LoginView::OnInit() {
+    PATCHABLE(LoginView::OnInit);
+    UIWindowBase::OnInit();
+    if (!mContentPane()) return;
+    AccountUI::UI_LoginView& view = *mContentPane();
+    view.m_accountInput->onChanged.set({this, &LoginView::CheckAccountInputSize});
+    view.m_passwordInput->onChanged.set({this, &LoginView::CheckPasswordInputSize});
+    view.m_loginBtn->onClick.set({this, &LoginView::OnLoginBtnClick});
+    view.m_registerBtn->onClick.set([] { AccountSys::inst().ShowRegisterView(); });
+    view.m_guestBtn->onClick.set({this, &LoginView::OnGuestBtnClick});
+    view.m_iosGuestLoginBtn->onClick.set({this, &LoginView::OnGuestBtnClick});
+    view.m_wechatBtn->onClick.set({this, &LoginView::OnWechatBtnClick});
+    view.m_iosWeChatLoginBtn->onClick.set({this, &LoginView::OnWechatBtnClick});
+    view.m_iosAppleLoginBtn->onClick.set({this, &LoginView::OnAppleLoginBtnClick});
+    view.m_accountLoginTitle->onClick.set({this, &LoginView::OnAccountLoginTitleClick});
+    view.m_phoneLoginTitle->onClick.set({this, &LoginView::OnPhoneLoginTitleClick});
+    view.m_phoneLogin->onClick.set({this, &LoginView::OnPhoneLoginClick});
+    view.m_returnBtn->onClick.set({this, &LoginView::OnReturnBtnClick});
+    view.m_phoneInput->onChanged.set({this, &LoginView::OnPhoneInput});
+    view.m_verificationCodeInput->onChanged.set({this, &LoginView::OnVerificationCodeInput});
+    view.m_sendVerificationCodeBtn->onClick.set({this, &LoginView::OnSendVerificationCodeBtnClick});
+    view.m_phoneLoginBtn->onClick.set({this, &LoginView::OnPhoneLoginBtnClick});
+    view.m_selectBtn->onClick.set({this, &LoginView::OnSelectBtnClick});
+    view.m_userProtocolTxt->onClick.set({this, &LoginView::OnProtocolTxtClick});
+    view.m_privateProtocolTxt->onClick.set({this, &LoginView::OnProtocolTxtClick});
+    view.m_rightAgeBtn->onClick.set([] { AccountSys::inst().ShowRightAgeView(); });
+}
+
+void LoginView::AddListeners() {
+    PATCHABLE(LoginView::AddListeners);
+    UIWindowBase::AddListeners();
+    EventCtrl& bus = EventCtrl::inst();
+    bus.AddEventListener(GameEventType::VantrelSDKEvent::TOKEN_LOGIN_ERROR, this, &LoginView::ShowContent);
+    bus.AddEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &LoginView::UpdateTime);
+}
+
+void LoginView::RemoveListeners() {
+    PATCHABLE(LoginView::RemoveListeners);
+    UIWindowBase::RemoveListeners();
+    EventCtrl& bus = EventCtrl::inst();
+    bus.RemoveEventListener(GameEventType::VantrelSDKEvent::TOKEN_LOGIN_ERROR, this, &LoginView::ShowContent);
+    bus.RemoveEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &LoginView::UpdateTime);
+}
+
+void LoginView::OnShown() {
+    PATCHABLE(LoginView::OnShown);
+    UIWindowBase::OnShown();
+    if (mContentPane()) {
+        mContentPane()->m_showContent->setSelectedIndex(0);
+        mContentPane()->m_systemCtrl->setSelectedIndex(0);
+        mContentPane()->m_loginstateCtrl->setSelectedIndex(0);
+    }
+    LoadingSys::inst().HideLoadingInfo();
+    LoadingSys::inst().SetRightAgeBtnCtrl(false);
+    AccountInput::showNoticeOrPing();
+}
+
+void LoginView::ShowContent(const std::string& reason) {
+    PATCHABLE(LoginView::ShowContent, reason);
+    if (mContentPane()) mContentPane()->m_showContent->setSelectedIndex(1);
+}
+
+void LoginView::CheckAccountInputSize() {
+    PATCHABLE(LoginView::CheckAccountInputSize);
+    AccountUI::UI_LoginView& view = *mContentPane();
+    view.m_accountLimitTiposCtrl->setSelectedIndex(AccountInput::isLongEnough(view.m_accountInput) ? 0 : 1);
+    CheckLoginBtnState();
+}
+
+void LoginView::CheckPasswordInputSize() {
+    PATCHABLE(LoginView::CheckPasswordInputSize);
+    AccountUI::UI_LoginView& view = *mContentPane();
+    view.m_passwordLimitTiposCtrl->setSelectedIndex(AccountInput::isLongEnough(view.m_passwordInput) ? 0 : 1);
+    CheckLoginBtnState();
+}
+
+void LoginView::CheckLoginBtnState() {
+    PATCHABLE(LoginView::CheckLoginBtnState);
+    AccountUI::UI_LoginView& view = *mContentPane();
+    const bool ready = AccountInput::isLongEnough(view.m_accountInput) && AccountInput::isLongEnough(view.m_passwordInput);
+    view.m_loginstateCtrl->setSelectedIndex(ready ? 1 : 0);
+}
+
+void LoginView::OnLoginBtnClick() {
+    PATCHABLE(LoginView::OnLoginBtnClick);
+    SDKManager::inst().Login(ELoginType::Account, mContentPane()->m_accountInput->text(),
+                             mContentPane()->m_passwordInput->text(), false);
+}
+
+void LoginView::LoginWithConsent(ELoginType type) {
+    PATCHABLE(LoginView::LoginWithConsent, type);
+    if (isSelectProtocol)
+        SDKManager::inst().Login(type, "", "", false);
+    else
+        mContentPane()->m_showTipsCtrl->setSelectedIndex(1);
+}
+
+void LoginView::OnGuestBtnClick() {
+    PATCHABLE(LoginView::OnGuestBtnClick);
+    LoginWithConsent(ELoginType::Guest);
+}
+void LoginView::OnWechatBtnClick() {
+    PATCHABLE(LoginView::OnWechatBtnClick);
+    LoginWithConsent(ELoginType::Wechat);
+}
+void LoginView::OnAppleLoginBtnClick() {
+    PATCHABLE(LoginView::OnAppleLoginBtnClick);
+    LoginWithConsent(ELoginType::Apple);
+}
+
+void LoginView::OnAccountLoginTitleClick() {
+    PATCHABLE(LoginView::OnAccountLoginTitleClick);
+    mContentPane()->m_loginType->setSelectedIndex(1);
+}
+void LoginView::OnPhoneLoginTitleClick() {
+    PATCHABLE(LoginView::OnPhoneLoginTitleClick);
+    mContentPane()->m_loginType->setSelectedIndex(0);
+}
+
+void LoginView::OnPhoneLoginClick() {
+    PATCHABLE(LoginView::OnPhoneLoginClick);
+    if (isSelectProtocol) return mContentPane()->m_showPhoneLogin->setSelectedIndex(1);
+    mContentPane()->m_showTipsCtrl->setSelectedIndex(1);
+    FloatTipsController::inst().ShowTips(UIHepler::GetString(500007));
+}
+
+void LoginView::OnReturnBtnClick() {
+    PATCHABLE(LoginView::OnReturnBtnClick);
+    mContentPane()->m_showPhoneLogin->setSelectedIndex(0);
+}
+
+void LoginView::OnPhoneInput() {
+    PATCHABLE(LoginView::OnPhoneInput);
+    AccountUI::UI_LoginView& view = *mContentPane();
+    AccountInput::showSendButton(view.m_phoneInput, view.m_sendVerificationBtnStateCtrl,
+                                 view.m_sendVerificationCodeBtnTxt);
+}
+
+void LoginView::UpdateTime() {
+    PATCHABLE(LoginView::UpdateTime);
+    OnPhoneInput();
+}
+
+void LoginView::OnVerificationCodeInput() {
+    PATCHABLE(LoginView::OnVerificationCodeInput);
+    const bool typed = !mContentPane()->m_verificationCodeInput->text().empty();
+    mContentPane()->m_phoneLoginStateCtrl->setSelectedIndex(typed ? 1 : 0);
+}
+
+void LoginView::OnSendVerificationCodeBtnClick() {
+    PATCHABLE(LoginView::OnSendVerificationCodeBtnClick);
+    SDKManager::inst().PhoneVerificationCodeRequst(mContentPane()->m_phoneInput->text(),
+                                                   EPhone_Verification_Code_Type::login);
+}
+
+void LoginView::OnPhoneLoginBtnClick() {
+    PATCHABLE(LoginView::OnPhoneLoginBtnClick);
+    SDKManager::inst().Login(ELoginType::Phone, mContentPane()->m_phoneInput->text(),
+                             mContentPane()->m_verificationCodeInput->text(), false);
+}
+
+void LoginView::OnSelectBtnClick() {
+    PATCHABLE(LoginView::OnSelectBtnClick);
+    isSelectProtocol = !isSelectProtocol;
+    mContentPane()->m_selectCtrl->setSelectedIndex(isSelectProtocol ? 1 : 0);
+    mContentPane()->m_showTipsCtrl->setSelectedIndex(isSelectProtocol ? 0 : 1);
+}
+
+void LoginView::OnProtocolTxtClick() {
+    PATCHABLE(LoginView::OnProtocolTxtClick);
+    const std::string& address = GateProxy::inst().data.privateProtocol;
+    if (!address.empty()) engine::Device::openAddress(address);
+}

@@ -1,0 +1,84 @@
+#include "client/account/register_view.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "client/account/account_input.h"
+#include "client/account/sdk_manager.h"
+#include "client/net/gate_proxy.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/device/device.h"
+
+REGISTER_WINDOW(RegisterView);
+
+void RegisterView::AddListeners() {
+    PATCHABLE(RegisterView::AddListeners);
+    UIWindowBase::AddListeners();
+    if (!mContentPane()) return;
+    AccountUI::UI_RegisterView& view = *mContentPane();
+    view.m_accountInput->onChanged.set({this, &RegisterView::CheckAccountInputSize});
+    view.m_passwordInput->onChanged.set({this, &RegisterView::CheckPasswordInputSize});
+    view.m_registerBtn->onClick.set({this, &RegisterView::OnRegisterBtnClick});
+    view.m_selectBtn->onClick.set({this, &RegisterView::OnSelectBtnClick});
+    view.m_returnBtn->onClick.set({this, &RegisterView::Hide});
+    view.m_userProtocolTxt->onClick.set({this, &RegisterView::OnProtocolTxtClick});
+    view.m_privateProtocolTxt->onClick.set({this, &RegisterView::OnProtocolTxtClick});
+}
+
+// A letter first, then letters and digits.
+static bool isAccountName(const std::string& text) {
+    return !text.empty() && std::isalpha(static_cast<unsigned char>(text[0])) &&
+           std::all_of(text.begin(), text.end(), [](unsigned char c) { return c < 128 && std::isalnum(c); });
+}
+
+void RegisterView::CheckAccountInputSize() {
+    PATCHABLE(RegisterView::CheckAccountInputSize);
+    AccountUI::UI_RegisterView& view = *mContentPane();
+    int tip = AccountInput::isLongEnough(view.m_accountInput) ? 0 : 1;
+    if (!isAccountName(view.m_accountInput->text())) tip = 2;
+    view.m_accountLimitTiposCtrl->setSelectedIndex(tip);
+    CheckRegisterBtnState();
+}
+
+void RegisterView::CheckPasswordInputSize() {
+    PATCHABLE(RegisterView::CheckPasswordInputSize);
+    AccountUI::UI_RegisterView& view = *mContentPane();
+    view.m_passwordLimitTiposCtrl->setSelectedIndex(AccountInput::isLongEnough(view.m_passwordInput) ? 0 : 1);
+    CheckRegisterBtnState();
+}
+
+void RegisterView::CheckRegisterBtnState() {
+    PATCHABLE(RegisterView::CheckRegisterBtnState);
+    AccountUI::UI_RegisterView& view = *mContentPane();
+    const bool ready = AccountInput::isLongEnough(view.m_accountInput) && AccountInput::isLongEnough(view.m_passwordInput);
+    view.m_registerBtnStateCtrl->setSelectedIndex(ready ? 1 : 0);
+}
+
+void RegisterView::OnRegisterBtnClick() {
+    PATCHABLE(RegisterView::OnRegisterBtnClick);
+    SDKManager::inst().SDKRegister(mContentPane()->m_accountInput->text(), mContentPane()->m_passwordInput->text());
+}
+
+void RegisterView::OnSelectBtnClick() {
+    PATCHABLE(RegisterView::OnSelectBtnClick);
+    isSelectProtocol = !isSelectProtocol;
+    ShowConsent();
+}
+
+void RegisterView::AgreedProtocol() {
+    PATCHABLE(RegisterView::AgreedProtocol);
+    isSelectProtocol = true;
+    ShowConsent();
+}
+
+void RegisterView::ShowConsent() {
+    PATCHABLE(RegisterView::ShowConsent);
+    mContentPane()->m_selectCtrl->setSelectedIndex(isSelectProtocol ? 1 : 0);
+    mContentPane()->m_showTipsCtrl->setSelectedIndex(isSelectProtocol ? 0 : 1);
+}
+
+void RegisterView::OnProtocolTxtClick() {
+    PATCHABLE(RegisterView::OnProtocolTxtClick);
+    const std::string& address = GateProxy::inst().data.privateProtocol;
+    if (!address.empty()) engine::Device::openAddress(address);
+}

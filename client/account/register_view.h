@@ -1,0 +1,25 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/AccountUI/UI_RegisterView.h"
+
+// Registration of an account name and password with the native SDK, checked as they are typed.
+class RegisterView : public UIWindowBase<AccountUI::UI_RegisterView> {
+  public:
+    RegisterView() { CloseOnEscape(); }
+    void AgreedProtocol();
+
+  protected:
+    void AddListeners() override;
+
+  private:
+    void CheckAccountInputSize();
+    void CheckPasswordInputSize();
+    void CheckRegisterBtnState();
+    void OnRegisterBtnClick();
+    void OnSelectBtnClick();
+    void ShowConsent();
+    void OnProtocolTxtClick();
+
+    bool isSelectProtocol = false;
+};

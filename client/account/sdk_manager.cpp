@@ -1,0 +1,148 @@
+#include "client/account/sdk_manager.h"
+
+#include "client/account/account_prox.h"
+#include "client/account/account_sys.h"
+#include "client/account/game_ad_manager.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_config.h"
+#include "client/core/game_data_porx.h"
+#include "client/core/logger.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "engine/base/json.h"
+#include "engine/base/loop.h"
+#include "engine/device/native_sdk.h"
+
+using engine::Json;
+using engine::NativeSdk;
+
+void SDKManager::Login(ELoginType, const std::string&, const std::string&, bool) { NativeSdk::call("SDKLogin"); }
+
+void SDKManager::SDKRegister(const std::string& account, const std::string& password) {
+    NativeSdk::call("SDKRegister", {account, password});
+}
+
+void SDKManager::PhoneVerificationCodeRequst(const std::string& phone, EPhone_Verification_Code_Type type) {
+    static const char* const names[] = {"login", "bindPhone", "withdraw", "resetPwd"};
+    NativeSdk::call("SDKPhoneVerificationCodeRequst", {phone, names[static_cast<int>(type)]});
+}
+
+void SDKManager::Verification() { NativeSdk::call("SDKVerification"); }
+void SDKManager::AgreePrivacyPolicy() { NativeSdk::call("AgreePrivacyPolicy"); }
+void SDKManager::SDKLogOut() { NativeSdk::call("SDKLogOut"); }
+
+void SDKManager::LoginSucceed(const std::string& gameUid, const std::string& gameNickName, int level,
+                              const std::string& gameServerId, const std::string& gameServerName, int vipLevel,
+                              int gemsNum, const std::string& regTime) {
+    NativeSdk::call("LoginSucceed",
+                    {gameUid, gameNickName, level, gameServerId, gameServerName, vipLevel, gemsNum, regTime});
+}
+
+void SDKManager::QuellEventAchievement(E_QuellEventType type, int oldValue, int newValue,
+                                       const std::string& extraParam) {
+    NativeSdk::call("QuellEventAchievement", {static_cast<int>(type), oldValue, newValue, extraParam});
+}
+
+void SDKManager::AppsFlyerEvent(std::string_view name, const std::string& value) {
+    NativeSdk::call("Vexor_AppsFlyerEvent", {std::string(name), value});
+}
+
+void SDKManager::LoacalNotifier(EPush_Type type, int delayed) {
+    std::string text;
+    if (type == EPush_Type::UNLOCK_CHETS) text = UIHepler::GetString(100001);
+    if (type == EPush_Type::GUILD_GOLD) text = UIHepler::GetString(100002);
+    NativeSdk::call("LoaclNotifier", {text, delayed, static_cast<int>(type)});
+}
+
+void SDKManager::InviteFriends(const std::string& url, const std::string& subject, const std::string& title) {
+    NativeSdk::call("InviteFriends", {url, subject, title});
+}
+
+void SDKManager::WeChatInvite(const std::string& url, const std::string& title, const std::string& desc,
+                              const std::string& iconUrl) {
+    NativeSdk::call("InviteFriends", {url, title, desc, iconUrl, AccountProx::inst().getUId()});
+}
+
+void SDKManager::PlayAds(EAdType type) { NativeSdk::call("PlayAds", {GameAdManager::NameOf(type)}); }
+void SDKManager::CheckAdLoad() { NativeSdk::call("isLoadedAds"); }
+
+// Players are asked for a review at one moment only.
+static bool isReviewRank() { return gameDataPorx::inst()._data.rank == 2; }
+
+void SDKManager::TryUserReviewLoad() {
+    if (isReviewRank()) NativeSdk::call("UserReviewLoad");
+}
+void SDKManager::TryUserReview() {
+    if (isReviewRank()) NativeSdk::call("UserReview");
+}
+
+void SDKManager::FindAllProductPrice(const std::vector<std::string>& products) {
+    Json ids = Json::array();
+    for (const std::string& id : products) ids.push(id);
+    NativeSdk::call("FindAllProductPrice", {ids});
+}
+
+void SDKManager::Recharge(const std::string& userId, const std::string& gameOrderId, const std::string& productId,
+                          int type, int price, const std::string& subject, const std::string& payType) {
+    NativeSdk::call("Recharge",
+                    {userId, gameOrderId, productId, type, price, subject, GameConfig::CurrencySign, payType});
+}
+
+void SDKManager::SDKExitGame() {
+    Logger::info("SDKExitGame");
+    NativeSdk::call("QuitGame");
+}
+
+void SDKManager::onMessage(std::string_view method, std::string_view text) {
+    if (method == "SdkInit") SdkInit(text);
+    if (method == "QuitGame") QuitGame(text);
+    if (method == "CloseHighPower") CloseHighPower();
+    if (method == "CallVexor") CallVexor(text);
+}
+
+void SDKManager::SdkInit(std::string_view text) {
+    std::string fault;
+    const Json device = Json::parse(text, fault);
+    const auto read = [&](const char* key, std::string& into) {
+        if (const Json* value = device.find(key)) into = value->text();
+    };
+    read("RELEASE", systemVersion);
+    read("MODEL", deviceModel);
+    read("inviteCode", inviteCode);
+    read("channelCode", channelCode);
+    if (const Json* value = device.find("iosVersionLess13")) iosVersionLess13 = value->text() == "1";
+    if (const Json* value = device.find("hasWeChat")) hasWeChat = value->text() == "1";
+    isInit = true;
+}
+
+void SDKManager::quitNow() {
+    QuellEventAchievement(E_QuellEventType::LOG_OUT, AccountSys::inst().SecondsOnline(), 0, "");
+    engine::Loop::quit();
+}
+
+void SDKManager::QuitGame(std::string_view text) {
+    if (text == "0") return quitNow();
+    MsgBoxContent box;
+    box.title = UIHepler::GetString(92001);
+    box.content = UIHepler::GetString(92002);
+    box.btnText = UIHepler::GetString(92004);
+    box.okBtnClick = [this] { quitNow(); };
+    box.cancelBtnText = UIHepler::GetString(92003);
+    box.allCancel = true;
+    MsgBoxController::inst().ShowMsgBox(std::move(box));
+}
+
+void SDKManager::CloseHighPower() { GameConfig::m_PowerOpen = false; }
+
+void SDKManager::CallVexor(std::string_view text) {
+    std::string fault;
+    const Json call = Json::parse(text, fault);
+    const Json* name = call.find("Event");
+    if (!name) return Logger::error("the native side called without an event");
+    const std::string event = name->text();
+    Logger::info("Event :" + event);
+    if (const Json* argument = call.find("args"))
+        EventCtrl::inst().TriggerEvent(event, argument->text());
+    else
+        EventCtrl::inst().TriggerEvent(event);
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "client/core/singleton.h"
+
+enum class EPlatform { Test = 0, Google = 1, Ios = 2, Vantrel = 10, VantrelIos = 11, Quell = 20, QuellIos = 21 };
+enum class EOsType { None = 0, Android = 1, Ios = 2 };
+enum class ELoginType {
+    None = 0,
+    Account = 1,
+    Phone = 2,
+    Wechat = 3,
+    Guest = 4,
+    Google = 5,
+    GameCenter = 6,
+    Token = 7,
+    Apple = 8
+};
+enum class EPhone_Verification_Code_Type { login = 0, bindPhone = 1, withdraw = 2, resetPwd = 3 };
+enum class E_QuellEventType { CREAT_ROLE = 1, LOGIN = 2, LEVEL_UP = 3, GEMS_CHANGE = 4, LOG_OUT = 5 };
+enum class EPush_Type { UNLOCK_CHETS = 0, GUILD_GOLD = 1, PURCHASE = 2 };
+enum class EAdType;
+
+struct SDKUtil {
+    static EPlatform GetCurrPlatform() { return EPlatform::Quell; }
+    static EOsType GetCurrOSType() { return EOsType::Android; }
+};
+
+// The client's only door to the platform's native SDK: login, payment, adverts, analytics, exit. Calls give nothing back;
+// answers arrive as messages to this object and are raised on the event bus under their own names. Arguments hold
+// passwords and tokens, so only names reach the log.
+class SDKManager : public SingletonMono<SDKManager> {
+  public:
+    bool isInit = false;  // the native side has reported ready
+    std::string channelCode = "vorn";
+    std::string upload_device_id;
+    std::string systemVersion;
+    std::string deviceModel;
+    std::string inviteCode;
+    bool iosVersionLess13 = false;
+    bool hasWeChat = true;
+
+    // The native side chooses and shows its own way to log in.
+    void Login(ELoginType type, const std::string& account, const std::string& password, bool isBind);
+    void SDKRegister(const std::string& account, const std::string& password);
+    void PhoneVerificationCodeRequst(const std::string& phone, EPhone_Verification_Code_Type type);
+    void Verification();
+    void AgreePrivacyPolicy();
+    void SDKLogOut();
+    void LoginSucceed(const std::string& gameUid, const std::string& gameNickName, int level,
+                      const std::string& gameServerId, const std::string& gameServerName, int vipLevel, int gemsNum,
+                      const std::string& regTime);
+    void QuellEventAchievement(E_QuellEventType type, int oldValue, int newValue, const std::string& extraParam);
+    void AppsFlyerEvent(std::string_view name, const std::string& value);
+    void LoacalNotifier(EPush_Type type, int delayed);
+    void InviteFriends(const std::string& url, const std::string& subject, const std::string& title);
+    void WeChatInvite(const std::string& url, const std::string& title, const std::string& desc,
+                      const std::string& iconUrl);
+    void PlayAds(EAdType type);
+    void CheckAdLoad();
+    void TryUserReviewLoad();
+    void TryUserReview();
+    void FindAllProductPrice(const std::vector<std::string>& products);
+    void Recharge(const std::string& userId, const std::string& gameOrderId, const std::string& productId, int type,
+                  int price, const std::string& subject, const std::string& payType);
+    void SDKExitGame();
+
+  protected:
+    void onMessage(std::string_view method, std::string_view text) override;
+
+  private:
+    void SdkInit(std::string_view text);
+    void QuitGame(std::string_view text);
+    void CloseHighPower();
+    void CallVexor(std::string_view text);
+    void quitNow();
+};

@@ -1,0 +1,255 @@
+#include "client/account/setting_view.h"
+
+#include "client/account/account_prox.h"
+#include "client/account/account_sys.h"
+#include "client/config/language_config.h"
+#include "client/config/text_config.h"
+#include "client/config/world_par_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_config.h"
+#include "client/core/game_data_porx.h"
+#include "client/core/helper.h"
+#include "client/core/music_manager.h"
+#include "client/guide/guide_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/net/gate_proxy.h"
+#include "client/shop/shop_proxy.h"
+#include "client/social/mail_sys.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "engine/base/utf.h"
+#include "engine/device/device.h"
+
+REGISTER_WINDOW(SettingView);
+
+static int renamePrice() { return WorldParconfigManager::Instance().GetValue(30004); }
+
+void SettingView::OnInit() {
+    PATCHABLE(SettingView::OnInit);
+    UIWindowBase::OnInit();
+    if (!mContentPane()) return;
+    SettingUI::UI_SettingUI& view = *mContentPane();
+    view.m_cover->onClick.set({this, &SettingView::Hide});
+    view.m_closeBtn->onClick.set({this, &SettingView::Hide});
+    view.m_languageCloseBtn->onClick.set({this, &SettingView::ShowSettingMianView});
+    view.m_changenameCloseBtn->onClick.set({this, &SettingView::ShowSettingMianView});
+    view.m_codeRewardCloseBtn->onClick.set({this, &SettingView::ShowSettingMianView});
+    view.m_language->m_btn->onClick.set({this, &SettingView::ClickChangeLanguage});
+    view.m_changeNameBtn->onClick.set({this, &SettingView::ClickChangeName});
+    view.m_nameInput->onChanged.set({this, &SettingView::NameInoutChange});
+    view.m_changeNameOkBtn->onClick.set({this, &SettingView::ClickChangeNameOkBtn});
+    view.m_codeRewardBtn->onClick.set({this, &SettingView::ClickCodeReward});
+    view.m_codeInput->onChanged.set({this, &SettingView::CodeInputChange});
+    view.m_codeRewardOkBtn->onClick.set({this, &SettingView::ClickCodeRewardOkBtn});
+    view.m_privacyPolicyBtn->onClick.set({this, &SettingView::OpenPrivacyPolicy});
+    view.m_loginOutBtn->onClick.set({this, &SettingView::OnLoginOutClick});
+    view.m_contactUsBtn->onClick.set([] { MailSys::inst().ShowFeedbackView(); });
+    view.m_sound->m_btn->onClick.set({this, &SettingView::SwitchSound});
+    view.m_music->m_btn->onClick.set({this, &SettingView::SwitchMusic});
+    view.m_energy->m_btn->onClick.set({this, &SettingView::SwitchEnergy});
+    view.m_version->setText("Version : " + engine::Device::appVersion());
+    view.m_luanguageList->itemRenderer = [this](int index, ui::Widget* item) { LanguegeItemRenderer(index, item); };
+    view.m_luanguageList->setVirtual();
+}
+
+void SettingView::AddListeners() {
+    PATCHABLE(SettingView::AddListeners);
+    UIWindowBase::AddListeners();
+    EventCtrl::inst().AddReplyListener(this, &SettingView::UserBindingRspd);
+}
+
+void SettingView::RemoveListeners() {
+    PATCHABLE(SettingView::RemoveListeners);
+    UIWindowBase::RemoveListeners();
+    EventCtrl::inst().RemoveReplyListener(this, &SettingView::UserBindingRspd);
+}
+
+void SettingView::OnShown() {
+    PATCHABLE(SettingView::OnShown);
+    UIWindowBase::OnShown();
+    if (!mContentPane()) return;
+    RefreshView();
+    UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
+}
+
+void SettingView::OnHide() {
+    PATCHABLE(SettingView::OnHide);
+    UIWindowBase::OnHide();
+    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+}
+
+void SettingView::RefreshView() {
+    PATCHABLE(SettingView::RefreshView);
+    SettingUI::UI_SettingUI& view = *mContentPane();
+    const gameData& player = gameDataPorx::inst()._data;
+    ShowSettingMianView();
+    view.m_idText->setVar("id", AccountProx::inst().getUId())->applyVars();
+    view.m_name->setText(player.nickName);
+    view.m_isFree->setSelectedIndex(player.canFreeName ? 1 : 0);
+    if (!player.canFreeName) {
+        const std::string gems = ShopProxy::inst().GetCurrencyUrl(E_CurrencyType::GEMS, 0);
+        view.m_changeNameOkBtn->setTitle(engine::format("<img src='{0}' width='64' height='64'/> {1}", gems,
+                                                        Helper::GetMoneyStr(renamePrice())));
+    }
+    view.m_changenamebtnstate->setSelectedIndex(player.canFreeName || player.gems >= renamePrice() ? 1 : 0);
+    view.m_codeRewardBtnInfo->setVisible(WorldParconfigManager::Instance().GetValue(12003) == 0);
+    SetItems();
+}
+
+void SettingView::ShowSettingMianView() {
+    PATCHABLE(SettingView::ShowSettingMianView);
+    mContentPane()->m_State->setSelectedIndex(Main);
+    // The tutorial has just led through the rename.
+    if (GuideSys::inst().m_CurGuideIndex == 17) Hide();
+}
+
+void SettingView::SetItems() {
+    PATCHABLE(SettingView::SetItems);
+    SettingUI::UI_SettingUI& view = *mContentPane();
+    const struct {
+        SettingUI::UI_settingItem* item;
+        int title;
+        bool on;
+    } switches[] = {{view.m_sound, 11004, MusicManager::inst().SoundOpen()},
+                    {view.m_music, 11005, MusicManager::inst().BgmOpen()},
+                    {view.m_energy, 11008, GameConfig::m_PowerOpen}};
+    for (const auto& one : switches) {
+        one.item->m_btnSizeCtr->setSelectedIndex(1);
+        one.item->m_itemTitleText->setText(UIHepler::GetString(one.title));
+        SetOn_Off(one.item, one.on);
+    }
+
+    const bool bound = AccountProx::inst().account.bindWeChat;
+    view.m_googlePlay->m_btnSizeCtr->setSelectedIndex(0);
+    view.m_googlePlay->m_itemTitleText->setText(UIHepler::GetString(11021));
+    view.m_googlePlay->m_ButtonColor->setSelectedIndex(bound ? 1 : 2);
+    view.m_googlePlay->m_BtnTitle->setText(UIHepler::GetString(bound ? 11009 : 11021));
+    view.m_bindRwardCtrl->setSelectedIndex(bound ? 0 : 1);
+    if (bound)
+        view.m_googlePlay->m_btn->onClick.clear();
+    else
+        view.m_googlePlay->m_btn->onClick.set({this, &SettingView::ClickConnectGooglePlay});
+
+    const languageconfig* language = languageconfigManager::Instance().GetConfig(GameConfig::LanguageId);
+    view.m_language->m_btnSizeCtr->setSelectedIndex(0);
+    view.m_language->m_itemTitleText->setText(UIHepler::GetString(11007));
+    view.m_language->m_ButtonColor->setSelectedIndex(0);
+    view.m_language->m_BtnTitle->setText(language ? language->language : "");
+}
+
+void SettingView::SetOn_Off(SettingUI::UI_settingItem* item, bool On) {
+    PATCHABLE(SettingView::SetOn_Off, item, On);
+    item->m_ButtonColor->setSelectedIndex(On ? 0 : 1);
+    item->m_BtnTitle->setText(UIHepler::GetString(On ? 11001 : 11002));
+}
+
+void SettingView::SwitchSound() {
+    PATCHABLE(SettingView::SwitchSound);
+    MusicManager& music = MusicManager::inst();
+    music.SetSoundOpen(!music.SoundOpen());
+    SetOn_Off(mContentPane()->m_sound, music.SoundOpen());
+}
+
+void SettingView::SwitchMusic() {
+    PATCHABLE(SettingView::SwitchMusic);
+    MusicManager& music = MusicManager::inst();
+    music.SetBgmOpen(!music.BgmOpen());
+    music.BGMPlay("EpicMenuFinal", 0.3f);
+    SetOn_Off(mContentPane()->m_music, music.BgmOpen());
+}
+
+void SettingView::SwitchEnergy() {
+    PATCHABLE(SettingView::SwitchEnergy);
+    GameConfig::m_PowerOpen = !GameConfig::m_PowerOpen;
+    SetOn_Off(mContentPane()->m_energy, GameConfig::m_PowerOpen);
+}
+
+void SettingView::ClickConnectGooglePlay() {
+    PATCHABLE(SettingView::ClickConnectGooglePlay);
+    AccountSys::inst().ShowBindView();
+}
+
+void SettingView::ClickChangeLanguage() {
+    PATCHABLE(SettingView::ClickChangeLanguage);
+    mContentPane()->m_State->setSelectedIndex(Languages);
+    const size_t count = languageconfigManager::Instance().GetAllConfig().size();
+    mContentPane()->m_luanguageList->setNumItems(static_cast<int>(count));
+}
+
+void SettingView::LanguegeItemRenderer(int index, ui::Widget* item) {
+    PATCHABLE(SettingView::LanguegeItemRenderer, index, item);
+    const languageconfig* language = languageconfigManager::Instance().GetAllConfig()[static_cast<size_t>(index)];
+    auto* row = dynamic_cast<SettingUI::UI_languageItem*>(item);
+    row->m_title->setText(language->language);
+    row->m_select->setSelectedIndex(language->id == GameConfig::LanguageId ? 1 : 0);
+    row->onClick.set([id = language->id] { SystemLanguageConfigManager::Instance().ChangeLanguage(id); });
+}
+
+void SettingView::ClickChangeName() {
+    PATCHABLE(SettingView::ClickChangeName);
+    mContentPane()->m_State->setSelectedIndex(Rename);
+    NameInoutChange();
+    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+}
+
+void SettingView::OpenChangeNameUI() {
+    PATCHABLE(SettingView::OpenChangeNameUI);
+    ClickChangeName();
+}
+
+void SettingView::NameInoutChange() {
+    PATCHABLE(SettingView::NameInoutChange);
+    constexpr int shortest = 2, longest = 12;
+    SettingUI::UI_SettingUI& view = *mContentPane();
+    const std::string name = view.m_nameInput->text();
+    const int length = engine::utf16Length(name);
+    const bool fits = length >= shortest && length <= longest;
+    const bool affordable = view.m_isFree->selectedIndex() == 1 || gameDataPorx::inst()._data.gems >= renamePrice();
+    view.m_changeNageState->setSelectedIndex(fits ? 1 : 0);
+    view.m_changenamebtnstate->setSelectedIndex(fits && affordable ? 1 : 0);
+    const std::string masked = ForbiddenConfigManager::Instance().GetGuildSensitiveContent(name);
+    if (fits && !masked.empty()) view.m_nameInput->setText(masked);
+}
+
+void SettingView::ClickChangeNameOkBtn() {
+    PATCHABLE(SettingView::ClickChangeNameOkBtn);
+    const std::string name = mContentPane()->m_nameInput->text();
+    if (ForbiddenConfigManager::Instance().GetSensitiveContent(name) || name.find('*') != std::string::npos)
+        return FloatTipsController::inst().ShowTips(UIHepler::GetString(93001));
+    if (name != gameDataPorx::inst()._data.nickName) BattleMainSys::inst().UserChangeName(name);
+}
+
+void SettingView::ClickCodeReward() {
+    PATCHABLE(SettingView::ClickCodeReward);
+    mContentPane()->m_State->setSelectedIndex(GiftCode);
+}
+
+void SettingView::CodeInputChange() {
+    PATCHABLE(SettingView::CodeInputChange);
+    mContentPane()->m_codeInputtipCon->setSelectedIndex(mContentPane()->m_codeInput->text().empty() ? 0 : 1);
+}
+
+void SettingView::ClickCodeRewardOkBtn() {
+    PATCHABLE(SettingView::ClickCodeRewardOkBtn);
+    const std::string code = mContentPane()->m_codeInput->text();
+    if (!code.empty()) BattleMainSys::inst().CodeRewardRqst(code);
+}
+
+void SettingView::OpenPrivacyPolicy() {
+    PATCHABLE(SettingView::OpenPrivacyPolicy);
+    const std::string& address = GateProxy::inst().data.privateProtocol;
+    if (!address.empty()) engine::Device::openAddress(address);
+}
+
+void SettingView::OnLoginOutClick() {
+    PATCHABLE(SettingView::OnLoginOutClick);
+    SDKManager::inst().SDKLogOut();
+}
+
+void SettingView::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
+    PATCHABLE(SettingView::UserBindingRspd, reply);
+    if (reply.errorCode == 0) RefreshView();
+}

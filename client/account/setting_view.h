@@ -1,0 +1,42 @@
+#pragma once
+
+#include "client/account/messages.h"
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/SettingUI/UI_SettingUI.h"
+
+// The settings: switches, language, account binding, rename, gift code, log-out; four pages on one content.
+class SettingView : public UIWindowBase<SettingUI::UI_SettingUI> {
+  public:
+    SettingView() { CloseOnEscape(); }
+    void RefreshView();
+    void OpenChangeNameUI();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override;
+    void RemoveListeners() override;
+    void OnShown() override;
+    void OnHide() override;
+
+  private:
+    enum Page { Main, Languages, Rename, GiftCode };
+
+    void ShowSettingMianView();
+    void SetItems();
+    void SetOn_Off(SettingUI::UI_settingItem* item, bool On);
+    void SwitchSound();
+    void SwitchMusic();
+    void SwitchEnergy();
+    void ClickConnectGooglePlay();
+    void ClickChangeLanguage();
+    void LanguegeItemRenderer(int index, ui::Widget* item);
+    void ClickChangeName();
+    void NameInoutChange();
+    void ClickChangeNameOkBtn();
+    void ClickCodeReward();
+    void CodeInputChange();
+    void ClickCodeRewardOkBtn();
+    void OpenPrivacyPolicy();
+    void OnLoginOutClick();
+    void UserBindingRspd(const GC_User_Binding_Rspd& reply);
+};

@@ -1,0 +1,40 @@
+#include "client/app/client.h"
+
+#include "client/account/sdk_manager.h"
+#include "client/app/game_manager.h"
+#include "engine/base/loop.h"
+#include "engine/device/device.h"
+#include "engine/device/native_sdk.h"
+#include "engine/scene/node.h"
+#include "engine/scene/routine.h"
+#include "engine/toolkit/root.h"
+
+using namespace engine;
+
+bool Client::start(const ClientOptions& options) {
+    if (!Device::open({"Halfboard", options.width, options.height, options.offScreen})) return false;
+    m_started = true;
+    ui::Root::start();
+    Device::closing().add([] { Loop::quit(); });
+
+    // The entry object wakes once its settings stand.
+    Node* entry = Node::create("GameManager");
+    entry->setActive(false);
+    GameManager* game = entry->add<GameManager>();
+    game->gateServer = options.gate;
+    game->LOG_ENABLED = options.log;
+    game->OpenGMInput = options.debugInput;
+    Node::create("SDKManager")->add<SDKManager>();
+    NativeSdk::start();
+    entry->setActive(true);
+    return true;
+}
+
+Client::~Client() {
+    if (!m_started) return;
+    stopAllRoutines();
+    ui::Root::end();
+    Node::destroyAll();
+    Object::releaseDestroyed();
+    Device::close();
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+
+struct ClientOptions {
+    std::string gate = "http://127.0.0.1:8620/gate";
+    int width = 540, height = 960;
+    bool offScreen = false;
+    bool log = false;         // information lines too
+    bool debugInput = false;  // shows the field for debug commands
+};
+
+// The whole client in one object: opens the screen, starts the native side and the entry object, and takes all down again.
+// The frame loop is its owner's.
+class Client {
+  public:
+    bool start(const ClientOptions& options);
+    ~Client();
+
+  private:
+    bool m_started = false;
+};

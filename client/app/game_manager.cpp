@@ -1,0 +1,183 @@
+#include "client/app/game_manager.h"
+
+#include <algorithm>
+
+#include "client/account/account_prox.h"
+#include "client/account/account_sys.h"
+#include "client/account/sdk_manager.h"
+#include "client/config/language_config.h"
+#include "client/config/shop_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_config.h"
+#include "client/core/game_event_type.h"
+#include "client/core/game_timer.h"
+#include "client/core/logger.h"
+#include "client/core/player_prefs.h"
+#include "client/core/system_registry.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/net/gate_proxy.h"
+#include "client/net/net_manager.h"
+#include "client/resources/game_hot_fix_proxy.h"
+#include "client/resources/hot_update_proxy.h"
+#include "client/resources/ui_package_manager.h"
+#include "client/ui/loading_sys.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/device/device.h"
+#include "engine/files/files.h"
+#include "engine/render/text.h"
+
+using namespace engine;
+
+void GameManager::awake() {
+    SingletonMono::awake();
+    Device::setVerticalSync(false);
+    FitResolution();
+    initGame();
+    Logger::ENABLED = LOG_ENABLED;
+}
+
+void GameManager::FitResolution() {
+    const int width = Device::screenWidth(), height = Device::screenHeight();
+    if (width <= GameConfig::uiDesignWitch || height <= GameConfig::uiDesignHeight) return;
+    const float factor = std::min(static_cast<float>(GameConfig::uiDesignWitch) / static_cast<float>(width),
+                                  static_cast<float>(GameConfig::uiDesignHeight) / static_cast<float>(height));
+    Device::setResolution(static_cast<int>(static_cast<float>(width) * factor),
+                          static_cast<int>(static_cast<float>(height) * factor));
+    Logger::LogFormat("({0},{1})", width, height);
+}
+
+void GameManager::initGame() {
+    SetGameServerVersion();
+    SetNetWorke(gateServer);
+    NetManager::inst().MessageHandler = {this, &GameManager::messageHandler};
+    GameConfig::UpdateVersion = Preferences::getInt("UpdateVersion");
+    Device::setNeverSleep(true);
+    SystemRegistry::inst().InitGame();
+    SetGameConfig();
+    UIPackageManager::inst().AddHotUpdatePackage();
+}
+
+void GameManager::SetGameServerVersion() {
+    GameConfig::ServerVersion = PlayerPrefsUtil::GetStringPlayerPrefs(E_PlayerPrefs::SV).value_or("");
+    if (!GameConfig::ServerVersion.empty() || Preferences::getText("userID").value_or("").empty()) return;
+    PlayerPrefsUtil::SetStringPlayerPrefs(E_PlayerPrefs::SV, "none");
+    GameConfig::ServerVersion = "none";
+}
+
+void GameManager::SetGameConfig() {
+    Device::setTargetFrameRate(60);
+    GameConfig::GameStartCount = Preferences::getInt("GameStartCount") + 1;
+    Preferences::setInt("GameStartCount", GameConfig::GameStartCount);
+    GameConfig::LanguageId = Preferences::getInt("GameLanguage", GameConfig::DefaultLanguageId);
+    GameConfig::m_PowerOpen = true;
+    PvpDataProxy::inst().m_ShowEmo = Preferences::getInt("showemo") != 1;
+    GameConfig::m_IsGuide = true;
+    GameConfig::m_IsAIBattle = false;
+    GameConfig::m_OpenGMInput = OpenGMInput;
+    GameConfig::m_IsAssetBundle = isAssetBundle;
+}
+
+void GameManager::SetNetWorke(const std::string& gameServerUrl) {
+    if (!gameServerUrl.empty()) currentServerUrl = gameServerUrl;
+    if (currentServerUrl.empty()) return;
+    NetManager::inst().httpServerURL =
+        currentServerUrl + "?v=" + Device::appVersion() + "&sv=" + GameConfig::ServerVersion;
+    Log::info("update sever : " + NetManager::inst().httpServerURL);
+}
+
+void GameManager::start() {
+    CheckDefaultLanguage();
+    StartGame();
+    GameTimerManager::inst().AddTimer(TimerItem(1001, 1, {this, &GameManager::KeepTime}, -1));
+}
+
+void GameManager::KeepTime() { EventCtrl::inst().TriggerEvent(GameEventType::TIME_KEEPING_SECOND_EVENT); }
+
+void GameManager::CheckDefaultLanguage() {
+    if (GameConfig::GameStartCount != 1) return;
+    const std::string name = Device::systemLanguage();
+    Log::info("systemLangua = " + name);
+    const int id = SystemLanguageConfigManager::Instance().GetCurrLanguageId(name);
+    if (id == -1) return;
+    Preferences::setInt("GameLanguage", id);
+    GameConfig::LanguageId = id;
+}
+
+void GameManager::StartGame() {
+    LoadLanguageFountFile();
+    LoadingSys::inst().ShowLoadingView();
+    m_start.stop();
+    m_start = startRoutine(startGame(), "startGame");
+}
+
+void GameManager::LoadLanguageFountFile() {
+    switch (GameConfig::LanguageId) {
+        case 10001: Fonts::setDefault("FZLTZCHJW"); break;
+        case 10003: Fonts::setDefault("SourceHanSansTWHK-Bold"); break;
+        default: Fonts::setDefault("Meltrose"); break;
+    }
+}
+
+Routine GameManager::startGame() {
+    co_await Seconds(1);
+    while (!SDKManager::inst().isInit) co_await Seconds(1);
+    if (!GateProxy::inst().isFirstGate) GateProxy::inst().GateRqst();
+    co_await Seconds(1);
+
+    const auto ready = [] {
+        return (HotUpdateProxy::inst().updateEnd || GameHotFixProxy::inst().hotFix) && GateProxy::inst().isFirstGate;
+    };
+    while (!ready()) co_await Seconds(1);
+    GameConfig::m_PolicyLogin = true;
+    LoadingSys::inst().SetLoadingValue(6, false);
+    UIPackageManager::inst().LoadUIExXML();
+    UIPackageManager::inst().AddPackages();
+    LoadingSys::inst().SetLoadingValue(50, true);
+    co_await Seconds(0.3);
+
+    // The heaviest window of the lobby is built while the player waits anyway.
+    if (ui::Window* shop = uiWindowManager::inst().GetWindow("ShopView")) shop->Init();
+    co_await Seconds(0.1);
+
+    LoadingSys::inst().SetLoadingValue(100, true);
+    const std::vector<std::string>& products = ShopConfigManager::Instance().skuIdList;
+    if (!products.empty()) SDKManager::inst().FindAllProductPrice(products);
+    AccountSys::inst().startLogin();
+    co_await Until([] { return AccountProx::inst().haveplayerAccount() && !GameConfig::m_PolicyLogin; });
+    co_await Seconds(0.2);
+
+    BattleMainSys::inst().ShowBattleMianView();
+    uiWindowManager::inst().HideWindow("LoadingView", false);
+    uiWindowManager::inst().ShowWindow("MainView");
+    co_await NextFrame();
+    UIPackageManager::inst().UnloadUIPackageByName("LoadingUI");
+}
+
+void GameManager::SetAssetUrl(const std::string& assetUrl) {
+    AssetUrl = assetUrl;
+    CheckGameFile();
+}
+
+void GameManager::CheckGameFile() {
+    UIPackageManager::inst().LoadUIExXML();
+    HotUpdateProxy::inst().HotUpdateEnd();
+    LoadingSys::inst().ShowLoadingView();
+    LoadingSys::inst().SetLoadingValue(100, true);
+}
+
+void GameManager::messageHandler(const HttpMsgRspdBase& msg) { EventCtrl::inst().ServerRspd(msg); }
+
+void GameManager::update() {
+    SystemRegistry::inst().OnUpdate();
+    NetManager::inst().NetUpdate();
+    EscapeGame();
+}
+
+void GameManager::EscapeGame() {
+    // While a field is edited the A key writes a letter.
+    const bool back = Device::wentDown(Key::Escape) || (Device::wentDown(Key::A) && !Device::isTyping());
+    if (back && !EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE)) QuitGame();
+}
+
+void GameManager::QuitGame() { SDKManager::inst().SDKExitGame(); }

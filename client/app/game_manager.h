@@ -1,0 +1,50 @@
+#pragma once
+
+#include <string>
+
+#include "client/core/singleton.h"
+
+class HttpMsgRspdBase;
+
+// The entry object: sets up screen, settings, network and all features when it wakes, leads the player from the loading
+// screen through the login into the lobby, and drives registry, network and back key every frame.
+class GameManager : public SingletonMono<GameManager> {
+  public:
+    // Settings of the build; main() fills them before the object wakes.
+    std::string gateServer;
+    std::string AssetUrl;
+    bool OpenGMInput = false;
+    bool LOG_ENABLED = false;
+    bool SaveLog = false;
+    bool isAssetBundle = false;
+    bool isHotFixLua = false;
+
+    // The game server's address of all later requests; an empty one keeps the address and takes over what else changed.
+    void SetNetWorke(const std::string& gameServerUrl);
+    // The gate has named the resource server.
+    void SetAssetUrl(const std::string& assetUrl);
+    // Shows the loading screen and begins the way into the lobby; again after every log-out.
+    void StartGame();
+    static void QuitGame();
+
+  protected:
+    void awake() override;
+    void start() override;
+    void update() override;
+
+  private:
+    void FitResolution();
+    void initGame();
+    void SetGameServerVersion();
+    void SetGameConfig();
+    void CheckDefaultLanguage();
+    void LoadLanguageFountFile();
+    void CheckGameFile();
+    void EscapeGame();
+    void KeepTime();
+    void messageHandler(const HttpMsgRspdBase& msg);
+    engine::Routine startGame();
+
+    std::string currentServerUrl;
+    engine::RoutineHandle m_start;
+};

@@ -1,0 +1,128 @@
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <memory>
+#include <span>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+// How a cell becomes a field. Numbers are decimal integers, lists are split at ':'. An empty or missing cell leaves the
+// field as it is.
+struct Column {
+    enum Kind { Int, Text, IntList, TextList };
+
+    const char* header;
+    Kind kind;
+    size_t offset;
+};
+
+template <class T>
+constexpr Column::Kind columnKind() {
+    if constexpr (std::is_same_v<T, std::string>) return Column::Text;
+    if constexpr (std::is_same_v<T, std::vector<int>>) return Column::IntList;
+    if constexpr (std::is_same_v<T, std::vector<std::string>>) return Column::TextList;
+    static_assert(sizeof(T) == sizeof(int) || !std::is_integral_v<T>);
+    return Column::Int;
+}
+
+// Inside a row: its columns by their exact header texts, the key first.
+#define COLUMNS(Type, ...)                             \
+    using Row = Type;                                  \
+    static std::span<const Column> columns() {         \
+        static constexpr Column all[] = {__VA_ARGS__}; \
+        return all;                                    \
+    }
+#define COLUMN(header, field) \
+    { header, columnKind<std::remove_reference_t<decltype((std::declval<Row&>().field))>>(), offsetof(Row, field) }
+
+// One design table: its rows by key, and the MD5 of the text they came from, by which the server knows whether it has a
+// newer one.
+class CsvConfigManagerBase {
+  public:
+    std::string md5;
+
+    virtual ~CsvConfigManagerBase() = default;
+    // Reads the table again: the server's saved copy if there is one, else the built-in one. What can't be read is
+    // logged with file, row and column, and the table stays as it was.
+    void InitCSVConfig();
+    // Replaces the rows by those of a text. Throws std::runtime_error with row and column, and changes nothing then.
+    virtual void ReadText(const std::string& text) = 0;
+    // Whether a text could be read; the reason if not.
+    virtual bool CheckText(const std::string& text, std::string& fault) const = 0;
+    virtual const char* TableName() const = 0;
+};
+
+// Fills one row object after another from a table's text; `add` makes the object to fill.
+void readRows(const std::string& text, std::span<const Column> columns, const std::function<void*()>& add);
+
+// The table of one row class; `Manager` is the class that derives from this and names the file in CONFIG_NAME.
+template <class Manager, class Row>
+class ConfigManager : public CsvConfigManagerBase {
+  public:
+    using RowType = Row;
+
+    static Manager& Instance() {
+        static Manager* instance = nullptr;
+        if (!instance) {
+            instance = new Manager;
+            instance->InitCSVConfig();
+        }
+        return *instance;
+    }
+
+    // Null without such a row. Rows stay valid when the table is read again, with their old values.
+    const Row* GetConfig(int key) const {
+        const auto found = m_byKey.find(key);
+        return found == m_byKey.end() ? nullptr : found->second;
+    }
+    // In the order of the file.
+    const std::vector<const Row*>& GetAllConfig() const { return m_all; }
+
+    void ReadText(const std::string& text) override {
+        auto rows = std::make_unique<std::vector<std::unique_ptr<Row>>>();
+        readRows(text, Row::columns(), [&] { return rows->emplace_back(std::make_unique<Row>()).get(); });
+        std::unordered_map<int, const Row*> byKey;
+        std::vector<const Row*> all;
+        for (const std::unique_ptr<Row>& row : *rows) {
+            const int key = keyOf(*row);
+            if (key < 1) continue;
+            if (!byKey.emplace(key, row.get()).second)
+                throw std::runtime_error("key " + std::to_string(key) + " stands twice");
+            all.push_back(row.get());
+        }
+        m_byKey = std::move(byKey);
+        m_all = std::move(all);
+        m_kept.push_back(std::move(rows));
+        Loaded();
+    }
+    bool CheckText(const std::string& text, std::string& fault) const override {
+        try {
+            Manager scratch;
+            scratch.ReadText(text);
+            return true;
+        } catch (const std::exception& error) {
+            fault = error.what();
+            return false;
+        }
+    }
+    const char* TableName() const override { return Manager::CONFIG_NAME; }
+
+  protected:
+    // Builds further look-ups after the rows have changed.
+    virtual void Loaded() {}
+
+  private:
+    static int keyOf(const Row& row) {
+        return *reinterpret_cast<const int*>(reinterpret_cast<const char*>(&row) + Row::columns()[0].offset);
+    }
+
+    std::unordered_map<int, const Row*> m_byKey;
+    std::vector<const Row*> m_all;
+    std::vector<std::unique_ptr<std::vector<std::unique_ptr<Row>>>> m_kept;  // old ones too: others may hold their rows
+};

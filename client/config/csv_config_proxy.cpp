@@ -1,0 +1,154 @@
+#include "client/config/csv_config_proxy.h"
+
+#include "client/config/csv_helper.h"
+#include "client/config/event_config.h"
+#include "client/config/guide_config.h"
+#include "client/config/hero_config.h"
+#include "client/config/item_config.h"
+#include "client/config/language_config.h"
+#include "client/config/rank_config.h"
+#include "client/config/skill_config.h"
+#include "client/config/string_config.h"
+#include "client/config/task_config.h"
+#include "client/config/text_config.h"
+#include "client/config/world_par_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/file_utils.h"
+#include "client/core/game_event_type.h"
+#include "client/net/messages.h"
+#include "engine/base/hash.h"
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+
+using engine::Log;
+
+void CsvConfigProxy::init() {
+    initAllCSVConfig();
+}
+
+void CsvConfigProxy::initAllCSVConfig() {
+    CsvConfigManagerBase* const all[] = {&AchieveconfigManager::Instance(),
+                                         &BadgeconfigManager::Instance(),
+                                         &BaseconfigManager::Instance(),
+                                         &BuffconfigManager::Instance(),
+                                         &ChestconfigManager::Instance(),
+                                         &ForbiddenConfigManager::Instance(),
+                                         &giftconfigManager::Instance(),
+                                         &gloryroadconfigManager::Instance(),
+                                         &GoldCarconfigManager::Instance(),
+                                         &GuideBoardConfigManager::Instance(),
+                                         &GuideconfigManager::Instance(),
+                                         &HeadPortraitConfigManager::Instance(),
+                                         &HeroconfigManager::Instance(),
+                                         &ItemconfigManager::Instance(),
+                                         &languageconfigManager::Instance(),
+                                         &LevelUpconfigManager::Instance(),
+                                         &RankconfigManager::Instance(),
+                                         &ShopConfigManager::Instance(),
+                                         &SkillInfoConfigManager::Instance(),
+                                         &stringTableconfigManager::Instance(),
+                                         &SystemLanguageConfigManager::Instance(),
+                                         &TalentConfigManager::Instance(),
+                                         &TaskconfigManager::Instance(),
+                                         &tipsconfigManager::Instance(),
+                                         &translationconfigManager::Instance(),
+                                         &ExpeditionLevelUpConfigManager::Instance(),
+                                         &ExpeditionRewardConfigManager::Instance(),
+                                         &EventsBannerConfigManager::Instance(),
+                                         &EventsConfigManger::Instance(),
+                                         &TrialConfigManager::Instance(),
+                                         &ActivityGiftConfigManager::Instance(),
+                                         &ActivityTaskConfigManager::Instance()};
+    for (CsvConfigManagerBase* table : all) csvDict[table->TableName()] = table;
+    AddLanguages();
+    for (const std::unique_ptr<CsvConfigManagerBase>& language : m_languages) language->InitCSVConfig();
+}
+
+// A text table for each language that has none yet; it is still to be read.
+void CsvConfigProxy::AddLanguages() {
+    for (const languageconfig* row : languageconfigManager::Instance().GetAllConfig()) {
+        const std::string name = row->patch + "_str_mobile";
+        if (csvDict.contains(name)) continue;
+        m_languages.push_back(std::make_unique<StrConfigManager>(name));
+        csvDict[name] = m_languages.back().get();
+        ++m_generation;
+    }
+}
+
+void CsvConfigProxy::AddListeners() {
+    EventCtrl::inst().AddReplyListener(this, &CsvConfigProxy::pingRspd);
+    EventCtrl::inst().AddReplyListener(this, &CsvConfigProxy::LoadCsvRspd);
+}
+
+void CsvConfigProxy::RemoveListeners() {
+    EventCtrl::inst().RemoveReplyListener(this, &CsvConfigProxy::pingRspd);
+    EventCtrl::inst().RemoveReplyListener(this, &CsvConfigProxy::LoadCsvRspd);
+}
+
+CsvConfigManagerBase* CsvConfigProxy::GetCfgManangerByName(const std::string& name) const {
+    const auto found = csvDict.find(name);
+    return found == csvDict.end() ? nullptr : found->second;
+}
+
+std::vector<std::string> CsvConfigProxy::TableNames() const {
+    std::vector<std::string> names;
+    for (const auto& [name, table] : csvDict) names.push_back(name);
+    return names;
+}
+
+void CsvConfigProxy::ReloadCsvFile(const std::string& name) {
+    CsvConfigManagerBase* table = GetCfgManangerByName(name);
+    if (!table) return;
+    table->InitCSVConfig();
+    ++m_generation;
+}
+
+void CsvConfigProxy::pingRspd(const GC_Ping_Rspd& reply) {
+    if (reply.errorCode == 0) UpdateConfig(reply.configList);
+}
+
+void CsvConfigProxy::UpdateConfig(const std::vector<ConfigFile>& list) {
+    updateFlieList.clear();
+    for (const ConfigFile& file : list) {
+        const CsvConfigManagerBase* known = GetCfgManangerByName(file.fileName);
+        if (!known || known->md5 != file.fileMd5) updateFlieList.push_back(file.fileName);
+    }
+    if (updateFlieList.empty())
+        EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CSV_UPDATE);
+    else
+        UpdateCsvRqst();
+}
+
+void CsvConfigProxy::UpdateCsvRqst() {
+    auto* request = new CG_Load_Csv_Rqst;
+    for (const std::string& name : updateFlieList)
+        request->fileNameList += (request->fileNameList.empty() ? "" : "|") + name;
+    request->Send(0);
+}
+
+void CsvConfigProxy::LoadCsvRspd(const GC_Load_Csv_Rspd& reply) {
+    if (reply.errorCode != 0) return;
+    for (const ConfigFileContent& file : reply.fileContentList) {
+        // A broken table costs only itself: what is loaded stays.
+        try {
+            SaveServerConfig(file.fileName, file.fileContent);
+        } catch (const std::exception& error) {
+            Log::warning("table " + file.fileName + " from the server was refused: " + error.what());
+        }
+    }
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CSV_UPDATE);
+}
+
+void CsvConfigProxy::SaveServerConfig(const std::string& fileName, const std::string& fileContent) {
+    const auto content = engine::fromBase64(fileContent);
+    if (!content) throw std::runtime_error("no Base64");
+    if (fileName == "worldpar_mobile") return WorldParconfigManager::Instance().InitConfigByStr(*content);
+    if (!engine::Files::isSafeName(fileName)) throw std::runtime_error("no file name");
+
+    CsvConfigManagerBase* known = GetCfgManangerByName(fileName);
+    std::string fault;
+    if (known && !known->CheckText(*content, fault)) throw std::runtime_error(fault);
+    FileUtils::saveFileCheckDir(*content, CSVHelper::SavedPath(fileName));
+    ReloadCsvFile(fileName);
+    if (fileName == "language_mobile") AddLanguages();
+}

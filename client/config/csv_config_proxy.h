@@ -1,0 +1,47 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "client/config/messages.h"
+#include "client/core/system_registry.h"
+
+class CsvConfigManagerBase;
+struct GC_Ping_Rspd;
+
+// Keeps all design tables by name and brings them up to date: the ping reply lists the server's tables, those that
+// differ are asked for, saved and read anew; then the login may go on.
+class CsvConfigProxy : public Singleton<CsvConfigProxy>, public IModleProx {
+  public:
+    void OnEnter() override { AddListeners(); }
+    void OnExit() override { RemoveListeners(); }
+
+    // Null for an unknown name.
+    CsvConfigManagerBase* GetCfgManangerByName(const std::string& name) const;
+    std::vector<std::string> TableNames() const;
+    void ReloadCsvFile(const std::string& name);
+    void UpdateConfig(const std::vector<ConfigFile>& list);
+    // Grows whenever a table was read anew or added.
+    int generation() const { return m_generation; }
+
+  protected:
+    void init() override;
+
+  private:
+    void AddListeners();
+    void RemoveListeners();
+    void initAllCSVConfig();
+    void AddLanguages();
+    void pingRspd(const GC_Ping_Rspd& reply);
+    void LoadCsvRspd(const GC_Load_Csv_Rspd& reply);
+    void UpdateCsvRqst();
+    void SaveServerConfig(const std::string& fileName, const std::string& fileContent);
+
+    std::map<std::string, CsvConfigManagerBase*> csvDict;
+    std::vector<std::unique_ptr<CsvConfigManagerBase>> m_languages;
+    std::vector<std::string> updateFlieList;
+    int m_generation = 0;
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Where a table's text comes from, and the braces grammar for arrays inside a cell that scripts use.
+struct CSVHelper {
+    // Saved copies from the server; they win over the built-in tables.
+    static std::string NewConfigPath();
+    static std::string SavedPath(std::string_view table) { return NewConfigPath() + std::string(table) + ".csv"; }
+
+    // "{1;{2;3};4}" is 1, {2;3} and 4. Throws std::runtime_error for a broken one; a text without braces is no array.
+    static std::vector<std::string> ConvertToArrayData(std::string_view text);
+    static std::vector<int> ArrayDataConvertToInt(const std::vector<std::string>& elements);
+    static std::vector<float> ArrayDataConvertToFloat(const std::vector<std::string>& elements);
+};

@@ -1,0 +1,62 @@
+#include "client/config/language_config.h"
+
+#include "client/account/account_sys.h"
+#include "client/config/csv_config_proxy.h"
+#include "client/core/game_config.h"
+#include "client/resources/ui_package_manager.h"
+#include "engine/files/files.h"
+
+std::string languageconfigManager::GetLanguagePath(int id) const {
+    const languageconfig* row = GetConfig(id);
+    return row ? row->patch : "";
+}
+
+std::string languageconfigManager::GetLanguageCfgNameById(int id) const {
+    const languageconfig* row = GetConfig(id);
+    return row ? row->patch + "_str_mobile" : "";
+}
+
+SystemLanguageConfigManager& SystemLanguageConfigManager::Instance() {
+    static SystemLanguageConfigManager* instance = nullptr;
+    if (!instance) {
+        instance = new SystemLanguageConfigManager;
+        instance->InitCSVConfig();
+    }
+    return *instance;
+}
+
+int SystemLanguageConfigManager::GetCurrLanguageId(const std::string& name) const {
+    for (const std::unique_ptr<SystemLanguageConfig>& row : cfgList)
+        if (row->language == name) return row->languageID;
+    return -1;
+}
+
+static std::vector<std::unique_ptr<SystemLanguageConfig>> readLanguages(const std::string& text) {
+    std::vector<std::unique_ptr<SystemLanguageConfig>> rows;
+    readRows(text, SystemLanguageConfig::columns(),
+             [&] { return rows.emplace_back(std::make_unique<SystemLanguageConfig>()).get(); });
+    std::erase_if(rows, [](const auto& row) { return row->language.empty(); });
+    return rows;
+}
+
+void SystemLanguageConfigManager::ReadText(const std::string& text) {
+    cfgList = readLanguages(text);
+}
+
+bool SystemLanguageConfigManager::CheckText(const std::string& text, std::string& fault) const {
+    try {
+        readLanguages(text);
+        return true;
+    } catch (const std::exception& error) {
+        fault = error.what();
+        return false;
+    }
+}
+
+void SystemLanguageConfigManager::ChangeLanguage(int languageId) {
+    GameConfig::LanguageId = languageId;
+    engine::Preferences::setInt("GameLanguage", languageId);
+    CsvConfigProxy::inst().ReloadCsvFile(languageconfigManager::Instance().GetLanguageCfgNameById(languageId));
+    UIPackageManager::inst().LoadUIExXML();
+    AccountSys::inst().LogOut();
+}

@@ -1,0 +1,71 @@
+#include "client/config/string_config.h"
+
+#include "client/config/csv_config_proxy.h"
+#include "client/config/language_config.h"
+#include "client/core/game_config.h"
+
+// Line breaks are written as \n in the table.
+static std::string withLineBreaks(std::string text) {
+    for (size_t at = 0; (at = text.find("\\n", at)) != std::string::npos; ++at) text.replace(at, 2, "\n");
+    return text;
+}
+
+std::string stringTableconfigManager::GetString(int id) const {
+    const StringTableConfig* row = GetConfig(id);
+    return row ? StrConfigManager::Translate(withLineBreaks(row->val)) : std::to_string(id);
+}
+
+const std::string& StrConfigManager::GetString(const std::string& key) const {
+    const auto found = cfgList.find(key);
+    return found == cfgList.end() ? key : found->second;
+}
+
+std::string StrConfigManager::Translate(std::string_view text) {
+    // The table of the current language, looked up again only when the language or the tables change.
+    static const StrConfigManager* table = nullptr;
+    static int language = 0, generation = -1;
+    const CsvConfigProxy& proxy = CsvConfigProxy::inst();
+    if (language != GameConfig::LanguageId || generation != proxy.generation()) {
+        language = GameConfig::LanguageId;
+        generation = proxy.generation();
+        table = dynamic_cast<const StrConfigManager*>(
+            proxy.GetCfgManangerByName(languageconfigManager::Instance().GetLanguageCfgNameById(language)));
+    }
+    std::string key(text);
+    return table ? table->GetString(key) : key;
+}
+
+namespace {
+struct StrConfig {
+    std::string key;
+    std::string value;
+
+    COLUMNS(StrConfig, COLUMN("key", key), COLUMN("value", value))
+};
+}  // namespace
+
+static std::unordered_map<std::string, std::string> readTranslations(const std::string& text) {
+    std::vector<std::unique_ptr<StrConfig>> rows;
+    readRows(text, StrConfig::columns(), [&] { return rows.emplace_back(std::make_unique<StrConfig>()).get(); });
+    std::unordered_map<std::string, std::string> translations;
+    for (const std::unique_ptr<StrConfig>& row : rows) {
+        if (row->key.empty()) continue;
+        if (!translations.emplace(withLineBreaks(row->key), withLineBreaks(row->value)).second)
+            throw std::runtime_error("text \"" + row->key + "\" stands twice");
+    }
+    return translations;
+}
+
+void StrConfigManager::ReadText(const std::string& text) {
+    cfgList = readTranslations(text);
+}
+
+bool StrConfigManager::CheckText(const std::string& text, std::string& fault) const {
+    try {
+        readTranslations(text);
+        return true;
+    } catch (const std::exception& error) {
+        fault = error.what();
+        return false;
+    }
+}

@@ -1,0 +1,42 @@
+#include "client/config/world_par_config.h"
+
+#include "client/core/logger.h"
+
+WorldParconfigManager& WorldParconfigManager::Instance() {
+    static WorldParconfigManager* instance = new WorldParconfigManager;
+    return *instance;
+}
+
+int WorldParconfigManager::GetValue(int id) const {
+    if (const WorldParconfig* row = GetConfig(id)) return row->val;
+    engine::Log::info("worldpar 没有key = " + std::to_string(id));
+    return 0;
+}
+
+const WorldParconfig* WorldParconfigManager::GetConfig(int id) const {
+    const auto found = cfgList.find(id);
+    return found == cfgList.end() ? nullptr : &found->second;
+}
+
+void WorldParconfigManager::InitConfigByStr(const std::string& text) {
+    std::vector<std::unique_ptr<WorldParconfig>> rows;
+    readRows(text, WorldParconfig::columns(),
+             [&] { return rows.emplace_back(std::make_unique<WorldParconfig>()).get(); });
+    std::unordered_map<int, WorldParconfig> values;
+    for (const std::unique_ptr<WorldParconfig>& row : rows)
+        if (row->ID > 0 && !values.emplace(row->ID, *row).second)
+            throw std::runtime_error("key " + std::to_string(row->ID) + " stands twice");
+    cfgList = std::move(values);
+}
+
+void WorldParconfigManager::UpdateWorldValue(const std::vector<WorldParItem>& items) {
+    for (const WorldParItem& item : items) {
+        const auto [row, isNew] = cfgList.try_emplace(item.id, WorldParconfig{item.id, item.value, {}});
+        if (isNew) {
+            Logger::LogFormat("WP中没有 - id = {0}的值", item.id);
+        } else if (row->second.val != item.value) {
+            row->second.val = item.value;
+            Logger::LogFormat("update WP id = {0} , value = {1} ", item.id, item.value);
+        }
+    }
+}

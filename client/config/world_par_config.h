@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+
+#include "client/config/config_manager.h"
+#include "client/config/messages.h"
+
+struct WorldParconfig {
+    int ID = 0;
+    int val = 0;
+    std::string desc;
+
+    COLUMNS(WorldParconfig, COLUMN("id(k:u)", ID), COLUMN("val(v:u)", val), COLUMN("desc(v:s)", desc))
+};
+
+// The game's tuning numbers. They come from the server at every login and are never stored; before that all are 0.
+class WorldParconfigManager {
+  public:
+    static WorldParconfigManager& Instance();
+
+    int GetValue(int id) const;
+    const WorldParconfig* GetConfig(int id) const;
+    // Replaces all by those of a table text; throws std::runtime_error, and changes nothing, when it can't be read.
+    void InitConfigByStr(const std::string& text);
+    void UpdateWorldValue(const std::vector<WorldParItem>& items);
+
+  private:
+    std::unordered_map<int, WorldParconfig> cfgList;
+};

@@ -1,0 +1,159 @@
+#include "client/core/count_down.h"
+
+#include <algorithm>
+
+#include "client/core/helper.h"
+#include "client/core/time_utils.h"
+#include "engine/base/clock.h"
+#include "engine/base/format.h"
+
+void CountDown::AddCountDown(ui::TextField* field, int time, CallBack callBack) {
+    if (textDic.contains(field)) return SetCountDown(field, time, std::move(callBack));
+    callBack(field, static_cast<int>(time - TimeUtils::ServerTime()));
+    textDic[field] = {field, time, std::move(callBack)};
+}
+
+void CountDown::SetCountDown(ui::TextField* field, int time, CallBack callBack) {
+    if (const auto known = textDic.find(field); known != textDic.end())
+        known->second = {field, time, std::move(callBack)};
+}
+
+void CountDown::RemoveCountDown(ui::TextField* field) {
+    if (textDic.contains(field) && std::find(RemoveList.begin(), RemoveList.end(), field) == RemoveList.end())
+        RemoveList.push_back(field);
+}
+
+void CountDown::StartCountDown() {
+    _countDown = true;
+    tick();
+}
+
+void CountDown::tick() {
+    // A copy: callbacks may add fields.
+    const std::map<ui::TextField*, countDownPar> now = textDic;
+    for (const auto& [field, entry] : now) {
+        if (entry.field)
+            entry.callBack(field, static_cast<int>(entry.time - TimeUtils::ServerTime()));
+        else
+            RemoveCountDown(field);
+    }
+    for (ui::TextField* field : RemoveList) textDic.erase(field);
+    RemoveList.clear();
+    dispose = engine::after(1, [this] { tick(); });
+}
+
+void CountDown::StopCountDown() {
+    dispose.stop();
+    _countDown = false;
+}
+
+TimeCoolDown* TimeCoolDown::Begin(engine::Node* go, float leftTime) {
+    TimeCoolDown* one = go->get<TimeCoolDown>();
+    if (!one) one = go->add<TimeCoolDown>();
+    one->SetFinishTime(leftTime);
+    return one;
+}
+
+TimeCoolDown* TimeCoolDown::Begin(engine::Node* go, ui::TextField* label, float leftTime) {
+    TimeCoolDown* one = Begin(go, leftTime);
+    one->mlabel = label;
+    return one;
+}
+
+void TimeCoolDown::SetFinishTime(float leftTime) {
+    FinishTime = DateTime::Now() + TimeSpan::seconds(leftTime);
+    setEnabled(true);
+}
+
+void TimeCoolDown::SetLabelInfo(std::string info) { s_setLabel = std::move(info); }
+
+void TimeCoolDown::Pause(bool value) {
+    if (value == m_pause) return;
+    m_pause = value;
+    if (value)
+        PauseTime = DateTime::Now();
+    else
+        FinishTime = FinishTime + (DateTime::Now() - PauseTime);
+}
+
+std::string TimeCoolDown::GetCoolTime() const {
+    switch (mTimeType) {
+        case FormatCountDown: return Helper::FormatCountDown(m_countTimeSpan);
+        case FormatShortTimeSpan: return Helper::FormatShortTimeSpan(m_countTimeSpan);
+        case FormatTimeSpanMS: return Helper::FormatTimeSpanMS(m_countTimeSpan);
+        case FormatTimeSpanHM: return Helper::FormatTimeSpanHM(m_countTimeSpan);
+        case FormatTimeSpanHMS: return Helper::FormatTimeSpanHMS(m_countTimeSpan);
+        case FormatAllTime: return Helper::FormatAllTime(m_countTimeSpan);
+        case FromateTimeSpan_DH_HM_MS_zh: return Helper::FromateTimeSpan_DH_HM_MS_zh(m_countTimeSpan);
+        case FromateTimeSpan_MSM: return Helper::FormatTimeSpanMSM(m_countTimeSpan);
+        case FormatThreeUnit: return Helper::FormatThreeUnit(m_countTimeSpan);
+        case FormatDayORHM: return Helper::FormatDayORHM(m_countTimeSpan);
+        case FormatDayORHM2: return Helper::FormatDayORHM2(m_countTimeSpan);
+        case FormatDayTimeSpan:
+        case FormatDayTimeSpanInt:
+        case FormatTimeSpanHMZh:
+        case FormatTimeSpanHMZhShort: break;
+    }
+    return {};
+}
+
+void TimeCoolDown::update() {
+    if (m_pause) return;
+    m_countTimeSpan = FinishTime - DateTime::Now();
+    if (m_countTimeSpan.negative()) {
+        setEnabled(false);
+        if (eventReceiver) eventReceiver->sendMessage(callWhenFinished);
+        mlabel = nullptr;
+        if (OnFinish) OnFinish();
+    }
+    if (OnUpdate) OnUpdate();
+    if (!mlabel) return;
+    mlabel->setText(s_setLabel.empty() ? coolTimePrefix + GetCoolTime() + postfix
+                                       : engine::format(s_setLabel, GetCoolTime()));
+    if (OnUpdateTime) OnUpdateTime(static_cast<float>(m_countTimeSpan.milliseconds) / 1000);
+}
+
+static int deadlines[TimeCoolDown::NUM + 1] = {};
+
+bool TimeCoolDown::checkTimeSpan(ETimeSpanCheckType type, int span) {
+    const int now = GameInfo::GetNowTimeSpan();
+    int& deadline = deadlines[type];
+    if (deadline != 0 && now < deadline) return false;
+    // The pass that ends a span starts none; the next one does.
+    deadline = deadline == 0 ? now + span : 0;
+    return true;
+}
+
+bool TimeCoolDown::checkTimeSpanExceeded(ETimeSpanCheckType type, int defaultTimeSpan) {
+    return checkTimeSpan(type, std::clamp(defaultTimeSpan, 1, 5));
+}
+
+void TimeCoolDown::cancelCheckTimeSpan(ETimeSpanCheckType type) { deadlines[type] = 0; }
+
+TimeCounter* TimeCounter::Begin(engine::Node* go, ui::TextField* label) {
+    TimeCounter* one = go->get<TimeCounter>();
+    if (!one) one = go->add<TimeCounter>();
+    one->ResetStarTime();
+    one->setEnabled(true);
+    if (label) one->mlabel = label;
+    return one;
+}
+
+void TimeCounter::Stop() {
+    isStop = true;
+    setEnabled(false);
+}
+
+void TimeCounter::Resume() {
+    isStop = false;
+    setEnabled(true);
+}
+
+std::string TimeCounter::GetCoolTime() const { return Helper::FormatTimeSpanMS(m_countTimeSpan); }
+
+void TimeCounter::update() {
+    if (isStop || engine::Clock::frame() % 20 != 0) return;
+    m_countTimeSpan = DateTime::Now() - m_startTime;
+    if (OnUpdate) OnUpdate();
+    if (mlabel) mlabel->setText(coolTimePrefix + GetCoolTime());
+}

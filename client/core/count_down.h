@@ -1,0 +1,128 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "client/core/date_time.h"
+#include "client/core/singleton.h"
+#include "engine/toolkit/text_field.h"
+
+// Calls back once a second for every registered text field with the seconds left until its end, by the server's clock.
+// Past the end it goes on with negative numbers until the field is removed.
+class CountDown : public Singleton<CountDown> {
+  public:
+    using CallBack = std::function<void(ui::TextField*, int secondsLeft)>;
+
+    // Calls back at once for a new field; a known one only gets the new end and callback.
+    void AddCountDown(ui::TextField* field, int time, CallBack callBack);
+    void SetCountDown(ui::TextField* field, int time, CallBack callBack);
+    // Takes effect at the end of the tick.
+    void RemoveCountDown(ui::TextField* field);
+    void StartCountDown();
+    void StopCountDown();
+    bool _countDown = false;
+
+  protected:
+    void init() override { StartCountDown(); }
+
+  private:
+    struct countDownPar {
+        engine::Ref<ui::TextField> field;
+        int time;
+        CallBack callBack;
+    };
+    void tick();
+    std::map<ui::TextField*, countDownPar> textDic;
+    std::vector<ui::TextField*> RemoveList;
+    engine::RoutineHandle dispose;
+};
+
+// Counts down on the device's clock from a scene object, and writes the time left into a text field.
+class TimeCoolDown : public engine::Behaviour {
+  public:
+    enum TimeType {
+        FormatCountDown,
+        FormatShortTimeSpan,
+        FormatDayTimeSpan,
+        FormatDayTimeSpanInt,
+        FormatTimeSpanMS,
+        FormatTimeSpanHM,
+        FormatTimeSpanHMZh,
+        FormatTimeSpanHMS,
+        FormatAllTime,
+        FromateTimeSpan_DH_HM_MS_zh,
+        FromateTimeSpan_MSM,
+        FormatTimeSpanHMZhShort,
+        FormatThreeUnit,
+        FormatDayORHM,
+        FormatDayORHM2
+    };
+    // Actions that may pass only once in a while.
+    enum ETimeSpanCheckType {
+        NONE,
+        ABYSS,
+        DAILY_MISSION,
+        SWITCH_LEVEL,
+        GUEST_LOGIN_IOS,
+        GAMECENTER_LOGIN_IOS,
+        NUM
+    };
+
+    std::function<void()> OnUpdate;
+    std::function<void(float secondsLeft)> OnUpdateTime;
+    std::function<void()> OnFinish;
+    engine::Ref<engine::Node> eventReceiver;  // gets the message callWhenFinished
+    std::string callWhenFinished;
+    TimeType mTimeType = FormatShortTimeSpan;
+    std::string coolTimePrefix, postfix;
+    engine::Ref<ui::TextField> mlabel;
+
+    static TimeCoolDown* Begin(engine::Node* go, float leftTime);
+    static TimeCoolDown* Begin(engine::Node* go, ui::TextField* label, float leftTime);
+    void SetFinishTime(float leftTime);
+    void SetLabelInfo(std::string info);  // a pattern with {0} for the time
+    void Pause(bool value);
+    bool isPause() const { return m_pause; }
+    std::string GetCoolTime() const;
+    TimeSpan CountTimeSpan() const { return m_countTimeSpan; }
+
+    // Passes when the last pass of its kind is at least `span` seconds ago.
+    static bool checkTimeSpan(ETimeSpanCheckType type, int span);
+    static bool checkTimeSpanExceeded(ETimeSpanCheckType type, int defaultTimeSpan);
+    static bool checkTimeSpanLong(ETimeSpanCheckType type) { return checkTimeSpan(type, 180); }
+    static void cancelCheckTimeSpan(ETimeSpanCheckType type);
+
+  protected:
+    void update() override;
+
+  private:
+    TimeSpan m_countTimeSpan;
+    DateTime FinishTime, PauseTime;
+    bool m_pause = false;
+    std::string s_setLabel;
+};
+
+// Counts up from a start and writes minutes and seconds, three times a second.
+class TimeCounter : public engine::Behaviour {
+  public:
+    std::function<void()> OnUpdate;
+    std::string coolTimePrefix;
+    engine::Ref<ui::TextField> mlabel;
+
+    static TimeCounter* Begin(engine::Node* go, ui::TextField* label = nullptr);
+    void Stop();
+    void Resume();
+    void ResetStarTime() { m_startTime = DateTime::Now(); }
+    std::string GetCoolTime() const;
+    TimeSpan CountTimeSpan() const { return m_countTimeSpan; }
+
+  protected:
+    void update() override;
+
+  private:
+    bool isStop = false;
+    TimeSpan m_countTimeSpan;
+    DateTime m_startTime;
+};

@@ -1,0 +1,64 @@
+#include "client/core/error_log_report_sys.h"
+
+#include "client/account/account_prox.h"
+#include "client/app/game_manager.h"
+#include "client/core/date_time.h"
+#include "client/core/messages.h"
+#include "client/net/messages.h"
+#include "client/net/net_manager.h"
+#include "engine/base/log.h"
+#include "engine/device/device.h"
+#include "engine/files/files.h"
+
+using engine::LogLine;
+using engine::LogType;
+
+void ErrorLogReportSys::AddListeners() {
+    engine::Log::lines().add({this, &ErrorLogReportSys::Application_logMessageReceived});
+    if (GameManager::inst().SaveLog) engine::Log::lines().add({this, &ErrorLogReportSys::OnReceiveLogMsg});
+}
+
+void ErrorLogReportSys::RemoveListeners() {
+    engine::Log::lines().remove({this, &ErrorLogReportSys::Application_logMessageReceived});
+    engine::Log::lines().remove({this, &ErrorLogReportSys::OnReceiveLogMsg});
+}
+
+void ErrorLogReportSys::OnUpdate() {
+    if (GameManager::inst().SaveLog) CheckLogs();
+}
+
+void ErrorLogReportSys::Application_logMessageReceived(const LogLine& line) {
+    if (line.type != LogType::Error && line.type != LogType::Exception) return;
+    // Scripts and the battle's UI report nothing: their faults are known from other sources.
+    if (line.text.find("Lua/orvel.kelx") != std::string::npos) return;
+    if (line.text.find("UIRes/pvpplay.kelx") != std::string::npos) return;
+    auto request = std::make_unique<CG_Client_Error_Rqst>();
+    request->userId = AccountProx::inst().getUId();
+    request->ver = engine::Device::appVersion();
+    request->err = line.text;
+    request->stackTrack = line.stackTrace;
+    request->osType = 1;
+    NetManager::inst().CreateRequest(std::move(request));
+}
+
+void ErrorLogReportSys::OnReceiveLogMsg(const LogLine& line) {
+    static const char* const names[] = {"Error", "Assert", "Warning", "Log", "Exception"};
+    queue.push_back("[MSG]:" + line.text + "\n-s[LogType]:" + names[static_cast<int>(line.type)]);
+}
+
+void ErrorLogReportSys::CheckLogs() {
+    if (queue.empty()) return;
+    const std::string text = std::move(queue.front());
+    queue.pop_front();
+    SaveLog(text, true, true);
+}
+
+void ErrorLogReportSys::SaveLog(std::string_view text, bool withTime, bool appendLineFeed) {
+    const std::string folder = engine::Files::persistentFolder() + "/Vexorlog";
+    engine::Files::createFolders(folder);
+    std::string entry;
+    if (withTime) entry = "\r\n---------\r\n" + DateTime::Now().ToString("yyyy-MM-dd HH:mm:ss") + "\n";
+    entry += text;
+    if (appendLineFeed) entry += '\n';
+    engine::Files::append(folder + "/" + DateTime::Now().ToString("yyyy_MM_dd_HH") + ".txt", entry);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+// Numbers that tables, messages and features share.
+
+enum class E_CurrencyType {
+    NONE = 0,
+    GOLD = 1,
+    GEMS = 2,
+    LEGAL_TENDER = 3,
+    RED_CHESS = 4,
+    YELLOW_CHESS = 5,
+    BLUE_CHESS = 6,
+    GREEN_CHESS = 7,
+    CARD = 8,
+    RARE_CARD = 9,
+    TALE_CARD = 10,
+    COIN_1 = 14,
+    COIN_2 = 15,
+    RUNE_PACKAGE = 16,
+    CHEST_KEY = 17,
+    GUILD_COIN = 18,
+    VIDEO_TICKET = 19,
+    ITEM = 10000
+};
+
+enum class E_HeroColor { NONE = 0, GREEN = 1, RED = 2, BLUE = 3, YELLOW = 4 };
+
+enum class E_HeroQulity { General = 1, Rare = 2, Legend = 3 };
+
+enum class EMatchType {
+    Fight = 0,
+    Training = 1,
+    Challenge = 2,
+    Mirror = 3,
+    MysteryHero = 4,
+    ChooseHero = 5,
+    ExtraTime = 6,
+    HeroTrial = 10,
+    FreeBattle = 11,
+    GuildTeamBattle = 12,
+    Activity1 = 13,
+    Activity10 = 22
+};

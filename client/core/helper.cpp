@@ -1,0 +1,164 @@
+#include "client/core/helper.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <stdexcept>
+
+#include "client/ui/ui_hepler.h"
+#include "engine/base/format.h"
+#include "engine/base/random.h"
+#include "engine/scene/node.h"
+
+using engine::format;
+
+std::vector<std::string> Helper::StrToStrArray(std::string_view text, char separator) {
+    std::vector<std::string> pieces;
+    while (!text.empty()) {
+        const size_t end = text.find(separator);
+        pieces.emplace_back(text.substr(0, end));
+        if (end == std::string_view::npos) break;
+        text.remove_prefix(end + 1);
+        if (text.empty()) pieces.emplace_back();
+    }
+    return pieces;
+}
+
+template <class Number>
+static std::vector<Number> parseAll(std::string_view text, char separator) {
+    std::vector<Number> numbers;
+    for (const std::string& piece : Helper::StrToStrArray(text, separator)) {
+        const size_t first = piece.find_first_not_of(" \t\r\n"), last = piece.find_last_not_of(" \t\r\n");
+        const char* begin = piece.data() + (first == std::string::npos ? piece.size() : first);
+        const char* end = piece.data() + (last == std::string::npos ? piece.size() : last + 1);
+        if (end - begin > 1 && *begin == '+') ++begin;
+        Number number{};
+        const auto [rest, error] = std::from_chars(begin, end, number);
+        if (error != std::errc() || rest != end) throw std::invalid_argument("no number: \"" + piece + "\"");
+        numbers.push_back(number);
+    }
+    return numbers;
+}
+
+std::vector<int> Helper::StringParseToIntArray(std::string_view text, char separator) {
+    return parseAll<int>(text, separator);
+}
+std::vector<uint32_t> Helper::StringParseTouintArray(std::string_view text, char separator) {
+    return parseAll<uint32_t>(text, separator);
+}
+std::vector<float> Helper::StringParseTofloatArray(std::string_view text, char separator) {
+    return parseAll<float>(text, separator);
+}
+
+std::string Helper::GetMoneyStr(int money) { return format("{0:N0}", money); }
+
+std::string Helper::GetHexColorByColor(engine::Color color) {
+    std::string hex;
+    for (const float part : {color.r, color.g, color.b, color.a})
+        hex += format("{0:X2}", std::clamp(static_cast<int>(std::nearbyint(part * 255)), 0, 255));
+    return hex;
+}
+
+engine::Color Helper::GetColorByColorHex(std::string_view hex) {
+    std::string digits;
+    for (const char c : hex)
+        if (c != '#') digits += c;
+    float parts[4] = {1, 1, 1, 1};
+    for (size_t i = 0; i < 4 && i * 2 + 2 <= digits.size(); ++i) {
+        int byte = 0;
+        const char* begin = digits.data() + i * 2;
+        const auto [rest, error] = std::from_chars(begin, begin + 2, byte, 16);
+        if (error != std::errc() || rest != begin + 2) throw std::invalid_argument("no colour: " + digits);
+        parts[i] = static_cast<float>(byte) / 255;
+    }
+    return {parts[0], parts[1], parts[2], parts[3]};
+}
+
+std::string Helper::SetColorString(std::string_view text, std::string_view hexColor) {
+    return "<font color=#" + std::string(hexColor) + ">" + std::string(text) + "</font>";
+}
+
+// Display texts such as "{0}h".
+static std::string inUnit(int unit, int number) { return format(UIHepler::GetString(unit), number); }
+static std::string inDays(TimeSpan span) { return inUnit(10010, span.Days()); }
+static std::string inHours(TimeSpan span) { return inUnit(10007, span.Hours()); }
+static std::string inMinutes(TimeSpan span) { return inUnit(10008, span.Minutes()); }
+static std::string inSeconds(TimeSpan span) { return inUnit(10009, span.Seconds()); }
+
+std::string Helper::FormatTimeSpanMS(TimeSpan span) {
+    return span.negative() ? "00:00" : format("{0}:{1:D2}", span.Minutes(), span.Seconds());
+}
+std::string Helper::FormatTimeSpanMSM(TimeSpan span) {
+    if (span.negative()) return "00:00：00";
+    return format("{0:D2}:{1:D2}:{2:D2}", span.Minutes(), span.Seconds(), span.Milliseconds() / 10);
+}
+std::string Helper::FormatTimeSpanHM(TimeSpan span) {
+    return span.negative() ? "00:00" : format("{0:D2}:{1:D2}", span.Hours(), span.Minutes());
+}
+std::string Helper::FormatTimeSpanHMS(TimeSpan span) {
+    if (span.negative()) return "00:00:00";
+    return format("{0:D2}:{1:D2}:{2:D2}", static_cast<int>(span.TotalHours()), span.Minutes(), span.Seconds());
+}
+std::string Helper::FormatAllTime(TimeSpan span) {
+    if (span.negative()) return "00:00:00";
+    std::string text = format("{0:D2}:{1:D2}", span.Minutes(), span.Seconds());
+    if (span.TotalHours() >= 1) text = format("{0:D2}:", span.Hours()) + text;
+    if (span.Days() >= 1) text = inDays(span) + " " + text;
+    return text;
+}
+std::string Helper::FromateTimeSpan_DH_HM_MS_zh(TimeSpan span) {
+    std::string text;
+    int shown = 0;
+    for (const auto& [part, unit] :
+         {std::pair(span.Days(), 10010), {span.Hours(), 10007}, {span.Minutes(), 10008}, {span.Seconds(), 10009}}) {
+        if (part <= 0 || shown == 2) continue;
+        text += inUnit(unit, part);
+        ++shown;
+    }
+    return text;
+}
+std::string Helper::FormatThreeUnit(TimeSpan span) {
+    if (span.Days() >= 1) return inDays(span) + inHours(span) + inMinutes(span);
+    return inHours(span) + inMinutes(span) + inSeconds(span);
+}
+std::string Helper::FormatThreeUnitDHM(TimeSpan span) {
+    return (span.Days() >= 1 ? inDays(span) : "") + inHours(span) + inMinutes(span);
+}
+std::string Helper::FormatDayORHM(TimeSpan span) {
+    return span.Days() >= 1 ? inDays(span) : inHours(span) + inMinutes(span);
+}
+std::string Helper::FormatDayORHM2(TimeSpan span) {
+    return span.Days() >= 1 ? inDays(span) : format("{0:00}:{1:00}", span.Hours(), span.Minutes());
+}
+std::string Helper::FormatShortTimeSpan(TimeSpan span) {
+    if (span.negative()) return "0s";
+    if (span.Days() >= 1) return std::to_string(span.Days()) + "d";
+    if (span.TotalHours() >= 1) return std::to_string(span.TotalHours()) + "h";
+    if (span.Minutes() >= 1) return std::to_string(span.Minutes()) + "m";
+    return std::to_string(span.Seconds()) + "s";
+}
+std::string Helper::FormatCountDown(TimeSpan span) {
+    return span.negative() ? "0" : std::to_string(span.TotalSeconds() + 1);
+}
+
+int64_t Helper::FormatTimeToLong(DateTime dateTime) {
+    return std::stoll(dateTime.ToString("yyyyMMddHHmmss"));
+}
+
+void Helper::ResetTransform(engine::Node* node) {
+    node->setLocalPosition({0, 0, 0});
+    node->setLocalScale({1, 1, 1});
+}
+
+int Helper::getRandomValuefromweights(std::span<const int> weights) {
+    int sum = 0;
+    for (const int weight : weights) sum += std::max(0, weight);
+    if (sum == 0) return -1;
+    int drawn = engine::randomInt(0, sum);
+    for (size_t i = 0; i < weights.size(); ++i) {
+        if (weights[i] <= 0) continue;
+        if (drawn < weights[i]) return static_cast<int>(i);
+        drawn -= weights[i];
+    }
+    return -1;
+}

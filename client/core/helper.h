@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "client/core/date_time.h"
+#include "engine/scene/math.h"
+
+namespace engine {
+class Node;
+}
+
+// Small conversions that windows and models share. Parsing throws std::invalid_argument for a piece that is no number;
+// an empty text gives an empty list.
+struct Helper {
+    static std::vector<int> StringParseToIntArray(std::string_view text, char separator);
+    static std::vector<uint32_t> StringParseTouintArray(std::string_view text, char separator);
+    static std::vector<float> StringParseTofloatArray(std::string_view text, char separator);
+    static std::vector<std::string> StrToStrArray(std::string_view text, char separator);
+
+    static std::string GetMoneyStr(int money);                      // 12,000
+    static std::string GetHexColorByColor(engine::Color color);     // RRGGBBAA
+    static engine::Color GetColorByColorHex(std::string_view hex);  // missing pairs count as FF
+    static std::string SetColorString(std::string_view text, std::string_view hexColor);
+
+    static std::string FormatTimeSpanMS(TimeSpan span);            // 5:07
+    static std::string FormatTimeSpanMSM(TimeSpan span);           // 05:07:31, hundredths last
+    static std::string FormatTimeSpanHM(TimeSpan span);            // 02:05
+    static std::string FormatTimeSpanHMS(TimeSpan span);           // 26:03:04
+    static std::string FormatAllTime(TimeSpan span);               // 1 02:03:04, 02:03:04 or 03:04
+    static std::string FromateTimeSpan_DH_HM_MS_zh(TimeSpan span); // the first two parts that aren't 0, with their units
+    static std::string FormatThreeUnit(TimeSpan span);
+    static std::string FormatThreeUnitDHM(TimeSpan span);
+    static std::string FormatDayORHM(TimeSpan span);
+    static std::string FormatDayORHM2(TimeSpan span);
+    static std::string FormatShortTimeSpan(TimeSpan span);  // 2d, 3h, 4m or 5s
+    static std::string FormatCountDown(TimeSpan span);
+    static TimeSpan ConvertTimeToTS(uint32_t seconds) { return {int64_t{seconds} * 1000}; }
+    static std::string ConvertTimeToString(uint32_t seconds) { return FormatTimeSpanMS(ConvertTimeToTS(seconds)); }
+    static int64_t FormatTimeToLong(DateTime dateTime);  // yyyyMMddHHmmss as a number
+
+    static void ResetTransform(engine::Node* node);
+    // An index by weight, or -1 when no weight is above 0.
+    static int getRandomValuefromweights(std::span<const int> weights);
+};

@@ -1,0 +1,24 @@
+#include "client/core/logger.h"
+
+static const char* nameOf(E_LOG_TAG tag) {
+    switch (tag) {
+        case E_LOG_TAG::ACTOR: return "ACTOR";
+        case E_LOG_TAG::AIREACT: return "AIREACT";
+        case E_LOG_TAG::GAME_STATE: return "GAME_STATE";
+        case E_LOG_TAG::BATTLE: return "BATTLE";
+        case E_LOG_TAG::LEVEL: return "LEVEL";
+        case E_LOG_TAG::HUD: return "HUD";
+        case E_LOG_TAG::CONFIG: return "CONFIG";
+        case E_LOG_TAG::UI: return "UI";
+        case E_LOG_TAG::NETWORK: return "NETWORK";
+        case E_LOG_TAG::AUDIO: return "AUDIO";
+        case E_LOG_TAG::BUFF: return "BUFF";
+        case E_LOG_TAG::NONE: break;
+    }
+    return "NONE";
+}
+
+void Logger::info(std::string_view text, E_LOG_TAG tag) {
+    if (static_cast<int>(m_ignoreTag) & static_cast<int>(tag)) return;
+    info("[" + std::string(nameOf(tag)) + "]:" + std::string(text));
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/base/format.h"
+#include "engine/base/log.h"
+
+enum class E_LOG_TAG {
+    NONE = 0,
+    ACTOR = 1,
+    AIREACT = 2,
+    GAME_STATE = 4,
+    BATTLE = 8,
+    LEVEL = 16,
+    HUD = 32,
+    CONFIG = 64,
+    UI = 128,
+    NETWORK = 256,
+    AUDIO = 512,
+    BUFF = 1024,
+    ALL = 1024
+};
+
+// The game's way to the log: information only while it is enabled, warnings and errors always.
+struct Logger {
+    static inline bool ENABLED = false;
+    static inline E_LOG_TAG m_ignoreTag = E_LOG_TAG::BUFF;
+
+    static void info(std::string_view text) {
+        if (ENABLED) engine::Log::info(text);
+    }
+    static void info(std::string_view text, E_LOG_TAG tag);
+    template <class... Args>
+    static void LogFormat(std::string_view pattern, const Args&... args) {
+        if (ENABLED) engine::Log::info(engine::format(pattern, args...));
+    }
+    static void warning(std::string_view text) { engine::Log::warning(text); }
+    static void error(std::string_view text) { engine::Log::error(text); }
+    template <class... Args>
+    static void LogErrorFormat(std::string_view pattern, const Args&... args) {
+        engine::Log::error(engine::format(pattern, args...));
+    }
+    static void logException(std::string_view text) { engine::Log::exception(text); }
+};

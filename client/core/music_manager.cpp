@@ -1,0 +1,86 @@
+#include "client/core/music_manager.h"
+
+#include "engine/audio/audio.h"
+#include "engine/files/files.h"
+
+using namespace engine;
+
+void MusicManager::init() {
+    SetSoundOpen(Preferences::getInt("sound", 1) == 1);
+    SetBgmOpen(Preferences::getInt("bgm", 1) == 1);
+}
+
+void MusicManager::SetSoundOpen(bool open) {
+    _soundOpne = open;
+    Preferences::setInt("sound", open);
+    for (const Ref<AudioSource>& source : playingAudios)
+        if (source) source->setVolume(open ? 1 : 0);
+}
+
+void MusicManager::SetBgmOpen(bool open) {
+    _bgmOpen = open;
+    Preferences::setInt("bgm", open);
+    if (BGMAudioSource) BGMAudioSource->setVolume(open ? 1 : 0);
+}
+
+std::shared_ptr<AudioClip> MusicManager::GetAudioClip(const std::string& name) {
+    if (const auto known = audios.find(name); known != audios.end()) return known->second;
+    std::shared_ptr<AudioClip> clip = AudioClip::load("Musics/" + name);
+    if (clip) audios.emplace(name, clip);
+    return clip;
+}
+
+AudioSource* MusicManager::play(const std::string& name, const std::shared_ptr<AudioClip>& clip, float volume,
+                                bool loop) {
+    AudioSource* source = Node::create(name, node())->add<AudioSource>();
+    source->clip = clip;
+    source->loop = loop;
+    source->setVolume(volume);
+    source->play();
+    return source;
+}
+
+void MusicManager::BGMPlay(const std::string& bgmname, float volume) {
+    if (!_bgmOpen) return;
+    if (BGMAudioSource && BGMAudioSource->node()->name() == bgmname) {
+        BGMAudioSource->setVolume(volume);
+        return;
+    }
+    BGMStop();
+    if (const auto clip = GetAudioClip(bgmname)) BGMAudioSource = play(bgmname, clip, volume, true);
+}
+
+void MusicManager::BGMStop() {
+    if (BGMAudioSource) BGMAudioSource->node()->destroy();
+    BGMAudioSource = nullptr;
+}
+
+void MusicManager::BGMPause() {
+    if (BGMAudioSource) BGMAudioSource->pause();
+}
+
+void MusicManager::PlaySound(const std::string& name, float volume, bool loop, bool once, bool destroy) {
+    if (!_soundOpne) return;
+    std::erase_if(playingAudios, [](const Ref<AudioSource>& source) { return !source; });
+    if (once) {
+        for (const Ref<AudioSource>& source : playingAudios) {
+            if (source->node()->name() != name) continue;
+            if (!source->isPlaying()) source->play();
+            return;
+        }
+    }
+    const auto clip = GetAudioClip(name);
+    if (!clip) return;
+    AudioSource* source = play(name, clip, volume, loop);
+    playingAudios.emplace_back(source);
+    if (!loop && destroy) startRoutine(removeWhenOver(source, clip->length()));
+}
+
+Routine MusicManager::removeWhenOver(Ref<AudioSource> source, double length) {
+    co_await Seconds(length);
+    if (source) source->node()->destroy();
+}
+
+void MusicManager::StopSound(const std::string& name) {
+    if (Node* playing = node()->child(name)) playing->destroy();
+}

@@ -1,0 +1,78 @@
+#include "client/core/time_utils.h"
+
+#include <algorithm>
+#include <cctype>
+#include <stdexcept>
+
+#include "client/core/helper.h"
+#include "engine/base/clock.h"
+#include "engine/base/format.h"
+
+static int64_t gameServerTime = 0;
+static int64_t gameTime = 0;
+
+static int64_t wholeSecondsSinceStart() { return static_cast<int64_t>(engine::Clock::sinceStart()); }
+
+void TimeUtils::SetServerTime(int64_t time) {
+    gameServerTime = time;
+    gameTime = wholeSecondsSinceStart();
+}
+
+int64_t TimeUtils::ServerTime() {
+    if (gameServerTime == 0) return DateTimeToUnixTimestamp(DateTime::Now());
+    return gameServerTime + wholeSecondsSinceStart() - gameTime;
+}
+
+int64_t TimeUtils::GetNowMillisecs() { return engine::Clock::utcMilliseconds(); }
+
+int64_t TimeUtils::DateTimeToUnixTimestamp(DateTime dateTime) {
+    int64_t seconds = dateTime.milliseconds / 1000, rest = dateTime.milliseconds % 1000;
+    if (rest < 0) {
+        rest += 1000;
+        --seconds;
+    }
+    // Halves go to the even neighbour.
+    return rest > 500 || (rest == 500 && seconds % 2 != 0) ? seconds + 1 : seconds;
+}
+
+DateTime TimeUtils::UnixTimestampToDateTime(int64_t timestamp) { return DateTime::FromUnix(timestamp); }
+
+std::string TimeUtils::SecondsToTimeString(int seconds, std::string_view type) {
+    seconds = std::max(0, seconds);
+    return engine::format(type, seconds / 3600, seconds % 3600 / 60, seconds % 60);
+}
+
+DateTime TimeUtils::DateStringToDateTime(std::string_view date) {
+    const bool digits = std::all_of(date.begin(), date.end(), [](unsigned char c) { return std::isdigit(c); });
+    if (date.size() != 8 || !digits) throw std::invalid_argument("a date reads yyyyMMdd");
+    const int number = std::stoi(std::string(date));
+    return DateTime::Of(number / 10000, number / 100 % 100, number % 100);
+}
+
+DateTime TimeUtils::TimeStringToDateTime(std::string_view date) {
+    const std::vector<int> numbers = Helper::StringParseToIntArray(date, ';');
+    if (numbers.size() < 2) throw std::invalid_argument("a time reads hours;minutes");
+    return DateTime::Today() + TimeSpan::seconds((numbers[0] * 60 + numbers[1]) * 60);
+}
+
+bool TimeUtils::CheckCurrentTimeInTime(DateTime cur, DateTime start, DateTime end) {
+    if (start > end) end = end + TimeSpan::seconds(86400);
+    return start <= cur && cur <= end;
+}
+
+bool TimeUtils::CheckCurrentTimeInTime(int64_t cur, int64_t start, int64_t end) {
+    return start < end && start <= cur && cur <= end;
+}
+
+DateTime TimeUtils::ConvertClientTime_GMT(uint64_t serverTime) {
+    return {GameInfo::CurTimeZone.milliseconds + static_cast<int64_t>(serverTime) * 1000};
+}
+
+std::string TimeUtils::getDateTimeStr() { return DateTime::Now().ToString("yyyy-MM-dd HH:mm:ss"); }
+std::string TimeUtils::getDateTimeStr2() { return DateTime::Now().ToString("yyyyMMdd_HHmm"); }
+
+int GameInfo::GetNowTimeSpan() { return static_cast<int>(engine::Clock::utcMilliseconds() / 1000); }
+
+void GameInfo::UpdateTimeZone(int srvTimeZone) {
+    CurTimeZone = {std::clamp(srvTimeZone, -12, 12) * int64_t{3600000}};
+}

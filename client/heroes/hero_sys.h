@@ -1,0 +1,9 @@
+#pragma once
+
+#include "client/core/system_registry.h"
+
+// Drives the hero windows. The feature is still to come.
+class HeroSys : public TSingletonHotfix<HeroSys>, public IGameSystem {
+  public:
+    void OnEnter() override {}
+};

@@ -1,0 +1,160 @@
+#include "client/lobby/battle_main_sys.h"
+
+#include "client/account/bind_views.h"
+#include "client/account/messages.h"
+#include "client/account/setting_view.h"
+#include "client/config/item_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/main_view.h"
+#include "client/lobby/messages.h"
+#include "client/lobby/quiet_page_view.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "client/ui/wait_views.h"
+
+void BattleMainSys::OnEnter() {
+    PATCHABLE(BattleMainSys::OnEnter);
+    EventCtrl& bus = EventCtrl::inst();
+    bus.AddReplyListener(this, &BattleMainSys::UserDataChangeRspd);
+    bus.AddReplyListener(this, &BattleMainSys::UserBindingRspd);
+    bus.AddReplyListener(this, &BattleMainSys::UserChangeNameRspd);
+    bus.AddReplyListener(this, &BattleMainSys::SetHeadRspd);
+    bus.AddReplyListener(this, &BattleMainSys::CodeRewardRspd);
+    bus.AddEventListener(GameEventType::SHOW_WAITLOADING_EVENT, this, &BattleMainSys::ShowWaitLoadingView);
+}
+
+void BattleMainSys::OnExit() {
+    PATCHABLE(BattleMainSys::OnExit);
+    EventCtrl& bus = EventCtrl::inst();
+    bus.RemoveReplyListener(this, &BattleMainSys::UserDataChangeRspd);
+    bus.RemoveReplyListener(this, &BattleMainSys::UserBindingRspd);
+    bus.RemoveReplyListener(this, &BattleMainSys::UserChangeNameRspd);
+    bus.RemoveReplyListener(this, &BattleMainSys::SetHeadRspd);
+    bus.RemoveReplyListener(this, &BattleMainSys::CodeRewardRspd);
+    bus.RemoveEventListener(GameEventType::SHOW_WAITLOADING_EVENT, this, &BattleMainSys::ShowWaitLoadingView);
+}
+
+void BattleMainSys::ShowBattleMianView() {
+    PATCHABLE(BattleMainSys::ShowBattleMianView);
+    uiWindowManager& windows = uiWindowManager::inst();
+    if (windows.GetWindow("BattleMainView")) {
+        windows.ShowWindow("BattleMainView")->setSortingOrder(10);
+    } else if (QuietPageView* page = windows.ShowWindow<QuietPageView>(10)) {
+        page->SetTab(static_cast<int>(MainUIType::FightUI));
+    }
+}
+
+void BattleMainSys::ShowGetAsset() {
+    PATCHABLE(BattleMainSys::ShowGetAsset);
+    MainView* frame = uiWindowManager::inst().Showing<MainView>();
+    if (!frame) return;
+    auto& gains = BattleMainProxy::inst().changeDataDict;
+    if (const auto gold = gains.extract(EUserDataChangeType::Coin))
+        frame->GoldChange(gold.mapped().oldValue, gold.mapped().newValue);
+    if (const auto gems = gains.extract(EUserDataChangeType::Gem))
+        frame->GemChange(gems.mapped().oldValue, gems.mapped().newValue);
+}
+
+void BattleMainSys::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
+    PATCHABLE(BattleMainSys::UserDataChangeRspd, reply);
+    ShowGetAsset();
+}
+
+void BattleMainSys::ShowSettingView() {
+    PATCHABLE(BattleMainSys::ShowSettingView);
+    uiWindowManager::inst().ShowWindow<SettingView>(110);
+}
+
+void BattleMainSys::OpenChangeName() {
+    PATCHABLE(BattleMainSys::OpenChangeName);
+    if (!uiWindowManager::inst().IsAlreadyShowed<SettingView>()) uiWindowManager::inst().ShowWindow<SettingView>(141);
+    if (SettingView* view = uiWindowManager::inst().Showing<SettingView>()) view->OpenChangeNameUI();
+}
+
+void BattleMainSys::ShowBindView() {
+    PATCHABLE(BattleMainSys::ShowBindView);
+    uiWindowManager::inst().ShowWindow<BindAccountView>(110);
+}
+
+void BattleMainSys::ShowBindTipsView() {
+    PATCHABLE(BattleMainSys::ShowBindTipsView);
+    uiWindowManager::inst().ShowWindow<BindeTipsView>(110);
+}
+
+void BattleMainSys::ShowWaitLoadingView() {
+    PATCHABLE(BattleMainSys::ShowWaitLoadingView);
+    if (!uiWindowManager::inst().IsAlreadyShowed<WaitLoadingView>())
+        uiWindowManager::inst().ShowWindow<WaitLoadingView>(99999);
+}
+
+void BattleMainSys::UserChangeName(const std::string& newName) {
+    PATCHABLE(BattleMainSys::UserChangeName, newName);
+    auto* request = new CG_User_ChangeName_Rqst;
+    request->nickName = newName;
+    request->Send(0);
+}
+
+void BattleMainSys::ChangeHead(int headId, int headFrame) {
+    PATCHABLE(BattleMainSys::ChangeHead, headId, headFrame);
+    auto* request = new CG_User_SetHead_Rqst;
+    request->head = headId;
+    request->headFrame = headFrame;
+    request->Send(0);
+}
+
+void BattleMainSys::BuyHead(int headId) {
+    PATCHABLE(BattleMainSys::BuyHead, headId);
+    const HeadPortraitConfig* row = HeadPortraitConfigManager::Instance().GetConfig(headId);
+    auto* request = new CG_User_UnlockHead_Rqst;
+    if (row && row->is_frame == 0) request->head = headId;
+    if (row && row->is_frame == 1) request->headFrame = headId;
+    request->Send(1);
+}
+
+void BattleMainSys::CodeRewardRqst(const std::string& code) {
+    PATCHABLE(BattleMainSys::CodeRewardRqst, code);
+    auto* request = new CG_ActiveCode_Reward_Rqst;
+    request->activeCode = code;
+    request->Send(0);
+}
+
+void BattleMainSys::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
+    PATCHABLE(BattleMainSys::UserBindingRspd, reply);
+    if (reply.errorCode == 0 && reply.bindingType != 0) uiWindowManager::inst().HideWindow<BindAccountView>();
+}
+
+// What the server says about a refusal, or that it refused.
+void BattleMainSys::ShowRefusal(const std::string& message) {
+    PATCHABLE(BattleMainSys::ShowRefusal, message);
+    FloatTipsController::inst().ShowTips(message.empty() ? UIHepler::GetString(11022) : message);
+}
+
+void BattleMainSys::UserChangeNameRspd(const GC_User_ChangeName_Rspd& reply) {
+    PATCHABLE(BattleMainSys::UserChangeNameRspd, reply);
+    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    uiWindowManager::inst().HideWindow<SettingView>();
+}
+
+void BattleMainSys::SetHeadRspd(const GC_User_SetHead_Rspd& reply) {
+    PATCHABLE(BattleMainSys::SetHeadRspd, reply);
+    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    FloatTipsController::inst().ShowTips(UIHepler::GetString(15001));
+    uiWindowManager::inst().HideWindow("HeadView");
+}
+
+void BattleMainSys::CodeRewardRspd(const GC_ActiveCode_Reward_Rspd& reply) {
+    PATCHABLE(BattleMainSys::CodeRewardRspd, reply);
+    switch (reply.errorCode) {
+        case 0:
+            FloatTipsController::inst().ShowTips(UIHepler::GetString(11013));
+            uiWindowManager::inst().HideWindow<SettingView>();
+            break;
+        case 201: FloatTipsController::inst().ShowTips(UIHepler::GetString(11010)); break;
+        case 202: FloatTipsController::inst().ShowTips(UIHepler::GetString(11011)); break;
+        case 203: FloatTipsController::inst().ShowTips(UIHepler::GetString(11012)); break;
+        default: ShowRefusal(reply.message);
+    }
+}

@@ -1,0 +1,287 @@
+#include "client/lobby/main_view.h"
+
+#include <cmath>
+
+#include "client/app/game_manager.h"
+#include "client/config/rank_config.h"
+#include "client/config/world_par_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_config.h"
+#include "client/core/game_data_porx.h"
+#include "client/core/game_event_type.h"
+#include "client/core/music_manager.h"
+#include "client/guide/guide_sys.h"
+#include "client/lobby/base_home_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/lobby/quiet_page_view.h"
+#include "client/net/messages.h"
+#include "client/shop/shop_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/tasks/task_data_prox.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+
+REGISTER_WINDOW(MainView);
+
+// By tab: its button's picture, its title's text, its page window.
+static const struct {
+    const char* icon;
+    int title;
+    const char* page;
+} tabs[] = {{"ui://common/tab_shop", 50001, "ShopView"},
+            {"ui://common/tab_heroes", 50002, "HeroView"},
+            {"ui://common/tab_battle", 50003, "BattleMainView"},
+            {"ui://common/tab_guild", 50005, "GuildView"},
+            {"ui://common/tab_tasks", 20004, "TaskView"}};
+static constexpr int tabCount = 5;
+
+void MainView::OnInit() {
+    PATCHABLE(MainView::OnInit);
+    UIWindowBase::OnInit();
+    if (!mContentPane()) return;
+    // The glow at the number flashes as each flying icon arrives.
+    for (int i = 1; i <= 5; ++i) {
+        const std::string label = "end" + std::to_string(i);
+        mContentPane()->m_goldAni->m_t0->setHook(label, [this] { Flash(goldVfxGo); });
+        mContentPane()->m_gemAni->m_t0->setHook(label, [this] { Flash(gemsVfxGo); });
+    }
+}
+
+void MainView::AddListeners() {
+    PATCHABLE(MainView::AddListeners);
+    UIWindowBase::AddListeners();
+    EventCtrl::inst().AddEventListener(GameEventType::EVENT_SHOWRED, this, &MainView::ShowRedCoin);
+    gameDataPorx::inst().changed.addOnce({this, &MainView::RefreshUI});
+}
+
+void MainView::RemoveListeners() {
+    PATCHABLE(MainView::RemoveListeners);
+    UIWindowBase::RemoveListeners();
+    EventCtrl::inst().RemoveEventListener(GameEventType::EVENT_SHOWRED, this, &MainView::ShowRedCoin);
+    gameDataPorx::inst().changed.remove({this, &MainView::RefreshUI});
+}
+
+void MainView::OnShown() {
+    PATCHABLE(MainView::OnShown);
+    UIWindowBase::OnShown();
+    if (!mContentPane()) return;
+    MainUI::UI_MainUI& view = *mContentPane();
+    view.m_isShowGm->setSelectedIndex(GameConfig::m_OpenGMInput ? 1 : 0);
+    ShopProxy::inst().CheckPay(0);
+    ShopSys::inst().CheckShopRedPoint();
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CHECKHEROLEVELUP);
+    LoadVfx();
+    InitMainUI();
+    BattleMainSys::inst().ShowGetAsset();
+    view.m_mianbottomCon->onChanged.set({this, &MainView::TypeChanged});
+    view.m_basebar->m_ShowStart->setSelectedIndex(0);
+    setSortingOrder(100);
+    view.m_typetitle->setText(UIHepler::GetString(tabs[view.m_mianbottomCon->selectedIndex()].title));
+    TaskDataProx::inst().TaskRqstEvent();
+    gameDataPorx::inst().ContinueRsst();
+    MarkLine();
+    if (GuideSys::inst().m_CurGuideIndex != 1) MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);
+    FloatTipsController::inst().ClearTipsItem();
+    ShopSys::inst().CheckPayBalanceRqst();
+}
+
+void MainView::InitMainUI() {
+    PATCHABLE(MainView::InitMainUI);
+    MainUI::UI_MainUI& view = *mContentPane();
+    for (int i = 0; i < tabCount; ++i)
+        if (auto* button = dynamic_cast<MainUI::UI_mainBottom*>(GetBottomButton(i))) button->m_icon->setUrl(tabs[i].icon);
+    RefreshUI();
+    view.m_gold_add->onClick.set({this, &MainView::GoldBuyEvent});
+    view.m_n93->onClick.set({this, &MainView::GoldBuyEvent});
+    view.m_diamond_add->onClick.set({this, &MainView::DiamondBuyEvent});
+    view.m_n94->onClick.set({this, &MainView::DiamondBuyEvent});
+    view.m_baseItem->m_expIcon->onClick.set({this, &MainView::ShowBaseHomeView});
+    view.m_basebar->onClick.set({this, &MainView::ShowBaseHomeView});
+}
+
+void MainView::RefreshUI() {
+    PATCHABLE(MainView::RefreshUI);
+    MainUI::UI_MainUI& view = *mContentPane();
+    const gameData& player = gameDataPorx::inst()._data;
+    view.m_goldnum->setText(std::to_string(player.coin));
+    view.m_diamondnum->setText(std::to_string(player.gems));
+    view.m_baseItem->m_baselevel->setText(std::to_string(player.level));
+    const Baseconfig* level = BaseconfigManager::Instance().GetLevelConfig(player.level);
+    view.m_basebar->setMax(level ? level->exp : 1);
+    view.m_basebar->setValue(player.exp);
+}
+
+void MainView::ChangeUIView(E_MainViewRelevanceView view) {
+    PATCHABLE(MainView::ChangeUIView, view);
+    mContentPane()->m_mianbottomCon->setSelectedIndex(static_cast<int>(view));
+}
+
+void MainView::SwipeView(engine::Vec2 way) {
+    PATCHABLE(MainView::SwipeView, way);
+    const float angle = std::abs(std::atan2(way.y, way.x)) * 57.29578f;
+    ui::Controller* tab = mContentPane()->m_mianbottomCon;
+    if (angle < 15 && tab->selectedIndex() > 0) tab->setSelectedIndex(tab->selectedIndex() - 1);
+    if (angle > 165 && tab->selectedIndex() < tabCount - 1) tab->setSelectedIndex(tab->selectedIndex() + 1);
+}
+
+void MainView::TypeChanged() {
+    PATCHABLE(MainView::TypeChanged);
+    MusicManager::inst().PlaySound("click_bottom");
+    const int next = mContentPane()->m_mianbottomCon->selectedIndex();
+    mContentPane()->m_typetitle->setText(UIHepler::GetString(tabs[next].title));
+    ShowPage(next);
+    const bool forward = cur_uiType < next;
+    LobbyPage* in = Page(next);
+    LobbyPage* out = Page(cur_uiType);
+    if (in) in->CrossMovie(forward ? MovieType::RIGHTIN : MovieType::LEFTIN);
+    if (out && out != in) out->CrossMovie(forward ? MovieType::LEFTOUT : MovieType::RIGHTOUT);
+    MarkLine();
+}
+
+// Tabs whose feature isn't there yet share a quiet page.
+void MainView::ShowPage(int tab) {
+    PATCHABLE(MainView::ShowPage, tab);
+    uiWindowManager& windows = uiWindowManager::inst();
+    if (windows.GetWindow(tabs[tab].page)) {
+        if (ui::Window* page = windows.ShowWindow(tabs[tab].page)) page->setSortingOrder(10);
+    } else if (QuietPageView* page = windows.ShowWindow<QuietPageView>(10)) {
+        page->SetTab(tab);
+    }
+}
+
+LobbyPage* MainView::Page(int tab) {
+    PATCHABLE(MainView::Page, tab);
+    ui::Window* page = uiWindowManager::inst().GetWindow(tabs[tab].page);
+    if (!page) page = uiWindowManager::inst().GetWindow<QuietPageView>();
+    return dynamic_cast<LobbyPage*>(page);
+}
+
+void MainView::MarkLine() {
+    PATCHABLE(MainView::MarkLine);
+    const auto mark = [this](int tab, int page) {
+        if (auto* line = dynamic_cast<MainUI::UI_line*>(mContentPane()->m_lineist->childAt(tab)))
+            line->m_button->setSelectedIndex(page);
+    };
+    mark(cur_uiType, 0);
+    cur_uiType = mContentPane()->m_mianbottomCon->selectedIndex();
+    mark(cur_uiType, 1);
+}
+
+void MainView::ShowRedCoin(MainUIType uitype, bool isShow, int num) {
+    PATCHABLE(MainView::ShowRedCoin, uitype, isShow, num);
+    auto* button = dynamic_cast<MainUI::UI_mainBottom*>(GetBottomButton(static_cast<int>(uitype)));
+    if (!button) return;
+    button->m_herocountCon->setSelectedIndex(isShow ? 1 : 0);
+    button->m_redPoint->m_count->setText(num > 0 ? std::to_string(num) : "");
+}
+
+void MainView::Gain(int oldNum, int newNum, const char* sound, int asset, ui::Controller* shown,
+                    MainUI::UI_AseetAddAni* icons, ui::Transition* frame, ui::TextField* number) {
+    PATCHABLE(MainView::Gain, oldNum, newNum, sound, asset, shown, icons, frame, number);
+    if (newNum <= oldNum) return;
+    MusicManager::inst().PlaySound(sound);
+    shown->setSelectedIndex(1);
+    icons->m_ASSET->setSelectedIndex(asset);
+    frame->play();
+    icons->m_t0->play([shown = engine::Ref<ui::Controller>(shown)] {
+        if (shown) shown->setSelectedIndex(0);
+    });
+    engine::Tween::run(number, 0.6, [=](float progress) {
+        const double value = oldNum + (static_cast<double>(newNum) - oldNum) * progress;
+        number->setText(std::to_string(std::lrint(value)));
+    });
+}
+
+void MainView::GoldChange(int oldNum, int newNum) {
+    PATCHABLE(MainView::GoldChange, oldNum, newNum);
+    MainUI::UI_MainUI& view = *mContentPane();
+    Gain(oldNum, newNum, "Coin2", 0, view.m_ShowAddGoldAni, view.m_goldAni, view.m_goldAniT, view.m_goldnum);
+}
+
+void MainView::GemChange(int oldNum, int newNum) {
+    PATCHABLE(MainView::GemChange, oldNum, newNum);
+    MainUI::UI_MainUI& view = *mContentPane();
+    Gain(oldNum, newNum, "Gems2", 1, view.m_ShowAddGemAni, view.m_gemAni, view.m_gemAniT, view.m_diamondnum);
+}
+
+void MainView::ExpChange(int changeExp) {
+    PATCHABLE(MainView::ExpChange, changeExp);
+    if (changeExp <= 0) return;
+    MainUI::UI_MainUI& view = *mContentPane();
+    view.m_ShowExp->setSelectedIndex(1);
+    view.m_expAni->m_ASSET->setSelectedIndex(2);
+    view.m_expAniT->stop();
+    view.m_expAniT->play();
+    view.m_expAni->m_t0->play([shown = engine::Ref<ui::Controller>(view.m_ShowExp)] {
+        if (shown) shown->setSelectedIndex(0);
+    });
+    MusicManager::inst().PlaySound("BaseExpGet");
+    // After a level-up the bar starts from empty.
+    const int exp = gameDataPorx::inst()._data.exp;
+    view.m_basebar->setValue(exp < changeExp ? 0 : exp - changeExp);
+    view.m_basebar->tweenValue(exp, 0.6, {}, [this] { Flash(expStatr); });
+}
+
+void MainView::StoneAdd(int greenNum, int redNum, int blueNum, int yellowNum) {
+    PATCHABLE(MainView::StoneAdd, greenNum, redNum, blueNum, yellowNum);
+    if (greenNum > 0 || redNum > 0 || blueNum > 0 || yellowNum > 0) MusicManager::inst().PlaySound("chips_counter");
+}
+
+ui::Widget* MainView::GetBottomButton(int index) {
+    PATCHABLE(MainView::GetBottomButton, index);
+    return mContentPane()->m_botomlist->childAt(index);
+}
+
+engine::Vec2 MainView::GetHeroesPos() {
+    PATCHABLE(MainView::GetHeroesPos);
+    const ui::Widget* heroes = GetBottomButton(1);
+    return heroes ? heroes->localTo(mContentPane(), {70, 0}) : engine::Vec2{};
+}
+
+void MainView::LoadVfx() {
+    PATCHABLE(MainView::LoadVfx);
+    MainUI::UI_MainUI& view = *mContentPane();
+    UIVfxDatas::PlaceOnce(view.m_goldVfx, "ui_trail_yellow");
+    UIVfxDatas::PlaceOnce(view.m_gemVfx, "ui_trail_purple");
+    UIVfxDatas::PlaceOnce(view.m_expVfx, "ui_glow_exp");
+    // These wait for their moment.
+    const auto waiting = [](ui::Graph* holder, const char* effect) {
+        if (!holder->holds()) {
+            UIVfxDatas::PlaceOnce(holder, effect);
+            if (holder->held()) holder->held()->setActive(false);
+        }
+        return engine::Ref<engine::Node>(holder->held());
+    };
+    goldVfxGo = waiting(view.m_goldVfx2, "ui_glow_jingbi");
+    gemsVfxGo = waiting(view.m_gemVfx2, "ui_glow_baoshi");
+    expStatr = waiting(view.m_basebar->m_startVfx, "ui_start");
+}
+
+// Off and on again plays an effect from its start.
+void MainView::Flash(const engine::Ref<engine::Node>& glow) {
+    PATCHABLE(MainView::Flash, glow);
+    if (!glow) return;
+    glow->setActive(false);
+    glow->setActive(true);
+}
+
+void MainView::GoldBuyEvent() {
+    PATCHABLE(MainView::GoldBuyEvent);
+    ShopSys::inst().ShopSkipToView(E_ShopOrderType::GOLD, E_ShopSkipFrom::NONE);
+    if (!GameManager::inst().OpenGMInput) return;
+    auto* request = new CG_GM_Cmd_Rqst;
+    request->command = mContentPane()->m_gminput->text();
+    request->Send(0);
+}
+
+void MainView::DiamondBuyEvent() {
+    PATCHABLE(MainView::DiamondBuyEvent);
+    ShopSys::inst().ShopSkipToView(E_ShopOrderType::GEMS, E_ShopSkipFrom::NONE);
+}
+
+void MainView::ShowBaseHomeView() {
+    PATCHABLE(MainView::ShowBaseHomeView);
+    BaseHomeSys::inst().ShowBaseHomeView();
+}

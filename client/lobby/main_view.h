@@ -1,0 +1,57 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/MainUI/UI_MainUI.h"
+
+enum class MainUIType { ShopUI = 0, HeroUI = 1, FightUI = 2, Guild = 3, Task = 4 };
+enum class E_MainViewRelevanceView { SHOP = 0, HERO = 1, BATTLE_MAIN = 2, UNION = 3, TASK = 4 };
+
+// How a page of the lobby comes and goes.
+enum class MovieType { LEFTIN = 0, LEFTOUT = 1, RIGHTIN = 2, RIGHTOUT = 3 };
+
+// What the page windows of the tabs share.
+class LobbyPage {
+  public:
+    virtual ~LobbyPage() = default;
+    virtual void CrossMovie(MovieType movie) = 0;
+};
+
+// The frame around every lobby page: five tabs with red points, gold and gems, level and experience, and the animations of
+// what the player gains.
+class MainView : public UIWindowBase<MainUI::UI_MainUI> {
+  public:
+    void ChangeUIView(E_MainViewRelevanceView view);
+    // A finished stroke over a page: to the side it changes the tab.
+    void SwipeView(engine::Vec2 way);
+    void RefreshUI();
+    void GoldChange(int oldNum, int newNum);
+    void GemChange(int oldNum, int newNum);
+    void ExpChange(int changeExp);
+    void StoneAdd(int greenNum, int redNum, int blueNum, int yellowNum);
+    ui::Widget* GetBottomButton(int index);
+    engine::Vec2 GetHeroesPos();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override;
+    void RemoveListeners() override;
+    void OnShown() override;
+
+  private:
+    void ShowRedCoin(MainUIType uitype, bool isShow, int num);
+    void TypeChanged();
+    void InitMainUI();
+    void ShowPage(int tab);
+    LobbyPage* Page(int tab);
+    void MarkLine();
+    void LoadVfx();
+    void Gain(int oldNum, int newNum, const char* sound, int asset, ui::Controller* shown, MainUI::UI_AseetAddAni* icons,
+              ui::Transition* frame, ui::TextField* number);
+    void Flash(const engine::Ref<engine::Node>& glow);
+    void GoldBuyEvent();
+    void DiamondBuyEvent();
+    void ShowBaseHomeView();
+
+    int cur_uiType = 2;
+    engine::Ref<engine::Node> goldVfxGo, gemsVfxGo, expStatr;
+};

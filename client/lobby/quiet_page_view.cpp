@@ -1,0 +1,60 @@
+#include "client/lobby/quiet_page_view.h"
+
+#include "client/core/game_data_porx.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+
+REGISTER_WINDOW(QuietPageView);
+
+void QuietPageView::OnInit() {
+    PATCHABLE(QuietPageView::OnInit);
+    UIWindowBase::OnInit();
+    if (!mContentPane()) return;
+    mContentPane()->m_settingBtn->onClick.set([] { BattleMainSys::inst().ShowSettingView(); });
+    mContentPane()->onSwipe.set({this, &QuietPageView::OnSwipe});
+}
+
+void QuietPageView::AddListeners() {
+    PATCHABLE(QuietPageView::AddListeners);
+    UIWindowBase::AddListeners();
+    gameDataPorx::inst().changed.addOnce({this, &QuietPageView::ShowPlayer});
+}
+
+void QuietPageView::RemoveListeners() {
+    PATCHABLE(QuietPageView::RemoveListeners);
+    UIWindowBase::RemoveListeners();
+    gameDataPorx::inst().changed.remove({this, &QuietPageView::ShowPlayer});
+}
+
+void QuietPageView::OnShown() {
+    PATCHABLE(QuietPageView::OnShown);
+    UIWindowBase::OnShown();
+    ShowPlayer();
+}
+
+void QuietPageView::ShowPlayer() {
+    PATCHABLE(QuietPageView::ShowPlayer);
+    const gameData& player = gameDataPorx::inst()._data;
+    mContentPane()->m_nameTxt->setText(player.nickName);
+    UIHepler::SetAvatarAndFrame(mContentPane()->m_avatar, player.avatarIcon, player.avatarFrameIcon);
+}
+
+void QuietPageView::SetTab(int tab) {
+    PATCHABLE(QuietPageView::SetTab, tab);
+    mContentPane()->m_tab->setSelectedIndex(tab);
+}
+
+void QuietPageView::CrossMovie(MovieType movie) {
+    PATCHABLE(QuietPageView::CrossMovie, movie);
+    MainUI::UI_QuietPage& view = *mContentPane();
+    ui::Transition* const slides[] = {view.m_leftin, view.m_leftout, view.m_rightin, view.m_rightout};
+    for (ui::Transition* slide : slides) slide->stop();
+    const bool leaves = movie == MovieType::LEFTOUT || movie == MovieType::RIGHTOUT;
+    slides[static_cast<int>(movie)]->play(leaves ? engine::Action<>(this, &QuietPageView::Hide) : nullptr);
+}
+
+void QuietPageView::OnSwipe(engine::Vec2 way) {
+    PATCHABLE(QuietPageView::OnSwipe, way);
+    if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) frame->SwipeView(way);
+}

@@ -1,0 +1,87 @@
+#include "client/resources/ui_package_manager.h"
+
+#include "client/config/language_config.h"
+#include "client/core/game_config.h"
+#include "client/core/music_manager.h"
+#include "client/resources/resources_manager.h"
+#include "engine/toolkit/button.h"
+#include "engine/toolkit/package.h"
+#include "ui_packages/AccountUI/AccountUIBinder.h"
+#include "ui_packages/AchieveUI/AchieveUIBinder.h"
+#include "ui_packages/BaseHomeUI/BaseHomeUIBinder.h"
+#include "ui_packages/BattleMainUI/BattleMainUIBinder.h"
+#include "ui_packages/ChallengeUI/ChallengeUIBinder.h"
+#include "ui_packages/ExpeditionUI/ExpeditionUIBinder.h"
+#include "ui_packages/FriendUI/FriendUIBinder.h"
+#include "ui_packages/Guide/GuideBinder.h"
+#include "ui_packages/Guild/GuildBinder.h"
+#include "ui_packages/HeroUI/HeroUIBinder.h"
+#include "ui_packages/HotUpdata/HotUpdataBinder.h"
+#include "ui_packages/LoadingUI/LoadingUIBinder.h"
+#include "ui_packages/MailUI/MailUIBinder.h"
+#include "ui_packages/MainUI/MainUIBinder.h"
+#include "ui_packages/MsgBoxUI/MsgBoxUIBinder.h"
+#include "ui_packages/SettingUI/SettingUIBinder.h"
+#include "ui_packages/ShopUI/ShopUIBinder.h"
+#include "ui_packages/TalentUI/TalentUIBinder.h"
+#include "ui_packages/TaskUI/TaskUIBinder.h"
+#include "ui_packages/common/commonBinder.h"
+#include "ui_packages/pvpplay/pvpplayBinder.h"
+
+using engine::ui::Package;
+
+void UIPackageManager::init() {
+    ui::Loader::factory() = [] { return new ResGloader; };
+    ui::Button::clickSound() = [] { MusicManager::inst().PlaySound("CLICK3newC"); };
+    BindAll();
+}
+
+void UIPackageManager::BindAll() {
+    AccountUIBinder::BindAll();
+    commonBinder::BindAll();
+    MainUIBinder::BindAll();
+    HeroUIBinder::BindAll();
+    ShopUIBinder::BindAll();
+    pvpplayBinder::BindAll();
+    TaskUIBinder::BindAll();
+    AchieveUIBinder::BindAll();
+    BaseHomeUIBinder::BindAll();
+    SettingUIBinder::BindAll();
+    BattleMainUIBinder::BindAll();
+    GuildBinder::BindAll();
+    GuideBinder::BindAll();
+    // Two of its addresses belong to the loading package too, whose classes win.
+    HotUpdataBinder::BindAll();
+    TalentUIBinder::BindAll();
+    MsgBoxUIBinder::BindAll();
+    LoadingUIBinder::BindAll();
+    MailUIBinder::BindAll();
+    ChallengeUIBinder::BindAll();
+    ExpeditionUIBinder::BindAll();
+    FriendUIBinder::BindAll();
+}
+
+Package* UIPackageManager::AddUIPackage(const std::string& path) { return Package::add(path); }
+
+void UIPackageManager::AddHotUpdatePackage() {
+    for (const char* name : {"LoadingUI", "MsgBoxUI", "AccountUI"}) AddPackages(name);
+}
+
+void UIPackageManager::AddPackages() {
+    for (const char* name : {"common", "MainUI", "HeroUI", "ShopUI", "TaskUI", "AchieveUI", "BaseHomeUI", "SettingUI",
+                             "BattleMainUI", "Guild", "Guide", "TalentUI", "LoadingUI", "MailUI", "ChallengeUI",
+                             "ExpeditionUI", "FriendUI", "AccountUI"})
+        AddPackages(name);
+}
+
+void UIPackageManager::LoadUIExXML() {
+    const languageconfig* language = languageconfigManager::Instance().GetConfig(GameConfig::LanguageId);
+    const std::string patch = language ? language->patch : "CN";
+    if (const auto xml = ResourcesManager::inst().LoadText("Config/" + patch + "_ui_string")) Package::setStrings(*xml);
+}
+
+void UIPackageManager::UnloadAllUIPackage() { Package::removeAll(); }
+
+void UIPackageManager::UnloadUIPackageByName(const std::string& packagename) {
+    if (Package* package = Package::byName(packagename)) package->unloadAssets();
+}

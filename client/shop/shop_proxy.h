@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+#include "client/core/game_enums.h"
+#include "client/core/system_registry.h"
+
+// Holds the shop catalogue, store prices and pending payments. The feature is still to come.
+class ShopProxy : public TSingletonHotfix<ShopProxy>, public IModleProx {
+  public:
+    void OnEnter() override {}
+    void CheckPay(int index) {}
+    // The currency's picture.
+    std::string GetCurrencyUrl(E_CurrencyType type, int itemId) const;
+};

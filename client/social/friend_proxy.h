@@ -1,0 +1,9 @@
+#pragma once
+
+#include "client/core/system_registry.h"
+
+// Holds friends. The feature is still to come.
+class FriendProxy : public Singleton<FriendProxy>, public IModleProx {
+  public:
+    void OnEnter() override {}
+};

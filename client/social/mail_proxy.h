@@ -1,0 +1,10 @@
+#pragma once
+
+#include "client/core/system_registry.h"
+
+// Holds mail. The feature is still to come.
+class MailProxy : public TSingletonHotfix<MailProxy>, public IModleProx {
+  public:
+    void OnEnter() override {}
+    int GetMailMaxId() const { return 0; }
+};

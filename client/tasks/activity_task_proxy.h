@@ -1,0 +1,9 @@
+#pragma once
+
+#include "client/core/system_registry.h"
+
+// Holds activity tasks. The feature is still to come.
+class ActivityTaskProxy : public TSingletonHotfix<ActivityTaskProxy>, public IModleProx {
+  public:
+    void OnEnter() override {}
+};

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "client/core/system_registry.h"
+
+// Holds daily tasks. The feature is still to come.
+class TaskDataProx : public Singleton<TaskDataProx>, public IModleProx {
+  public:
+    void OnEnter() override {}
+    void TaskRqstEvent() {}
+};

@@ -1,0 +1,33 @@
+#include "client/ui/auto_pop_view_sys.h"
+
+#include <algorithm>
+
+#include "client/guide/guide_sys.h"
+#include "client/ui/ui_window_manager.h"
+
+// The tutorial has the lobby to itself before this step.
+static constexpr int firstGuideIndex = 28;
+
+bool AutoPopViewData::PopView() const {
+    if (popView) return popView();
+    uiWindowManager::inst().ShowWindow(type, true);
+    return true;
+}
+
+void AutoPopViewSys::Add(Order order, AutoPopViewData data) {
+    PATCHABLE(AutoPopViewSys::Add, order, data);
+    const auto place = std::upper_bound(autoViewQueue.begin(), autoViewQueue.end(), order,
+                                        [](Order one, const auto& entry) { return one < entry.first; });
+    autoViewQueue.emplace(place, order, std::move(data));
+}
+
+void AutoPopViewSys::CheckPopView() {
+    PATCHABLE(AutoPopViewSys::CheckPopView);
+    if (GuideSys::inst().m_CurGuideIndex < firstGuideIndex) return;
+    for (size_t i = 0; i < autoViewQueue.size(); ++i) {
+        const AutoPopViewData entry = autoViewQueue[i].second;
+        if (!entry.CheckPopView() || !entry.PopView()) continue;
+        autoViewQueue.erase(autoViewQueue.begin() + static_cast<std::ptrdiff_t>(i));
+        return;
+    }
+}

@@ -1,0 +1,61 @@
+#include "client/ui/check_msg_box_view.h"
+
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_window_manager.h"
+
+REGISTER_WINDOW(CheckMsgBoxView);
+
+void CheckMsgBoxView::OnShown() {
+    PATCHABLE(CheckMsgBoxView::OnShown);
+    UIWindowBase::OnShown();
+    if (mContentPane()) RefreshView();
+}
+
+void CheckMsgBoxView::RefreshView() {
+    PATCHABLE(CheckMsgBoxView::RefreshView);
+    const MsgBoxContent& box = MsgBoxController::inst().box;
+    MsgBoxUI::UI_CheckMsgBox& view = *mContentPane();
+    const engine::Action<ui::TouchEvent&> close = box.okClose ? nullptr : engine::Action(this, &CheckMsgBoxView::Hide);
+    view.m_closeBtn->onClick.set(close);
+    view.m_cover->onClick.set(close);
+    OkBtnHide = false;
+
+    const int buttons = !box.okBtnClick ? 0 : box.cancelBtnText.empty() ? 1 : 2;
+    view.m_showBtn->setSelectedIndex(buttons);
+    view.m_okBtn->onClick.set({this, &CheckMsgBoxView::OkClick});
+    view.m_cancelBtn->onClick.set({this, &CheckMsgBoxView::CancelClick});
+
+    view.m_checkTxt->setText(box.checkBoxTxt);
+    view.m_title->setText(box.title);
+    view.m_contentText->setText(box.content);
+    view.m_okBtn->setTitle(box.btnText);
+    view.m_cancelBtn->setTitle(box.cancelBtnText);
+}
+
+void CheckMsgBoxView::OkClick() {
+    PATCHABLE(CheckMsgBoxView::OkClick);
+    const MsgBoxContent::Callback action = MsgBoxController::inst().box.okBtnClick;
+    if (action) action();
+    if (MsgBoxController::inst().box.okClose) return;
+    OkBtnHide = true;
+    Hide();
+}
+
+void CheckMsgBoxView::CancelClick() {
+    PATCHABLE(CheckMsgBoxView::CancelClick);
+    const MsgBoxContent::Callback action = MsgBoxController::inst().box.cancelClick;
+    if (action) action();
+    if (MsgBoxController::inst().box.okClose) return;
+    OkBtnHide = true;
+    Hide();
+}
+
+void CheckMsgBoxView::OnHide() {
+    PATCHABLE(CheckMsgBoxView::OnHide);
+    UIWindowBase::OnHide();
+    const MsgBoxContent box = MsgBoxController::inst().box;
+    if (!OkBtnHide && box.allCancel && box.cancelClick) box.cancelClick();
+    if (box.checkCallBack) box.checkCallBack(mContentPane()->m_notTipCon->selectedIndex() == 1);
+}
+
+bool CheckMsgBoxView::MayCloseOnEscape() const { return !MsgBoxController::inst().box.okClose; }

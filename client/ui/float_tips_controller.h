@@ -1,0 +1,18 @@
+#pragma once
+
+#include <deque>
+#include <string>
+
+#include "client/core/singleton.h"
+
+// Shows short notices that float over everything and vanish by themselves.
+class FloatTipsController : public Singleton<FloatTipsController> {
+  public:
+    // Texts that appear one every half second, beside the direct tips.
+    std::deque<std::string> tipsQueue;
+
+    // Replaces the tip on screen.
+    void ShowTips(const std::string& text);
+    void ShowView();
+    void ClearTipsItem();
+};

@@ -1,0 +1,104 @@
+#include "client/ui/float_tips_view.h"
+
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/toolkit/text_field.h"
+
+REGISTER_WINDOW(FloatTipsView);
+
+void FloatTipsController::ShowTips(const std::string& text) {
+    ShowView();
+    if (FloatTipsView* view = uiWindowManager::inst().GetWindow<FloatTipsView>()) view->ShowFloatingItem(text);
+}
+
+void FloatTipsController::ShowView() {
+    if (!uiWindowManager::inst().IsAlreadyShowed<FloatTipsView>())
+        uiWindowManager::inst().ShowWindow<FloatTipsView>(1000);
+}
+
+void FloatTipsController::ClearTipsItem() {
+    if (FloatTipsView* view = uiWindowManager::inst().Showing<FloatTipsView>()) view->ClearTipsItem();
+}
+
+void FloatTipsView::OnInit() {
+    PATCHABLE(FloatTipsView::OnInit);
+    UIWindowBase::OnInit();
+    setTouchable(false);
+    if (!mContentPane()) return;
+    tipItem = Item::CreateInstance();
+    if (!tipItem) return;
+    tipItem->setVisible(false);
+    mContentPane()->addChild(tipItem);
+    tipItem->center();
+}
+
+void FloatTipsView::ShowFloatingItem(const std::string& text) {
+    PATCHABLE(FloatTipsView::ShowFloatingItem, text);
+    if (!tipItem) return;
+    BringToFront();
+    tipItem->setVisible(true);
+    Play(tipItem, text);
+}
+
+void FloatTipsView::Play(Item* item, const std::string& text) {
+    item->m_tips->setText(text);
+    item->m_Show->play([this, item = engine::Ref<Item>(item)] {
+        if (item) Vanish(item);
+    });
+}
+
+void FloatTipsView::Vanish(Item* item) {
+    if (item == tipItem) return item->setVisible(false);
+    mContentPane()->removeChild(item);
+    FloatingShowItemList.push_back(item);
+}
+
+void FloatTipsView::ClearTipsItem() {
+    PATCHABLE(FloatTipsView::ClearTipsItem);
+    if (tipItem) tipItem->setVisible(false);
+}
+
+void FloatTipsView::OnShown() {
+    PATCHABLE(FloatTipsView::OnShown);
+    UIWindowBase::OnShown();
+    m_queue = engine::startRoutine(ShowQueue());
+}
+
+void FloatTipsView::OnHide() {
+    PATCHABLE(FloatTipsView::OnHide);
+    UIWindowBase::OnHide();
+    m_queue.stop();
+}
+
+engine::Routine FloatTipsView::ShowQueue() {
+    for (;;) {
+        Step();
+        co_await engine::Seconds(0.5);
+    }
+}
+
+void FloatTipsView::Step() {
+    std::deque<std::string>& waiting = FloatTipsController::inst().tipsQueue;
+    if (waiting.empty() || !mContentPane()) return;
+    const std::string text = std::move(waiting.front());
+    waiting.pop_front();
+    Item* item = nullptr;
+    if (FloatingShowItemList.empty()) {
+        item = Item::CreateInstance();
+    } else {
+        item = FloatingShowItemList.back();
+        FloatingShowItemList.pop_back();
+    }
+    if (!item) return;
+    BringToFront();
+    mContentPane()->addChild(item);
+    item->center();
+    Play(item, text);
+}
+
+void FloatTipsView::onDestroy() {
+    m_queue.stop();
+    for (Item* item : FloatingShowItemList) item->dispose();
+    FloatingShowItemList.clear();
+    UIWindowBase::onDestroy();
+}

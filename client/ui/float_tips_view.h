@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/MsgBoxUI/UI_floatTipsUI.h"
+#include "ui_packages/MsgBoxUI/UI_float_com.h"
+
+// The layer on which floating tips appear.
+class FloatTipsView : public UIWindowBase<MsgBoxUI::UI_floatTipsUI> {
+  public:
+    void ShowFloatingItem(const std::string& text);
+    void ClearTipsItem();
+
+  protected:
+    void OnInit() override;
+    void OnShown() override;
+    void OnHide() override;
+    void onDestroy() override;
+
+  private:
+    using Item = MsgBoxUI::UI_float_com;
+    void Step();
+    void Play(Item* item, const std::string& text);
+    void Vanish(Item* item);
+
+    engine::Ref<Item> tipItem;
+    std::vector<Item*> FloatingShowItemList;  // idle ones of the queue
+    engine::RoutineHandle m_queue;
+    engine::Routine ShowQueue();
+};

@@ -1,0 +1,105 @@
+#include "client/ui/loading_view.h"
+
+#include "client/account/account_sys.h"
+#include "client/account/sdk_manager.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_config.h"
+#include "client/core/game_event_type.h"
+#include "client/core/logger.h"
+#include "client/ui/loading_sys.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/device/device.h"
+
+REGISTER_WINDOW(LoadingView);
+
+void LoadingSys::ShowLoadingView() { uiWindowManager::inst().ShowWindow<LoadingView>(200); }
+void LoadingSys::SetLoadingValue(double value, bool isAni) {
+    if (LoadingView* view = uiWindowManager::inst().Showing<LoadingView>()) view->SetProgressBarValue(value, isAni);
+}
+void LoadingSys::SetLoadingTips(const std::string& tips) {
+    if (LoadingView* view = uiWindowManager::inst().Showing<LoadingView>()) view->SetTipsText(tips);
+}
+void LoadingSys::HideLoadingInfo() {
+    if (LoadingView* view = uiWindowManager::inst().Showing<LoadingView>()) view->HideInfo();
+}
+void LoadingSys::SetRightAgeBtnCtrl(bool isShow) {
+    if (LoadingView* view = uiWindowManager::inst().Showing<LoadingView>()) view->SetRightAgeBtnCtrl(isShow);
+}
+
+void LoadingView::OnInit() {
+    PATCHABLE(LoadingView::OnInit);
+    UIWindowBase::OnInit();
+    if (!mContentPane()) return;
+    mContentPane()->m_rightAgeBtn->onClick.set([] { AccountSys::inst().ShowRightAgeView(); });
+    mContentPane()->m_bg->onClick.set({this, &LoadingView::OnBgClick});
+}
+
+void LoadingView::AddListeners() {
+    PATCHABLE(LoadingView::AddListeners);
+    UIWindowBase::AddListeners();
+    EventCtrl& bus = EventCtrl::inst();
+    bus.AddEventListener(GameEventType::CHANGE_HOTUPDATE_VIEW_TIPS, this, &LoadingView::SetTipsText);
+    bus.AddEventListener(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE, this,
+                         static_cast<void (LoadingView::*)(double)>(&LoadingView::SetProgressBarValue));
+}
+
+void LoadingView::RemoveListeners() {
+    PATCHABLE(LoadingView::RemoveListeners);
+    UIWindowBase::RemoveListeners();
+    EventCtrl& bus = EventCtrl::inst();
+    bus.RemoveEventListener(GameEventType::CHANGE_HOTUPDATE_VIEW_TIPS, this, &LoadingView::SetTipsText);
+    bus.RemoveEventListener(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE, this,
+                            static_cast<void (LoadingView::*)(double)>(&LoadingView::SetProgressBarValue));
+}
+
+void LoadingView::OnShown() {
+    PATCHABLE(LoadingView::OnShown);
+    UIWindowBase::OnShown();
+    if (!mContentPane()) return;
+    LoadingUI::UI_loadingUI& view = *mContentPane();
+    SetRightAgeBtnCtrl(true);
+    view.m_bar->setMax(100);
+    view.m_bar->setValue(0);
+    view.m_title->setText("");
+    view.m_tips->setText("");
+    view.m_showinfo->setSelectedIndex(1);
+    view.m_version->setText("Version : " + engine::Device::appVersion());
+    view.m_language->setSelectedPage(std::to_string(GameConfig::LanguageId));
+}
+
+void LoadingView::SetProgressBarValue(double value, bool isAni) {
+    PATCHABLE_AS(void (LoadingView::*)(double, bool), LoadingView::SetProgressBarValue, value, isAni);
+    if (isAni) {
+        mContentPane()->m_bar->tweenValue(value, 0.3, {this, &LoadingView::ShowPercent});
+        return;
+    }
+    mContentPane()->m_bar->setValue(value);
+    ShowPercent(value);
+}
+
+void LoadingView::ShowPercent(double value) {
+    PATCHABLE(LoadingView::ShowPercent, value);
+    mContentPane()->m_title->setText(engine::format("{0:P1}", value / 100));
+}
+
+void LoadingView::SetTipsText(const std::string& tips) {
+    PATCHABLE(LoadingView::SetTipsText, tips);
+    mContentPane()->m_tips->setText(tips);
+}
+
+void LoadingView::HideInfo() {
+    PATCHABLE(LoadingView::HideInfo);
+    mContentPane()->m_showinfo->setSelectedIndex(0);
+    setSortingOrder(10);
+}
+
+void LoadingView::SetRightAgeBtnCtrl(bool isShow) {
+    PATCHABLE(LoadingView::SetRightAgeBtnCtrl, isShow);
+    mContentPane()->m_rightAgeBtnCtrl->setSelectedIndex(isShow ? 1 : 0);
+}
+
+void LoadingView::OnBgClick() {
+    PATCHABLE(LoadingView::OnBgClick);
+    Logger::info("OnBgClick");
+    if (AccountSys::inst().canLogin) SDKManager::inst().Login(E_LoginType::Token, "", "", false);
+}

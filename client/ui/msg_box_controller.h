@@ -1,0 +1,43 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "client/core/singleton.h"
+
+enum class E_MsgFlag { NONE = 0, AddictedPreventionTips = 10001 };
+
+// Why gold is bought; the shop passes it on.
+enum class EGemBuyCoin { HeroLevelUp = 1, ShopBuyCard = 2, HeadBuy = 3, BaseGoldLevelUp = 4, GuildShop = 5 };
+
+// What a message box says and does. Without an OK action it has no button, without a cancel text only one.
+struct MsgBoxContent {
+    using Callback = std::function<void()>;
+
+    std::string title;
+    std::string content;
+    std::string btnText;
+    Callback okBtnClick;
+    std::string cancelBtnText;
+    Callback cancelClick;
+    bool okClose = false;    // the buttons only run their actions: code closes the box
+    bool allCancel = false;  // every close but the OK button's counts as cancel
+    E_MsgFlag flag = E_MsgFlag::NONE;
+    // Boxes with a check box.
+    std::string checkBoxTxt;
+    std::function<void(bool)> checkCallBack;  // gets its state at every close
+};
+
+// Opens the one message box with a question or notice; a box that shows already takes over the new content in place.
+class MsgBoxController : public Singleton<MsgBoxController> {
+  public:
+    MsgBoxContent box;
+    bool isNetWorkErrTips = false;  // the network-error box: the next reply closes it
+
+    void ShowMsgBox(MsgBoxContent content);
+    void ShowCheckMsgBox(MsgBoxContent content);
+    // Offers gems for the gold or runes that the player lacks; callBack runs once the purchase succeeds.
+    void ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack);
+    void ShowGemBuyRuneTips(int red, int yellow, int blue, int green, std::function<void()> callBack,
+                            std::function<void()> hideCallBack);
+};

@@ -1,0 +1,62 @@
+#include "client/ui/msg_box_view.h"
+
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_window_manager.h"
+
+REGISTER_WINDOW(MsgBoxView);
+
+void MsgBoxView::OnShown() {
+    PATCHABLE(MsgBoxView::OnShown);
+    UIWindowBase::OnShown();
+    if (mContentPane()) RefreshView();
+}
+
+void MsgBoxView::RefreshView() {
+    PATCHABLE(MsgBoxView::RefreshView);
+    const MsgBoxContent& box = MsgBoxController::inst().box;
+    MsgBoxUI::UI_MsgBox& view = *mContentPane();
+    const engine::Action<ui::TouchEvent&> close = box.okClose ? nullptr : engine::Action(this, &MsgBoxView::Hide);
+    view.m_closeBtn->onClick.set(close);
+    view.m_cover->onClick.set(close);
+    OkBtnHide = false;
+
+    const int buttons = !box.okBtnClick ? 0 : box.cancelBtnText.empty() ? 1 : 2;
+    view.m_showBtn->setSelectedIndex(buttons);
+    view.m_okBtn->onClick.set({this, &MsgBoxView::OkClick});
+    view.m_double_okBtn->onClick.set({this, &MsgBoxView::OkClick});
+    view.m_double_cancelBtn->onClick.set({this, &MsgBoxView::CancelClick});
+
+    view.m_title->setText(box.title);
+    view.m_contentText->setText(box.content);
+    view.m_okBtn->setTitle(box.btnText);
+    view.m_double_okBtn->setTitle(box.btnText);
+    view.m_double_cancelBtn->setTitle(box.cancelBtnText);
+}
+
+void MsgBoxView::OkClick() {
+    PATCHABLE(MsgBoxView::OkClick);
+    // A copy: the action may open another box in this window.
+    const MsgBoxContent::Callback action = MsgBoxController::inst().box.okBtnClick;
+    if (action) action();
+    if (MsgBoxController::inst().box.okClose) return;
+    OkBtnHide = true;
+    Hide();
+}
+
+void MsgBoxView::CancelClick() {
+    PATCHABLE(MsgBoxView::CancelClick);
+    const MsgBoxContent::Callback action = MsgBoxController::inst().box.cancelClick;
+    if (action) action();
+    if (MsgBoxController::inst().box.okClose) return;
+    OkBtnHide = true;
+    Hide();
+}
+
+void MsgBoxView::OnHide() {
+    PATCHABLE(MsgBoxView::OnHide);
+    UIWindowBase::OnHide();
+    const MsgBoxContent box = MsgBoxController::inst().box;
+    if (!OkBtnHide && box.allCancel && box.cancelClick) box.cancelClick();
+}
+
+bool MsgBoxView::MayCloseOnEscape() const { return !MsgBoxController::inst().box.okClose; }

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/MsgBoxUI/UI_MsgBox.h"
+
+// The message box; what it says and does stands in MsgBoxController.
+class MsgBoxView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
+  public:
+    MsgBoxView() { CloseOnEscape(); }
+    void RefreshView();
+
+  protected:
+    void OnShown() override;
+    void OnHide() override;
+    bool MayCloseOnEscape() const override;
+
+  private:
+    void OkClick();
+    void CancelClick();
+    bool OkBtnHide = false;  // a button closes the box; its action has run
+};

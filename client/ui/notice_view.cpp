@@ -1,0 +1,42 @@
+#include "client/ui/notice_view.h"
+
+#include "client/core/game_timer.h"
+#include "client/net/gate_proxy.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/device/device.h"
+
+REGISTER_WINDOW(NoticeView);
+
+static constexpr int closeTimer = 5001;
+
+void NoticeView::OnShown() {
+    PATCHABLE(NoticeView::OnShown);
+    UIWindowBase::OnShown();
+    GateProxy::inst().firstShownNotice = true;
+    if (!mContentPane()) return Hide();
+    mContentPane()->m_cover->onClick.set({this, &NoticeView::Hide});
+    SetData();
+}
+
+void NoticeView::SetData() {
+    PATCHABLE(NoticeView::SetData);
+    const NoticeDetailData* notice = GateProxy::inst().GetCurrentNotice();
+    if (!notice) return Hide();
+    const float seconds = static_cast<float>(GateProxy::inst().data.noticeData->closeNoticeTime);
+    GameTimerManager::inst().AddTimer(TimerItem(closeTimer, seconds, {this, &NoticeView::Hide}, 1));
+    mContentPane()->m_titleTxt->setText(notice->title);
+    mContentPane()->m_noticeContentTxt->setText(notice->content);
+    mContentPane()->m_noticeContentTxt->onLink.set({this, &NoticeView::OnClickLink});
+}
+
+void NoticeView::OnClickLink(const std::string& target) {
+    PATCHABLE(NoticeView::OnClickLink, target);
+    engine::Device::openAddress(target);
+}
+
+void NoticeView::OnHide() {
+    PATCHABLE(NoticeView::OnHide);
+    UIWindowBase::OnHide();
+    GameTimerManager::inst().RemoveTimer(closeTimer);
+    GateProxy::inst().PingRqst();
+}

@@ -1,0 +1,59 @@
+#include "client/ui/reward_detail_view.h"
+
+#include "client/core/helper.h"
+#include "client/ui/reward_detail_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "engine/base/log.h"
+#include "ui_packages/common/UI_RewardDetailItem.h"
+
+REGISTER_WINDOW(RewardDetailView);
+
+// Where the tip's box stands when its pointer is at its left or right end.
+static constexpr float LeftX = 36, RightX = 532;
+
+void RewardDetailController::ShowRewardDetail(int rewardId, int, std::string_view detail, ui::Widget* tapped) {
+    if (detail.empty()) return;
+    _rewardId = rewardId;
+    items.clear();
+    for (const std::string& part : Helper::StrToStrArray(detail, ',')) {
+        try {
+            const std::vector<int> numbers = Helper::StringParseToIntArray(part, '_');
+            if (numbers.size() == 2) items.push_back({static_cast<ECoinSource>(numbers[0]), numbers[1]});
+        } catch (const std::invalid_argument&) {
+            engine::Log::warning("skipped a part of a breakdown: " + part);
+        }
+    }
+    RewardDetailView* view = uiWindowManager::inst().ShowWindow<RewardDetailView>(1000);
+    if (!view || !view->mContentPane()) return;
+    common::UI_RewardDetailView& content = *view->mContentPane();
+    const engine::Vec2 point = tapped->localTo(&content, {tapped->width() / 2, tapped->height()});
+    const bool right = point.x > RightX;
+    content.m_leftOrRight->setSelectedIndex(right ? 1 : 0);
+    content.m_nitice->setPosition(point.x - (right ? RightX : LeftX), point.y);
+}
+
+void RewardDetailView::OnShown() {
+    PATCHABLE(RewardDetailView::OnShown);
+    UIWindowBase::OnShown();
+    if (!mContentPane()) return;
+    mContentPane()->m_cover->onClick.set({this, &RewardDetailView::Hide});
+    SetItemData();
+}
+
+void RewardDetailView::SetItemData() {
+    PATCHABLE(RewardDetailView::SetItemData);
+    ui::List* list = mContentPane()->m_list;
+    const std::vector<DetailItem>& items = RewardDetailController::inst().items;
+    list->itemRenderer = [&items](int index, ui::Widget* row) {
+        const DetailItem& item = items[static_cast<size_t>(index)];
+        auto* cell = dynamic_cast<common::UI_RewardDetailItem*>(row);
+        cell->m_icon->setUrl(UIHepler::CoinSourceIcon(item.source));
+        const bool named = item.count != 0 || item.source == ECoinSource::FightWin;
+        cell->m_title->setText(named ? engine::format(UIHepler::CoinSourceText(item.source), "+" + std::to_string(item.count))
+                                     : UIHepler::GetString(100300));
+    };
+    list->setNumItems(static_cast<int>(items.size()));
+    list->resizeToFit(static_cast<int>(items.size()));
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/common/UI_RewardDetailView.h"
+
+// The tip of RewardDetailController; a touch anywhere closes it.
+class RewardDetailView : public UIWindowBase<common::UI_RewardDetailView> {
+  public:
+    RewardDetailView() { CloseOnEscape(); }
+    void SetItemData();
+
+  protected:
+    void OnShown() override;
+};

@@ -1,0 +1,218 @@
+#include "client/ui/ui_hepler.h"
+
+#include <map>
+
+#include "client/config/hero_config.h"
+#include "client/config/item_config.h"
+#include "client/config/language_config.h"
+#include "client/config/rank_config.h"
+#include "client/config/shop_config.h"
+#include "client/config/skill_config.h"
+#include "client/config/string_config.h"
+#include "client/config/world_par_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_config.h"
+#include "client/core/game_event_type.h"
+#include "client/core/time_utils.h"
+#include "client/ui/reward_detail_controller.h"
+#include "engine/base/format.h"
+#include "engine/toolkit/button.h"
+#include "engine/toolkit/loader.h"
+#include "engine/toolkit/text_field.h"
+
+std::string UIHepler::GetRnakIcon(int level) {
+    const Rankconfig* row = RankconfigManager::Instance().GetConfig(level);
+    return row ? "RankIcon/" + row->resource : "";
+}
+
+std::string UIHepler::GetMainRankIcon(int rank) {
+    const Rankconfig* row = RankconfigManager::Instance().GetConfig(rank);
+    return row ? "MainRankIcon/" + row->resource : "";
+}
+
+std::string UIHepler::GetPathById(int itemId) {
+    const Itemconfig* row = ItemconfigManager::Instance().GetConfig(itemId);
+    switch (row ? row->type : 0) {
+        case 2: return "Chest/";
+        case 3: return "HeroCard/";
+        case 4: return "headicon/";
+        default: return {};
+    }
+}
+
+std::string UIHepler::GetItemSmallIcon(int itemId) {
+    const Itemconfig* row = ItemconfigManager::Instance().GetConfig(itemId);
+    return row ? GetPathById(itemId) + row->icon_small : "";
+}
+
+std::string UIHepler::GetItemBigIcon(int itemId) {
+    const Itemconfig* row = ItemconfigManager::Instance().GetConfig(itemId);
+    return row ? GetPathById(itemId) + row->icon_atlas : "";
+}
+
+std::string UIHepler::GetChestOpenIcon(int itemId) {
+    const giftconfig* row = giftconfigManager::Instance().GetConfig(itemId);
+    return row ? "Chest/" + row->icon_atlas : "";
+}
+
+std::string UIHepler::GetHeroBannerIcon(int itemId) {
+    const Heroconfig* row = HeroconfigManager::Instance().GetConfig(itemId);
+    return row ? "HeroBanner/" + row->resource2 : "";
+}
+
+std::string UIHepler::GetShopIcon(int shopId) {
+    const ShopConfig* row = ShopConfigManager::Instance().GetConfig(shopId);
+    return row ? "Shop/" + row->icon_atlas : "";
+}
+
+std::string UIHepler::GetChestModelPath(int chestId) {
+    const chestConfig* row = ChestconfigManager::Instance().GetConfig(chestId);
+    return "Box/" + (row ? row->resource : "Chest_Golden");
+}
+
+std::string UIHepler::GetSkillIconPath(int skillId) {
+    const std::string folder = "Textures/SkillPieces/";
+    if (const SkillConfig* row = SkillInfoConfigManager::Instance().GetConfig(skillId)) return folder + row->icon;
+    static const char* const plain[] = {"UniversalChip", "ClasicGreenChip", "ClasicRedChip", "ClasicBlueChip",
+                                        "ClasicYealowChip"};
+    return skillId >= 0 && skillId <= 4 ? folder + plain[skillId] : "";
+}
+
+std::string UIHepler::GetGuildBadgePath(std::string_view id) {
+    return id.empty() ? "" : "GuildBadge/ico_flag_" + std::string(id);
+}
+
+std::string UIHepler::GetTalentIcon(int id) {
+    const TalentConfig* row = TalentConfigManager::Instance().GetConfig(id);
+    return row ? "Talent/" + row->icon : "";
+}
+
+std::string UIHepler::GetPowerIcon(int power) {
+    static const std::map<int, int> badges = {{1, 0},  {2, 0},  {3, 0},  {4, 3},  {5, 3},  {6, 3}, {8, 4},
+                                              {10, 4}, {12, 4}, {15, 5}, {18, 6}, {22, 7}};
+    const auto badge = badges.find(power);
+    return engine::format("ui://common/level_{0:00}", badge == badges.end() ? 8 : badge->second);
+}
+
+std::string UIHepler::CoinSourceIcon(ECoinSource source) {
+    switch (source) {
+        case ECoinSource::Subscription: return "ui://common/source_subscription";
+        case ECoinSource::Talent: return "ui://common/source_talent";
+        case ECoinSource::WinningStreak: return "ui://common/source_streak";
+        case ECoinSource::MachDamage: return "ui://common/source_damage";
+        default: return "ui://common/source_fight";
+    }
+}
+
+int UIHepler::CheckAvatarIconId(int avatarId) {
+    return HeadPortraitConfigManager::Instance().GetConfig(avatarId) ? avatarId
+                                                                     : WorldParconfigManager::Instance().GetValue(40001);
+}
+
+int UIHepler::CheckAvatarFrameIconId(int avatarFrameId) {
+    return HeadPortraitConfigManager::Instance().GetConfig(avatarFrameId)
+               ? avatarFrameId
+               : WorldParconfigManager::Instance().GetValue(132);
+}
+
+void UIHepler::SetAvatarAndFrame(ui::Button* btn, int avatarId, int avatarFrameId) {
+    auto* icon = btn->child<ui::Loader>("headIcon");
+    auto* frame = btn->child<ui::Loader>("headFrame");
+    if (!icon || !frame) return;
+    icon->setUrl(GetAvatarIcon(avatarId));
+    frame->setUrl(GetAvatarFrameIcon(avatarFrameId));
+}
+
+std::string UIHepler::GetString(std::string_view key) { return StrConfigManager::Translate(key); }
+
+std::string UIHepler::GetString(int id) { return stringTableconfigManager::Instance().GetString(id); }
+
+std::string UIHepler::CoinSourceText(ECoinSource source) {
+    switch (source) {
+        case ECoinSource::FightWin: return GetString(100301);
+        case ECoinSource::Subscription: return GetString(100302);
+        case ECoinSource::Talent: return GetString(100303);
+        case ECoinSource::Base: return GetString(100304);
+        case ECoinSource::BaseLimit: return GetString(100305);
+        case ECoinSource::WinningStreak: return GetString(100306);
+        case ECoinSource::MachDamage: return GetString(100307);
+    }
+    return GetString(0);
+}
+
+std::string UIHepler::GetUnitSizeByByte(int size) {
+    static const char* const units[] = {"B", "KB", "MB", "GB"};
+    double value = size;
+    int unit = 0;
+    for (; value > 1000 && unit < 3; ++unit) value /= 1024;
+    return engine::format("{0:0.00}", value) + units[unit];
+}
+
+std::array<int, 4> UIHepler::GetTimeFormatValue(int time) {
+    if (time < 1) return {};
+    return {time / 86400, time % 86400 / 3600, time % 3600 / 60, time % 60};
+}
+
+std::string UIHepler::GetTimeStr(int time, int maxUnitCount) {
+    static constexpr int units[] = {10010, 10007, 10008, 10009};
+    const std::array<int, 4> values = GetTimeFormatValue(time);
+    size_t unit = 0;
+    while (unit < 4 && values[unit] < 1) ++unit;
+    std::string text;
+    for (int shown = 0; unit < 4 && (shown == 0 || shown < maxUnitCount); ++unit, ++shown) {
+        // A 0 may stand between others but not at the end of what is allowed.
+        if (shown > 0 && shown == maxUnitCount - 1 && values[unit] == 0) break;
+        text += engine::format(GetString(units[unit]), values[unit]);
+    }
+    return text;
+}
+
+// A button that can't be pressed for a while.
+struct BtnClickRemainTime {
+    engine::Ref<ui::Button> btn;
+    engine::Ref<ui::TextField> txt;
+    std::string originalTxt;
+    int remainTime = 0;
+    std::function<void()> callBack;
+};
+
+static std::map<ui::Button*, BtnClickRemainTime>& coolDowns() {
+    static std::map<ui::Button*, BtnClickRemainTime> all;
+    return all;
+}
+
+void UIHepler::SetBtnClickRemainTime(ui::Button* btn, ui::TextField* txt, int time, std::function<void()> callBack) {
+    static const bool ticking = [] {
+        EventCtrl::inst().AddHandler<>(GameEventType::TIME_KEEPING_SECOND_EVENT, engine::Action<>(&OneSecondUpdate));
+        return true;
+    }();
+    (void)ticking;
+    const auto [entry, isNew] = coolDowns().try_emplace(btn);
+    BtnClickRemainTime& one = entry->second;
+    if (isNew || !one.btn) one.originalTxt = txt->text();
+    one.btn = btn;
+    one.txt = txt;
+    one.remainTime = time;
+    one.callBack = std::move(callBack);
+    btn->setEnabled(false);
+    txt->setText(GetTimeStr(time, 2));
+}
+
+void UIHepler::OneSecondUpdate() {
+    std::vector<std::function<void()>> over;
+    for (auto entry = coolDowns().begin(); entry != coolDowns().end();) {
+        BtnClickRemainTime& one = entry->second;
+        if (one.btn && one.txt && --one.remainTime >= 0) {
+            one.txt->setText(TimeUtils::SecondsToTimeString(one.remainTime, "{0:00}:{1:00}:{2:00}"));
+            ++entry;
+            continue;
+        }
+        if (one.btn) one.btn->setEnabled(true);
+        if (one.txt) one.txt->setText(one.originalTxt);
+        if (one.btn && one.callBack) over.push_back(std::move(one.callBack));
+        entry = coolDowns().erase(entry);
+    }
+    for (const std::function<void()>& callBack : over) callBack();
+}
+
+void UIHepler::SetGTextFlash(ui::TextField* text, bool isFlash) { text->setFlashing(isFlash); }

@@ -1,0 +1,20 @@
+#include "client/ui/ui_vfx_datas.h"
+
+#include <string>
+
+#include "engine/render/effects.h"
+#include "engine/scene/node.h"
+#include "engine/toolkit/graph.h"
+
+engine::Node* UIVfxDatas::Place(ui::Graph* holder, std::string_view vfx, engine::Vec3 position, float scale) {
+    engine::Node* effect = engine::Effects::create(std::string(vfx));
+    if (!effect) return nullptr;
+    effect->setLocalPosition(position);
+    effect->setLocalScale({scale, scale, scale});
+    holder->setHeld(effect);
+    return effect;
+}
+
+void UIVfxDatas::PlaceOnce(ui::Graph* holder, std::string_view vfx) {
+    if (!holder->holds()) Place(holder, vfx, {holder->width() / 2, -holder->height() / 2, 0});
+}

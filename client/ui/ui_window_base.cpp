@@ -1,0 +1,61 @@
+#include "client/ui/ui_window_base.h"
+
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/resources/ui_package_manager.h"
+#include "engine/base/log.h"
+#include "engine/toolkit/package.h"
+#include "engine/toolkit/root.h"
+
+using engine::Log;
+
+std::string FeatureWindow::packagename() const {
+    const std::string url = URL();
+    const size_t begin = url.find("//");
+    if (begin == std::string::npos) return {};
+    const size_t slash = url.find('/', begin + 2);
+    if (slash != std::string::npos) return url.substr(begin + 2, slash - begin - 2);
+    if (url.size() <= 13) return {};
+    const ui::Package* package = ui::Package::byId(url.substr(5, 8));
+    return package ? package->name() : "";
+}
+
+std::string FeatureWindow::componentname() const {
+    const ui::PackageItem* item = ui::Package::itemByUrl(URL());
+    return item ? item->name : "";
+}
+
+void FeatureWindow::OnInit() {
+    const std::string package = packagename();
+    if (package.empty()) return Log::error("Packagename为空: " + name);
+    UIPackageManager::inst().AddPackages(package);
+    const std::string component = componentname();
+    if (component.empty()) return Log::error("componentname为空: " + name);
+    ui::Component* content = ui::Package::createObject(package, component);
+    if (!content) return Log::error("componentname 创建失败： " + name);
+    setContentPane(content);
+    content->setPosition(0, 0, -500);
+    content->makeFullScreen();
+    content->center();
+}
+
+void FeatureWindow::DoShowAnimation() {
+    AddListeners();
+    if (m_closesOnEscape)
+        EventCtrl::inst().AddEventListener(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
+    if (m_WindowOpen) m_WindowOpen->play({this, &FeatureWindow::OpenAnimComplete});
+    OnShown();
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWWINDOW);
+}
+
+void FeatureWindow::DoHideAnimation() {
+    RemoveListeners();
+    if (m_closesOnEscape)
+        EventCtrl::inst().RemoveEventListener(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
+    if (m_WindowClose)
+        m_WindowClose->play({this, &FeatureWindow::HideImmediately});
+    else
+        HideImmediately();
+}
+
+void FeatureWindow::CloseOnEscape() { m_closesOnEscape = true; }

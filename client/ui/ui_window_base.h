@@ -1,0 +1,48 @@
+#pragma once
+
+#include <string>
+
+#include "engine/toolkit/controller.h"
+#include "engine/toolkit/transition.h"
+#include "engine/toolkit/window.h"
+
+// What all feature windows share. On the first show the content is made from its package and OnInit runs; every show runs
+// AddListeners, the open transition if there is one, OnShown, and raises EVENT_SHOWWINDOW; every hide runs
+// RemoveListeners, the close transition, OnHide. Overriders call the base first.
+class FeatureWindow : public ui::Window {
+  public:
+    virtual std::string URL() const = 0;
+    // Names of the package and component that the address stands for; empty when there are none.
+    std::string packagename() const;
+    std::string componentname() const;
+
+  protected:
+    void OnInit() override;
+    void DoShowAnimation() override;
+    void DoHideAnimation() override;
+    virtual void AddListeners() {}
+    virtual void RemoveListeners() {}
+    virtual void OpenAnimComplete() {}
+
+    // While the window shows, the back key closes it, unless it may not be closed at the moment.
+    void CloseOnEscape();
+    virtual bool MayCloseOnEscape() const { return true; }
+
+    bool isBase = false;
+    engine::Ref<ui::Transition> m_WindowOpen, m_WindowClose;
+
+  private:
+    void hideByKey() {
+        if (MayCloseOnEscape()) Hide();
+    }
+    bool m_closesOnEscape = false;
+};
+
+// A window whose content is the generated component T.
+template <class T>
+class UIWindowBase : public FeatureWindow {
+  public:
+    std::string URL() const override { return T::URL; }
+    // Null when the content couldn't be made.
+    T* mContentPane() const { return dynamic_cast<T*>(contentPane()); }
+};

@@ -1,0 +1,107 @@
+#include "client/ui/ui_window_manager.h"
+
+#include <vector>
+
+#include "engine/base/log.h"
+#include "engine/toolkit/root.h"
+
+using engine::Ref;
+using ui::Window;
+
+static std::map<std::string, std::function<Window*()>>& windowClasses() {
+    static std::map<std::string, std::function<Window*()>> classes;
+    return classes;
+}
+
+bool uiWindowManager::Register(const char* name, std::function<Window*()> make) {
+    return windowClasses().emplace(name, std::move(make)).second;
+}
+
+Window* uiWindowManager::GetWindow(const std::string& name) {
+    if (const auto known = windowList.find(name); known != windowList.end()) {
+        if (known->second) return known->second;
+        windowList.erase(known);
+    }
+    const auto known = windowClasses().find(name);
+    if (known == windowClasses().end()) return nullptr;
+    Window* window = nullptr;
+    engine::guarded(name, [&] { window = known->second(); });
+    if (window) {
+        window->name = name;
+        windowList.emplace(name, window);
+    }
+    return window;
+}
+
+// What every show begins with. Null when there is nothing to show.
+Window* uiWindowManager::prepare(const std::string& name) {
+    if (const auto frame = windowList.find("MainView"); frame != windowList.end() && frame->second)
+        if (frame->second->isShowing()) frame->second->setSortingOrder(100);
+    Window* window = GetWindow(name);
+    if (!window) engine::Log::warningOnce("there is no window " + name + " yet");
+    return window;
+}
+
+Window* uiWindowManager::ShowWindow(const std::string& name, const UIShowCallback& OnUIShow) {
+    Ref<Window> window = prepare(name);
+    if (!window || window->isShowing()) return window;
+    window->Show();
+    // It may have closed or disposed itself while it opened.
+    if (window) window->Center();
+    if (OnUIShow) OnUIShow();
+    return window;
+}
+
+Window* uiWindowManager::ShowWindow(const std::string& name, bool autoPop, const UIShowCallback& OnUIShow) {
+    Window* window = GetWindow(name);
+    if (window && !window->isShowing()) window->isAutoPop = autoPop;
+    return ShowWindow(name, OnUIShow);
+}
+
+Window* uiWindowManager::PopupWindow(const std::string& name, const UIShowCallback& OnUIShow) {
+    Ref<Window> window = prepare(name);
+    if (!window || window->isShowing()) return window;
+    ui::Root::inst().showPopup(window);
+    if (OnUIShow) OnUIShow();
+    return window;
+}
+
+void uiWindowManager::HideWindow(const std::string& name, bool dispose) {
+    Window* window = GetWindow(name);
+    if (!window || !window->isShowing()) return;
+    if (dispose) {
+        DestroyWindow(name);
+        window->disposeWhenHidden = true;
+    }
+    window->Hide();
+}
+
+void uiWindowManager::DestroyWindow(const std::string& name) { windowList.erase(name); }
+
+bool uiWindowManager::IsAlreadyShowed(const std::string& name) {
+    const auto known = windowList.find(name);
+    return known != windowList.end() && known->second && known->second->isShowing();
+}
+
+void uiWindowManager::HideAllWindow(bool dispose) {
+    isHideAllWindow = true;
+    const std::map<std::string, Ref<Window>> now = windowList;
+    if (dispose) windowList.clear();
+    for (const auto& [name, window] : now) {
+        if (!window) continue;
+        const bool showing = window->isShowing();
+        if (dispose) window->disposeWhenHidden = true;
+        if (showing)
+            engine::guarded(name, [&] { window->Hide(); });
+        else if (dispose)
+            window->dispose();
+    }
+    isHideAllWindow = false;
+}
+
+void uiWindowManager::RemoveAllUI() {
+    const std::map<std::string, Ref<Window>> now = std::move(windowList);
+    windowList.clear();
+    for (const auto& [name, window] : now)
+        if (window) window->dispose();
+}

@@ -1,0 +1,919 @@
+#include "engine/render/canvas.h"
+
+#include <GLES3/gl3.h>
+#include <SDL_image.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstddef>
+#include <map>
+
+#include "engine/base/log.h"
+#include "engine/render/glyphs.h"
+#include "engine/render/gpu.h"
+#include "engine/render/shader.h"
+#include "engine/render/text.h"
+
+namespace engine {
+
+namespace {
+
+// One corner as the shader reads it. Places in the texture are in its pixels, so they hold while the glyph atlas grows.
+struct Corner {
+    float x, y;
+    float u, v;
+    uint32_t color, flash, effect;
+    float edge, edgeFrom;  // cover = distance * edge + edgeFrom
+    uint32_t texture;      // number among the draw call's textures; second byte: glowing
+};
+
+constexpr uint32_t plainEffect = 128 << 8;  // no grey, no brightness, whole
+
+struct Box {
+    int left = 0, top = 0, right = 0, bottom = 0;
+    friend bool operator==(const Box&, const Box&) = default;
+};
+
+// What a draw call does to the mask: nothing but obey it, or raise, lower or level the height that counts as inside.
+enum class MaskStep : uint8_t { None, Raise, Lower, Level };
+
+constexpr int maxTextures = 15;  // beside the glyph atlas: what every phone has
+
+struct DrawCall {
+    size_t firstIndex = 0, indexCount = 0;
+    Box clip;
+    Blend blend = Blend::Normal;
+    MaskStep step = MaskStep::None;
+    uint8_t maskLevel = 0;
+    bool effects = false;
+    int textureCount = 0;
+    std::array<std::shared_ptr<Texture>, maxTextures> textures;
+};
+
+uint32_t bytes(float a, float b, float c, float d) {
+    const auto byte = [](float value) { return static_cast<uint32_t>(std::clamp(value, 0.f, 1.f) * 255 + 0.5f); };
+    return byte(a) | byte(b) << 8 | byte(c) << 16 | byte(d) << 24;
+}
+
+uint32_t bytes(Color color) {
+    return bytes(color.r, color.g, color.b, color.a);
+}
+
+float scaleOf(const Affine& m) {
+    return std::sqrt(std::fabs(m.a * m.d - m.b * m.c));
+}
+
+}  // namespace
+
+struct Canvas::State {
+    bool open = false;
+    int width = 0, height = 0;
+    Color background;
+
+    Affine transform;
+    Material material;
+    uint32_t flash = 0, effect = 0;  // of the material, packed
+    bool effects = false;
+    std::vector<Box> clips;
+    Box clip;
+    uint8_t maskLevel = 0;
+    std::vector<bool> masks;  // whether pushed at all
+
+    std::vector<Corner> corners;
+    std::vector<uint32_t> indices;
+    std::vector<DrawCall> calls;
+    size_t done = 0;  // calls that the graphics card has got
+    bool cleared = false;
+
+    unsigned target = 0, colors = 0, depths = 0, cornerBuffer = 0, indexBuffer = 0, cornerLayout = 0;
+    int targetWidth = 0, targetHeight = 0;
+    std::map<int, Shader> shaders;
+
+    DrawCall& call(MaskStep step = MaskStep::None) {
+        const Blend blend = material.blend == Blend::Add ? Blend::Normal : material.blend;
+        if (calls.size() > done) {
+            DrawCall& last = calls.back();
+            if (last.clip == clip && last.blend == blend && last.step == step && step == MaskStep::None &&
+                last.maskLevel == maskLevel) {
+                last.effects = last.effects || effects;
+                return last;
+            }
+        }
+        DrawCall& next = calls.emplace_back();
+        next.firstIndex = indices.size();
+        next.clip = clip;
+        next.blend = blend;
+        next.step = step;
+        next.maskLevel = maskLevel;
+        next.effects = effects;
+        return next;
+    }
+
+    uint32_t textureNumber(Texture* texture, MaskStep step = MaskStep::None) {
+        DrawCall* one = &call(step);
+        for (int i = 0; i < one->textureCount; ++i)
+            if (one->textures[static_cast<size_t>(i)].get() == texture) return static_cast<uint32_t>(i + 1);
+        if (one->textureCount == maxTextures) {
+            DrawCall next;
+            next.firstIndex = indices.size();
+            next.clip = one->clip;
+            next.blend = one->blend;
+            next.step = one->step;
+            next.maskLevel = one->maskLevel;
+            next.effects = effects;
+            one = &calls.emplace_back(std::move(next));
+        }
+        one->textures[static_cast<size_t>(one->textureCount)] = texture->shared_from_this();
+        return static_cast<uint32_t>(++one->textureCount);
+    }
+
+    uint32_t glow() const { return material.blend == Blend::Add ? 255u << 8 : 0; }
+
+    Corner corner(Vec2 pixel, Color color) const {
+        return {pixel.x, pixel.y, pixel.x, pixel.y, bytes(color), flash, effect, 0, 1, glow()};
+    }
+    void addIndices(std::initializer_list<uint32_t> some) {
+        indices.insert(indices.end(), some);
+        calls.back().indexCount += some.size();
+    }
+    // A rectangle of the current transform with a rectangle of a texture.
+    void quad(const Affine& m, const Rect& place, const Rect& source, Corner like) {
+        const float right = place.x + place.width, bottom = place.y + place.height;
+        const Vec2 points[4] = {m * Vec2{place.x, place.y}, m * Vec2{right, place.y}, m * Vec2{right, bottom},
+                                m * Vec2{place.x, bottom}};
+        const auto first = static_cast<uint32_t>(corners.size());
+        for (int i = 0; i < 4; ++i) {
+            like.x = points[i].x;
+            like.y = points[i].y;
+            like.u = i == 1 || i == 2 ? source.x + source.width : source.x;
+            like.v = i > 1 ? source.y + source.height : source.y;
+            corners.push_back(like);
+        }
+        addIndices({first, first + 1, first + 2, first, first + 2, first + 3});
+    }
+    bool outside(const Rect& place) const {
+        const float right = place.x + place.width, bottom = place.y + place.height;
+        const Vec2 a = transform * Vec2{place.x, place.y}, b = transform * Vec2{right, place.y},
+                   c = transform * Vec2{right, bottom}, d = transform * Vec2{place.x, bottom};
+        return std::max({a.x, b.x, c.x, d.x}) < static_cast<float>(clip.left) ||
+               std::min({a.x, b.x, c.x, d.x}) > static_cast<float>(clip.right) ||
+               std::max({a.y, b.y, c.y, d.y}) < static_cast<float>(clip.top) ||
+               std::min({a.y, b.y, c.y, d.y}) > static_cast<float>(clip.bottom);
+    }
+
+    void fill(const std::vector<Vec2>& outline, Color color, const std::vector<uint32_t>* triangles = nullptr);
+    void ring(const std::vector<Vec2>& outer, const std::vector<Vec2>& inner, Color color);
+
+    bool openTarget();
+    void run();
+    void release();
+};
+
+// ---- Shapes. Outlines are in pixels; their edges fade over one pixel.
+
+namespace {
+
+// Each point moved away from the shape's inside, by half a pixel or more.
+std::vector<Vec2> moved(const std::vector<Vec2>& outline, float away) {
+    float area = 0;
+    const size_t count = outline.size();
+    for (size_t i = 0; i < count; ++i) {
+        const Vec2 a = outline[i], b = outline[(i + 1) % count];
+        area += a.x * b.y - b.x * a.y;
+    }
+    const float side = area > 0 ? away : -away;
+    std::vector<Vec2> result(count);
+    for (size_t i = 0; i < count; ++i) {
+        const Vec2 before = outline[i] - outline[(i + count - 1) % count],
+                   after = outline[(i + 1) % count] - outline[i];
+        const float first = before.length(), second = after.length();
+        if (first < 1e-4f && second < 1e-4f) {
+            result[i] = outline[i];
+            continue;
+        }
+        const Vec2 a =
+            first < 1e-4f ? Vec2{after.y / second, -after.x / second} : Vec2{before.y / first, -before.x / first};
+        const Vec2 b = second < 1e-4f ? a : Vec2{after.y / second, -after.x / second};
+        const Vec2 sum = a + b;
+        // Sharp corners reach at most three times as far.
+        const float length = std::max(sum.x * sum.x + sum.y * sum.y, 0.25f);
+        result[i] = outline[i] + sum * (2 * side / length);
+    }
+    return result;
+}
+
+void addArc(std::vector<Vec2>& outline, const Affine& m, Vec2 middle, Vec2 radius, float from, float to, int steps) {
+    for (int i = 0; i <= steps; ++i) {
+        const float angle = from + (to - from) * static_cast<float>(i) / static_cast<float>(steps);
+        outline.push_back(m * Vec2{middle.x + radius.x * std::cos(angle), middle.y + radius.y * std::sin(angle)});
+    }
+}
+
+constexpr float pi = 3.14159265f;
+
+int arcSteps(float pixels) {
+    return std::clamp(static_cast<int>(std::sqrt(std::max(pixels, 0.f)) * 1.6f) + 2, 3, 40);
+}
+
+std::vector<Vec2> roundedOutline(const Affine& m, const Rect& place, float radius, int steps) {
+    const float right = place.x + place.width, bottom = place.y + place.height;
+    if (steps == 0)
+        return {m * Vec2{place.x, place.y}, m * Vec2{right, place.y}, m * Vec2{right, bottom},
+                m * Vec2{place.x, bottom}};
+    std::vector<Vec2> outline;
+    outline.reserve(static_cast<size_t>(steps + 1) * 4);
+    const Vec2 r{radius, radius};
+    addArc(outline, m, {place.x + radius, place.y + radius}, r, pi, 1.5f * pi, steps);
+    addArc(outline, m, {right - radius, place.y + radius}, r, 1.5f * pi, 2 * pi, steps);
+    addArc(outline, m, {right - radius, bottom - radius}, r, 0, 0.5f * pi, steps);
+    addArc(outline, m, {place.x + radius, bottom - radius}, r, 0.5f * pi, pi, steps);
+    return outline;
+}
+
+float turn(Vec2 a, Vec2 b, Vec2 c) {
+    return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+}
+
+// Cuts off one corner after the other; for the few points of a shape in a window.
+std::vector<uint32_t> cutIntoTriangles(const std::vector<Vec2>& outline) {
+    std::vector<uint32_t> left(outline.size()), triangles;
+    float area = 0;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        left[i] = static_cast<uint32_t>(i);
+        area += turn({}, outline[i], outline[(i + 1) % outline.size()]);
+    }
+    const float side = area > 0 ? 1.f : -1.f;
+    for (size_t tries = 0, i = 0; left.size() > 2 && tries < left.size(); i = (i + 1) % left.size()) {
+        const uint32_t a = left[(i + left.size() - 1) % left.size()], b = left[i], c = left[(i + 1) % left.size()];
+        bool ear = turn(outline[a], outline[b], outline[c]) * side >= 0;
+        for (const uint32_t other : left) {
+            if (!ear) break;
+            if (other == a || other == b || other == c) continue;
+            const Vec2 p = outline[other];
+            ear = !(turn(outline[a], outline[b], p) * side > 0 && turn(outline[b], outline[c], p) * side > 0 &&
+                    turn(outline[c], outline[a], p) * side > 0);
+        }
+        if (!ear) {
+            ++tries;
+            continue;
+        }
+        triangles.insert(triangles.end(), {a, b, c});
+        left.erase(left.begin() + static_cast<std::ptrdiff_t>(i));
+        if (i >= left.size()) i = 0;
+        tries = 0;
+    }
+    return triangles;
+}
+
+}  // namespace
+
+// Without triangles the outline is a fan around its first point.
+void Canvas::State::fill(const std::vector<Vec2>& outline, Color color, const std::vector<uint32_t>* triangles) {
+    if (outline.size() < 3) return;
+    color = color * material.tint;
+    if (color.a <= 0) return;
+    call();
+    const std::vector<Vec2> inner = moved(outline, -0.5f), outer = moved(outline, 0.5f);
+    const auto first = static_cast<uint32_t>(corners.size()), count = static_cast<uint32_t>(outline.size());
+    for (const Vec2 point : inner) corners.push_back(corner(point, color));
+    for (const Vec2 point : outer) {
+        corners.push_back(corner(point, color));
+        corners.back().edgeFrom = 0;
+    }
+    if (triangles)
+        for (size_t i = 0; i < triangles->size(); i += 3)
+            addIndices({first + (*triangles)[i], first + (*triangles)[i + 1], first + (*triangles)[i + 2]});
+    else
+        for (uint32_t i = 1; i + 1 < count; ++i) addIndices({first, first + i, first + i + 1});
+    for (uint32_t i = 0; i < count; ++i) {
+        const uint32_t next = (i + 1) % count;
+        addIndices({first + i, first + count + i, first + count + next, first + i, first + count + next, first + next});
+    }
+}
+
+void Canvas::State::ring(const std::vector<Vec2>& outer, const std::vector<Vec2>& inner, Color color) {
+    color = color * material.tint;
+    if (color.a <= 0) return;
+    call();
+    const std::vector<Vec2> loops[4] = {moved(outer, 0.5f), moved(outer, -0.5f), moved(inner, 0.5f),
+                                        moved(inner, -0.5f)};
+    const auto first = static_cast<uint32_t>(corners.size()), count = static_cast<uint32_t>(outer.size());
+    for (int loop = 0; loop < 4; ++loop) {
+        for (const Vec2 point : loops[loop]) {
+            corners.push_back(corner(point, color));
+            corners.back().edgeFrom = loop == 1 || loop == 2 ? 1.f : 0.f;
+        }
+    }
+    for (uint32_t loop = 0; loop < 3; ++loop) {
+        for (uint32_t i = 0; i < count; ++i) {
+            const uint32_t next = (i + 1) % count, here = first + loop * count, there = here + count;
+            addIndices({here + i, there + i, there + next, here + i, there + next, here + next});
+        }
+    }
+}
+
+void Canvas::rectangle(const Rect& place, Color color, float radius, float line, Color lineColor) {
+    State& my = *m_state;
+    if (!my.open || place.width <= 0 || place.height <= 0 || my.outside(place)) return;
+    radius = std::clamp(radius, 0.f, std::min(place.width, place.height) / 2);
+    line = std::clamp(line, 0.f, std::min(place.width, place.height) / 2);
+    const int steps = radius > 0 ? arcSteps(radius * scaleOf(my.transform)) : 0;
+    const std::vector<Vec2> outer = roundedOutline(my.transform, place, radius, steps);
+    if (line <= 0 || lineColor.a <= 0) return my.fill(outer, color);
+    // The fill ends below the middle of the line, so that it doesn't shine through at the edge.
+    const auto inset = [&](float by) {
+        const Rect smaller{place.x + by, place.y + by, place.width - 2 * by, place.height - 2 * by};
+        return roundedOutline(my.transform, smaller, std::max(radius - by, 0.f), steps);
+    };
+    my.fill(inset(line / 2), color);
+    my.ring(outer, inset(line), lineColor);
+}
+
+void Canvas::ellipse(const Rect& place, Color color, float line, Color lineColor) {
+    State& my = *m_state;
+    if (!my.open || place.width <= 0 || place.height <= 0 || my.outside(place)) return;
+    const Vec2 middle{place.x + place.width / 2, place.y + place.height / 2};
+    const int steps = 4 * arcSteps(std::max(place.width, place.height) / 2 * scaleOf(my.transform));
+    const auto outline = [&](float inset) {
+        std::vector<Vec2> points;
+        const Vec2 radius{std::max(place.width / 2 - inset, 0.f), std::max(place.height / 2 - inset, 0.f)};
+        addArc(points, my.transform, middle, radius, 0,
+               2 * pi * static_cast<float>(steps - 1) / static_cast<float>(steps), steps - 1);
+        return points;
+    };
+    if (line <= 0 || lineColor.a <= 0) return my.fill(outline(0), color);
+    my.fill(outline(line / 2), color);
+    my.ring(outline(0), outline(line), lineColor);
+}
+
+void Canvas::polygon(std::span<const Vec2> points, Color color) {
+    State& my = *m_state;
+    if (!my.open || points.size() < 3) return;
+    std::vector<Vec2> outline;
+    for (const Vec2 point : points) outline.push_back(my.transform * point);
+    const std::vector<uint32_t> triangles = cutIntoTriangles(outline);
+    my.fill(outline, color, &triangles);
+}
+
+void Canvas::pie(const Rect& place, float part, Color color, const Picture* picture) {
+    State& my = *m_state;
+    if (!my.open || part <= 0 || place.width <= 0 || place.height <= 0) return;
+    if (part >= 1) {
+        if (!picture) return ellipse(place, color);
+        const Material before = my.material;
+        Material tinted = before;
+        tinted.tint = tinted.tint * color;
+        setMaterial(tinted);
+        this->picture(*picture, place);
+        return setMaterial(before);
+    }
+    const Vec2 middle{place.x + place.width / 2, place.y + place.height / 2};
+    const float from = -0.5f * pi, to = from + 2 * pi * part;
+    if (!picture) {
+        std::vector<Vec2> outline{my.transform * middle};
+        const int steps = 4 * arcSteps(std::max(place.width, place.height) / 2 * scaleOf(my.transform));
+        addArc(outline, my.transform, middle, {place.width / 2, place.height / 2}, from, to,
+               std::max(1, static_cast<int>(static_cast<float>(steps) * part)));
+        return my.fill(outline, color);
+    }
+    if (!picture->texture) return;
+    // From the middle to the edge of the picture: its corners, and where the cut meets the edge.
+    const uint32_t number = my.textureNumber(picture->texture.get());
+    Corner like = my.corner({}, color * my.material.tint);
+    like.texture |= number;
+    const auto first = static_cast<uint32_t>(my.corners.size());
+    const auto add = [&](Vec2 along) {  // -0.5 to 0.5 each way
+        const Vec2 pixel = my.transform * Vec2{middle.x + along.x * place.width, middle.y + along.y * place.height};
+        like.x = pixel.x;
+        like.y = pixel.y;
+        like.u = picture->pixels.x + (along.x + 0.5f) * picture->pixels.width;
+        like.v = picture->pixels.y + (along.y + 0.5f) * picture->pixels.height;
+        my.corners.push_back(like);
+    };
+    add({0, 0});
+    add({0, -0.5f});
+    static const Vec2 turns[] = {{0.5f, -0.5f}, {0.5f, 0.5f}, {-0.5f, 0.5f}, {-0.5f, -0.5f}};
+    for (int i = 0; i < 4; ++i)
+        if (part > 0.125f + 0.25f * static_cast<float>(i)) add(turns[i]);
+    const float x = std::cos(to), y = std::sin(to), reach = 0.5f / std::max(std::fabs(x), std::fabs(y));
+    add({x * reach, y * reach});
+    for (uint32_t i = first + 1; i + 1 < my.corners.size(); ++i) my.addIndices({first, i, i + 1});
+}
+
+// ---- Pictures
+
+void Canvas::picture(const Picture& picture, const Rect& place, bool tiled, const Rect& part) {
+    State& my = *m_state;
+    if (!my.open || !picture.texture || place.width <= 0 || place.height <= 0 || my.material.tint.a <= 0) return;
+    if (my.outside(place)) return;
+    const Rect cut{place.x + part.x * place.width, place.y + part.y * place.height, part.width * place.width,
+                   part.height * place.height};
+    if (cut.width <= 0 || cut.height <= 0) return;
+    Corner like = my.corner({}, my.material.tint);
+    like.texture |= my.textureNumber(picture.texture.get());
+    const bool whole = part == Rect{0, 0, 1, 1};
+    if (whole && !tiled && !picture.sliced()) return my.quad(my.transform, place, picture.pixels, like);
+
+    const auto piece = [&](Rect at, Rect source) {
+        if (!whole) {
+            const float left = std::max(at.x, cut.x), top = std::max(at.y, cut.y);
+            const float right = std::min(at.x + at.width, cut.x + cut.width);
+            const float bottom = std::min(at.y + at.height, cut.y + cut.height);
+            if (right <= left || bottom <= top) return;
+            const float kx = source.width / at.width, ky = source.height / at.height;
+            source = {source.x + (left - at.x) * kx, source.y + (top - at.y) * ky, (right - left) * kx,
+                      (bottom - top) * ky};
+            at = {left, top, right - left, bottom - top};
+        }
+        my.quad(my.transform, at, source, like);
+    };
+
+    // Pixels for each design unit, and borders that shrink together where the place is too small for them.
+    const float kx = picture.width > 0 ? picture.pixels.width / picture.width : 1;
+    const float ky = picture.height > 0 ? picture.pixels.height / picture.height : 1;
+    const float fitX = std::min(1.f, place.width / std::max(picture.left + picture.right, 0.001f));
+    const float fitY = std::min(1.f, place.height / std::max(picture.top + picture.bottom, 0.001f));
+    const float xs[4] = {0, picture.left * fitX, place.width - picture.right * fitX, place.width};
+    const float ys[4] = {0, picture.top * fitY, place.height - picture.bottom * fitY, place.height};
+    const float us[4] = {0, picture.left * kx, picture.pixels.width - picture.right * kx, picture.pixels.width};
+    const float vs[4] = {0, picture.top * ky, picture.pixels.height - picture.bottom * ky, picture.pixels.height};
+    for (int row = 0; row < 3; ++row) {
+        for (int column = 0; column < 3; ++column) {
+            const Rect at{place.x + xs[column], place.y + ys[row], xs[column + 1] - xs[column], ys[row + 1] - ys[row]};
+            const Rect source{picture.pixels.x + us[column], picture.pixels.y + vs[row], us[column + 1] - us[column],
+                              vs[row + 1] - vs[row]};
+            if (at.width <= 0.001f || at.height <= 0.001f || source.width <= 0 || source.height <= 0) continue;
+            const float tileWidth = tiled && column == 1 ? source.width / kx : at.width;
+            const float tileHeight = tiled && row == 1 ? source.height / ky : at.height;
+            if (at.width / tileWidth * (at.height / tileHeight) > 10000) {  // a speck over a whole screen
+                piece(at, source);
+                continue;
+            }
+            for (float y = 0; y < at.height - 0.01f; y += tileHeight) {
+                for (float x = 0; x < at.width - 0.01f; x += tileWidth) {
+                    const float w = std::min(tileWidth, at.width - x), h = std::min(tileHeight, at.height - y);
+                    piece({at.x + x, at.y + y, w, h},
+                          {source.x, source.y, source.width * w / tileWidth, source.height * h / tileHeight});
+                }
+            }
+        }
+    }
+}
+
+void Canvas::sprite(const Picture& picture, const Affine& place, Color color, bool glowing) {
+    State& my = *m_state;
+    color = color * my.material.tint;
+    if (!my.open || !picture.texture || color.a <= 0) return;
+    Corner like{0, 0, 0, 0, bytes(color), my.flash, my.effect, 0, 1, glowing ? 255u << 8 : my.glow()};
+    like.texture |= my.textureNumber(picture.texture.get());
+    my.quad(my.transform * place, {-0.5f, -0.5f, 1, 1}, picture.pixels, like);
+}
+
+void Canvas::triangles(Texture* texture, std::span<const Vertex> vertices, std::span<const uint16_t> indices) {
+    State& my = *m_state;
+    if (!my.open || vertices.empty() || indices.size() < 3) return;
+    for (const uint16_t index : indices)
+        if (index >= vertices.size()) return Log::warningOnce("Triangles without all their corners");
+    uint32_t number = 0;
+    float width = 0, height = 0;
+    if (texture) {
+        number = my.textureNumber(texture);
+        width = static_cast<float>(texture->width());
+        height = static_cast<float>(texture->height());
+    } else {
+        my.call();
+    }
+    const auto first = static_cast<uint32_t>(my.corners.size());
+    for (const Vertex& vertex : vertices) {
+        Corner corner = my.corner(my.transform * Vec2{vertex.x, vertex.y}, vertex.color * my.material.tint);
+        corner.texture |= number;
+        if (texture) {
+            corner.u = vertex.u * width;
+            corner.v = vertex.v * height;
+        }
+        my.corners.push_back(corner);
+    }
+    for (const uint16_t index : indices) my.indices.push_back(first + index);
+    my.calls.back().indexCount += indices.size();
+}
+
+// ---- Text
+
+void Canvas::text(const TextBlock& text, Vec2 topLeft) {
+    State& my = *m_state;
+    if (!my.open || text.glyphs().empty() || my.material.tint.a <= 0) return;
+    const float pixelsPerUnit = scaleOf(my.transform);
+    if (pixelsPerUnit <= 0) return;
+
+    // All glyphs must stand in the atlas before the first is drawn: making room throws the others out.
+    for (int tries = 0; tries < 2; ++tries) {
+        bool full = false;
+        for (const TextBlock::Glyph& glyph : text.glyphs()) full = full || !GlyphAtlas::find(glyph.atlasEntry);
+        if (!full) break;
+        my.run();
+        GlyphAtlas::clear();
+    }
+
+    // Shadows below all outlines, outlines below all letters, so that neighbours don't cover each other.
+    enum Layer { Shadow, Outline, Letters };
+    for (const Layer layer : {Shadow, Outline, Letters}) {
+        for (const TextBlock::Line& line : text.lines()) {
+            const Rect area{topLeft.x + line.x - line.height, topLeft.y + line.y - line.height,
+                            line.width + 2 * line.height, 3 * line.height};
+            if (my.outside(area)) continue;
+            for (int i = line.firstGlyph; i < line.firstGlyph + line.glyphCount; ++i) {
+                const TextBlock::Glyph& glyph = text.glyphs()[static_cast<size_t>(i)];
+                const TextRun& run = text.runs()[static_cast<size_t>(glyph.run)];
+                const TextStyle& style = run.style;
+                if (run.pictureWidth > 0) {
+                    if (layer != Letters) continue;
+                    std::string_view address = run.picture;
+                    if (address.starts_with("ui://")) address.remove_prefix(5);
+                    const size_t slash = address.rfind('/');
+                    const std::shared_ptr<const Picture> found =
+                        run.picture.starts_with("ui://") && slash != std::string_view::npos
+                            ? Pictures::find(address.substr(0, slash), address.substr(slash + 1))
+                            : Pictures::fromFile(run.picture);
+                    if (found)
+                        picture(*found, {topLeft.x + glyph.x, topLeft.y + glyph.y - run.pictureHeight, run.pictureWidth,
+                                         run.pictureHeight});
+                    continue;
+                }
+                const Color color = layer == Shadow    ? style.shadowColor
+                                    : layer == Outline ? style.outlineColor
+                                                       : style.color;
+                if (color.a <= 0 || style.size <= 0 || (layer == Outline && style.outline <= 0)) continue;
+
+                const float unitsPerAtlas = style.size / GlyphAtlas::emPixels;
+                Corner like = my.corner({}, color * my.material.tint);
+                my.call();
+                if (const GlyphAtlas::Slot* slot = GlyphAtlas::find(glyph.atlasEntry); slot && slot->width > 0) {
+                    // The cover goes from none to whole over one pixel of the screen, around the edge or the outline's.
+                    const float wider =
+                        layer == Letters ? 0 : std::min(style.outline / unitsPerAtlas, GlyphAtlas::outside - 0.75f);
+                    like.edge = GlyphAtlas::range * unitsPerAtlas * pixelsPerUnit;
+                    like.edgeFrom = 0.5f - (GlyphAtlas::outside - wider) / GlyphAtlas::range * like.edge;
+                    const Vec2 shift = layer == Shadow ? style.shadowOffset : Vec2{};
+                    const Rect place{static_cast<float>(slot->left) * unitsPerAtlas,
+                                     -static_cast<float>(slot->top) * unitsPerAtlas,
+                                     static_cast<float>(slot->width) * unitsPerAtlas,
+                                     static_cast<float>(slot->height) * unitsPerAtlas};
+                    Affine pen = Affine::translation(topLeft.x + glyph.x + shift.x, topLeft.y + glyph.y + shift.y);
+                    if (style.italic) pen.c = -0.2f;
+                    my.quad(my.transform * pen, place,
+                            {static_cast<float>(slot->x), static_cast<float>(slot->y), static_cast<float>(slot->width),
+                             static_cast<float>(slot->height)},
+                            like);
+                }
+                if (style.underline && layer == Letters && glyph.advance > 0) {
+                    like.edge = 0;
+                    like.edgeFrom = 1;
+                    my.quad(my.transform,
+                            {topLeft.x + glyph.x, topLeft.y + line.baseline + 0.1f * style.size, glyph.advance,
+                             std::max(0.06f * style.size, 1 / pixelsPerUnit)},
+                            {}, like);
+                }
+            }
+        }
+    }
+}
+
+// ---- Clips and masks
+
+void Canvas::pushClip(const Rect& area) {
+    State& my = *m_state;
+    my.clips.push_back(my.clip);
+    const float right = area.x + area.width, bottom = area.y + area.height;
+    const Vec2 a = my.transform * Vec2{area.x, area.y}, b = my.transform * Vec2{right, area.y},
+               c = my.transform * Vec2{right, bottom}, d = my.transform * Vec2{area.x, bottom};
+    const auto pixel = [](float value) { return static_cast<int>(std::lround(std::clamp(value, -1e6f, 1e6f))); };
+    my.clip.left = std::max(my.clip.left, pixel(std::min({a.x, b.x, c.x, d.x})));
+    my.clip.top = std::max(my.clip.top, pixel(std::min({a.y, b.y, c.y, d.y})));
+    my.clip.right = std::max(my.clip.left, std::min(my.clip.right, pixel(std::max({a.x, b.x, c.x, d.x}))));
+    my.clip.bottom = std::max(my.clip.top, std::min(my.clip.bottom, pixel(std::max({a.y, b.y, c.y, d.y}))));
+}
+
+void Canvas::popClip() {
+    State& my = *m_state;
+    if (my.clips.empty()) return;
+    my.clip = my.clips.back();
+    my.clips.pop_back();
+}
+
+void Canvas::pushMask(const Picture* picture, const Rect& place, bool inverted) {
+    State& my = *m_state;
+    const bool usable = my.open && my.maskLevel < 250 && (!picture || picture->texture);
+    my.masks.push_back(usable);
+    if (!usable) return;
+    const Affine whole{static_cast<float>(my.width), 0, 0, static_cast<float>(my.height), 0, 0};
+    const Corner opaque{0, 0, 0, 0, ~0u, 0, plainEffect, 0, 1, 0};
+    // Inverted: first everything is inside, then the shape falls out again.
+    if (inverted) {
+        my.call(MaskStep::Raise);
+        my.quad(whole, {0, 0, 1, 1}, {}, opaque);
+        ++my.maskLevel;
+    }
+    const MaskStep step = inverted ? MaskStep::Lower : MaskStep::Raise;
+    Corner like = opaque;
+    if (picture)
+        like.texture = my.textureNumber(picture->texture.get(), step);
+    else
+        my.call(step);
+    my.quad(my.transform, place, picture ? picture->pixels : Rect{}, like);
+    if (!inverted) ++my.maskLevel;
+}
+
+void Canvas::popMask() {
+    State& my = *m_state;
+    if (my.masks.empty()) return;
+    const bool used = my.masks.back();
+    my.masks.pop_back();
+    if (!used || !my.open) return;
+    --my.maskLevel;
+    const Box before = my.clip;
+    my.clip = {0, 0, my.width, my.height};
+    my.call(MaskStep::Level);
+    my.quad({static_cast<float>(my.width), 0, 0, static_cast<float>(my.height), 0, 0}, {0, 0, 1, 1}, {},
+            {0, 0, 0, 0, ~0u, 0, plainEffect, 0, 1, 0});
+    my.clip = before;
+}
+
+// ---- The frame
+
+Canvas::Canvas() : m_state(new State) {}
+
+Canvas& Canvas::inst() {
+    static Canvas* one = new Canvas;
+    return *one;
+}
+
+void Canvas::begin(int width, int height, Color background) {
+    State& my = *m_state;
+    my.corners.clear();
+    my.indices.clear();
+    my.calls.clear();
+    my.done = 0;
+    my.cleared = false;
+    my.clips.clear();
+    my.masks.clear();
+    my.maskLevel = 0;
+    my.width = width;
+    my.height = height;
+    my.background = background;
+    my.clip = {0, 0, width, height};
+    my.open = Gpu::context() != 0 && width > 0 && height > 0;
+    my.transform = {};
+    setMaterial({});
+}
+
+void Canvas::end() {
+    m_state->open = false;
+}
+
+int Canvas::width() const {
+    return m_state->width;
+}
+int Canvas::height() const {
+    return m_state->height;
+}
+void Canvas::setTransform(const Affine& toPixels) {
+    m_state->transform = toPixels;
+}
+const Affine& Canvas::transform() const {
+    return m_state->transform;
+}
+const Material& Canvas::material() const {
+    return m_state->material;
+}
+
+void Canvas::setMaterial(const Material& material) {
+    State& my = *m_state;
+    my.material = material;
+    my.effects = material.grey > 0 || material.brightness != 0 || material.dissolve > 0 || material.flash.a > 0;
+    my.flash = bytes(material.flash);
+    my.effect =
+        bytes(material.grey, (std::clamp(material.brightness, -1.f, 1.f) * 127 + 128) / 255, material.dissolve, 0);
+}
+
+int Canvas::drawCalls() const {
+    return static_cast<int>(m_state->calls.size());
+}
+
+bool Canvas::State::openTarget() {
+    if (!target) {
+        glGenFramebuffers(1, &target);
+        glGenRenderbuffers(1, &colors);
+        glGenRenderbuffers(1, &depths);
+        glGenVertexArrays(1, &cornerLayout);
+        glGenBuffers(1, &cornerBuffer);
+        glGenBuffers(1, &indexBuffer);
+        glBindVertexArray(cornerLayout);
+        glBindBuffer(GL_ARRAY_BUFFER, cornerBuffer);
+        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer);
+        const auto field = [](unsigned number, int count, unsigned type, bool normalized, size_t offset) {
+            glEnableVertexAttribArray(number);
+            glVertexAttribPointer(number, count, type, normalized, sizeof(Corner),
+                                  reinterpret_cast<const void*>(offset));
+        };
+        field(0, 2, GL_FLOAT, false, offsetof(Corner, x));
+        field(1, 2, GL_FLOAT, false, offsetof(Corner, u));
+        field(2, 4, GL_UNSIGNED_BYTE, true, offsetof(Corner, color));
+        field(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Corner, flash));
+        field(4, 4, GL_UNSIGNED_BYTE, true, offsetof(Corner, effect));
+        field(5, 2, GL_FLOAT, false, offsetof(Corner, edge));
+        field(6, 4, GL_UNSIGNED_BYTE, false, offsetof(Corner, texture));
+    }
+    glBindFramebuffer(GL_FRAMEBUFFER, target);
+    if (targetWidth != width || targetHeight != height) {
+        targetWidth = width;
+        targetHeight = height;
+        glBindRenderbuffer(GL_RENDERBUFFER, colors);
+        glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, width, height);
+        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colors);
+        glBindRenderbuffer(GL_RENDERBUFFER, depths);
+        glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, width, height);
+        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, depths);
+        if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
+            Log::warningOnce("The graphics card refuses a picture of this size");
+    }
+    return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
+}
+
+// Draws what was collected and not drawn yet.
+void Canvas::State::run() {
+    if (!Gpu::context() || width <= 0 || height <= 0 || (cleared && done == calls.size())) return;
+    if (!openTarget()) return;
+    glViewport(0, 0, width, height);
+    glDisable(GL_SCISSOR_TEST);
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_CULL_FACE);
+    if (!cleared) {
+        cleared = true;
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+        glStencilMask(0xff);
+        glClearColor(background.r * background.a, background.g * background.a, background.b * background.a,
+                     background.a);
+        glClearStencil(0);
+        glClear(GL_COLOR_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    }
+    if (done == calls.size()) return;
+
+    glBindVertexArray(cornerLayout);
+    glBindBuffer(GL_ARRAY_BUFFER, cornerBuffer);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size() * sizeof(Corner)), corners.data(),
+                 GL_STREAM_DRAW);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof(uint32_t)), indices.data(),
+                 GL_STREAM_DRAW);
+    glEnable(GL_SCISSOR_TEST);
+    glEnable(GL_BLEND);
+
+    Texture* glyphs = GlyphAtlas::texture();
+    const unsigned glyphId = glyphs ? glyphs->id() : 0;
+    const float glyphWidth = glyphs ? static_cast<float>(glyphs->width()) : 1;
+    const float glyphHeight = glyphs ? static_cast<float>(glyphs->height()) : 1;
+    for (; done < calls.size(); ++done) {
+        const DrawCall& one = calls[done];
+        if (one.indexCount == 0 || one.clip.right <= one.clip.left || one.clip.bottom <= one.clip.top) continue;
+
+        const int room = one.textureCount <= 1 ? 1 : one.textureCount <= 4 ? 4 : maxTextures;
+        const bool cut = one.step != MaskStep::None;
+        const int kind = room * 4 + (one.effects ? 2 : 0) + (cut ? 1 : 0);
+        auto shader = shaders.find(kind);
+        if (shader == shaders.end()) shader = shaders.emplace(kind, compileShader(room, one.effects, cut)).first;
+        if (!shader->second.program) continue;
+
+        std::array<float, 2 * (maxTextures + 1)> sizes;
+        sizes.fill(1);
+        sizes[0] = glyphWidth;
+        sizes[1] = glyphHeight;
+        // Loading a texture binds it, so all are asked for first.
+        std::array<unsigned, maxTextures> ids{};
+        for (size_t i = 0; i < static_cast<size_t>(one.textureCount); ++i) {
+            ids[i] = one.textures[i]->id();
+            sizes[2 * i + 2] = static_cast<float>(std::max(one.textures[i]->width(), 1));
+            sizes[2 * i + 3] = static_cast<float>(std::max(one.textures[i]->height(), 1));
+        }
+        glActiveTexture(GL_TEXTURE0);
+        glBindTexture(GL_TEXTURE_2D, glyphId);
+        for (int i = 0; i < one.textureCount; ++i) {
+            glActiveTexture(GL_TEXTURE1 + static_cast<unsigned>(i));
+            glBindTexture(GL_TEXTURE_2D, ids[static_cast<size_t>(i)]);
+        }
+        glActiveTexture(GL_TEXTURE0);
+        glUseProgram(shader->second.program);
+        glUniform2f(shader->second.toClip, 2 / static_cast<float>(width), -2 / static_cast<float>(height));
+        glUniform2fv(shader->second.sizes, room + 1, sizes.data());
+
+        glScissor(one.clip.left, height - one.clip.bottom, one.clip.right - one.clip.left,
+                  one.clip.bottom - one.clip.top);
+        if (one.blend == Blend::Multiply)
+            glBlendFunc(GL_DST_COLOR, GL_ONE_MINUS_SRC_ALPHA);
+        else
+            glBlendFunc(GL_ONE, one.blend == Blend::Screen ? GL_ONE_MINUS_SRC_COLOR : GL_ONE_MINUS_SRC_ALPHA);
+
+        const unsigned char paint = cut ? GL_FALSE : GL_TRUE;
+        glColorMask(paint, paint, paint, paint);
+        if (one.maskLevel == 0 && !cut) {
+            glDisable(GL_STENCIL_TEST);
+        } else {
+            glEnable(GL_STENCIL_TEST);
+            // What lies above the present height is left over from an inner mask and goes back to it.
+            glStencilFunc(one.step == MaskStep::Level ? GL_LESS : GL_EQUAL, one.maskLevel, 0xff);
+            const unsigned change = one.step == MaskStep::Raise   ? GL_INCR
+                                    : one.step == MaskStep::Lower ? GL_DECR
+                                    : one.step == MaskStep::Level ? GL_REPLACE
+                                                                  : GL_KEEP;
+            glStencilOp(GL_KEEP, GL_KEEP, change);
+        }
+        glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(one.indexCount), GL_UNSIGNED_INT,
+                       reinterpret_cast<const void*>(one.firstIndex * sizeof(uint32_t)));
+    }
+    glDisable(GL_SCISSOR_TEST);
+    glDisable(GL_STENCIL_TEST);
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+}
+
+void Canvas::State::release() {
+    for (const auto& [kind, shader] : shaders)
+        if (shader.program) glDeleteProgram(shader.program);
+    shaders.clear();
+    if (target) {
+        glDeleteFramebuffers(1, &target);
+        glDeleteRenderbuffers(1, &colors);
+        glDeleteRenderbuffers(1, &depths);
+        glDeleteVertexArrays(1, &cornerLayout);
+        glDeleteBuffers(1, &cornerBuffer);
+        glDeleteBuffers(1, &indexBuffer);
+    }
+    target = colors = depths = cornerLayout = cornerBuffer = indexBuffer = 0;
+    targetWidth = targetHeight = 0;
+    calls.clear();
+    done = 0;
+    open = false;
+    width = height = 0;
+}
+
+void Canvas::show(int windowWidth, int windowHeight) {
+    State& my = *m_state;
+    my.run();
+    if (!my.target) return;
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, my.target);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    glBlitFramebuffer(0, 0, my.width, my.height, 0, 0, windowWidth, windowHeight, GL_COLOR_BUFFER_BIT,
+                      my.width == windowWidth && my.height == windowHeight ? GL_NEAREST : GL_LINEAR);
+}
+
+std::vector<uint8_t> Canvas::pixels() {
+    State& my = *m_state;
+    my.run();
+    if (!my.cleared || !my.target) return {};
+    const size_t row = static_cast<size_t>(my.width) * 4, rows = static_cast<size_t>(my.height);
+    std::vector<uint8_t> upsideDown(row * rows), result(row * rows);
+    glBindFramebuffer(GL_FRAMEBUFFER, my.target);
+    glPixelStorei(GL_PACK_ALIGNMENT, 1);
+    glReadPixels(0, 0, my.width, my.height, GL_RGBA, GL_UNSIGNED_BYTE, upsideDown.data());
+    for (size_t y = 0; y < rows; ++y)
+        std::copy_n(upsideDown.data() + (rows - 1 - y) * row, row, result.data() + y * row);
+    // Files keep colours that aren't multiplied by alpha.
+    for (size_t i = 0; i < result.size(); i += 4) {
+        const unsigned a = result[i + 3];
+        if (a == 0 || a == 255) continue;
+        for (size_t k = i; k < i + 3; ++k)
+            result[k] = static_cast<uint8_t>(std::min(255u, (result[k] * 255u + a / 2) / a));
+    }
+    return result;
+}
+
+bool Canvas::save(const std::string& path) {
+    std::vector<uint8_t> all = pixels();
+    if (all.empty()) {
+        Log::warning("Nothing was drawn that could be saved as " + path);
+        return false;
+    }
+    const int w = m_state->width, h = m_state->height;
+    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(all.data(), w, h, 32, w * 4, SDL_PIXELFORMAT_RGBA32);
+    const bool saved = surface && IMG_SavePNG(surface, path.c_str()) == 0;
+    if (!saved) Log::warning("The picture can't be saved: " + path + ": " + SDL_GetError());
+    SDL_FreeSurface(surface);
+    return saved;
+}
+
+// ---- The drawing context
+
+static int presentContext = 0, lastContext = 0;
+
+int Gpu::context() {
+    return presentContext;
+}
+void Gpu::contextOpened() {
+    presentContext = ++lastContext;
+}
+
+void Gpu::contextClosing() {
+    Canvas::inst().m_state->release();
+    GlyphAtlas::contextClosing();
+    presentContext = 0;
+}
+
+}  // namespace engine

@@ -1,0 +1,109 @@
+#include <map>
+#include <sstream>
+
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+#include "engine/render/picture.h"
+
+namespace engine {
+
+namespace {
+
+struct Atlas {
+    bool missing = false;
+    std::map<std::string, std::shared_ptr<const Picture>, std::less<>> pictures;
+};
+
+std::map<std::string, Atlas, std::less<>>& atlases() {
+    static std::map<std::string, Atlas, std::less<>> all;
+    return all;
+}
+
+Atlas* atlasOf(std::string_view package) {
+    auto found = atlases().find(package);
+    if (found == atlases().end()) {
+        Pictures::loadPackage(package);
+        found = atlases().find(package);
+    }
+    return found == atlases().end() ? nullptr : &found->second;
+}
+
+}  // namespace
+
+bool Pictures::loadPackage(std::string_view package) {
+    const auto known = atlases().find(package);
+    if (known != atlases().end()) return !known->second.missing;
+    if (!Files::isSafeName(package)) return false;
+    const std::string base = Files::contentFolder() + "/atlas/" + std::string(package);
+    const std::optional<std::string> text = Files::read(base + ".atlas");
+    Atlas& atlas = atlases()[std::string(package)];
+    atlas.missing = !text;
+    if (!text) {
+        Log::warningOnce("No pictures for package " + std::string(package));
+        return false;
+    }
+    std::map<int, std::shared_ptr<Texture>> pages;
+    std::istringstream lines(*text);
+    for (std::string line; std::getline(lines, line);) {
+        if (line.empty() || line[0] == '#') continue;
+        std::istringstream cells(line);
+        std::string name;
+        int page = 0;
+        Picture one;
+        cells >> name >> page >> one.pixels.x >> one.pixels.y >> one.pixels.width >> one.pixels.height >> one.width >>
+            one.height;
+        if (!cells || one.pixels.width <= 0 || one.pixels.height <= 0) {
+            Log::warningOnce("Atlas of " + std::string(package) + ": not a picture: " + line);
+            continue;
+        }
+        cells >> one.left >> one.top >> one.right >> one.bottom;
+        std::shared_ptr<Texture>& texture = pages[page];
+        if (!texture) texture = Texture::fromFileLater(base + "_" + std::to_string(page) + ".png");
+        one.texture = texture;
+        atlas.pictures[name] = std::make_shared<const Picture>(std::move(one));
+    }
+    return true;
+}
+
+void Pictures::unloadPackage(std::string_view package) {
+    const auto found = atlases().find(package);
+    if (found != atlases().end()) atlases().erase(found);
+}
+
+std::shared_ptr<const Picture> Pictures::find(std::string_view package, std::string_view name) {
+    if (const Atlas* atlas = atlasOf(package)) {
+        const auto found = atlas->pictures.find(name);
+        if (found != atlas->pictures.end()) return found->second;
+    }
+    Log::warningOnce("No picture " + std::string(package) + "/" + std::string(name));
+    return nullptr;
+}
+
+bool Pictures::has(std::string_view package, std::string_view name) {
+    const Atlas* atlas = atlasOf(package);
+    return atlas && atlas->pictures.find(name) != atlas->pictures.end();
+}
+
+std::shared_ptr<const Picture> Pictures::fromFile(const std::string& path) {
+    static std::map<std::string, std::weak_ptr<const Picture>> known;
+    std::weak_ptr<const Picture>& entry = known[path];
+    if (std::shared_ptr<const Picture> picture = entry.lock()) return picture;
+    // Names may come from tables and servers: they stay inside the pictures folder.
+    const std::string file = Files::contentFolder() + "/pictures/" + path + ".png";
+    if (path.find("..") != std::string::npos || !Files::exists(file)) {
+        Log::warningOnce("No picture file " + path);
+        return nullptr;
+    }
+    const std::shared_ptr<Texture> texture = Texture::fromFile(file);
+    if (!texture) return nullptr;
+    Picture picture;
+    picture.texture = texture;
+    picture.width = static_cast<float>(texture->width());
+    picture.height = static_cast<float>(texture->height());
+    picture.pixels = {0, 0, picture.width, picture.height};
+    const auto made = std::make_shared<const Picture>(std::move(picture));
+    entry = made;
+    return made;
+}
+
+}  // namespace engine

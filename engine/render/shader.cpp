@@ -1,0 +1,153 @@
+#include "engine/render/shader.h"
+
+#include <GLES3/gl3.h>
+
+#include <string>
+
+#include "engine/base/log.h"
+
+namespace engine {
+
+// Texture 0 is the glyph atlas: distances to the glyph's edge, from which `a_edge` makes the cover. Plain shapes use it
+// too, with a cover that is always whole.
+static const char* vertexSource = R"(
+layout(location = 0) in vec2 a_position;
+layout(location = 1) in vec2 a_pixel;
+layout(location = 2) in vec4 a_color;
+layout(location = 3) in vec4 a_flash;
+layout(location = 4) in vec4 a_effect;
+layout(location = 5) in vec2 a_edge;
+layout(location = 6) in vec4 a_texture;
+uniform vec2 u_toClip;
+uniform vec2 u_sizes[TEXTURES + 1];
+out vec2 v_place;
+out vec4 v_color;
+out vec2 v_edge;
+flat out int v_texture;
+flat out float v_glow;
+#ifdef EFFECTS
+out vec2 v_pixel;
+flat out vec4 v_flash;
+flat out vec4 v_effect;
+#endif
+void main() {
+    gl_Position = vec4(a_position * u_toClip + vec2(-1.0, 1.0), 0.0, 1.0);
+    v_texture = int(a_texture.x + 0.5);
+    v_glow = a_texture.y / 255.0;
+    v_place = a_pixel / u_sizes[v_texture];
+    v_color = vec4(a_color.rgb * a_color.a, a_color.a);
+    v_edge = a_edge;
+#ifdef EFFECTS
+    v_pixel = a_pixel;
+    v_flash = a_flash;
+    v_effect = a_effect;
+#endif
+}
+)";
+
+static const char* pixelSource = R"(
+in vec2 v_place;
+in vec4 v_color;
+in vec2 v_edge;
+flat in int v_texture;
+flat in float v_glow;
+uniform sampler2D u_texture[TEXTURES + 1];
+out vec4 o_color;
+#ifdef EFFECTS
+in vec2 v_pixel;
+flat in vec4 v_flash;
+flat in vec4 v_effect;
+
+float spot(vec2 cell) {
+    vec3 p = fract(vec3(cell.xyx) * 0.1031);
+    p += dot(p, p.yzx + 33.33);
+    return fract((p.x + p.y) * p.z);
+}
+float patches(vec2 at) {
+    vec2 cell = floor(at), f = fract(at);
+    f = f * f * (3.0 - 2.0 * f);
+    return mix(mix(spot(cell), spot(cell + vec2(1, 0)), f.x),
+               mix(spot(cell + vec2(0, 1)), spot(cell + vec2(1, 1)), f.x), f.y);
+}
+#endif
+
+void main() {
+    vec4 color;
+    PICK
+    color *= v_color;
+#ifdef EFFECTS
+    float grey = v_effect.x, brightness = (v_effect.y * 255.0 - 128.0) / 127.0, gone = v_effect.z;
+    color.rgb = mix(color.rgb, vec3(dot(color.rgb, vec3(0.299, 0.587, 0.114))), grey);
+    color.rgb = brightness > 0.0 ? mix(color.rgb, vec3(color.a), brightness) : color.rgb * (1.0 + brightness);
+    color.rgb = mix(color.rgb, v_flash.rgb * color.a, v_flash.a);
+    if (gone > 0.0) {
+        float left = 0.7 * patches(v_pixel * 0.07) + 0.3 * patches(v_pixel * 0.21) - gone * 1.06 + 0.06;
+        float rim = (1.0 - smoothstep(0.03, 0.14, left)) * min(gone * 12.0, 1.0);
+        color.rgb = mix(color.rgb, vec3(1.0, 0.86, 0.45) * color.a, rim);
+        color *= gone >= 1.0 ? 0.0 : smoothstep(0.0, 0.06, left);
+    }
+#endif
+#ifdef CUT
+    if (color.a < 0.5) discard;
+#endif
+    o_color = vec4(color.rgb, color.a * (1.0 - v_glow));
+}
+)";
+
+static unsigned compile(unsigned kind, const std::string& source) {
+    const unsigned shader = glCreateShader(kind);
+    const char* text = source.c_str();
+    glShaderSource(shader, 1, &text, nullptr);
+    glCompileShader(shader);
+    int good = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
+    if (!good) {
+        char reason[1000] = "";
+        glGetShaderInfoLog(shader, sizeof reason, nullptr, reason);
+        Log::error(std::string("The shader doesn't compile: ") + reason);
+    }
+    return shader;
+}
+
+Shader compileShader(int textures, bool effects, bool cut) {
+    std::string head =
+        "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2D;\n#define TEXTURES " +
+        std::to_string(textures) + "\n";
+    if (effects) head += "#define EFFECTS\n";
+    if (cut) head += "#define CUT\n";
+    // Samplers may only be picked by a constant.
+    std::string pick =
+        "if (v_texture == 0) color = vec4(clamp(texture(u_texture[0], v_place).r * v_edge.x + v_edge.y, 0.0, 1.0));\n";
+    for (int i = 1; i <= textures; ++i) {
+        const std::string number = std::to_string(i);
+        pick += i < textures ? "else if (v_texture == " + number + ")" : "else";
+        pick += " color = texture(u_texture[" + number + "], v_place);\n";
+    }
+    std::string pixel = head + pixelSource;
+    pixel.replace(pixel.find("PICK"), 4, pick);
+
+    Shader shader;
+    const unsigned vertexPart = compile(GL_VERTEX_SHADER, head + vertexSource),
+                   pixelPart = compile(GL_FRAGMENT_SHADER, pixel);
+    shader.program = glCreateProgram();
+    glAttachShader(shader.program, vertexPart);
+    glAttachShader(shader.program, pixelPart);
+    glLinkProgram(shader.program);
+    glDeleteShader(vertexPart);
+    glDeleteShader(pixelPart);
+    int good = 0;
+    glGetProgramiv(shader.program, GL_LINK_STATUS, &good);
+    if (!good) {
+        Log::error("The shader doesn't link");
+        glDeleteProgram(shader.program);
+        return {};
+    }
+    glUseProgram(shader.program);
+    shader.toClip = glGetUniformLocation(shader.program, "u_toClip");
+    shader.sizes = glGetUniformLocation(shader.program, "u_sizes");
+    const int first = glGetUniformLocation(shader.program, "u_texture");
+    for (int i = 0; i <= textures; ++i) glUniform1i(first + i, i);
+    return shader;
+}
+
+}  // namespace engine

@@ -1,0 +1,15 @@
+#pragma once
+
+namespace engine {
+
+// The one shader, in three strengths, so that software drawing doesn't pay for what a draw call doesn't use.
+struct Shader {
+    unsigned program = 0;
+    int toClip = -1, sizes = -1;
+};
+
+// `textures` is the number of pictures textures beside the glyph atlas; `effects` adds grey, brightness, dissolve and
+// flash; `cut` leaves out what is less than half opaque, for masks. Program 0 when the driver refuses it.
+Shader compileShader(int textures, bool effects, bool cut);
+
+}  // namespace engine

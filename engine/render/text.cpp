@@ -1,0 +1,274 @@
+#include "engine/render/text.h"
+
+#include <hb.h>
+
+#include <algorithm>
+
+#include "engine/render/glyphs.h"
+
+namespace engine {
+
+namespace {
+
+// One line height for every script, so that a window doesn't shift with the language.
+constexpr float ascent = 1.0f, descent = 0.25f;
+
+struct Letter {
+    TextBlock::Glyph glyph;
+    char32_t character = 0;
+    float ascent = 0, descent = 0;
+};
+
+// Broken UTF-8 reads as replacement characters, byte by byte.
+char32_t readCharacter(const std::string& text, size_t& at) {
+    const auto byte = [&](size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
+    const unsigned first = byte(at);
+    const int more = first < 0x80             ? 0
+                     : (first & 0xe0) == 0xc0 ? 1
+                     : (first & 0xf0) == 0xe0 ? 2
+                     : (first & 0xf8) == 0xf0 ? 3
+                                              : -1;
+    char32_t result = more <= 0 ? first : first & (0x3fu >> more);
+    for (int i = 1; i <= more; ++i) {
+        const unsigned next = byte(at + static_cast<size_t>(i));
+        if ((next & 0xc0) != 0x80) {
+            ++at;
+            return 0xfffd;
+        }
+        result = (result << 6) | (next & 0x3f);
+    }
+    at += static_cast<size_t>(std::max(more, 0)) + 1;
+    return more < 0 ? 0xfffd : result;
+}
+
+bool isWide(char32_t c) {
+    return (c >= 0x2e80 && c <= 0xa4cf) || (c >= 0xac00 && c <= 0xd7af) || (c >= 0xf900 && c <= 0xfaff) ||
+           (c >= 0xfe30 && c <= 0xfe4f) || (c >= 0xff00 && c <= 0xffef) || (c >= 0x20000 && c <= 0x3ffff);
+}
+
+bool isSpace(char32_t c) {
+    return c == ' ' || c == '\t' || c == 0x3000 || c == 0x200b;
+}
+
+bool isIn(const char32_t* list, char32_t c) {
+    while (*list && *list != c) ++list;
+    return *list != 0;
+}
+
+// Closing marks never begin a line, opening ones never end one.
+bool mayBreak(char32_t before, char32_t after) {
+    if (isSpace(after)) return false;
+    if (isSpace(before)) return true;
+    static const char32_t closing[] = U"、。，．！？；：）」』】〉》〕］｝…—’”·ー々%,.!?;:)]}";
+    static const char32_t opening[] = U"（「『【〈《〔［｛‘“([{";
+    if (isIn(closing, after) || isIn(opening, before)) return false;
+    return isWide(before) || isWide(after) || before == 0xfffc || after == 0xfffc;
+}
+
+// Characters that go with the one before them, whatever font that came from.
+bool joinsPrevious(char32_t c) {
+    return (c >= 0x300 && c <= 0x36f) || (c >= 0xfe00 && c <= 0xfe0f) || c == 0x200d || c == 0x200c;
+}
+
+FontFace* faceFor(const std::vector<FontFace*>& chain, char32_t c) {
+    for (FontFace* face : chain)
+        if (face->has(c)) return face;
+    return chain.empty() ? nullptr : chain.front();
+}
+
+// A stretch that one face sets.
+void shape(const TextRun& run, int runIndex, size_t from, size_t to, const FontFace& face, float letterGap,
+           std::vector<Letter>& letters) {
+    static hb_buffer_t* buffer = hb_buffer_create();
+    hb_buffer_clear_contents(buffer);
+    hb_buffer_add_utf8(buffer, run.text.data(), static_cast<int>(run.text.size()), static_cast<unsigned>(from),
+                       static_cast<int>(to - from));
+    hb_buffer_guess_segment_properties(buffer);
+    // Letters stay apart, so that a caret can stand between any two.
+    static const hb_feature_t apart{HB_TAG('l', 'i', 'g', 'a'), 0, 0, static_cast<unsigned>(-1)};
+    hb_shape(face.shaper, buffer, &apart, 1);
+    unsigned count = 0;
+    const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
+    const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
+    const float scale = run.style.size / face.unitsPerEm;
+    for (unsigned i = 0; i < count; ++i) {
+        Letter letter;
+        letter.glyph.atlasEntry = face.number << 16 | (infos[i].codepoint & 0xffff);
+        letter.glyph.x = static_cast<float>(places[i].x_offset) * scale;
+        letter.glyph.y = -static_cast<float>(places[i].y_offset) * scale;
+        letter.glyph.advance = static_cast<float>(places[i].x_advance) * scale + letterGap;
+        letter.glyph.run = runIndex;
+        letter.glyph.byte = static_cast<int>(infos[i].cluster);
+        size_t at = infos[i].cluster;
+        letter.character = readCharacter(run.text, at);
+        letter.ascent = ascent * run.style.size;
+        letter.descent = descent * run.style.size;
+        letters.push_back(letter);
+    }
+}
+
+void addRun(const TextRun& run, int index, float letterGap, std::vector<Letter>& letters) {
+    if (run.pictureWidth > 0) {
+        Letter letter;
+        letter.glyph.run = index;
+        letter.glyph.advance = run.pictureWidth + letterGap;
+        letter.character = 0xfffc;
+        // In the middle of the letters' height.
+        letter.descent = std::max(0.f, run.pictureHeight / 2 - 0.35f * run.style.size);
+        letter.ascent = run.pictureHeight - letter.descent;
+        letter.glyph.y = letter.descent;
+        letters.push_back(letter);
+        return;
+    }
+    const std::vector<FontFace*>& chain = fontChain(run.style.font);
+    if (chain.empty()) return;
+    FontFace* face = nullptr;
+    size_t from = 0;
+    for (size_t at = 0; at < run.text.size();) {
+        const size_t start = at;
+        const char32_t character = readCharacter(run.text, at);
+        const bool lineEnd = character == '\n' || character == '\r';
+        FontFace* wanted = lineEnd                                                    ? nullptr
+                           : face && (joinsPrevious(character) || isSpace(character)) ? face
+                                                                                      : faceFor(chain, character);
+        if (wanted != face || lineEnd) {
+            if (face && start > from) shape(run, index, from, start, *face, letterGap, letters);
+            face = wanted;
+            from = start;
+        }
+        if (character == '\n') {
+            Letter letter;
+            letter.glyph.run = index;
+            letter.glyph.byte = static_cast<int>(start);
+            letter.character = '\n';
+            letter.ascent = ascent * run.style.size;
+            letter.descent = descent * run.style.size;
+            letters.push_back(letter);
+        }
+    }
+    if (face && from < run.text.size()) shape(run, index, from, run.text.size(), *face, letterGap, letters);
+}
+
+}  // namespace
+
+void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align, float lineGap, float letterGap) {
+    m_runs = std::move(runs);
+    m_glyphs.clear();
+    m_lines.clear();
+    m_width = m_height = 0;
+    if (m_runs.empty()) return;
+
+    static std::vector<Letter> letters;
+    letters.clear();
+    for (size_t i = 0; i < m_runs.size(); ++i) addRun(m_runs[i], static_cast<int>(i), letterGap, letters);
+
+    const float emptyAscent = ascent * m_runs.back().style.size, emptyDescent = descent * m_runs.back().style.size;
+    size_t first = 0;
+    for (bool more = true; more;) {
+        // How far the line reaches: to a line break, or to the last place before it gets too wide.
+        size_t end = first, lastBreak = 0;
+        float width = 0;
+        bool broken = false;
+        for (; end < letters.size() && !broken; ++end) {
+            const Letter& letter = letters[end];
+            if (letter.character == '\n') {
+                broken = true;
+                continue;
+            }
+            const bool sameCharacter = end > first && letters[end - 1].glyph.byte == letter.glyph.byte &&
+                                       letters[end - 1].glyph.run == letter.glyph.run;
+            if (end > first && !sameCharacter && mayBreak(letters[end - 1].character, letter.character))
+                lastBreak = end;
+            if (wrapWidth > 0 && end > first && !sameCharacter && !isSpace(letter.character) &&
+                width + letter.glyph.advance - letterGap > wrapWidth + 0.01f) {
+                if (lastBreak > first) end = lastBreak;
+                break;
+            }
+            width += letter.glyph.advance;
+        }
+        more = broken || end < letters.size();
+
+        Line line;
+        line.firstGlyph = static_cast<int>(first);
+        line.glyphCount = static_cast<int>(end - first);
+        float up = 0, down = 0, pen = 0;
+        for (size_t i = first; i < end; ++i) {
+            up = std::max(up, letters[i].ascent);
+            down = std::max(down, letters[i].descent);
+            pen += letters[i].glyph.advance;
+            if (!isSpace(letters[i].character) && letters[i].character != '\n') line.width = pen - letterGap;
+        }
+        if (end == first) {
+            up = emptyAscent;
+            down = emptyDescent;
+        }
+        line.y = m_lines.empty() ? 0 : m_height + lineGap;
+        line.height = up + down;
+        line.baseline = line.y + up;
+        m_height = line.y + line.height;
+        m_width = std::max(m_width, line.width);
+        m_lines.push_back(line);
+        first = end;
+    }
+
+    const float room = wrapWidth > 0 ? wrapWidth : m_width;
+    for (Line& line : m_lines) {
+        line.x = align == TextAlign::Left ? 0 : (room - line.width) * (align == TextAlign::Center ? 0.5f : 1.f);
+        float pen = line.x;
+        for (int i = line.firstGlyph; i < line.firstGlyph + line.glyphCount; ++i) {
+            Glyph glyph = letters[static_cast<size_t>(i)].glyph;
+            glyph.x += pen;
+            glyph.y += line.baseline;
+            pen += glyph.advance;
+            m_glyphs.push_back(glyph);
+        }
+    }
+}
+
+int TextBlock::runAt(Vec2 point) const {
+    for (const Line& line : m_lines) {
+        if (point.y < line.y || point.y >= line.y + line.height) continue;
+        float pen = line.x;
+        for (int i = line.firstGlyph; i < line.firstGlyph + line.glyphCount; ++i) {
+            const Glyph& glyph = m_glyphs[static_cast<size_t>(i)];
+            if (point.x >= pen && point.x < pen + glyph.advance) return glyph.run;
+            pen += glyph.advance;
+        }
+    }
+    return -1;
+}
+
+Vec2 TextBlock::caretAt(int byte) const {
+    Vec2 place;
+    for (const Line& line : m_lines) {
+        place = {line.x, line.y};
+        const int end = line.firstGlyph + line.glyphCount;
+        for (int i = line.firstGlyph; i < end; ++i) {
+            const Glyph& glyph = m_glyphs[static_cast<size_t>(i)];
+            if (glyph.byte >= byte) return place;
+            place.x += glyph.advance;
+        }
+    }
+    return place;
+}
+
+int TextBlock::byteAt(Vec2 point) const {
+    const int textEnd = m_runs.empty() ? 0 : static_cast<int>(m_runs[0].text.size());
+    for (size_t number = 0; number < m_lines.size(); ++number) {
+        const Line& line = m_lines[number];
+        const bool last = number + 1 == m_lines.size();
+        if (!last && point.y >= m_lines[number + 1].y) continue;
+        float pen = line.x;
+        const int end = line.firstGlyph + line.glyphCount;
+        for (int i = line.firstGlyph; i < end; ++i) {
+            const Glyph& glyph = m_glyphs[static_cast<size_t>(i)];
+            // A line that was broken by its end keeps the caret before the line break or the last space.
+            if (point.x < pen + glyph.advance / 2 || (!last && i + 1 == end)) return glyph.byte;
+            pen += glyph.advance;
+        }
+        break;
+    }
+    return textEnd;
+}
+
+}  // namespace engine

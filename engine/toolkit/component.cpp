@@ -1,0 +1,434 @@
+#include "engine/toolkit/component.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <stdexcept>
+
+#include "engine/base/log.h"
+#include "engine/render/canvas.h"
+#include "engine/toolkit/controller.h"
+#include "engine/toolkit/graph.h"
+#include "engine/toolkit/group.h"
+#include "engine/toolkit/image.h"
+#include "engine/toolkit/input_field.h"
+#include "engine/toolkit/layout.h"
+#include "engine/toolkit/list.h"
+#include "engine/toolkit/loader.h"
+#include "engine/toolkit/package.h"
+#include "engine/toolkit/pages.h"
+#include "engine/toolkit/root.h"
+#include "engine/toolkit/scroll_pane.h"
+#include "engine/toolkit/text_field.h"
+#include "engine/toolkit/transition.h"
+
+namespace engine::ui {
+
+void wrongKind(const Component* parent, std::string_view child, const char* expected) {
+    throw std::runtime_error("child " + std::string(child) + " of " + parent->name + " is not a " + expected);
+}
+
+Component::Component() {
+    m_decoration = true;
+}
+Component::~Component() = default;
+
+void Component::onDestroy() {
+    Widget::onDestroy();
+    // The lists stay: whoever still works on this component in this frame finds what was there.
+    const std::vector<Widget*> children = m_children;
+    for (Widget* one : children) one->destroy();
+    for (Transition* one : m_transitions) one->destroy();
+    for (Controller* one : m_controllers) one->destroy();
+    if (m_scrollPane) m_scrollPane->destroy();
+}
+
+// ---- Children
+
+Widget* Component::childAt(int index) const {
+    return index >= 0 && index < numChildren() ? m_children[static_cast<size_t>(index)] : nullptr;
+}
+
+Widget* Component::child(std::string_view name) const {
+    for (Widget* one : m_children)
+        if (one->name == name) return one;
+    return nullptr;
+}
+
+Widget* Component::childByPath(std::string_view path) const {
+    const Component* at = this;
+    while (at) {
+        const size_t slash = path.find('/');
+        const std::string_view first = path.substr(0, slash);
+        Widget* found = at->child(first);
+        if (!found && !first.empty() && first.find_first_not_of("0123456789") == std::string_view::npos)
+            found = at->childAt(std::atoi(std::string(first).c_str()));
+        if (slash == std::string_view::npos || !found) return found;
+        path.remove_prefix(slash + 1);
+        at = dynamic_cast<Component*>(found);
+        if (const auto* loader = dynamic_cast<Loader*>(found)) at = loader->component();
+    }
+    return nullptr;
+}
+
+int Component::childIndex(const Widget* child) const {
+    const auto found = std::ranges::find(m_children, child);
+    return found == m_children.end() ? -1 : static_cast<int>(found - m_children.begin());
+}
+
+Widget* Component::addChildAt(Widget* child, int index) {
+    if (!child || child->isDestroyed() || child == this) return child;
+    if (child->m_parent == this) {
+        setChildIndex(child, index);
+        return child;
+    }
+    child->removeFromParent();
+    index = std::clamp(index, 0, numChildren());
+    m_children.insert(m_children.begin() + index, child);
+    child->m_parent = this;
+    m_hasOrders = m_hasOrders || child->sortingOrder() != 0;
+    m_sortedOld = true;
+    // What is added to a component that was destroyed in this frame goes with it.
+    if (isDestroyed()) {
+        child->destroy();
+        return child;
+    }
+    childrenChanged();
+    if (m_onScreen && child->shown()) child->screenChanged(true);
+    return child;
+}
+
+void Component::setChildIndex(Widget* child, int index) {
+    const int now = childIndex(child);
+    if (now < 0) return;
+    index = std::clamp(index, 0, numChildren() - 1);
+    if (index == now) return;
+    m_children.erase(m_children.begin() + now);
+    m_children.insert(m_children.begin() + index, child);
+    m_sortedOld = true;
+    childrenChanged();
+}
+
+void Component::removeChild(Widget* child, bool dispose) {
+    if (!child || child->m_parent != this) return;
+    std::erase(m_children, child);
+    m_sortedOld = true;
+    child->m_parent = nullptr;
+    if (m_onScreen) child->screenChanged(false);
+    childrenChanged();
+    if (dispose) child->destroy();
+}
+
+void Component::removeChildren(bool dispose) {
+    const std::vector<Widget*> children = m_children;
+    for (size_t i = children.size(); i-- > 0;) removeChild(children[i], dispose);
+}
+
+bool Component::isAncestorOf(const Widget* other) const {
+    for (const Widget* one = other; one; one = one->m_parent)
+        if (one->m_parent == this) return true;
+    return false;
+}
+
+const std::vector<Widget*>& Component::drawingOrder() {
+    if (!m_hasOrders) return m_children;
+    if (m_sortedOld) {
+        m_sorted = m_children;
+        std::ranges::stable_sort(m_sorted, {}, &Widget::sortingOrder);
+        m_sortedOld = false;
+    }
+    return m_sorted;
+}
+
+void Component::childrenChanged() {
+    if (m_scrollPane) layoutLater();
+}
+
+void Component::childBoundsChanged(Widget* child) {
+    if (m_scrollPane) layoutLater();
+}
+
+void Component::layoutLater() {
+    if (m_layoutAsked) return;
+    m_layoutAsked = true;
+    Root::waitingForLayout().emplace_back(this);
+}
+
+void Component::ensureBounds() {
+    for (Widget* one : m_children)
+        if (auto* group = dynamic_cast<Group*>(one); group && !group->group()) group->ensureBounds();
+    if (!m_scrollPane) return;
+    float width = 0, height = 0;
+    for (const Widget* one : m_children) {
+        if (!one->shown()) continue;
+        width = std::max(width, one->left() + one->width());
+        height = std::max(height, one->top() + one->height());
+    }
+    m_scrollPane->setContentSize(width, height);
+}
+
+// ---- Controllers and transitions
+
+Controller* Component::controller(std::string_view name) const {
+    for (Controller* one : m_controllers)
+        if (one->name() == name) return one;
+    return nullptr;
+}
+
+Controller* Component::controllerAt(int index) const {
+    return index >= 0 && index < static_cast<int>(m_controllers.size()) ? m_controllers[static_cast<size_t>(index)]
+                                                                        : nullptr;
+}
+
+Transition* Component::transition(std::string_view name) const {
+    for (Transition* one : m_transitions)
+        if (one->name() == name) return one;
+    return nullptr;
+}
+
+Transition* Component::transitionAt(int index) const {
+    return index >= 0 && index < static_cast<int>(m_transitions.size()) ? m_transitions[static_cast<size_t>(index)]
+                                                                        : nullptr;
+}
+
+void Component::controllerChanged(Controller* controller) {
+    if (controller->owner() != this) {
+        Widget::controllerChanged(controller);
+        return;
+    }
+    for (size_t i = 0; i < m_children.size(); ++i) m_children[i]->controllerChanged(controller);
+}
+
+bool Component::changesChildren(const Controller* controller) const {
+    for (const Widget* one : m_children) {
+        if (!one->m_pages) continue;
+        for (const Pages::Change& change : one->m_pages->changes)
+            if (change.controller.get() == controller) return true;
+        for (const Pages::Condition& condition : one->m_pages->conditions)
+            if (condition.controller.get() == controller) return true;
+    }
+    return false;
+}
+
+// ---- Construction
+
+Widget* Component::make(const LayoutElement& element) {
+    const std::string& tag = element.tag;
+    if (tag == "image") return new Image;
+    if (tag == "text") return new TextField;
+    if (tag == "richtext") return new RichTextField;
+    if (tag == "graph") return new Graph;
+    if (tag == "group") return new Group;
+    if (tag == "list") return new List;
+    if (tag == "input") return new InputField;
+    if (tag == "movieclip") return new MovieClip;
+    if (tag == "loader") return Loader::factory() ? Loader::factory()() : new Loader;
+    if (tag == "component" || tag == "button" || tag == "label" || tag == "progressbar" || tag == "slider")
+        return Package::createObjectFromUrl(element.text("component"));
+    Log::error("layout: " + element.file + ":" + std::to_string(element.line) + ": unknown kind <" + tag + ">");
+    return nullptr;
+}
+
+static std::vector<std::string> split(std::string_view text, char separator) {
+    std::vector<std::string> parts;
+    while (!text.empty()) {
+        std::string_view part = text.substr(0, text.find(separator));
+        text.remove_prefix(std::min(text.size(), part.size() + 1));
+        while (part.starts_with(' ')) part.remove_prefix(1);
+        while (part.ends_with(' ')) part.remove_suffix(1);
+        parts.emplace_back(part);
+    }
+    return parts;
+}
+
+static void selectPage(Controller* controller, const std::string& page) {
+    if (!page.empty() && page.find_first_not_of("0123456789") == std::string::npos && !controller->hasPage(page))
+        controller->setSelectedIndex(std::atoi(page.c_str()));
+    else
+        controller->setSelectedPage(page);
+}
+
+void Component::construct(const PackageItem& item) {
+    static int depth = 0;
+    struct Depth {
+        Depth() { ++depth; }
+        ~Depth() { --depth; }
+    } const inside;
+    if (depth > 50) throw std::runtime_error("layout: " + item.file + " holds itself");
+
+    m_item = &item;
+    name = item.name;
+    const LayoutElement& root = *item.layout();
+    const Vec2 size = root.pair("size"), pivot = root.pair("pivot");
+    setSizeQuietly(size.x, size.y);
+    m_pivotX = pivot.x;
+    m_pivotY = pivot.y;
+    m_least = root.pair("min");
+    m_most = root.pair("max");
+    if (const std::vector<float> margin = root.numbers("margin"); margin.size() == 4)
+        m_margin = {margin[0], margin[1], margin[2], margin[3]};
+    if (root.has("opaque")) setOpaque(root.yes("opaque"));
+    const std::string overflow = root.text("overflow");
+    m_clips = overflow == "hidden" || overflow == "scroll";
+    if (overflow == "scroll") {
+        const std::string way = root.text("scroll", "vertical");
+        m_scrollPane = new ScrollPane(this, way != "vertical", way != "horizontal");
+    }
+
+    for (const LayoutElement& element : root.children) {
+        if (element.tag != "controller") continue;
+        auto* controller = new Controller(this, element.text("name"), split(element.text("pages"), ','));
+        m_controllers.push_back(controller);
+        if (element.has("page")) selectPage(controller, element.text("page"));
+    }
+
+    // All children first: groups and relations name each other in any order.
+    std::vector<std::pair<Widget*, const LayoutElement*>> made;
+    for (const LayoutElement& element : root.children) {
+        if (element.tag == "controller" || element.tag == "transition") continue;
+        Widget* child = make(element);
+        if (!child) continue;
+        child->m_parent = this;
+        m_children.push_back(child);
+        child->setup(element);
+        if (const std::string* text = Package::translated(item, child->name)) child->setText(*text);
+        made.emplace_back(child, &element);
+    }
+    for (const auto& [child, element] : made) {
+        const std::string* group = element->find("group");
+        if (!group || group->empty()) continue;
+        if (auto* found = dynamic_cast<Group*>(this->child(*group)))
+            child->setGroup(found);
+        else
+            Log::error("layout: " + element->file + ":" + std::to_string(element->line) + ": there is no group \"" +
+                       *group + "\"");
+    }
+    for (Widget* one : m_children)
+        if (auto* group = dynamic_cast<Group*>(one); group && !group->group()) group->ensureBounds();
+    for (const auto& [child, element] : made) {
+        for (const std::string& rule : split(element->text("relate"), ';')) {
+            const size_t colon = rule.find(':');
+            const std::string target = rule.substr(0, colon);
+            Widget* found = target == "parent" ? this : this->child(target);
+            if (found && colon != std::string::npos)
+                child->relate(found, std::string_view(rule).substr(colon + 1));
+            else
+                Log::error("layout: " + element->file + ":" + std::to_string(element->line) +
+                           ": there is no child for \"" + rule + "\"");
+        }
+    }
+    if (const std::string* mask = root.find("mask")) {
+        m_mask = child(*mask);
+        m_maskInverted = root.yes("mask-inverted");
+    }
+    for (const LayoutElement& element : root.children)
+        if (element.tag == "transition") m_transitions.push_back(new Transition(this, element));
+
+    constructed(root);
+    for (Widget* one : m_children) one->applyPages();
+    if (m_scrollPane) ensureBounds();
+    ConstructFromXML();
+}
+
+void Component::setup(const LayoutElement& element) {
+    Widget::setup(element);
+    for (const std::string& rule : split(element.text("pages"), ';')) {
+        const size_t colon = rule.find(':');
+        Controller* found = controller(rule.substr(0, colon));
+        if (found && colon != std::string::npos)
+            selectPage(found, split(rule.substr(colon + 1), ',').front());
+        else
+            Log::error("layout: " + element.file + ":" + std::to_string(element.line) +
+                       ": there is no controller for \"" + rule + "\"");
+    }
+}
+
+// ---- Screen
+
+void Component::shownChanged() {
+    Widget::shownChanged();
+    if (m_parent && m_parent->m_onScreen) screenChanged(shown());
+}
+
+void Component::screenChanged(bool onScreen) {
+    if (onScreen == m_onScreen) return;
+    m_onScreen = onScreen;
+    if (onScreen)
+        for (Transition* one : m_transitions) one->shown();
+    const std::vector<Widget*> children = m_children;
+    for (Widget* one : children)
+        if (one->parent() == this) one->screenChanged(onScreen && one->shown());
+}
+
+Vec2 Component::limited(Vec2 size) const {
+    size = {std::max(size.x, m_least.x), std::max(size.y, m_least.y)};
+    if (m_most.x > 0) size.x = std::min(size.x, m_most.x);
+    if (m_most.y > 0) size.y = std::min(size.y, m_most.y);
+    return size;
+}
+
+void Component::sizeChanged() {
+    if (m_scrollPane) layoutLater();
+}
+
+Rect Component::viewArea() const {
+    return {m_margin.x, m_margin.y, std::max(0.f, width() - m_margin.x - m_margin.width),
+            std::max(0.f, height() - m_margin.y - m_margin.height)};
+}
+
+Vec2 Component::contentOffset() const {
+    const Vec2 corner{m_margin.x, m_margin.y};
+    return m_scrollPane ? corner + m_scrollPane->offset() : corner;
+}
+
+void Component::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
+    const Rect view = viewArea();
+    if (m_clips) canvas.pushClip(view);
+    const bool masked = m_mask && m_mask->shown();
+    if (masked) {
+        canvas.setTransform(toPixels * m_mask->toParent());
+        const Picture* picture = nullptr;
+        if (const auto* image = dynamic_cast<Image*>(m_mask)) picture = image->picture();
+        canvas.pushMask(picture, {0, 0, m_mask->width(), m_mask->height()}, m_maskInverted);
+    }
+    const Vec2 offset = contentOffset();
+    const std::vector<Widget*>& order = drawingOrder();
+    for (size_t i = 0; i < order.size(); ++i) {
+        Widget* one = order[i];
+        if (masked && one == m_mask) continue;
+        // Rows scrolled out of view by more than their own size can't reach into it.
+        if (m_scrollPane && one->m_rotation == 0 && one->m_scaleX == 1 && one->m_scaleY == 1) {
+            const float w = one->width(), h = one->height(), x = one->left() + offset.x, y = one->top() + offset.y;
+            if (x > view.x + view.width + w || y > view.y + view.height + h || x + 2 * w < view.x || y + 2 * h < view.y)
+                continue;
+        }
+        one->draw(canvas, toPixels, look);
+    }
+    if (masked) canvas.popMask();
+    if (m_clips) canvas.popClip();
+}
+
+Widget* Component::hitTest(Vec2 localPoint) {
+    if (!shown() || !touchable()) return nullptr;
+    for (const Group* group = m_group; group; group = group->group())
+        if (!group->touchable()) return nullptr;
+    const bool inside = Rect{0, 0, width(), height()}.contains(localPoint);
+    if (m_clips && !viewArea().contains(localPoint)) return m_opaque && inside ? this : nullptr;
+
+    Widget* weak = nullptr;
+    const std::vector<Widget*> order = drawingOrder();
+    for (size_t i = order.size(); i-- > 0;) {
+        Widget* child = order[i];
+        if (!child->shown() || child == m_mask) continue;
+        Widget* hit = child->hitTest(child->toParent().inverse() * localPoint);
+        if (!hit) continue;
+        bool decoration = true;
+        for (const Widget* one = hit; one && one != this; one = one->parent())
+            decoration = decoration && one->isDecoration();
+        if (!decoration) return hit;
+        if (!weak) weak = hit;
+    }
+    if (weak) return weak;
+    return inside && (m_opaque || m_scrollPane || !onSwipe.empty()) ? this : nullptr;
+}
+
+}  // namespace engine::ui

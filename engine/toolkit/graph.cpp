@@ -1,0 +1,64 @@
+#include "engine/toolkit/graph.h"
+
+#include "engine/render/canvas.h"
+#include "engine/scene/node.h"
+#include "engine/toolkit/layout.h"
+
+namespace engine::ui {
+
+void Graph::setup(const LayoutElement& element) {
+    m_shape = element.text("shape", "rect");
+    m_fill = element.color("fill", {1, 1, 1, 0});
+    m_radius = element.number("radius");
+    if (const std::string* line = element.find("line")) {
+        m_line = element.number("line");
+        const size_t comma = line->find(',');
+        if (comma != std::string::npos)
+            m_lineColor = parseColor(std::string_view(*line).substr(comma + 1), {0, 0, 0, 1});
+    }
+    const std::vector<float> points = element.numbers("points");
+    for (size_t i = 0; i + 1 < points.size(); i += 2) m_points.push_back({points[i], points[i + 1]});
+    Widget::setup(element);
+}
+
+void Graph::drawRect(Color fill, float radius, float line, Color lineColor) {
+    m_shape = "rect";
+    m_fill = fill;
+    m_radius = radius;
+    m_line = line;
+    m_lineColor = lineColor;
+}
+
+void Graph::drawEllipse(Color fill) {
+    m_shape = "ellipse";
+    m_fill = fill;
+    m_line = 0;
+}
+
+void Graph::setHeld(Node* object) {
+    if (m_held.get() == object) return;
+    if (m_held) m_held->destroy();
+    m_held = object;
+}
+
+Node* Graph::held() const {
+    return m_held.get();
+}
+
+void Graph::onDestroy() {
+    Widget::onDestroy();
+    if (m_held) m_held->destroy();
+}
+
+void Graph::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
+    const Rect place{0, 0, width(), height()};
+    const bool visible = m_fill.a > 0 || (m_line > 0 && m_lineColor.a > 0);
+    if (visible && m_shape == "rect")
+        canvas.rectangle(place, m_fill, m_radius, m_line, m_lineColor);
+    else if (visible && m_shape == "ellipse")
+        canvas.ellipse(place, m_fill, m_line, m_lineColor);
+    else if (visible && m_shape == "polygon")
+        canvas.polygon(m_points, m_fill);
+}
+
+}  // namespace engine::ui

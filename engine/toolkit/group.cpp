@@ -1,0 +1,99 @@
+#include "engine/toolkit/group.h"
+
+#include <algorithm>
+
+#include "engine/toolkit/component.h"
+#include "engine/toolkit/layout.h"
+
+namespace engine::ui {
+
+// Groups have no pivot of their own in most layouts; they scale and turn around their middle.
+Group::Group() {
+    m_pivotX = m_pivotY = 0.5f;
+}
+
+void Group::onDestroy() {
+    for (Widget* one : m_members) one->m_group = nullptr;
+    m_members.clear();
+    Widget::onDestroy();
+}
+
+void Group::placeChanged(float dx, float dy) {
+    if (m_busy) return;
+    m_busy = true;
+    const std::vector<Widget*> members = m_members;
+    for (Widget* one : members) {
+        one->m_shift = one->m_shift + Vec2{dx, dy};
+        one->setPosition(one->x() + dx, one->y() + dy);
+    }
+    m_busy = false;
+}
+
+void Group::shownChanged() {
+    const std::vector<Widget*> members = m_members;
+    for (Widget* one : members) one->setShownByGroup(shown());
+    Widget::shownChanged();
+}
+
+void Group::memberChanged() {
+    if (m_busy || m_waiting || isDestroyed()) return;
+    update();
+}
+
+void Group::update() {
+    m_busy = true;
+    const bool lined = m_layout == "row" || m_layout == "column";
+    if (lined) {
+        float next = 0;
+        bool first = true;
+        for (Widget* one : m_members) {
+            if (m_skipHidden && !one->shown()) continue;
+            if (m_layout == "row") {
+                if (!first) one->setPosition(next + one->x() - one->left(), one->y());
+                next = one->left() + one->width() + m_gap;
+            } else {
+                if (!first) one->setPosition(one->x(), next + one->y() - one->top());
+                next = one->top() + one->height() + m_gap;
+            }
+            first = false;
+        }
+    }
+    float left = 0, top = 0, right = 0, bottom = 0;
+    bool any = false;
+    for (const Widget* one : m_members) {
+        if (lined && m_skipHidden && !one->shown()) continue;
+        const float x = one->left(), y = one->top();
+        left = any ? std::min(left, x) : x;
+        top = any ? std::min(top, y) : y;
+        right = any ? std::max(right, x + one->width()) : x + one->width();
+        bottom = any ? std::max(bottom, y + one->height()) : y + one->height();
+        any = true;
+    }
+    if (any) {
+        const bool moved = left != m_x || top != m_y;
+        const bool resized = right - left != m_width || bottom - top != m_height;
+        m_x = left;
+        m_y = top;
+        setSizeQuietly(right - left, bottom - top);
+        if (moved || resized) boundsChanged(moved, resized);
+    }
+    m_busy = false;
+}
+
+void Group::ensureBounds() {
+    for (Widget* one : m_members)
+        if (auto* inner = dynamic_cast<Group*>(one)) inner->ensureBounds();
+    m_waiting = false;
+    update();
+}
+
+void Group::setup(const LayoutElement& element) {
+    m_layout = element.text("layout", "none");
+    m_gap = element.number("gap");
+    m_skipHidden = element.yes("skip-hidden", true);
+    // Members join one by one; the component asks for the bounds once all are there.
+    m_waiting = true;
+    Widget::setup(element);
+}
+
+}  // namespace engine::ui

@@ -1,0 +1,104 @@
+#include "engine/toolkit/image.h"
+
+#include <algorithm>
+
+#include "engine/base/clock.h"
+#include "engine/render/canvas.h"
+#include "engine/render/picture.h"
+#include "engine/toolkit/layout.h"
+
+namespace engine::ui {
+
+// "package/name", with or without "ui://" before it; null for an empty address.
+static std::shared_ptr<const Picture> findPicture(std::string_view address) {
+    if (address.starts_with("ui://")) address.remove_prefix(5);
+    const size_t slash = address.rfind('/');
+    if (slash == std::string_view::npos) return nullptr;
+    const size_t start = slash == 0 ? std::string_view::npos : address.rfind('/', slash - 1);
+    const size_t from = start == std::string_view::npos ? 0 : start + 1;
+    return Pictures::find(address.substr(from, slash - from), address.substr(slash + 1));
+}
+
+static void tint(Canvas& canvas, Color color) {
+    if (color == Color{}) return;
+    Material material = canvas.material();
+    material.tint = material.tint * color;
+    canvas.setMaterial(material);
+}
+
+void Image::setPicture(std::string_view address) {
+    if (address == m_address) return;
+    m_address = address;
+    m_picture = findPicture(address);
+    if (m_picture && width() == 0 && height() == 0) setSize(m_picture->width, m_picture->height);
+}
+
+void Image::setup(const LayoutElement& element) {
+    m_color = element.color("color");
+    m_fill = element.text("fill");
+    m_amount = element.number("amount", 1);
+    m_tiled = element.yes("tiled");
+    const std::string flip = element.text("flip");
+    m_flipX = flip == "x" || flip == "xy";
+    m_flipY = flip == "y" || flip == "xy";
+    Widget::setup(element);
+    setPicture(element.text("picture"));
+}
+
+void Image::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
+    if (!m_picture || width() <= 0 || height() <= 0) return;
+    tint(canvas, m_color);
+    const Rect place{0, 0, width(), height()};
+    if (m_flipX || m_flipY)
+        canvas.setTransform(toPixels * Affine::translation(m_flipX ? width() : 0, m_flipY ? height() : 0) *
+                            Affine::scaling(m_flipX ? -1.f : 1.f, m_flipY ? -1.f : 1.f));
+    const float amount = std::clamp(m_amount, 0.f, 1.f);
+    if (m_fill == "round" && amount < 1)
+        canvas.pie(place, amount, {}, m_picture.get());
+    else if (m_fill == "horizontal")
+        canvas.picture(*m_picture, place, m_tiled, {0, 0, amount, 1});
+    else if (m_fill == "vertical")
+        canvas.picture(*m_picture, place, m_tiled, {0, 1 - amount, 1, amount});
+    else
+        canvas.picture(*m_picture, place, m_tiled);
+}
+
+void MovieClip::setFrame(int frame) {
+    m_frame = frameCount() > 0 ? std::clamp(frame, 0, frameCount() - 1) : 0;
+    m_shownAt = Clock::time();
+}
+
+int MovieClip::frame() const {
+    if (!m_playing || frameCount() == 0) return m_frame;
+    return (m_frame + static_cast<int>((Clock::time() - m_shownAt) / m_interval)) % frameCount();
+}
+
+void MovieClip::setPlaying(bool playing) {
+    if (playing == m_playing) return;
+    setFrame(frame());
+    m_playing = playing;
+}
+
+void MovieClip::setup(const LayoutElement& element) {
+    m_color = element.color("color");
+    m_interval = std::max(0.001f, element.number("interval", 0.1f));
+    const std::string frames = element.text("frames");
+    const size_t place = frames.find("{0}");
+    const int count = static_cast<int>(element.number("count"));
+    for (int i = 0; i < count && place != std::string::npos; ++i) {
+        std::string address = frames;
+        if (const auto picture = findPicture(address.replace(place, 3, std::to_string(i)))) m_frames.push_back(picture);
+    }
+    if (!m_frames.empty()) setSizeQuietly(m_frames[0]->width, m_frames[0]->height);
+    Widget::setup(element);
+    setFrame(static_cast<int>(element.number("frame")));
+    m_playing = element.yes("playing", true);
+}
+
+void MovieClip::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
+    if (m_frames.empty()) return;
+    tint(canvas, m_color);
+    canvas.picture(*m_frames[static_cast<size_t>(frame())], {0, 0, width(), height()});
+}
+
+}  // namespace engine::ui

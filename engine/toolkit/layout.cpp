@@ -1,0 +1,140 @@
+#include "engine/toolkit/layout.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <pugixml.hpp>
+
+namespace engine {
+
+namespace {
+
+// Finds the line of an offset; offsets come in rising order.
+struct Lines {
+    std::string_view text;
+    size_t offset = 0;
+    int line = 1;
+
+    int at(std::ptrdiff_t place) {
+        const size_t end = std::min(text.size(), static_cast<size_t>(std::max<std::ptrdiff_t>(place, 0)));
+        line += static_cast<int>(std::count(text.begin() + static_cast<std::ptrdiff_t>(offset),
+                                            text.begin() + static_cast<std::ptrdiff_t>(std::max(offset, end)), '\n'));
+        offset = std::max(offset, end);
+        return line;
+    }
+};
+
+void copy(const pugi::xml_node& node, LayoutElement& element, const std::string& file, Lines& lines) {
+    element.tag = node.name();
+    element.file = file;
+    element.line = lines.at(node.offset_debug());
+    for (const pugi::xml_attribute attribute : node.attributes())
+        element.attributes.emplace_back(attribute.name(), attribute.value());
+    for (const pugi::xml_node child : node.children()) {
+        if (child.type() != pugi::node_element) continue;
+        copy(child, element.children.emplace_back(), file, lines);
+    }
+}
+
+// One number and what stands behind it; a '-' alone or an empty place is zero.
+float readNumber(const char*& at) {
+    char* end = nullptr;
+    const float value = std::strtof(at, &end);
+    at = end;
+    return value;
+}
+
+}  // namespace
+
+std::shared_ptr<const LayoutElement> LayoutElement::parse(std::string_view xml, const std::string& file,
+                                                          std::string& fault) {
+    pugi::xml_document document;
+    const pugi::xml_parse_result result = document.load_buffer(xml.data(), xml.size());
+    Lines lines{xml};
+    if (!result || !document.document_element()) {
+        fault = file + ":" + std::to_string(lines.at(result.offset)) + ": " +
+                (result ? "there is no element" : result.description());
+        return nullptr;
+    }
+    auto root = std::make_shared<LayoutElement>();
+    copy(document.document_element(), *root, file, lines);
+    return root;
+}
+
+const std::string* LayoutElement::find(std::string_view name) const {
+    for (const auto& [key, value] : attributes)
+        if (key == name) return &value;
+    return nullptr;
+}
+
+std::string LayoutElement::text(std::string_view name, std::string_view fallback) const {
+    const std::string* value = find(name);
+    return value ? *value : std::string(fallback);
+}
+
+float LayoutElement::number(std::string_view name, float fallback) const {
+    const std::string* value = find(name);
+    return value && !value->empty() ? std::strtof(value->c_str(), nullptr) : fallback;
+}
+
+bool LayoutElement::yes(std::string_view name, bool fallback) const {
+    const std::string* value = find(name);
+    return value && !value->empty() ? *value == "yes" : fallback;
+}
+
+std::vector<float> LayoutElement::numbers(std::string_view name) const {
+    std::vector<float> result;
+    const std::string* value = find(name);
+    if (!value) return result;
+    for (const char* at = value->c_str(); *at;) {
+        result.push_back(readNumber(at));
+        while (*at && *at != ',') ++at;
+        if (*at) ++at;
+    }
+    return result;
+}
+
+Vec2 LayoutElement::pair(std::string_view name, Vec2 fallback) const {
+    const std::string* value = find(name);
+    if (!value || value->empty()) return fallback;
+    const char* at = value->c_str();
+    Vec2 result;
+    result.x = readNumber(at);
+    while (*at && *at != ',') ++at;
+    result.y = *at ? readNumber(++at) : result.x;
+    return result;
+}
+
+Color LayoutElement::color(std::string_view name, Color fallback) const {
+    const std::string* value = find(name);
+    return value ? parseColor(*value, fallback) : fallback;
+}
+
+bool parseStrings(std::string_view xml, std::unordered_map<std::string, std::string>& texts, std::string& fault) {
+    pugi::xml_document document;
+    const pugi::xml_parse_result result = document.load_buffer(xml.data(), xml.size());
+    if (!result) {
+        fault = "line " + std::to_string(Lines{xml}.at(result.offset)) + ": " + result.description();
+        return false;
+    }
+    for (const pugi::xml_node node : document.document_element().children("text"))
+        texts[node.attribute("of").value()] = node.text().get();
+    return true;
+}
+
+Color parseColor(std::string_view text, Color fallback) {
+    while (!text.empty() && text.front() == ' ') text.remove_prefix(1);
+    while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
+    if (text.empty() || text[0] != '#' || (text.size() != 7 && text.size() != 9)) return fallback;
+    uint32_t value = 0;
+    for (const char c : text.substr(1)) {
+        const int digit = c >= '0' && c <= '9'   ? c - '0'
+                          : c >= 'a' && c <= 'f' ? c - 'a' + 10
+                          : c >= 'A' && c <= 'F' ? c - 'A' + 10
+                                                 : -1;
+        if (digit < 0) return fallback;
+        value = value * 16 + static_cast<uint32_t>(digit);
+    }
+    return text.size() == 9 ? Color::rgb(value >> 8, static_cast<float>(value & 255) / 255.f) : Color::rgb(value);
+}
+
+}  // namespace engine

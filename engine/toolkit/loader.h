@@ -1,0 +1,55 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "engine/toolkit/widget.h"
+
+namespace engine {
+struct Picture;
+}
+
+namespace engine::ui {
+
+// Shows what its address names: a picture or component of a package, or anything that the game's own loader class
+// fetches. Takes taps. An empty address clears it; an answer for an address that was replaced meanwhile is dropped.
+class Loader : public Widget {
+  public:
+    const std::string& url() const { return m_url; }
+    void setUrl(std::string_view url);
+    std::string icon() const override { return m_url; }
+    void setIcon(std::string_view url) override { setUrl(url); }
+    void setColor(Color color) override { m_color = color; }
+    // The component that a package address made, or null.
+    Component* component() const { return m_component; }
+
+    void setup(const LayoutElement& element) override;
+    Widget* hitTest(Vec2 localPoint) override;
+
+    // Makes the loaders that layouts ask for; the game sets its own class here.
+    static std::function<Loader*()>& factory();
+
+  protected:
+    friend class Package;
+    void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
+    void onDestroy() override;
+    void sizeChanged() override;
+    // Addresses that no package knows come here; answer with one of the two below, now or later.
+    virtual void LoadExternal();
+    virtual void FreeExternal(std::shared_ptr<const Picture> picture) {}
+    void onExternalLoadSuccess(std::shared_ptr<const Picture> picture);
+    void onExternalLoadFailed();
+
+  private:
+    void clear();
+    void place();
+    std::string m_url;
+    std::shared_ptr<const Picture> m_picture;
+    bool m_external = false;
+    Component* m_component = nullptr;
+    Color m_color;
+    std::string m_fit, m_align, m_valign;
+    Rect m_place;
+};
+
+}  // namespace engine::ui

@@ -1,0 +1,208 @@
+#include "engine/toolkit/package.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+#include "engine/render/picture.h"
+#include "engine/toolkit/button.h"
+#include "engine/toolkit/image.h"
+#include "engine/toolkit/layout.h"
+#include "engine/toolkit/progress_bar.h"
+
+namespace engine::ui {
+
+namespace {
+
+struct Known {
+    std::vector<std::unique_ptr<Package>> packages;
+    // Packages and layouts that were taken away while components made from them may still live.
+    std::vector<std::unique_ptr<Package>> removed;
+    std::unordered_map<std::string, std::function<Component*()>> classes;
+    std::unordered_map<std::string, std::string> strings;
+};
+
+Known& known() {
+    static Known* one = new Known;
+    return *one;
+}
+
+std::string_view withoutScheme(std::string_view url) {
+    return url.starts_with("ui://") ? url.substr(5) : url;
+}
+
+}  // namespace
+
+std::string PackageItem::url() const {
+    return "ui://" + package->id() + id;
+}
+
+const LayoutElement* PackageItem::layout() const {
+    if (m_layout) return m_layout.get();
+    const std::optional<std::string> text = Files::read(file);
+    std::string fault = file + " is missing";
+    if (text) m_layout = LayoutElement::parse(*text, file, fault);
+    if (!m_layout) {
+        Log::error("layout: " + fault);
+        m_layout = std::make_shared<LayoutElement>();
+    }
+    return m_layout.get();
+}
+
+Package* Package::add(std::string_view path) {
+    const std::string name(path.substr(path.rfind('/') + 1));
+    if (Package* one = byName(name)) return one;
+
+    const std::string folder = Files::contentFolder() + "/ui/" + name;
+    const std::optional<std::string> text = Files::read(folder + "/package.xml");
+    std::string fault = folder + "/package.xml is missing";
+    const std::shared_ptr<const LayoutElement> root =
+        text ? LayoutElement::parse(*text, folder + "/package.xml", fault) : nullptr;
+    if (!root) {
+        Log::warningOnce("no UI package " + name + ": " + fault);
+        return nullptr;
+    }
+    auto package = std::make_unique<Package>();
+    package->m_id = root->text("id");
+    package->m_name = name;
+    package->m_folder = folder;
+    for (const std::string& file : Files::list(folder, "*.xml")) {
+        if (file == "package.xml") continue;
+        auto item = std::make_unique<PackageItem>();
+        item->package = package.get();
+        item->name = file.substr(0, file.size() - 4);
+        item->file = folder + "/" + file;
+        // The id stands in the first tag; reading only that much keeps hundreds of unused layouts unparsed.
+        const std::optional<std::string> layout = Files::read(item->file);
+        if (!layout) continue;
+        const size_t tag = layout->find("<component");
+        const size_t end = layout->find('>', tag);
+        const size_t id = layout->find(" id=\"", tag);
+        if (id != std::string::npos && id < end) item->id = layout->substr(id + 5, layout->find('"', id + 5) - id - 5);
+        package->m_items.push_back(std::move(item));
+    }
+    known().packages.push_back(std::move(package));
+    return known().packages.back().get();
+}
+
+Package* Package::byName(std::string_view name) {
+    for (const auto& one : known().packages)
+        if (one->m_name == name) return one.get();
+    return nullptr;
+}
+
+Package* Package::byId(std::string_view id) {
+    for (const auto& one : known().packages)
+        if (one->m_id == id) return one.get();
+    return nullptr;
+}
+
+void Package::removeAll() {
+    for (auto& one : known().packages) {
+        one->unloadAssets();
+        known().removed.push_back(std::move(one));
+    }
+    known().packages.clear();
+}
+
+const PackageItem* Package::item(std::string_view name) const {
+    for (const auto& one : m_items)
+        if (one->name == name) return one.get();
+    return nullptr;
+}
+
+void Package::unloadAssets() {
+    Pictures::unloadPackage(m_name);
+    for (const auto& one : m_items) one->m_layout = nullptr;
+}
+
+const PackageItem* Package::itemByUrl(std::string_view url) {
+    const std::string_view address = withoutScheme(url);
+    if (const size_t slash = address.find('/'); slash != std::string_view::npos) {
+        const Package* package = byName(address.substr(0, slash));
+        return package ? package->item(address.substr(slash + 1)) : nullptr;
+    }
+    if (address.size() <= 8) return nullptr;
+    const Package* package = byId(address.substr(0, 8));
+    if (!package) return nullptr;
+    for (const auto& one : package->m_items)
+        if (one->id == address.substr(8)) return one.get();
+    return nullptr;
+}
+
+std::string Package::urlOf(std::string_view package, std::string_view item) {
+    const Package* one = byName(package);
+    const PackageItem* found = one ? one->item(item) : nullptr;
+    return found ? found->url() : std::string();
+}
+
+static Component* build(const PackageItem& item) {
+    const LayoutElement* root = item.layout();
+    Component* made = nullptr;
+    if (const auto found = known().classes.find(item.url()); found != known().classes.end()) made = found->second();
+    if (!made) {
+        const std::string kind = root->text("kind");
+        if (kind == "button")
+            made = new Button;
+        else if (kind == "label")
+            made = new Label;
+        else if (kind == "progressbar")
+            made = new ProgressBar;
+        else if (kind == "slider")
+            made = new Slider;
+        else
+            made = new Component;
+    }
+    made->construct(item);
+    return made;
+}
+
+Component* Package::createObject(std::string_view package, std::string_view item) {
+    const Package* one = byName(package);
+    const PackageItem* found = one ? one->item(item) : nullptr;
+    if (!found) {
+        Log::warningOnce("no UI component " + std::string(package) + "/" + std::string(item));
+        return nullptr;
+    }
+    return build(*found);
+}
+
+Widget* Package::createObjectFromUrl(std::string_view url) {
+    const std::string_view address = withoutScheme(url);
+    const size_t slash = address.find('/');
+    // Layouts name parts of other packages; those come along when first used.
+    if (slash != std::string_view::npos && !byName(address.substr(0, slash))) add(address.substr(0, slash));
+    if (const PackageItem* item = itemByUrl(address)) return build(*item);
+    if (slash != std::string_view::npos && Pictures::has(address.substr(0, slash), address.substr(slash + 1))) {
+        auto* image = new Image;
+        image->setPicture(address);
+        return image;
+    }
+    Log::warningOnce("nothing stands behind the UI address " + std::string(url));
+    return nullptr;
+}
+
+void Package::setClass(std::string_view url, std::function<Component*()> make) {
+    const PackageItem* item = url.find('/', 5) == std::string_view::npos ? nullptr : itemByUrl(url);
+    known().classes[item ? item->url() : std::string(url)] = std::move(make);
+}
+
+bool Package::setStrings(std::string_view xml) {
+    known().strings.clear();
+    if (xml.empty()) return true;
+    std::string fault;
+    if (!parseStrings(xml, known().strings, fault)) {
+        Log::error("UI texts: " + fault);
+        return false;
+    }
+    return true;
+}
+
+const std::string* Package::translated(const PackageItem& item, std::string_view child) {
+    if (known().strings.empty()) return nullptr;
+    const auto found = known().strings.find(item.package->name() + "/" + item.name + "/" + std::string(child));
+    return found == known().strings.end() ? nullptr : &found->second;
+}
+
+}  // namespace engine::ui

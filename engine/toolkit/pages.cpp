@@ -1,0 +1,129 @@
+#include "engine/toolkit/pages.h"
+
+#include <cstdlib>
+
+#include "engine/base/log.h"
+#include "engine/toolkit/component.h"
+#include "engine/toolkit/controller.h"
+#include "engine/toolkit/layout.h"
+
+namespace engine::ui {
+
+static void fault(const LayoutElement& element, const std::string& text) {
+    Log::error("layout: " + element.file + ":" + std::to_string(element.line) + ": " + text);
+}
+
+static uint64_t pageBits(const LayoutElement& element, const Controller* controller, std::string_view list) {
+    uint64_t bits = 0;
+    const std::string text(list);
+    for (const char* at = text.c_str(); *at;) {
+        char* end = nullptr;
+        const long page = std::strtol(at, &end, 10);
+        if (end == at || page < 0 || page >= controller->pageCount() || page > 63)
+            fault(element, "controller \"" + controller->name() + "\" has no page \"" + text + "\"");
+        else
+            bits |= uint64_t{1} << page;
+        at = end == at ? at + 1 : end;
+        while (*at == ',' || *at == ' ') ++at;
+    }
+    return bits;
+}
+
+static bool holds(const Controller* controller, uint64_t pages) {
+    return controller && controller->selectedIndex() < 64 && (pages >> controller->selectedIndex() & 1);
+}
+
+Widget::Pages* Widget::Pages::read(Widget* widget, const LayoutElement& element) {
+    const std::string* on = element.find("on");
+    if ((!on && element.children.empty()) || !widget->parent()) return nullptr;
+    auto* pages = new Pages;
+    if (on) {
+        std::string_view rest = *on;
+        while (!rest.empty()) {
+            std::string_view rule = rest.substr(0, rest.find(';'));
+            rest.remove_prefix(std::min(rest.size(), rule.size() + 1));
+            while (rule.starts_with(' ')) rule.remove_prefix(1);
+            const size_t colon = rule.find(':');
+            Controller* controller = widget->parent()->controller(rule.substr(0, colon));
+            if (!controller || colon == std::string_view::npos)
+                fault(element, "there is no controller for \"" + *on + "\"");
+            else
+                pages->conditions.push_back({controller, pageBits(element, controller, rule.substr(colon + 1))});
+        }
+    }
+    for (const LayoutElement& page : element.children) {
+        if (page.tag != "page") continue;
+        Controller* controller = widget->parent()->controller(page.text("of"));
+        if (!controller) {
+            fault(page, "there is no controller \"" + page.text("of") + "\"");
+            continue;
+        }
+        const uint64_t bits = pageBits(page, controller, page.text("is"));
+        const float glide = page.number("tween");
+        for (const auto& [name, value] : page.attributes) {
+            if (name == "of" || name == "is" || name == "tween") continue;
+            const std::optional<Property> property = propertyByName(name);
+            if (!property) {
+                fault(page, "a page can't change \"" + name + "\"");
+                continue;
+            }
+            pages->changes.push_back({controller, bits, *property, parseProperty(*property, value), glide});
+            bool known = false;
+            for (const Own& own : pages->own) known = known || own.property == *property;
+            if (!known) pages->own.push_back({*property, {}, false, {}});
+        }
+    }
+    if (pages->conditions.empty() && pages->changes.empty()) {
+        delete pages;
+        return nullptr;
+    }
+    return pages;
+}
+
+void Widget::Pages::apply(Widget* widget, const Controller* changed) {
+    bool any = !changed;
+    for (const Condition& one : conditions) any = any || one.controller.get() == changed;
+    for (const Change& one : changes) any = any || one.controller.get() == changed;
+    if (!any) return;
+
+    bool shown = true;
+    for (const Condition& condition : conditions) shown = shown && holds(condition.controller, condition.pages);
+    for (size_t i = 0; i < own.size(); ++i) {
+        const Property property = own[i].property;
+        bool concerned = !changed;
+        const Change* change = nullptr;
+        for (const Change& one : changes) {
+            if (one.property != property) continue;
+            concerned = concerned || one.controller.get() == changed;
+            if (holds(one.controller, one.pages)) change = &one;
+        }
+        if (property == Property::Visible) {
+            // What the layout says of the child itself holds on the other pages; code's own word is kept apart.
+            shown = shown && (change ? change->value.n[0] != 0 : own[i].value.n[0] != 0);
+            continue;
+        }
+        if (!concerned || (!change && !own[i].covered)) continue;
+        const bool gliding = static_cast<bool>(own[i].glide);
+        if (gliding) own[i].glide->kill();
+        if (change && !own[i].covered && !gliding) own[i].value = readProperty(widget, property);
+        own[i].covered = change != nullptr;
+        const PropertyValue goal = change ? change->value : own[i].value;
+        float glide = change ? change->glide : 0;
+        for (const Change& one : changes)
+            if (!change && one.property == property && one.controller.get() == changed)
+                glide = std::max(glide, one.glide);
+        if (!changed || glide <= 0 || propertyWidth(property) == 0 || !widget->onScreen()) {
+            writeProperty(widget, property, goal);
+            continue;
+        }
+        own[i].glide =
+            Tween::run(widget, glide, [widget, property, start = readProperty(widget, property), goal](float t) {
+                PropertyValue now = goal;
+                for (int n = 0; n < 4; ++n) now.n[n] = start.n[n] + (goal.n[n] - start.n[n]) * t;
+                writeProperty(widget, property, now);
+            });
+    }
+    widget->setShownByPages(shown);
+}
+
+}  // namespace engine::ui

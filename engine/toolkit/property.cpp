@@ -1,0 +1,185 @@
+#include "engine/toolkit/property.h"
+
+#include <cstdlib>
+
+#include "engine/toolkit/button.h"
+#include "engine/toolkit/image.h"
+#include "engine/toolkit/layout.h"
+#include "engine/toolkit/text_field.h"
+#include "engine/toolkit/widget.h"
+
+namespace engine::ui {
+
+// Numbers that can change over time; 0: only from one value to the next.
+static const struct {
+    const char* name;
+    int width;
+} kinds[] = {{"visible", 0},    {"at", 2},    {"size", 2},     {"scale", 2},     {"turn", 1},    {"alpha", 1},
+             {"color", 4},      {"text", 0},  {"picture", 0},  {"font-size", 1}, {"grey", 0},    {"touchable", 0},
+             {"brightness", 1}, {"flash", 4}, {"dissolve", 1}, {"amount", 1},    {"playing", 0}, {"frame", 0}};
+static_assert(sizeof kinds / sizeof *kinds == static_cast<size_t>(Property::Count));
+
+std::optional<Property> propertyByName(std::string_view name) {
+    if (name == "url" || name == "icon") return Property::Picture;
+    for (int i = 0; i < static_cast<int>(Property::Count); ++i)
+        if (name == kinds[i].name) return static_cast<Property>(i);
+    return std::nullopt;
+}
+
+int propertyWidth(Property property) {
+    return kinds[static_cast<int>(property)].width;
+}
+
+PropertyValue parseProperty(Property property, std::string_view text) {
+    PropertyValue value;
+    value.text = text;
+    switch (property) {
+        case Property::Text:
+        case Property::Picture:
+            break;
+        case Property::Visible:
+        case Property::Grey:
+        case Property::Touchable:
+        case Property::Playing:
+            value.n[0] = text == "yes";
+            break;
+        case Property::Color:
+        case Property::Flash: {
+            const Color color = parseColor(text);
+            value.n[0] = color.r, value.n[1] = color.g, value.n[2] = color.b, value.n[3] = color.a;
+            break;
+        }
+        default: {
+            const char* at = value.text.c_str();
+            int count = 0;
+            while (*at && count < 4) {
+                char* end = nullptr;
+                value.n[count++] = std::strtof(at, &end);
+                at = end;
+                while (*at && *at != ',') ++at;
+                if (*at) ++at;
+            }
+            if (count == 1 && property == Property::Scale) value.n[1] = value.n[0];
+        }
+    }
+    return value;
+}
+
+PropertyValue readProperty(const Widget* widget, Property property) {
+    const auto color = [](Color c) { return PropertyValue{{c.r, c.g, c.b, c.a}, {}}; };
+    switch (property) {
+        case Property::Visible:
+            return {{widget->visible() ? 1.f : 0.f}, {}};
+        case Property::At:
+            return {{widget->x() - widget->m_shift.x, widget->y() - widget->m_shift.y}, {}};
+        case Property::Size:
+            return {{widget->width() - widget->m_stretch.x, widget->height() - widget->m_stretch.y}, {}};
+        case Property::Scale:
+            return {{widget->scaleX(), widget->scaleY()}, {}};
+        case Property::Turn:
+            return {{widget->rotation()}, {}};
+        case Property::Alpha:
+            return {{widget->alpha()}, {}};
+        case Property::Color:
+            return color(widget->color());
+        case Property::Text:
+            return {{}, widget->text()};
+        case Property::Picture:
+            return {{}, widget->icon()};
+        case Property::FontSize:
+            if (const auto* field = dynamic_cast<const TextField*>(widget)) return {{field->fontSize()}, {}};
+            if (const auto* label = dynamic_cast<const Label*>(widget))
+                if (const TextField* field = label->titleField()) return {{field->fontSize()}, {}};
+            return {};
+        case Property::Grey:
+            return {{widget->greyed() ? 1.f : 0.f}, {}};
+        case Property::Touchable:
+            return {{widget->touchable() ? 1.f : 0.f}, {}};
+        case Property::Brightness:
+            return {{widget->brightness()}, {}};
+        case Property::Flash:
+            return color(widget->flash());
+        case Property::Dissolve:
+            return {{widget->dissolve()}, {}};
+        case Property::Amount:
+            if (const auto* image = dynamic_cast<const Image*>(widget)) return {{image->fillAmount()}, {}};
+            return {};
+        case Property::Playing:
+            if (const auto* clip = dynamic_cast<const MovieClip*>(widget)) return {{clip->playing() ? 1.f : 0.f}, {}};
+            return {};
+        case Property::Frame:
+            if (const auto* clip = dynamic_cast<const MovieClip*>(widget))
+                return {{static_cast<float>(clip->frame())}, {}};
+            return {};
+        case Property::Count:
+            break;
+    }
+    return {};
+}
+
+void writeProperty(Widget* widget, Property property, const PropertyValue& value) {
+    const float* n = value.n;
+    switch (property) {
+        case Property::Visible:
+            widget->setVisible(n[0] != 0);
+            break;
+        case Property::At:
+            widget->setPosition(n[0] + widget->m_shift.x, n[1] + widget->m_shift.y);
+            break;
+        case Property::Size:
+            widget->setSize(n[0] + widget->m_stretch.x, n[1] + widget->m_stretch.y);
+            break;
+        case Property::Scale:
+            widget->setScale(n[0], n[1]);
+            break;
+        case Property::Turn:
+            widget->setRotation(n[0]);
+            break;
+        case Property::Alpha:
+            widget->setAlpha(n[0]);
+            break;
+        case Property::Color:
+            widget->setColor({n[0], n[1], n[2], n[3]});
+            break;
+        case Property::Text:
+            widget->setText(value.text);
+            break;
+        case Property::Picture:
+            widget->setIcon(value.text);
+            break;
+        case Property::FontSize:
+            if (auto* field = dynamic_cast<TextField*>(widget))
+                field->setFontSize(n[0]);
+            else if (auto* label = dynamic_cast<Label*>(widget))
+                label->setTitleSize(n[0]);
+            break;
+        case Property::Grey:
+            widget->setGreyed(n[0] != 0);
+            break;
+        case Property::Touchable:
+            widget->setTouchable(n[0] != 0);
+            break;
+        case Property::Brightness:
+            widget->setBrightness(n[0]);
+            break;
+        case Property::Flash:
+            widget->setFlash({n[0], n[1], n[2], n[3]});
+            break;
+        case Property::Dissolve:
+            widget->setDissolve(n[0]);
+            break;
+        case Property::Amount:
+            if (auto* image = dynamic_cast<Image*>(widget)) image->setFillAmount(n[0]);
+            break;
+        case Property::Playing:
+            if (auto* clip = dynamic_cast<MovieClip*>(widget)) clip->setPlaying(n[0] != 0);
+            break;
+        case Property::Frame:
+            if (auto* clip = dynamic_cast<MovieClip*>(widget)) clip->setFrame(static_cast<int>(n[0]));
+            break;
+        case Property::Count:
+            break;
+    }
+}
+
+}  // namespace engine::ui

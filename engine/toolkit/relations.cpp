@@ -1,0 +1,137 @@
+#include "engine/toolkit/relations.h"
+
+#include <algorithm>
+
+#include "engine/base/log.h"
+#include "engine/toolkit/component.h"
+
+namespace engine::ui {
+
+bool Widget::Relations::holds(bool vertical, Edge own) const {
+    for (const Rule& rule : rules)
+        if (rule.vertical == vertical && rule.own == own) return true;
+    return false;
+}
+
+static Rect boundsSeenBy(const Widget* follower, const Widget* target, float left, float top) {
+    if (target == follower->parent()) return {0, 0, target->width(), target->height()};
+    return {left, top, target->width(), target->height()};
+}
+
+void Widget::Relations::add(Widget* follower, Widget* target, std::string_view words) {
+    static const struct {
+        const char* name;
+        bool vertical;
+        Edge edge;
+    } edges[] = {{"left", false, Start}, {"center", false, Middle}, {"right", false, End}, {"width", false, Size},
+                 {"top", true, Start},   {"middle", true, Middle},  {"bottom", true, End}, {"height", true, Size}};
+    if (!target || target == follower) return;
+    if (!follower->m_relations) follower->m_relations = new Relations;
+    if (!target->m_relations) target->m_relations = new Relations;
+    Relations& own = *follower->m_relations;
+
+    while (!words.empty()) {
+        std::string_view word = words.substr(0, words.find(','));
+        words.remove_prefix(std::min(words.size(), word.size() + 1));
+        while (word.starts_with(' ')) word.remove_prefix(1);
+        while (word.ends_with(' ')) word.remove_suffix(1);
+        const bool share = word.ends_with('%');
+        if (share) word.remove_suffix(1);
+        const size_t dash = word.find('-');
+        const std::string_view first = word.substr(0, dash);
+        const std::string_view second = dash == std::string_view::npos ? first : word.substr(dash + 1);
+        Rule rule{target, false, None, None, share};
+        for (const auto& edge : edges) {
+            if (first == edge.name) rule.own = edge.edge, rule.vertical = edge.vertical;
+            if (second == edge.name) rule.other = edge.edge;
+        }
+        if (rule.own == None || rule.other == None || (rule.own == Size) != (rule.other == Size))
+            Log::warning("relation \"" + std::string(word) + "\" of " + follower->name + " says nothing known");
+        else
+            own.rules.push_back(rule);
+    }
+    const Rect seen = boundsSeenBy(follower, target, target->left(), target->top());
+    for (Target& known : own.targets) {
+        if (known.widget != target) continue;
+        known.seen = seen;
+        return;
+    }
+    own.targets.push_back({target, seen});
+    target->m_relations->followers.push_back(follower);
+}
+
+void Widget::Relations::remove(Widget* follower, Widget* target) {
+    if (follower->m_relations) {
+        std::erase_if(follower->m_relations->rules, [=](const Rule& rule) { return rule.target == target; });
+        std::erase_if(follower->m_relations->targets, [=](const Target& one) { return one.widget == target; });
+    }
+    if (target->m_relations) std::erase(target->m_relations->followers, follower);
+}
+
+float Widget::Relations::Span::at(Edge edge) const {
+    return edge == End ? start + size : edge == Middle ? start + size / 2 : start;
+}
+
+void Widget::Relations::follow(Widget* follower, Widget* target) {
+    Relations& own = *follower->m_relations;
+    const auto known =
+        std::find_if(own.targets.begin(), own.targets.end(), [=](const Target& one) { return one.widget == target; });
+    if (known == own.targets.end() || own.following) return;
+    const Rect was = known->seen, now = boundsSeenBy(follower, target, target->left(), target->top());
+    if (was == now) return;
+    known->seen = now;
+
+    const float width = follower->width(), height = follower->height();
+    Span spans[2] = {{follower->left(), width}, {follower->top(), height}};
+    for (int axis = 0; axis < 2; ++axis) {
+        Span& span = spans[axis];
+        const bool vertical = axis == 1;
+        const Span before = vertical ? Span{was.y, was.height} : Span{was.x, was.width};
+        const Span after = vertical ? Span{now.y, now.height} : Span{now.x, now.width};
+        const float ratio = before.size != 0 ? after.size / before.size : 1;
+        float grown = 0;
+        for (const Rule& rule : own.rules) {
+            if (rule.target != target || rule.vertical != vertical) continue;
+            if (rule.own == Size) {
+                const float more = rule.share ? span.size * (ratio - 1) : after.size - before.size;
+                span.size += more;
+                grown += more;
+                continue;
+            }
+            const float place = span.at(rule.own);
+            const float way = rule.share ? after.start + (place - before.start) * ratio - place
+                                         : after.at(rule.other) - before.at(rule.other);
+            // With both edges held the widget is stretched between them.
+            if (rule.own == Start && own.holds(vertical, End)) {
+                span.start += way;
+                span.size -= way;
+            } else if (rule.own == End && own.holds(vertical, Start)) {
+                span.size += way;
+            } else {
+                span.start += way;
+            }
+        }
+        // It grows away from the edge that is held.
+        if (grown != 0 && !own.holds(vertical, Start)) {
+            if (own.holds(vertical, End))
+                span.start -= grown;
+            else if (own.holds(vertical, Middle))
+                span.start -= grown / 2;
+        }
+    }
+
+    own.following = true;
+    const float moreWidth = spans[0].size - width, moreHeight = spans[1].size - height;
+    const float oldX = follower->m_x, oldY = follower->m_y;
+    if (moreWidth != 0 || moreHeight != 0) {
+        follower->m_stretch = follower->m_stretch + Vec2{moreWidth, moreHeight};
+        follower->setSize(spans[0].size, spans[1].size);
+    }
+    const float x = spans[0].start + (follower->m_anchored ? follower->m_pivotX * spans[0].size : 0);
+    const float y = spans[1].start + (follower->m_anchored ? follower->m_pivotY * spans[1].size : 0);
+    follower->m_shift = follower->m_shift + Vec2{x - oldX, y - oldY};
+    follower->setPosition(x, y);
+    own.following = false;
+}
+
+}  // namespace engine::ui

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "engine/toolkit/widget.h"
+
+namespace engine::ui {
+
+// What a widget follows, and who follows it. A change of the other's bounds since the last look moves or stretches the
+// follower by as much, so its distance stays as the layout has it.
+struct Widget::Relations {
+    enum Edge { None, Start, Middle, End, Size };
+    struct Rule {
+        Widget* target;
+        bool vertical;
+        Edge own, other;
+        bool share;
+    };
+    struct Target {
+        Widget* widget;
+        Rect seen;  // its bounds at the last look
+    };
+    // A place and a length on one axis.
+    struct Span {
+        float start, size;
+        float at(Edge edge) const;
+    };
+
+    std::vector<Rule> rules;
+    std::vector<Target> targets;
+    std::vector<Widget*> followers;
+    bool following = false;
+
+    bool holds(bool vertical, Edge own) const;
+    static void add(Widget* follower, Widget* target, std::string_view words);
+    static void remove(Widget* follower, Widget* target);
+    static void follow(Widget* follower, Widget* target);
+};
+
+}  // namespace engine::ui

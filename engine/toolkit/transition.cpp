@@ -1,0 +1,472 @@
+#include "engine/toolkit/transition.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
+
+#include "engine/base/clock.h"
+#include "engine/base/log.h"
+#include "engine/base/loop.h"
+#include "engine/scene/tween.h"
+#include "engine/toolkit/component.h"
+#include "engine/toolkit/controller.h"
+#include "engine/toolkit/graph.h"
+#include "engine/toolkit/layout.h"
+#include "engine/toolkit/property.h"
+#include "engine/toolkit/root.h"
+
+namespace engine::ui {
+
+namespace {
+
+constexpr double forever = std::numeric_limits<double>::infinity();
+
+enum class Kind { Tween, Set, Page, Play, Shake, Sound, Effect, Hook };
+
+struct Step {
+    Kind kind = Kind::Hook;
+    std::string label;
+    Ref<Widget> target;
+    Property property = Property::Count;
+    PropertyValue from, to;
+    bool hasFrom = false;
+    bool skip[4] = {};    // axes that are left alone
+    bool byCode = false;  // its value is a place of now, not one of the layout
+    double time = 0, duration = 0;
+    Ease curve = Ease::QuadOut;
+    int repeat = 0, times = 1;
+    bool yoyo = false;
+    float amount = 0;
+    std::string text;  // the page, transition, sound or effect
+
+    // While it plays.
+    bool began = false, ended = false, set = false;
+    PropertyValue start;
+    Vec2 shaken;
+
+    double end() const { return repeat < 0 ? forever : time + duration * (repeat + 1); }
+    bool lasts() const { return kind == Kind::Tween || kind == Kind::Shake; }
+};
+
+Ease easeByName(const std::string& name) {
+    static const std::pair<const char*, Ease> eases[] = {
+        {"Linear", Ease::Linear},        {"QuadOut", Ease::QuadOut},     {"QuadIn", Ease::QuadIn},
+        {"QuadInOut", Ease::QuadInOut},  {"OutBack", Ease::OutBack},     {"BackOut", Ease::OutBack},
+        {"BackIn", Ease::BackIn},        {"SineInOut", Ease::SineInOut}, {"BounceOut", Ease::BounceOut},
+        {"ElasticOut", Ease::ElasticOut}};
+    for (const auto& [known, ease] : eases)
+        if (name == known) return ease;
+    return Ease::QuadOut;
+}
+
+}  // namespace
+
+struct Transition::Data {
+    Ref<Component> owner;
+    std::string name;
+    bool starts = false;
+    int autoTimes = 1;
+    double autoDelay = 0;
+    std::vector<Step> steps;  // by time; equal ones as written
+    std::map<std::string, Action<>, std::less<>> hooks;
+
+    bool playing = false, begun = false;
+    int run = 0;  // counts plays and stops, so that a step notices that it ended its own play
+    int times = 1;
+    double delay = 0, from = 0, to = -1, position = 0, timeScale = 1;
+    size_t next = 0;  // the first step that play hasn't passed
+    Action<> done;
+    std::vector<Ref<Transition>> inner;
+
+    double end() const {
+        if (to >= 0) return std::max(from, to);
+        double last = from;
+        for (const Step& step : steps) last = std::max(last, step.end());
+        return last;
+    }
+
+    PropertyValue read(const Step& step) const {
+        if (step.byCode && step.property == Property::At) return {{step.target->x(), step.target->y()}, {}};
+        return readProperty(step.target, step.property);
+    }
+
+    void write(const Step& step, PropertyValue value) const {
+        if (step.skip[0] || step.skip[1] || step.skip[2] || step.skip[3]) {
+            const PropertyValue now = read(step);
+            for (int i = 0; i < 4; ++i)
+                if (step.skip[i]) value.n[i] = now.n[i];
+        }
+        if (step.byCode && step.property == Property::At)
+            step.target->setPosition(value.n[0], value.n[1]);
+        else
+            writeProperty(step.target, step.property, value);
+    }
+
+    // What lasts, as it stands at this moment.
+    void show(double now) {
+        for (Step& step : steps) {
+            if (step.time > now) break;
+            if (!step.lasts() || step.ended || !step.target) continue;
+            const bool first = !step.began;
+            step.began = true;
+            const double passed = now - step.time;
+            step.ended = now >= step.end();
+            if (step.kind == Kind::Shake) {
+                const float weight =
+                    step.ended ? 0 : step.amount * static_cast<float>(1 - passed / step.duration * 0.6);
+                const Vec2 shaken{weight * std::sin(static_cast<float>(passed) * 91),
+                                  weight * std::sin(static_cast<float>(passed) * 73 + 1)};
+                step.target->setPosition(step.target->x() + shaken.x - step.shaken.x,
+                                         step.target->y() + shaken.y - step.shaken.y);
+                step.shaken = shaken;
+                continue;
+            }
+            if (first) step.start = step.hasFrom ? step.from : read(step);
+            double share = 1;
+            int cycle = std::max(0, step.repeat);
+            if (!step.ended && step.duration > 0) {
+                cycle = static_cast<int>(passed / step.duration);
+                share = passed / step.duration - cycle;
+            }
+            if (step.yoyo && cycle % 2 == 1) share = 1 - share;
+            const float t = ease(step.curve, static_cast<float>(share));
+            PropertyValue value = step.to;
+            for (int i = 0; i < 4; ++i) value.n[i] = step.start.n[i] + (step.to.n[i] - step.start.n[i]) * t;
+            write(step, value);
+        }
+    }
+
+    void begin() {
+        begun = true;
+        position = from;
+        next = 0;
+        while (next < steps.size() && steps[next].time < from) ++next;
+        // What stands before the part that plays counts as done, without its hooks and sounds.
+        for (Step& step : steps) {
+            step.began = step.ended = step.set = false;
+            if (step.kind == Kind::Set && step.time <= from && step.target) {
+                write(step, step.to);
+                step.set = true;
+            }
+        }
+        show(from);
+    }
+
+    // The next round of a repeated part.
+    void again() {
+        position = from;
+        next = 0;
+        while (next < steps.size() && steps[next].time < from) ++next;
+        for (Step& step : steps)
+            if (step.time >= from || step.end() > from) step.began = step.ended = step.set = false;
+    }
+
+    void calm() {
+        for (Step& step : steps) {
+            if (step.target && (step.shaken.x != 0 || step.shaken.y != 0))
+                step.target->setPosition(step.target->x() - step.shaken.x, step.target->y() - step.shaken.y);
+            step.shaken = {};
+        }
+    }
+};
+
+// Moves all that play, each frame, in the order in which they began.
+class TransitionRunner {
+  public:
+    static TransitionRunner& inst() {
+        static TransitionRunner* one = new TransitionRunner;
+        return *one;
+    }
+    TransitionRunner() { Loop::at(Phase::Tweens).add({this, &TransitionRunner::step}); }
+
+    void add(Transition* transition) {
+        if (std::ranges::find(m_playing, transition, &Ref<Transition>::get) == m_playing.end())
+            m_playing.emplace_back(transition);
+    }
+
+    void step() {
+        const double seconds = Clock::deltaTime();
+        const size_t count = m_playing.size();
+        for (size_t i = 0; i < count; ++i) {
+            const Ref<Transition> one = m_playing[i];
+            if (one && one->playing()) guarded("transition", [&] { advance(*one, seconds * one->m_data->timeScale); });
+        }
+        std::erase_if(m_playing, [](const Ref<Transition>& one) { return !one || !one->playing(); });
+    }
+
+  private:
+    // Goes through the steps one after the other, so that no hook is lost however long the way is.
+    static void advance(Transition& self, double seconds) {
+        Transition::Data& data = *self.m_data;
+        const int run = data.run;
+        if (data.delay > 0) {
+            data.delay -= seconds;
+            if (data.delay > 0) return;
+            seconds = -data.delay;
+            data.delay = 0;
+        }
+        if (!data.begun) data.begin();
+        while (true) {
+            const double end = data.end(), goal = std::min(data.position + seconds, end);
+            while (data.next < data.steps.size() && data.steps[data.next].time <= goal) {
+                const size_t index = data.next++;
+                data.show(data.steps[index].time);
+                fire(self, index);
+                if (self.isDestroyed() || data.run != run) return;
+            }
+            data.show(goal);
+            seconds -= goal - data.position;
+            data.position = goal;
+            if (goal < end) return;
+            if (data.times > 0 && data.times == 1) break;
+            if (data.times > 0) --data.times;
+            const bool still = end <= data.from;
+            data.again();
+            if (still || seconds <= 0) return;
+        }
+        // Waits for the transitions that it started.
+        for (const Ref<Transition>& one : data.inner)
+            if (one && one->playing() && one->m_data->times > 0 && one->m_data->end() != forever) return;
+        data.playing = false;
+        ++data.run;
+        const Action<> done = std::exchange(data.done, {});
+        done();
+    }
+
+    std::vector<Ref<Transition>> m_playing;
+
+    static void fire(Transition& self, size_t index) {
+        Transition::Data& data = *self.m_data;
+        Step& step = data.steps[index];
+        const int run = data.run;
+        const std::string label = step.label;
+        const Kind kind = step.kind;
+        if (step.target) switch (step.kind) {
+                case Kind::Set:
+                    if (!step.set) data.write(step, step.to);
+                    step.set = true;
+                    break;
+                case Kind::Page: {
+                    const size_t colon = step.text.find(':');
+                    const auto* component = dynamic_cast<Component*>(step.target.get());
+                    Controller* controller = component ? component->controller(step.text.substr(0, colon)) : nullptr;
+                    if (controller && colon != std::string::npos)
+                        controller->setSelectedIndex(std::atoi(step.text.c_str() + colon + 1));
+                    break;
+                }
+                case Kind::Play: {
+                    const auto* component = dynamic_cast<Component*>(step.target.get());
+                    Transition* inner = component ? component->transition(step.text) : nullptr;
+                    if (!inner || inner == &self) break;
+                    std::erase_if(data.inner, [=](const Ref<Transition>& one) { return !one || one.get() == inner; });
+                    data.inner.emplace_back(inner);
+                    inner->setTimeScale(data.timeScale);
+                    inner->play({}, step.times);
+                    break;
+                }
+                case Kind::Sound:
+                    if (Root::soundPlayer()) Root::soundPlayer()(step.text);
+                    break;
+                case Kind::Effect:
+                    if (auto* graph = dynamic_cast<Graph*>(step.target.get()); graph && Transition::effectMaker())
+                        graph->setHeld(Transition::effectMaker()(step.text));
+                    break;
+                default:
+                    break;
+            }
+        if (self.isDestroyed() || data.run != run || label.empty()) return;
+        // A step that sets several things carries its label once, behind them.
+        if (kind == Kind::Set || kind == Kind::Page) return;
+        if (const auto hook = data.hooks.find(label); hook != data.hooks.end()) {
+            const Action<> action = hook->second;
+            // One that fails ends itself alone; the play goes on.
+            guarded("transition hook", [&] { action(); });
+        }
+    }
+};
+
+std::function<Node*(const std::string&)>& Transition::effectMaker() {
+    static std::function<Node*(const std::string&)> maker;
+    return maker;
+}
+
+Transition::Transition(Component* owner, const LayoutElement& element) : m_data(new Data) {
+    m_data->owner = owner;
+    m_data->name = element.text("name");
+    m_data->starts = element.yes("auto");
+    m_data->autoTimes = static_cast<int>(element.number("times", 1));
+    m_data->autoDelay = element.number("delay");
+    for (const LayoutElement& one : element.children) {
+        Step step;
+        step.label = one.text("label");
+        step.time = one.number("time");
+        step.duration = one.number("duration");
+        step.times = static_cast<int>(one.number("times", 1));
+        const std::string target = one.text("target");
+        step.target = target.empty() ? owner : owner->child(target);
+        if (!step.target) {
+            Log::error("layout: " + one.file + ":" + std::to_string(one.line) + ": there is no child \"" + target +
+                       "\"");
+            continue;
+        }
+        if (one.tag == "tween") {
+            const std::optional<Property> property = propertyByName(one.text("what"));
+            if (!property || propertyWidth(*property) == 0) {
+                Log::error("layout: " + one.file + ":" + std::to_string(one.line) + ": \"" + one.text("what") +
+                           "\" can't change over time");
+                continue;
+            }
+            step.kind = Kind::Tween;
+            step.property = *property;
+            step.hasFrom = one.has("from");
+            step.from = parseProperty(*property, one.text("from"));
+            const std::string to = one.text("to");
+            step.to = parseProperty(*property, to);
+            int axis = 0;
+            for (size_t i = 0; i < to.size() && axis < 4; ++i) {
+                if (to[i] == ',') ++axis;
+                // A '-' with no digit behind it.
+                if (to[i] == '-' && (i + 1 == to.size() || to[i + 1] == ',' || to[i + 1] == ' '))
+                    step.skip[axis] = true;
+            }
+            step.curve = easeByName(one.text("ease"));
+            step.repeat = static_cast<int>(one.number("repeat"));
+            step.yoyo = one.yes("yoyo");
+        } else if (one.tag == "shake") {
+            step.kind = Kind::Shake;
+            step.amount = one.number("amount", 10);
+        } else if (one.tag == "set") {
+            step.duration = 0;
+            for (const auto& [key, value] : one.attributes) {
+                if (key == "target" || key == "time" || key == "label") continue;
+                const std::optional<Property> property = propertyByName(key);
+                if (key != "page" && !property) {
+                    Log::error("layout: " + one.file + ":" + std::to_string(one.line) + ": \"" + key +
+                               "\" can't be set");
+                    continue;
+                }
+                Step part = step;
+                part.kind = property ? Kind::Set : Kind::Page;
+                part.text = value;
+                if (property) {
+                    part.property = *property;
+                    part.to = parseProperty(*property, value);
+                }
+                m_data->steps.push_back(part);
+            }
+        } else if (one.tag == "play") {
+            step.kind = Kind::Play;
+            step.text = one.text("transition");
+        } else if (one.tag == "sound") {
+            step.kind = Kind::Sound;
+            step.text = one.text("name");
+        } else if (one.tag == "effect") {
+            step.kind = Kind::Effect;
+            step.text = one.text("name");
+        }
+        m_data->steps.push_back(step);
+    }
+    std::ranges::stable_sort(m_data->steps, {}, &Step::time);
+}
+
+Transition::~Transition() {
+    delete m_data;
+}
+
+void Transition::onDestroy() {
+    m_data->playing = false;
+    ++m_data->run;
+}
+
+const std::string& Transition::name() const {
+    return m_data->name;
+}
+bool Transition::playing() const {
+    return m_data->playing;
+}
+
+void Transition::play(Action<> done, int times, double delay, double from, double to) {
+    if (isDestroyed()) return;
+    Data& data = *m_data;
+    data.calm();
+    ++data.run;
+    data.done = std::move(done);
+    data.times = times == 0 ? 1 : times;
+    data.delay = delay;
+    data.from = std::max(0.0, from);
+    data.to = to;
+    data.playing = true;
+    data.begun = false;
+    data.inner.clear();
+    if (delay <= 0) data.begin();
+    TransitionRunner::inst().add(this);
+}
+
+void Transition::stop() {
+    if (!m_data->playing) return;
+    m_data->playing = false;
+    ++m_data->run;
+    m_data->done = {};
+    m_data->calm();
+    for (const Ref<Transition>& one : m_data->inner)
+        if (one) one->stop();
+}
+
+void Transition::setTimeScale(double scale) {
+    m_data->timeScale = scale;
+    for (const Ref<Transition>& one : m_data->inner)
+        if (one) one->setTimeScale(scale);
+}
+
+double Transition::duration() const {
+    double last = 0;
+    for (const Step& step : m_data->steps)
+        last = std::max(last, step.repeat < 0 ? step.time + step.duration : step.end());
+    return last;
+}
+
+double Transition::labelTime(std::string_view label) const {
+    for (const Step& step : m_data->steps)
+        if (step.label == label) return step.time;
+    Log::warningOnce("transition " + m_data->name + " has no label " + std::string(label));
+    return 0;
+}
+
+void Transition::setHook(std::string_view label, Action<> hook) {
+    m_data->hooks.insert_or_assign(std::string(label), std::move(hook));
+}
+
+void Transition::clearHooks() {
+    m_data->hooks.clear();
+}
+
+void Transition::setValue(std::string_view label, std::vector<float> to) {
+    for (Step& step : m_data->steps) {
+        if (step.label != label || step.property == Property::Count) continue;
+        for (size_t i = 0; i < to.size() && i < 4; ++i) {
+            step.to.n[i] = to[i];
+            step.skip[i] = false;
+        }
+        step.byCode = true;
+    }
+}
+
+void Transition::setText(std::string_view label, std::string_view text) {
+    for (Step& step : m_data->steps) {
+        if (step.label != label) continue;
+        step.to.text = text;
+        step.text = text;
+    }
+}
+
+void Transition::setDuration(std::string_view label, double duration) {
+    for (Step& step : m_data->steps)
+        if (step.label == label) step.duration = duration;
+}
+
+void Transition::shown() {
+    if (m_data->starts && !m_data->playing) play({}, m_data->autoTimes, m_data->autoDelay);
+}
+
+}  // namespace engine::ui

@@ -1,0 +1,63 @@
+#include "engine/toolkit/window.h"
+
+#include "engine/base/log.h"
+#include "engine/toolkit/root.h"
+
+namespace engine::ui {
+
+Window::Window() = default;
+Window::~Window() = default;
+
+void Window::Init() {
+    if (m_inited) return;
+    m_inited = true;
+    OnInit();
+}
+
+void Window::Show() {
+    Root::inst().showWindow(this);
+}
+void Window::Hide() {
+    Root::inst().hideWindow(this);
+}
+void Window::HideImmediately() {
+    Root::inst().hideWindowImmediately(this);
+}
+void Window::BringToFront() {
+    Root::inst().bringToFront(this);
+}
+bool Window::isShowing() const {
+    return !isDestroyed() && parent() && parent() == &Root::inst();
+}
+
+void Window::setContentPane(Component* content) {
+    if (content == m_content) return;
+    if (m_content) m_content->destroy();
+    m_content = content;
+    if (!content) return;
+    m_layoutWidth = content->width();
+    m_layoutHeight = content->height();
+    addChild(content);
+    childBoundsChanged(content);
+}
+
+void Window::childBoundsChanged(Widget* child) {
+    if (child == m_content) setSize(child->width(), child->height());
+}
+
+void Window::Center() {
+    const Widget& root = Root::inst();
+    const Vec2 at = m_content ? m_content->position() : Vec2{};
+    setPosition((root.width() - m_width) / 2 - at.x, (root.height() - m_height) / 2 - at.y);
+}
+
+void Window::onDestroy() {
+    // One that still shows is hidden first, with its content whole.
+    if (parent() && !parent()->isDestroyed()) {
+        removeFromParent();
+        guarded("OnHide", [this] { OnHide(); });
+    }
+    Component::onDestroy();
+}
+
+}  // namespace engine::ui

@@ -1,0 +1,191 @@
+#include "content.h"
+
+namespace {
+
+using LayoutTest = ToolkitTest;
+using engine::Rect;
+using engine::Vec2;
+
+// Rounded: shares leave the last digits open.
+Rect bounds(const ui::Widget* widget) {
+    const auto whole = [](float value) { return std::round(value * 100) / 100; };
+    return {whole(widget->x()), whole(widget->y()), whole(widget->width()), whole(widget->height())};
+}
+
+TEST_F(LayoutTest, RelationsKeepWhatTheLayoutHas) {
+    // A child at 100,200 of 300 x 400 in a parent of 1000 x 1000 that grows to 1200 x 1500.
+    const struct {
+        const char* relate;
+        Rect expected;
+    } cases[] = {
+        {"parent: left, top", {100, 200, 300, 400}},      {"parent: right, bottom", {300, 700, 300, 400}},
+        {"parent: center, middle", {200, 450, 300, 400}}, {"parent: width, height", {100, 200, 500, 900}},
+        {"parent: left, right", {100, 200, 500, 400}},    {"parent: center, width", {100, 200, 500, 400}},
+        {"parent: right, width", {100, 200, 500, 400}},   {"parent: left%, top%", {120, 300, 300, 400}},
+        {"parent: width%", {100, 200, 360, 400}},         {"parent: left-right", {300, 200, 300, 400}},
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.relate);
+        ui::Component* thing = build(std::string(R"(<component id="a" size="1000,1000">
+            <graph name="g" at="100,200" size="300,400" relate=")") +
+                                     one.relate + R"("/></component>)");
+        thing->setSize(1200, 1500);
+        EXPECT_EQ(bounds(thing->child("g")), one.expected);
+        thing->setSize(1000, 1000);
+        EXPECT_EQ(bounds(thing->child("g")), (Rect{100, 200, 300, 400}));
+        thing->dispose();
+    }
+}
+
+TEST_F(LayoutTest, PagesAndTransitionsMeanPlacesOfTheLayoutAlsoAfterGrowing) {
+    ui::Component* thing = build(R"(
+        <component id="a" size="1000,1000"><controller name="c" pages="0,1"/>
+          <graph name="g" at="100,200" size="10,10" relate="parent: right">
+            <page of="c" is="1" at="50,60"/></graph>
+          <transition name="t"><tween target="g" what="at" from="0,0" to="10,10" duration="0.1"/></transition>
+        </component>)");
+    ui::Widget* g = thing->child("g");
+    thing->setSize(1200, 1000);
+    EXPECT_EQ(g->x(), 300);
+    thing->controller("c")->setSelectedIndex(1);
+    EXPECT_EQ(g->position(), (Vec2{250, 60}));
+    thing->controller("c")->setSelectedIndex(0);
+    EXPECT_EQ(g->position(), (Vec2{300, 200}));
+    thing->transition("t")->play();
+    frames(10);
+    EXPECT_EQ(g->position(), (Vec2{210, 10}));
+}
+
+TEST_F(LayoutTest, AChildFollowsItsSibling) {
+    ui::Component* thing = build(R"(
+        <component id="a" size="1000,1000">
+          <graph name="shade" at="0,0" size="1000,100" relate="hole: bottom-top"/>
+          <graph name="hole" at="100,100" size="50,50"/>
+          <graph name="below" at="100,150" size="50,850" relate="hole: top-bottom, left, width; parent: bottom"/>
+        </component>)");
+    thing->child("hole")->setPosition(200, 300);
+    thing->child("hole")->setSize(80, 60);
+    EXPECT_EQ(bounds(thing->child("shade")), (Rect{0, 200, 1000, 100}));
+    EXPECT_EQ(bounds(thing->child("below")), (Rect{200, 360, 80, 640}));
+    // One that is gone leaves the others where they are.
+    thing->child("hole")->dispose();
+    frames(1);
+    thing->setSize(1000, 1100);
+    EXPECT_EQ(bounds(thing->child("below")), (Rect{200, 460, 80, 640}));
+}
+
+TEST_F(LayoutTest, AGroupMovesShowsAndLinesUpItsMembers) {
+    ui::Component* thing = build(R"(
+        <component id="a" size="1000,1000">
+          <graph name="a" at="100,100" size="50,50" group="inner"/>
+          <graph name="b" at="400,130" size="70,50" group="inner"/>
+          <graph name="c" at="10,500" size="20,20" group="outer"/>
+          <group name="inner" layout="row" gap="10" group="outer"/>
+          <group name="outer" relate="parent: right"/>
+        </component>)");
+    ui::Widget *a = thing->child("a"), *b = thing->child("b"), *c = thing->child("c");
+    auto* inner = thing->child<ui::Group>("inner");
+    auto* outer = thing->child<ui::Group>("outer");
+    EXPECT_EQ(bounds(inner), (Rect{100, 100, 130, 80}));
+    EXPECT_EQ(bounds(outer), (Rect{10, 100, 220, 420}));
+    EXPECT_EQ(b->x(), 160);
+
+    outer->setPosition(110, 150);
+    EXPECT_EQ(a->position(), (Vec2{200, 150}));
+    EXPECT_EQ(c->position(), (Vec2{110, 550}));
+    a->setVisible(false);
+    EXPECT_EQ(inner->width(), 70);
+    a->setVisible(true);
+    a->setWidth(100);
+    EXPECT_EQ(b->x(), a->x() + 110);
+
+    outer->setVisible(false);
+    EXPECT_FALSE(a->shown());
+    EXPECT_FALSE(c->shown());
+    c->setGroup(nullptr);
+    EXPECT_TRUE(c->shown());
+    outer->setVisible(true);
+    EXPECT_TRUE(a->shown());
+}
+
+TEST_F(LayoutTest, PointsTurnIntoOthersUnits) {
+    ui::Component* thing = build(R"(
+        <component id="a" size="1000,1000">
+          <graph name="g" at="100,100" size="50,50" scale="2" pivot="0.5,0.5" turn="90"/>
+          <graph name="h" at="300,300" size="50,50" scale="-1,1"/>
+        </component>)");
+    thing->setPosition(10, 20);
+    const ui::Widget *g = thing->child("g"), *h = thing->child("h");
+    const auto near = [](Vec2 a, Vec2 b) { return (a - b).length() < 0.01f; };
+    EXPECT_TRUE(near(g->localToRoot(Vec2{25, 25}), {135, 145}));
+    EXPECT_TRUE(near(g->localToRoot(Vec2{0, 0}), {185, 95}));
+    EXPECT_TRUE(near(g->rootToLocal({185, 95}), {0, 0}));
+    EXPECT_TRUE(near(h->localToRoot(Vec2{10, 0}), {300, 320}));
+    EXPECT_TRUE(near(g->localTo(h, {25, 25}), {175, -175}));
+}
+
+TEST_F(LayoutTest, Addresses) {
+    write("Row", R"(<component id="r1" size="10,10"/>)");
+    build(R"(<component id="a" size="10,10"/>)");
+    struct Special : ui::Component {};
+    ui::Package::setClass("ui://testpackr1", [] { return new ui::Component; });
+    ui::Package::setClass("ui://testpackr1", [] { return new Special; });
+    const struct {
+        const char* address;
+        const char* item;
+    } cases[] = {{"ui://testpackr1", "Row"},  {"ui://Test/Row", "Row"},
+                 {"ui://testpacka", "Thing"}, {"ui://testpackzz", nullptr},
+                 {"ui://Test/None", nullptr}, {"ui://otherpakr1", nullptr},
+                 {"ui://", nullptr},          {"", nullptr}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.address);
+        const ui::PackageItem* item = ui::Package::itemByUrl(one.address);
+        ASSERT_EQ(item != nullptr, one.item != nullptr);
+        if (item) {
+            EXPECT_EQ(item->name, one.item);
+        }
+    }
+    EXPECT_TRUE(dynamic_cast<Special*>(ui::Package::createObjectFromUrl("ui://Test/Row")));
+    EXPECT_EQ(ui::Package::add("somewhere/Test"), ui::Package::byId("testpack"));
+    EXPECT_EQ(ui::Package::add("Missing"), nullptr);
+    EXPECT_EQ(ui::Package::createObject("Test", "None"), nullptr);
+}
+
+TEST_F(LayoutTest, FaultsAreLoggedWithFileAndLineAndTheRestIsBuilt) {
+    const struct {
+        const char* line;
+        const char* fault;
+    } cases[] = {
+        {"<strange/>", "unknown kind <strange>"},
+        {"<graph name=\"x\" group=\"no\"/>", "there is no group"},
+        {"<graph name=\"x\" relate=\"no: left\"/>", "there is no child"},
+        {"<graph name=\"x\"><page of=\"no\" is=\"1\" alpha=\"0\"/></graph>", "there is no controller"},
+        {"<graph name=\"x\" on=\"c: 7\"/>", "has no page"},
+        {"<transition name=\"t\"><tween target=\"no\" what=\"at\"/></transition>", "there is no child"},
+    };
+    int number = 0;
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.line);
+        log.clear();
+        const std::string name = "Bad" + std::to_string(number++);
+        ui::Component* made = build(std::string("<component id=\"") + name +
+                                        "\" size=\"9,9\">\n<controller name=\"c\" pages=\"0,1\"/>\n" + one.line +
+                                        "\n<graph name=\"rest\" size=\"5,5\"/></component>",
+                                    name);
+        ASSERT_TRUE(made);
+        EXPECT_TRUE(made->child("rest"));
+        EXPECT_NE(log.find("/" + name + ".xml:3: "), std::string::npos) << log;
+        EXPECT_NE(log.find(one.fault), std::string::npos) << log;
+    }
+    log.clear();
+    build("<component id=\"b\"\n<oops", "Broken");
+    EXPECT_NE(log.find("/Broken.xml:2: "), std::string::npos) << log;
+}
+
+TEST_F(LayoutTest, AChildOfTheWrongKindIsAnErrorAndAMissingOneIsNone) {
+    ui::Component* thing = build(R"(<component id="a" size="9,9"><graph name="g"/></component>)");
+    EXPECT_EQ(thing->child<ui::Image>("none"), nullptr);
+    EXPECT_THROW(thing->child<ui::Image>("g"), std::exception);
+}
+
+}  // namespace

@@ -1,0 +1,135 @@
+#include "content.h"
+
+namespace {
+
+class TouchTest : public ToolkitTest {
+  protected:
+    TouchTest() {
+        write("Press",
+              R"(<component id="p" kind="button" size="100,100"><image name="icon" size="20,20"/></component>)");
+        write("Bare", R"(<component id="q" size="100,100"><image name="pic" size="40,40"/></component>)");
+        write("Full", R"(<component id="r" size="100,100" opaque="yes"/>)");
+    }
+};
+
+TEST_F(TouchTest, ATapReachesWhatLiesThere) {
+    // All lie over the button "under" at 0,0; the tap is at 10,10 or at 90,90.
+    const struct {
+        const char* above;
+        float at;
+        bool reachesButton;
+    } cases[] = {
+        {R"(<graph name="x" size="100,100" fill="#00000000"/>)", 10, false},
+        {R"(<graph name="x" size="100,100" touchable="no"/>)", 10, true},
+        {R"(<graph name="x" size="100,100" visible="no"/>)", 10, true},
+        {R"(<graph name="x" size="100,100" alpha="0"/>)", 10, false},
+        {R"(<image name="x" size="100,100"/>)", 10, true},
+        {R"(<component name="x" component="Test/Bare"/>)", 90, true},
+        {R"(<component name="x" component="Test/Bare"/>)", 10, true},
+        {R"(<component name="x" component="Test/Full"/>)", 90, false},
+        {R"(<component name="x" component="Test/Full" touchable="no"/>)", 90, true},
+        {R"(<button name="x" component="Test/Press" grey="yes"/>)", 90, false},
+    };
+    int number = 0;
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.above);
+        const std::string name = "Case" + std::to_string(number++);
+        ui::Component* thing =
+            build("<component id=\"" + name + "\" size=\"500,500\"><button name=\"under\" component=\"Test/Press\"/>" +
+                      one.above + "</component>",
+                  name);
+        int under = 0, above = 0;
+        thing->child("under")->onClick.set([&] { ++under; });
+        tapAt(one.at, one.at);
+        EXPECT_EQ(under, one.reachesButton ? 1 : 0);
+        // Once somebody listens to it, it takes the tap itself, if it takes any.
+        thing->child("x")->onClick.set([&] { ++above; });
+        const bool takes = thing->child("x")->touchable() && thing->child("x")->shown() &&
+                           !(std::string(one.above).find("Bare") != std::string::npos && one.at > 40);
+        tapAt(one.at, one.at);
+        EXPECT_EQ(above, takes ? 1 : 0);
+        thing->dispose();
+        frames(1);
+    }
+    EXPECT_EQ(ui::Root::inst().touchTarget({10, 10}), nullptr);
+}
+
+TEST_F(TouchTest, AncestorsHearOfATapUntilItIsStopped) {
+    ui::Component* thing =
+        build(R"(<component id="a" size="500,500"><button name="b" component="Test/Press"/></component>)");
+    std::string heard;
+    ui::Widget* icon = thing->childByPath("b/icon");
+    icon->onClick.set([&] { heard += "icon "; });
+    thing->child("b")->onClick.set(
+        [&](ui::TouchEvent& event) { heard += event.target->name + " at " + event.sender->name + " "; });
+    thing->onClick.set([&] { heard += "thing "; });
+    tapAt(10, 10);
+    EXPECT_EQ(heard, "icon icon at b thing ");
+    heard.clear();
+    icon->onClick.add([](ui::TouchEvent& event) { event.stopPropagation(); });
+    tapAt(10, 10);
+    EXPECT_EQ(heard, "icon ");
+    heard.clear();
+    icon->onClick.set([] { throw std::runtime_error("a fault"); });
+    tapAt(10, 10);
+    EXPECT_EQ(heard, "icon at b thing ");
+    EXPECT_NE(log.find("a fault"), std::string::npos);
+}
+
+TEST_F(TouchTest, AButtonFollowsTheFinger) {
+    write("State",
+          R"(<component id="s" kind="button" size="100,100"><controller name="button" pages="up,down"/></component>)");
+    ui::Component* thing =
+        build(R"(<component id="a" size="500,500" opaque="yes"><button name="b" component="Test/State"/></component>)");
+    const ui::Controller* state = thing->child<ui::Component>("b")->controller("button");
+    int clicks = 0, around = 0;
+    thing->child("b")->onClick.set([&] { ++clicks; });
+    thing->onClick.set([&] { ++around; });
+    const auto send = [](engine::PointerEvent::Type type, float at) {
+        engine::Device::sendPointer({type, engine::Vec2{at, at} * ui::Root::inst().scale()});
+        frames(1);
+    };
+    send(engine::PointerEvent::Down, 50);
+    EXPECT_EQ(state->selectedIndex(), 1);
+    send(engine::PointerEvent::Move, 200);
+    EXPECT_EQ(state->selectedIndex(), 0);
+    send(engine::PointerEvent::Up, 200);
+    EXPECT_EQ(clicks + around, 0);
+    send(engine::PointerEvent::Down, 50);
+    send(engine::PointerEvent::Up, 60);
+    EXPECT_EQ(clicks, 1);
+    EXPECT_EQ(state->selectedIndex(), 0);
+}
+
+TEST_F(TouchTest, ASwipeFiresOnceAndIsNoClick) {
+    ui::Component* thing =
+        build(R"(<component id="a" size="1080,1920"><graph name="g" at="0,0" size="1080,1920"/></component>)");
+    std::vector<engine::Vec2> swipes;
+    int clicks = 0;
+    thing->onSwipe.set([&](engine::Vec2 way) { swipes.push_back(way); });
+    thing->child("g")->onClick.set([&] { ++clicks; });
+    touch({500, 500}, {700, 500});
+    EXPECT_EQ(swipes.size(), 0u);
+    EXPECT_EQ(clicks, 1);
+    touch({500, 500}, {250, 510});
+    ASSERT_EQ(swipes.size(), 1u);
+    EXPECT_NEAR(swipes[0].x, -250, 0.1f);
+    EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(TouchTest, PracticeTapsReachOnlyWhatAFingerWould) {
+    ui::Component* thing = build(R"(
+        <component id="a" size="500,500"><button name="b" component="Test/Press"/><graph name="cover" size="500,500"/></component>)");
+    int clicks = 0;
+    thing->child("b")->onClick.set([&] { ++clicks; });
+    EXPECT_FALSE(ui::Root::inst().tap(thing->child("b")));
+    thing->child("cover")->setVisible(false);
+    EXPECT_TRUE(ui::Root::inst().tap(thing->child("b")));
+    thing->setVisible(false);
+    EXPECT_FALSE(ui::Root::inst().tap(thing->child("b")));
+    EXPECT_EQ(clicks, 1);
+    thing->child("b")->click();
+    EXPECT_EQ(clicks, 2);
+}
+
+}  // namespace

@@ -1,0 +1,132 @@
+#include "content.h"
+
+namespace {
+
+class TransitionTest : public ToolkitTest {
+  protected:
+    ui::Component* thing = build(R"(
+        <component id="a" size="500,500">
+          <controller name="c" pages="0,1"/>
+          <graph name="g" at="0,0" size="10,10"/>
+          <transition name="t">
+            <hook label="start" time="0"/>
+            <tween target="g" what="at" from="0,0" to="100,-" time="0" duration="1" ease="Linear" label="way"/>
+            <hook label="half" time="0.5"/>
+            <set target="g" time="0.6" alpha="0.5" label="fade"/>
+            <set time="0.7" page="c: 1"/>
+            <hook label="late" time="0.9"/>
+            <hook label="end" time="1"/>
+          </transition>
+          <transition name="empty"/>
+        </component>)");
+    ui::Transition* t = thing->transition("t");
+    ui::Widget* g = thing->child("g");
+    std::string passed;
+
+    void hookAll() {
+        for (const char* label : {"start", "half", "fade", "late", "end"})
+            t->setHook(label, [this, label] { passed += std::string(label) + " "; });
+    }
+};
+
+TEST_F(TransitionTest, EveryHookRunsInOrderWhateverTheTimeScale) {
+    hookAll();
+    const struct {
+        double scale;
+        int times;
+        double from, to;
+        std::string passed;
+    } cases[] = {
+        {1, 1, 0, -1, "start half fade late end done "},
+        {600, 1, 0, -1, "start half fade late end done "},
+        {600, 3, 0, -1, "start half fade late end start half fade late end start half fade late end done "},
+        {600, 2, 0.5, 0.9, "half fade late half fade late done "},
+        {7, 2, 0.55, 0.65, "fade fade done "},
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.passed);
+        passed.clear();
+        t->setTimeScale(one.scale);
+        t->play([this] { passed += "done "; }, one.times, 0, one.from, one.to);
+        EXPECT_EQ(passed, "");
+        frames(120);
+        EXPECT_EQ(passed, one.passed);
+        EXPECT_FALSE(t->playing());
+    }
+    EXPECT_EQ(thing->controller("c")->selectedIndex(), 1);
+    EXPECT_EQ(g->alpha(), 0.5f);
+}
+
+TEST_F(TransitionTest, AStoppedOrRestartedPlayNeverCompletes) {
+    const auto done = [this](const char* which) { return [this, which] { passed += which; }; };
+    t->play(done("first "));
+    frames(10);
+    const float where = g->x();
+    EXPECT_GT(where, 0);
+    EXPECT_LT(where, 100);
+    t->play(done("second "));
+    EXPECT_EQ(g->x(), 0);
+    frames(30);
+    t->stop();
+    const float stopped = g->x();
+    frames(60);
+    EXPECT_EQ(g->x(), stopped);
+    EXPECT_EQ(passed, "");
+    t->play(done("third "));
+    frames(60);
+    EXPECT_EQ(passed, "third ");
+    EXPECT_EQ(g->x(), 100);
+}
+
+TEST_F(TransitionTest, MayBeStoppedReplayedOrEndedWithItsWindowFromAHook) {
+    hookAll();
+    t->setTimeScale(600);
+    t->setHook("half", [this] { t->stop(); });
+    t->play([this] { passed += "done "; });
+    frames(3);
+    EXPECT_EQ(passed, "start ");
+    t->setHook("half", [this] { thing->dispose(); });
+    t->play([this] { passed += "done "; });
+    frames(3);
+    EXPECT_EQ(passed, "start start ");
+}
+
+TEST_F(TransitionTest, ValuesSetByLabelReplaceTheLayouts) {
+    g->setY(33);
+    t->setValue("way", {40, 50});
+    t->setDuration("way", 0.5);
+    t->play();
+    frames(60);
+    EXPECT_EQ(g->position(), (engine::Vec2{40, 50}));
+}
+
+TEST_F(TransitionTest, RunsOnWhileHiddenAndAnEmptyOneCompletesAfterItsDelay) {
+    thing->setVisible(false);
+    t->play([this] { passed += "t "; });
+    thing->transition("empty")->play([this] { passed += "empty "; }, 1, 0.5);
+    frames(20);
+    EXPECT_EQ(passed, "");
+    frames(10);
+    EXPECT_EQ(passed, "empty ");
+    frames(30);
+    EXPECT_EQ(passed, "empty t ");
+}
+
+TEST_F(TransitionTest, OneThatStartsByItselfDoesSoAtEachShow) {
+    ui::Component* other = build(R"(
+        <component id="b" size="500,500"><graph name="g" size="10,10"/>
+          <transition name="t" auto="yes"><tween target="g" what="turn" from="0" to="90" duration="0.1"/></transition>
+        </component>)",
+                                 "Other");
+    frames(10);
+    EXPECT_EQ(other->child("g")->rotation(), 90);
+    other->removeFromParent();
+    other->child("g")->setRotation(5);
+    frames(10);
+    EXPECT_EQ(other->child("g")->rotation(), 5);
+    ui::Root::inst().addChild(other);
+    frames(10);
+    EXPECT_EQ(other->child("g")->rotation(), 90);
+}
+
+}  // namespace

@@ -1,0 +1,124 @@
+#include "tests/play/practice.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <thread>
+
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/clock.h"
+#include "engine/base/log.h"
+#include "engine/base/loop.h"
+#include "engine/device/device.h"
+#include "engine/files/files.h"
+#include "engine/render/canvas.h"
+#include "engine/toolkit/ui.h"
+
+using namespace engine;
+
+static constexpr double frameTime = 1.0 / 30;
+
+Practice::Practice(const Options& options) : m_folder(options.folder) {
+    if (m_folder.empty()) {
+        std::string name = (std::filesystem::temp_directory_path() / "halfboard-XXXXXX").string();
+        m_folder = mkdtemp(name.data());
+        m_ownsFolder = true;
+    }
+    Files::setPersistentFolder(m_folder + "/player");
+    Preferences::reload();
+    Device::setSystemLanguage(options.language);
+    NativeSdk::reset();
+
+    server::Options settings;
+    settings.port = 0;
+    settings.database = m_folder + "/server.db";
+    if (options.server) options.server(settings);
+    m_server = std::make_unique<server::Server>(settings);
+    m_server->start();
+
+    Clock::stepByHand(frameTime);
+    m_client = std::make_unique<Client>();
+    ClientOptions client;
+    client.gate = m_server->gateUrl();
+    client.width = options.width;
+    client.height = options.height;
+    client.offScreen = true;
+    m_client->start(client);
+}
+
+Practice::~Practice() {
+    m_client.reset();
+    m_server.reset();
+    if (m_ownsFolder) std::filesystem::remove_all(m_folder);
+}
+
+bool Practice::waitFor(const std::function<bool()>& condition, double seconds) {
+    for (const double end = Clock::sinceStart() + seconds; Clock::sinceStart() < end;) {
+        if (condition()) return true;
+        Loop::frame();
+        // Answers travel in real time; game time mustn't run away from them.
+        if (m_server->isBusy()) std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+    return condition();
+}
+
+void Practice::run(double seconds) {
+    waitFor([] { return false; }, seconds);
+}
+
+ui::Widget* Practice::find(const std::string& path) const {
+    const size_t slash = path.find('/');
+    const std::string window = path.substr(0, slash);
+    if (!uiWindowManager::inst().IsAlreadyShowed(window)) return nullptr;
+    ui::Component* content = uiWindowManager::inst().GetWindow(window)->contentPane();
+    return slash == std::string::npos || !content ? content : content->childByPath(path.substr(slash + 1));
+}
+
+bool Practice::shows(const std::string& path) const {
+    const ui::Widget* widget = find(path);
+    return widget && widget->onScreen();
+}
+
+std::string Practice::text(const std::string& path) const {
+    const ui::Widget* widget = find(path);
+    return widget ? widget->text() : "";
+}
+
+bool Practice::tap(const std::string& path) {
+    ui::Widget* widget = find(path);
+    if (widget && ui::Root::inst().tap(widget)) {
+        run(0.1);
+        return true;
+    }
+    Log::error(path + (widget ? " can't be reached by a tap" : " isn't there to be tapped"));
+    return false;
+}
+
+bool Practice::type(const std::string& path, const std::string& text) {
+    if (!tap(path)) return false;
+    Device::sendText({text});
+    run(0.1);
+    return true;
+}
+
+void Practice::back() {
+    Device::sendKey({Key::Escape});
+    run(0.1);
+}
+
+bool Practice::enterGame() {
+    if (!waitFor([this] { return shows("LoginView/guestBtn") || shows("PolicyLoginView"); })) return false;
+    if (shows("LoginView/guestBtn")) {
+        if (!tap("LoginView/selectBtn") || !tap("LoginView/guestBtn")) return false;
+        if (!waitFor([this] { return shows("PolicyLoginView"); })) return false;
+        if (!tap("PolicyLoginView/checkBoxBtn")) return false;
+    }
+    return tap("PolicyLoginView/loginBtn") && waitFor([this] { return shows("MainView"); });
+}
+
+std::string Practice::picture(const std::string& name) {
+    const std::string file = std::filesystem::absolute("pictures/" + name + ".png").string();
+    Files::createFolders(std::filesystem::path(file).parent_path().string());
+    Loop::frame();
+    Canvas::inst().save(file);
+    return file;
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "client/app/client.h"
+#include "engine/device/native_sdk.h"
+#include "server/server.h"
+
+namespace engine::ui {
+class Widget;
+}
+
+// Plays the real client off screen against the real server over loopback, as fast as the machine goes: game time runs by
+// hand, real time only where an answer travels. Widgets are named by path: "MsgBoxView/okBtn", list rows by index.
+class Practice {
+  public:
+    struct Options {
+        std::string folder;                 // of this player's data; a new one when empty
+        std::string language = "English";   // of the device
+        int width = 540, height = 960;
+        std::function<void(server::Options&)> server;  // changes the server's settings before it starts
+    };
+
+    explicit Practice(const Options& options);
+    Practice() : Practice(Options{}) {}
+    ~Practice();
+
+    server::Server& server() { return *m_server; }
+    const std::string& folder() const { return m_folder; }
+
+    // Runs the game until it holds; false after so many seconds of game time.
+    bool waitFor(const std::function<bool()>& condition, double seconds = 60);
+    void run(double seconds);
+
+    // Null when it isn't there. Shown: on the screen with all its parents.
+    engine::ui::Widget* find(const std::string& path) const;
+    bool shows(const std::string& path) const;
+    std::string text(const std::string& path) const;
+    // As a finger would: false, and a line in the log, when the tap wouldn't reach the widget.
+    bool tap(const std::string& path);
+    bool type(const std::string& path, const std::string& text);
+    void back();
+
+    // Through the loading screen, the guest login and the consent, into the main frame.
+    bool enterGame();
+
+    // Saves what the screen shows as <build>/pictures/<name>.png and names the file.
+    std::string picture(const std::string& name);
+
+  private:
+    std::string m_folder;
+    bool m_ownsFolder = false;
+    std::unique_ptr<server::Server> m_server;
+    std::unique_ptr<Client> m_client;
+};
