@@ -71,25 +71,25 @@ void AccountProx::TryGetLocalAccount() {
     account.agreePrivate = Preferences::getInt("agreePrivate") == 1;
 }
 
-CG_User_Login_Rqst* AccountProx::NewLogin(const std::string& userId) const {
+CG_User_Login_Rqst AccountProx::NewLogin(const std::string& userId) const {
     const SDKManager& sdk = SDKManager::inst();
-    auto* request = new CG_User_Login_Rqst;
-    request->userId = userId;
-    request->libCode = sdk.upload_device_id;
-    request->deviceRegion = engine::Device::systemRegion();
-    request->lang = GameConfig::LanguageId;
-    request->mailId = MailProxy::inst().GetMailMaxId();
-    request->platform = static_cast<int>(SDKUtil::GetCurrPlatform());
-    request->channelCode = sdk.channelCode;
+    CG_User_Login_Rqst request;
+    request.userId = userId;
+    request.libCode = sdk.upload_device_id;
+    request.deviceRegion = engine::Device::systemRegion();
+    request.lang = GameConfig::LanguageId;
+    request.mailId = MailProxy::inst().GetMailMaxId();
+    request.platform = static_cast<int>(SDKUtil::GetCurrPlatform());
+    request.channelCode = sdk.channelCode;
     return request;
 }
 
-void AccountProx::loginServerRqst(const std::string& userId) { NewLogin(userId)->Send(1); }
+void AccountProx::loginServerRqst(const std::string& userId) { NewLogin(userId).Send(1); }
 
 void AccountProx::SDKLoginServerRqst(const std::string& userId, const std::string& sdkData) {
-    CG_User_Login_Rqst* request = NewLogin(userId);
-    request->loginData = engine::toBase64(sdkData);
-    request->Send(1);
+    CG_User_Login_Rqst request = NewLogin(userId);
+    request.loginData = engine::toBase64(sdkData);
+    request.Send(1);
 }
 
 void AccountProx::SDKLoginSuccess(const std::string& data) {
@@ -124,10 +124,10 @@ void AccountProx::loginRspd(const GC_User_Login_Rspd& reply) {
 }
 
 void AccountProx::SDKBindRqst(const std::string& data) {
-    auto* request = new CG_User_Binding_Rqst;
-    request->platformToken = engine::toBase64(data);
-    request->platform = static_cast<int>(SDKUtil::GetCurrPlatform());
-    request->Send(0);
+    CG_User_Binding_Rqst request;
+    request.platformToken = engine::toBase64(data);
+    request.platform = static_cast<int>(SDKUtil::GetCurrPlatform());
+    request.Send(0);
 }
 
 void AccountProx::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
@@ -183,19 +183,19 @@ static int loginType(const std::string& name) {
 void AccountProx::GoogleLogin(const std::string& data) {
     const size_t first = data.find("::"), second = first == std::string::npos ? first : data.find("::", first + 2);
     if (second == std::string::npos) return;
-    auto* request = new CG_User_Binding_Rqst;
-    request->platformUid = data.substr(0, first);
-    request->platformToken = data.substr(first + 2, second - first - 2);
-    request->platform = loginType(data.substr(second + 2));
-    request->Send(0);
+    CG_User_Binding_Rqst request;
+    request.platformUid = data.substr(0, first);
+    request.platformToken = data.substr(first + 2, second - first - 2);
+    request.platform = loginType(data.substr(second + 2));
+    request.Send(0);
 }
 
 void AccountProx::GooglePlayGameLogin(const std::string& uid, const std::string& token) {
-    auto* request = new CG_User_Binding_Rqst;
-    request->platform = static_cast<int>(ELoginType::Google);
-    request->platformUid = uid;
-    request->platformToken = token;
-    request->Send(0);
+    CG_User_Binding_Rqst request;
+    request.platform = static_cast<int>(ELoginType::Google);
+    request.platformUid = uid;
+    request.platformToken = token;
+    request.Send(0);
 }
 
 void AccountProx::GoogleLoginError(const std::string& message) {
@@ -227,9 +227,9 @@ void AccountProx::SDKUpdate() {
 void AccountProx::AddictedPrevention() { account.addicted = true; }
 
 void AccountProx::UserLogOut() {
-    auto* request = new CG_User_Logout_Rqst;
-    request->onlineTime = AccountSys::inst().SecondsOnline();
-    request->Send(0);
+    CG_User_Logout_Rqst request;
+    request.onlineTime = AccountSys::inst().SecondsOnline();
+    request.Send(0);
 }
 
 void AccountProx::ClearData() {

@@ -75,7 +75,7 @@ class AccountProx : public Singleton<AccountProx>, public IModleProx {
     void SDKBindWechatSuccess(const std::string& data);
     void SDKPVCSuccess();
     void AddictedPrevention();
-    CG_User_Login_Rqst* NewLogin(const std::string& userId) const;
+    CG_User_Login_Rqst NewLogin(const std::string& userId) const;
 
     std::string sdkLoginData;
 };

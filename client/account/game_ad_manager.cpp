@@ -78,9 +78,9 @@ void GameAdManager::playAdReward(EAdType type, int fight) {
 }
 
 void GameAdManager::onPlayAd() {
-    auto* request = new CG_Ad_Start_Rqst;
-    request->adType = static_cast<int>(adType);
-    request->Send(2);
+    CG_Ad_Start_Rqst request;
+    request.adType = static_cast<int>(adType);
+    request.Send(2);
 }
 
 void GameAdManager::AdStartRspd(const GC_Ad_Start_Rspd& reply) {
@@ -90,13 +90,13 @@ void GameAdManager::AdStartRspd(const GC_Ad_Start_Rspd& reply) {
 }
 
 void GameAdManager::onReward() {
-    auto* request = new CG_Ad_End_Rqst;
-    request->adType = static_cast<int>(adType);
-    request->adId = adId;
-    request->fightId = fightId;
-    request->multiple = PvpDataProxy::inst().Multiple;
-    request->chestIdx = chestIndex;
-    request->Send(0);
+    CG_Ad_End_Rqst request;
+    request.adType = static_cast<int>(adType);
+    request.adId = adId;
+    request.fightId = fightId;
+    request.multiple = PvpDataProxy::inst().Multiple;
+    request.chestIdx = chestIndex;
+    request.Send(0);
     dis.stop();
     cooltime = WorldParconfigManager::Instance().GetValue(10035);
     dis = engine::startRoutine(CoolDown());

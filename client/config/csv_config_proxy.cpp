@@ -120,10 +120,10 @@ void CsvConfigProxy::UpdateConfig(const std::vector<ConfigFile>& list) {
 }
 
 void CsvConfigProxy::UpdateCsvRqst() {
-    auto* request = new CG_Load_Csv_Rqst;
+    CG_Load_Csv_Rqst request;
     for (const std::string& name : updateFlieList)
-        request->fileNameList += (request->fileNameList.empty() ? "" : "|") + name;
-    request->Send(0);
+        request.fileNameList += (request.fileNameList.empty() ? "" : "|") + name;
+    request.Send(0);
 }
 
 void CsvConfigProxy::LoadCsvRspd(const GC_Load_Csv_Rspd& reply) {

@@ -32,13 +32,13 @@ void ErrorLogReportSys::Application_logMessageReceived(const LogLine& line) {
     // Scripts and the battle's UI report nothing: their faults are known from other sources.
     if (line.text.find("Lua/orvel.kelx") != std::string::npos) return;
     if (line.text.find("UIRes/pvpplay.kelx") != std::string::npos) return;
-    auto request = std::make_unique<CG_Client_Error_Rqst>();
-    request->userId = AccountProx::inst().getUId();
-    request->ver = engine::Device::appVersion();
-    request->err = line.text;
-    request->stackTrack = line.stackTrace;
-    request->osType = 1;
-    NetManager::inst().CreateRequest(std::move(request));
+    CG_Client_Error_Rqst request;
+    request.userId = AccountProx::inst().getUId();
+    request.ver = engine::Device::appVersion();
+    request.err = line.text;
+    request.stackTrack = line.stackTrace;
+    request.osType = 1;
+    NetManager::inst().PostOnce(request);
 }
 
 void ErrorLogReportSys::OnReceiveLogMsg(const LogLine& line) {

@@ -43,15 +43,15 @@ void gameDataPorx::RemoveListeners() {
     bus.RemoveEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &gameDataPorx::RemainTimeUpdate);
 }
 
-void gameDataPorx::SendGetUserDataRsst() { (new CG_User_Data_Rqst)->Send(0); }
-void gameDataPorx::FightRewardCountRqst() { (new CG_Fight_RewardCount_Rqst)->Send(0); }
+void gameDataPorx::SendGetUserDataRsst() { CG_User_Data_Rqst().Send(0); }
+void gameDataPorx::FightRewardCountRqst() { CG_Fight_RewardCount_Rqst().Send(0); }
 
 void gameDataPorx::ContinueRsst() {
     const std::string roomKey = engine::Preferences::getText("roomKey").value_or("");
     if (roomKey.empty()) return;
-    auto* request = new CG_Fight_Query_Rqst;
-    request->roomKey = roomKey;
-    request->Send(0);
+    CG_Fight_Query_Rqst request;
+    request.roomKey = roomKey;
+    request.Send(0);
 }
 
 void gameDataPorx::UserDataRspd(const GC_User_Data_Rspd& data) {

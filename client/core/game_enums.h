@@ -41,3 +41,26 @@ enum class EMatchType {
     Activity1 = 13,
     Activity10 = 22
 };
+
+// Which of the player's values a pushed change is about.
+enum class EUserDataChangeType {
+    Exp = 1,
+    Level = 2,
+    Rank = 3,
+    Coin = 4,
+    Gem = 5,
+    Cup = 6,
+    Guild = 7,
+    FightRewardCount = 8,
+    FightRewardCountLimit = 9,
+    SpriteGreen = 10,
+    SpriteGreenLimit = 11,
+    SpriteRed = 12,
+    SpriteRedLimit = 13,
+    SpriteBlue = 14,
+    SpriteBlueLimit = 15,
+    SpriteYellow = 16,
+    SpriteYellowLimit = 17,
+    ChestKey = 18,
+    GuildCoin = 19
+};

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "client/core/game_enums.h"
 #include "client/core/messages.h"
 #include "client/core/system_registry.h"
 

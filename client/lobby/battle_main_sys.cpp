@@ -92,33 +92,33 @@ void BattleMainSys::ShowWaitLoadingView() {
 
 void BattleMainSys::UserChangeName(const std::string& newName) {
     PATCHABLE(BattleMainSys::UserChangeName, newName);
-    auto* request = new CG_User_ChangeName_Rqst;
-    request->nickName = newName;
-    request->Send(0);
+    CG_User_ChangeName_Rqst request;
+    request.nickName = newName;
+    request.Send(0);
 }
 
 void BattleMainSys::ChangeHead(int headId, int headFrame) {
     PATCHABLE(BattleMainSys::ChangeHead, headId, headFrame);
-    auto* request = new CG_User_SetHead_Rqst;
-    request->head = headId;
-    request->headFrame = headFrame;
-    request->Send(0);
+    CG_User_SetHead_Rqst request;
+    request.head = headId;
+    request.headFrame = headFrame;
+    request.Send(0);
 }
 
 void BattleMainSys::BuyHead(int headId) {
     PATCHABLE(BattleMainSys::BuyHead, headId);
     const HeadPortraitConfig* row = HeadPortraitConfigManager::Instance().GetConfig(headId);
-    auto* request = new CG_User_UnlockHead_Rqst;
-    if (row && row->is_frame == 0) request->head = headId;
-    if (row && row->is_frame == 1) request->headFrame = headId;
-    request->Send(1);
+    CG_User_UnlockHead_Rqst request;
+    if (row && row->is_frame == 0) request.head = headId;
+    if (row && row->is_frame == 1) request.headFrame = headId;
+    request.Send(1);
 }
 
 void BattleMainSys::CodeRewardRqst(const std::string& code) {
     PATCHABLE(BattleMainSys::CodeRewardRqst, code);
-    auto* request = new CG_ActiveCode_Reward_Rqst;
-    request->activeCode = code;
-    request->Send(0);
+    CG_ActiveCode_Reward_Rqst request;
+    request.activeCode = code;
+    request.Send(0);
 }
 
 void BattleMainSys::UserBindingRspd(const GC_User_Binding_Rspd& reply) {

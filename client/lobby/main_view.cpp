@@ -271,9 +271,9 @@ void MainView::GoldBuyEvent() {
     PATCHABLE(MainView::GoldBuyEvent);
     ShopSys::inst().ShopSkipToView(E_ShopOrderType::GOLD, E_ShopSkipFrom::NONE);
     if (!GameManager::inst().OpenGMInput) return;
-    auto* request = new CG_GM_Cmd_Rqst;
-    request->command = mContentPane()->m_gminput->text();
-    request->Send(0);
+    CG_GM_Cmd_Rqst request;
+    request.command = mContentPane()->m_gminput->text();
+    request.Send(0);
 }
 
 void MainView::DiamondBuyEvent() {

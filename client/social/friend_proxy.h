@@ -6,4 +6,6 @@
 class FriendProxy : public Singleton<FriendProxy>, public IModleProx {
   public:
     void OnEnter() override {}
+    // A friendly battle waits for its answer.
+    bool isBattleOpening() const { return false; }
 };

@@ -39,13 +39,12 @@ class AudioSource : public Behaviour {
     bool isPlaying() const;
     float volume() const { return m_volume; }
     void setVolume(float volume);
-    void setPitch(float pitch);
 
   protected:
     void onDisable() override;
 
   private:
-    float m_volume = 1, m_pitch = 1;
+    float m_volume = 1;
     int m_voice = -1;
     double m_startedAt = -1;
     bool m_paused = false;

@@ -31,10 +31,10 @@ class HttpRequest {
     const std::string& error() const;
     int64_t bytesReceived() const;
 
+    struct Transfer;
+
   private:
     HttpRequest();
-    struct Transfer;
-    friend class HttpPump;
     std::unique_ptr<Transfer> m_transfer;
 };
 

@@ -1,8 +1,11 @@
 #include "engine/toolkit/graph.h"
 
+#include <algorithm>
+
 #include "engine/render/canvas.h"
 #include "engine/scene/node.h"
 #include "engine/toolkit/layout.h"
+#include "engine/toolkit/root.h"
 
 namespace engine::ui {
 
@@ -35,10 +38,29 @@ void Graph::drawEllipse(Color fill) {
     m_line = 0;
 }
 
+Graph::Drawer& Graph::drawer() {
+    static Drawer drawer;
+    return drawer;
+}
+
 void Graph::setHeld(Node* object) {
     if (m_held.get() == object) return;
     if (m_held) m_held->destroy();
     m_held = object;
+    if (!object) return;
+    if (isDestroyed()) {
+        object->destroy();
+        return;
+    }
+    if (!m_holder) m_holder = Node::create("holder");
+    placeHolder();
+    object->setParent(m_holder, false);
+}
+
+void Graph::placeHolder() {
+    const float unit = 10 / std::max(1.f, Root::inst().height());
+    m_holder->setLocalPosition(worldPosition());
+    m_holder->setLocalScale({unit, unit, unit});
 }
 
 Node* Graph::held() const {
@@ -47,7 +69,7 @@ Node* Graph::held() const {
 
 void Graph::onDestroy() {
     Widget::onDestroy();
-    if (m_held) m_held->destroy();
+    if (m_holder) m_holder->destroy();
 }
 
 void Graph::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
@@ -59,6 +81,14 @@ void Graph::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look
         canvas.ellipse(place, m_fill, m_line, m_lineColor);
     else if (visible && m_shape == "polygon")
         canvas.polygon(m_points, m_fill);
+    if (!m_held) return;
+    placeHolder();
+    if (!m_held->active() || !drawer()) return;
+    Matrix upright;
+    upright.m[0] = toPixels.a, upright.m[1] = toPixels.b;
+    upright.m[4] = -toPixels.c, upright.m[5] = -toPixels.d;
+    upright.m[12] = toPixels.tx, upright.m[13] = toPixels.ty;
+    drawer()(m_held, canvas, upright, look);
 }
 
 }  // namespace engine::ui

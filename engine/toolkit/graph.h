@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "engine/toolkit/widget.h"
 
 namespace engine {
@@ -11,6 +13,7 @@ namespace engine::ui {
 // A plain shape, or a mere place: it takes taps, also when fully transparent. It may hold one scene object, an effect
 // or a model, which is drawn at the graph's place in the UI's order and clipped by scrolling parents. The object stands
 // in UI units, y up, around the top left corner; its z sorts only inside the holder. It lives as long as the graph.
+// In the world it stands where widgets do, too (Widget::worldPosition).
 class Graph : public Widget {
   public:
     void drawRect(Color fill, float radius = 0, float line = 0, Color lineColor = {});
@@ -23,6 +26,11 @@ class Graph : public Widget {
     Node* held() const;
     bool holds() const { return held() != nullptr; }
 
+    // Draws a held object with all below it; `toPixels` takes its parent's units to the screen and leaves z as it is.
+    // The scene's renderer sets it.
+    using Drawer = std::function<void(Node* object, Canvas& canvas, const Matrix& toPixels, const Look& look)>;
+    static Drawer& drawer();
+
     void setup(const LayoutElement& element) override;
 
   protected:
@@ -34,7 +42,8 @@ class Graph : public Widget {
     Color m_fill{1, 1, 1, 0}, m_lineColor;
     float m_line = 0, m_radius = 0;
     std::vector<Vec2> m_points;
-    Ref<Node> m_held;
+    void placeHolder();
+    Ref<Node> m_holder, m_held;
 };
 
 }  // namespace engine::ui

@@ -154,7 +154,12 @@ static Component* build(const PackageItem& item) {
         else
             made = new Component;
     }
-    made->construct(item);
+    try {
+        made->construct(item);
+    } catch (...) {
+        made->destroy();
+        throw;
+    }
     return made;
 }
 

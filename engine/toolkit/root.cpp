@@ -101,7 +101,7 @@ void Root::layout() {
 }
 
 void Root::paint() {
-    draw(Canvas::inst(), Affine::scaling(m_scale, m_scale), {});
+    if (Device::screenWidth() > 0) draw(Canvas::inst(), Affine::scaling(m_scale, m_scale), {});
 }
 
 void Root::drawAlone(Widget* widget, Canvas& canvas, const Affine& toPixels) {

@@ -47,6 +47,8 @@ struct Step {
 
     double end() const { return repeat < 0 ? forever : time + duration * (repeat + 1); }
     bool lasts() const { return kind == Kind::Tween || kind == Kind::Shake; }
+    // When play passes its label: a tween's value is reached at its end.
+    double passing() const { return kind == Kind::Tween ? time + duration : time; }
 };
 
 Ease easeByName(const std::string& name) {
@@ -75,7 +77,8 @@ struct Transition::Data {
     int run = 0;  // counts plays and stops, so that a step notices that it ended its own play
     int times = 1;
     double delay = 0, from = 0, to = -1, position = 0, timeScale = 1;
-    size_t next = 0;  // the first step that play hasn't passed
+    std::vector<size_t> order;  // the steps as play passes them
+    size_t next = 0;            // the first one in it that play hasn't passed
     Action<> done;
     std::vector<Ref<Transition>> inner;
 
@@ -139,9 +142,10 @@ struct Transition::Data {
 
     void begin() {
         begun = true;
-        position = from;
-        next = 0;
-        while (next < steps.size() && steps[next].time < from) ++next;
+        order.clear();
+        for (size_t i = 0; i < steps.size(); ++i) order.push_back(i);
+        std::ranges::stable_sort(order, {}, [this](size_t i) { return steps[i].passing(); });
+        rewind();
         // What stands before the part that plays counts as done, without its hooks and sounds.
         for (Step& step : steps) {
             step.began = step.ended = step.set = false;
@@ -153,11 +157,15 @@ struct Transition::Data {
         show(from);
     }
 
-    // The next round of a repeated part.
-    void again() {
+    void rewind() {
         position = from;
         next = 0;
-        while (next < steps.size() && steps[next].time < from) ++next;
+        while (next < order.size() && steps[order[next]].passing() < from) ++next;
+    }
+
+    // The next round of a repeated part.
+    void again() {
+        rewind();
         for (Step& step : steps)
             if (step.time >= from || step.end() > from) step.began = step.ended = step.set = false;
     }
@@ -209,9 +217,9 @@ class TransitionRunner {
         if (!data.begun) data.begin();
         while (true) {
             const double end = data.end(), goal = std::min(data.position + seconds, end);
-            while (data.next < data.steps.size() && data.steps[data.next].time <= goal) {
-                const size_t index = data.next++;
-                data.show(data.steps[index].time);
+            while (data.next < data.order.size() && data.steps[data.order[data.next]].passing() <= goal) {
+                const size_t index = data.order[data.next++];
+                data.show(data.steps[index].passing());
                 fire(self, index);
                 if (self.isDestroyed() || data.run != run) return;
             }
@@ -428,7 +436,7 @@ double Transition::duration() const {
 
 double Transition::labelTime(std::string_view label) const {
     for (const Step& step : m_data->steps)
-        if (step.label == label) return step.time;
+        if (step.label == label) return step.passing();
     Log::warningOnce("transition " + m_data->name + " has no label " + std::string(label));
     return 0;
 }

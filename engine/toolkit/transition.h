@@ -36,7 +36,8 @@ class Transition : public Object {
     double duration() const;
     double labelTime(std::string_view label) const;
 
-    // Called each time play passes the label; replaced when set again, kept after the end.
+    // Called each time play passes the label, a tween's when its value is reached; replaced when set again, kept after
+    // the end.
     void setHook(std::string_view label, Action<> hook);
     void clearHooks();
     // New values of the step with this label, before it plays: a position, a scale, a number, a text...

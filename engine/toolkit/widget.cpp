@@ -217,6 +217,11 @@ Vec2 Widget::screenToLocal(Vec2 point) const {
     return rootToLocal(point * (1 / Root::inst().scale()));
 }
 
+Vec3 Widget::worldPosition() const {
+    const Vec2 at = localToRoot(Vec2{}) * (10 / std::max(1.f, Root::inst().height()));
+    return {at.x, -at.y, m_z};
+}
+
 void Widget::click() {
     TouchEvent event;
     event.target = this;

@@ -116,6 +116,9 @@ class Widget : public Object {
     // Own units to screen pixels and back.
     Vec2 localToScreen(Vec2 point) const;
     Vec2 screenToLocal(Vec2 point) const;
+    // Where it stands in the scene's measure: the screen is 10 high, x from its left edge, y up from its top, so what
+    // shows has a y of 0 to -10.
+    Vec3 worldPosition() const;
 
     // Common texts, so that code needn't know the kind: the text of a text field, the title of a button or label.
     virtual std::string text() const { return {}; }

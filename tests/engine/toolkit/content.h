@@ -33,6 +33,8 @@ class ToolkitTest : public testing::Test {
     // Before the test's own members go: windows may still tell them that they end.
     void TearDown() override {
         engine::Log::lines().remove(m_lines);
+        for (const engine::Ref<ui::Widget>& one : m_kept)
+            if (one) one->dispose();
         ui::Root::end();
         ui::Package::removeAll();
         engine::Object::releaseDestroyed();
@@ -40,6 +42,12 @@ class ToolkitTest : public testing::Test {
         std::filesystem::remove_all(m_folder);
     }
 
+    // Ends with the test, wherever it stands then.
+    template <class T>
+    T* keep(T* widget) {
+        m_kept.emplace_back(widget);
+        return widget;
+    }
     void write(const std::string& name, const std::string& xml) {
         std::ofstream(m_folder + "/ui/Test/" + name + ".xml") << xml;
     }
@@ -48,7 +56,7 @@ class ToolkitTest : public testing::Test {
         write(name, xml);
         ui::Package::removeAll();
         ui::Package::add("Test");
-        ui::Component* made = ui::Package::createObject("Test", name);
+        ui::Component* made = keep(ui::Package::createObject("Test", name));
         if (made) ui::Root::inst().addChild(made);
         return made;
     }
@@ -79,5 +87,6 @@ class ToolkitTest : public testing::Test {
 
   private:
     std::string m_folder, m_before;
+    std::vector<engine::Ref<ui::Widget>> m_kept;
     engine::Action<const engine::LogLine&> m_lines;
 };

@@ -145,7 +145,7 @@ TEST_F(LayoutTest, Addresses) {
             EXPECT_EQ(item->name, one.item);
         }
     }
-    EXPECT_TRUE(dynamic_cast<Special*>(ui::Package::createObjectFromUrl("ui://Test/Row")));
+    EXPECT_TRUE(dynamic_cast<Special*>(keep(ui::Package::createObjectFromUrl("ui://Test/Row"))));
     EXPECT_EQ(ui::Package::add("somewhere/Test"), ui::Package::byId("testpack"));
     EXPECT_EQ(ui::Package::add("Missing"), nullptr);
     EXPECT_EQ(ui::Package::createObject("Test", "None"), nullptr);

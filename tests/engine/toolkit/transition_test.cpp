@@ -12,6 +12,7 @@ class TransitionTest : public ToolkitTest {
             <hook label="start" time="0"/>
             <tween target="g" what="at" from="0,0" to="100,-" time="0" duration="1" ease="Linear" label="way"/>
             <hook label="half" time="0.5"/>
+            <tween target="g" what="turn" to="90" time="0.2" duration="0.6" label="turned"/>
             <set target="g" time="0.6" alpha="0.5" label="fade"/>
             <set time="0.7" page="c: 1"/>
             <hook label="late" time="0.9"/>
@@ -24,7 +25,7 @@ class TransitionTest : public ToolkitTest {
     std::string passed;
 
     void hookAll() {
-        for (const char* label : {"start", "half", "fade", "late", "end"})
+        for (const char* label : {"start", "half", "fade", "turned", "late", "end"})
             t->setHook(label, [this, label] { passed += std::string(label) + " "; });
     }
 };
@@ -37,10 +38,10 @@ TEST_F(TransitionTest, EveryHookRunsInOrderWhateverTheTimeScale) {
         double from, to;
         std::string passed;
     } cases[] = {
-        {1, 1, 0, -1, "start half fade late end done "},
-        {600, 1, 0, -1, "start half fade late end done "},
-        {600, 3, 0, -1, "start half fade late end start half fade late end start half fade late end done "},
-        {600, 2, 0.5, 0.9, "half fade late half fade late done "},
+        {1, 1, 0, -1, "start half fade turned late end done "},
+        {600, 1, 0, -1, "start half fade turned late end done "},
+        {600, 3, 0, -1, "start half fade turned late end start half fade turned late end start half fade turned late end done "},
+        {600, 2, 0.5, 0.9, "half fade turned late half fade turned late done "},
         {7, 2, 0.55, 0.65, "fade fade done "},
     };
     for (const auto& one : cases) {

@@ -45,7 +45,7 @@ class WindowTest : public ToolkitTest {
 };
 
 TEST_F(WindowTest, HooksRunInOrderInsideTheCalls) {
-    auto* window = new Recorded(hooks);
+    auto* window = keep(new Recorded(hooks));
     EXPECT_FALSE(window->inited());
     window->Show();
     EXPECT_EQ(hooks, (Hooks{"init", "listen", "shown"}));
@@ -73,7 +73,7 @@ TEST_F(WindowTest, MayEndItselfInsideEachOfItsHooks) {
     for (const auto& one : cases) {
         SCOPED_TRACE(std::string(one.when) + (one.dispose ? " dispose" : " hide"));
         hooks.clear();
-        engine::Ref<Recorded> window = new Recorded(hooks);
+        engine::Ref<Recorded> window = keep(new Recorded(hooks));
         window->when = one.when;
         window->then = [&](Recorded* self) { one.dispose ? self->dispose() : self->Hide(); };
         window->Show();
@@ -87,8 +87,8 @@ TEST_F(WindowTest, MayEndItselfInsideEachOfItsHooks) {
 }
 
 TEST_F(WindowTest, AClickMayTearDownTheWholeUi) {
-    auto* first = new Recorded(hooks);
-    auto* second = new Recorded(hooks);
+    auto* first = keep(new Recorded(hooks));
+    auto* second = keep(new Recorded(hooks));
     first->Show();
     second->Show();
     const engine::Ref<ui::Widget> button = second->contentPane()->child("b");
@@ -109,13 +109,13 @@ TEST_F(WindowTest, AClickMayTearDownTheWholeUi) {
     EXPECT_EQ(ui::Package::byName("Test"), nullptr);
     // The packages come back afterwards, as after a log-out.
     ui::Package::add("Test");
-    EXPECT_TRUE(ui::Package::createObject("Test", "Thing"));
+    EXPECT_TRUE(keep(ui::Package::createObject("Test", "Thing")));
 }
 
 TEST_F(WindowTest, StandsByItsOrderThenByTheTimeOfItsShow) {
-    auto* page = new Recorded(hooks);
-    auto* box = new Recorded(hooks);
-    auto* late = new Recorded(hooks);
+    auto* page = keep(new Recorded(hooks));
+    auto* box = keep(new Recorded(hooks));
+    auto* late = keep(new Recorded(hooks));
     box->Show();
     box->setSortingOrder(500);
     page->Show();
@@ -135,7 +135,7 @@ TEST_F(WindowTest, StandsByItsOrderThenByTheTimeOfItsShow) {
 }
 
 TEST_F(WindowTest, KeepsTheLayoutsSizeAndCentresItsContent) {
-    auto* window = new Recorded(hooks);
+    auto* window = keep(new Recorded(hooks));
     window->Show();
     window->Center();
     EXPECT_EQ(window->width(), 400);
@@ -148,7 +148,7 @@ TEST_F(WindowTest, KeepsTheLayoutsSizeAndCentresItsContent) {
 }
 
 TEST_F(WindowTest, APopupClosesAtATouchOutside) {
-    auto* popup = new Recorded(hooks);
+    auto* popup = keep(new Recorded(hooks));
     ui::Root::inst().showPopup(popup);
     popup->setPosition(100, 100);
     tapAt(150, 150);

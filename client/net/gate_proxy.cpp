@@ -1,0 +1,63 @@
+#include "client/net/gate_proxy.h"
+
+#include "client/account/sdk_manager.h"
+#include "client/app/game_manager.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_config.h"
+#include "engine/device/device.h"
+
+void GateProxy::OnEnter() {
+    EventCtrl::inst().AddReplyListener(this, &GateProxy::gateRspd);
+    EventCtrl::inst().AddReplyListener(this, &GateProxy::pingRspd);
+}
+
+void GateProxy::OnExit() {
+    EventCtrl::inst().RemoveReplyListener(this, &GateProxy::gateRspd);
+    EventCtrl::inst().RemoveReplyListener(this, &GateProxy::pingRspd);
+}
+
+void GateProxy::GateRqst() {
+    CG_Gate_Rqst request;
+    request.osType = static_cast<int>(SDKUtil::GetCurrOSType());
+    request.lang = GameConfig::LanguageId;
+    request.gameUrl = GameManager::inst().gateServer;
+    request.channelCode = SDKManager::inst().channelCode;
+    request.Send(0);
+}
+
+void GateProxy::gateRspd(const GC_Gate_Rspd& reply) {
+    if (reply.errorCode != 0) return;
+    GameManager::inst().SetNetWorke(reply.gameUrl);
+    GameManager::inst().SetAssetUrl(reply.resUrl);
+    data.privateProtocol = reply.privatePolicyUrl;
+    data.gameServerId = reply.serverId;
+    data.gameServerName = reply.serverName;
+    isFirstGate = true;
+    data.noticeData.reset();
+    if (reply.noticeList.empty()) return;
+    NoticeData& notices = data.noticeData.emplace();
+    notices.closeNoticeTime = reply.noticeAutoCloseTime;
+    for (const Notice& notice : reply.noticeList)
+        notices.NoticeContentDict[notice.lang] = {notice.lang, notice.noticeTitle, notice.noticeContent};
+}
+
+const NoticeDetailData* GateProxy::GetCurrentNotice() const {
+    if (!data.noticeData) return nullptr;
+    const auto& notices = data.noticeData->NoticeContentDict;
+    auto notice = notices.find(GameConfig::LanguageId);
+    if (notice == notices.end()) notice = notices.find(GameConfig::DefaultLanguageId);
+    return notice == notices.end() ? nullptr : &notice->second;
+}
+
+void GateProxy::PingRqst() {
+    CG_Ping_Rqst request;
+    request.osType = static_cast<int>(SDKUtil::GetCurrOSType());
+    request.clientProtoVersion = engine::Device::appVersion();
+    request.Send(0);
+}
+
+void GateProxy::pingRspd(const GC_Ping_Rspd& reply) {
+    if (reply.errorCode != 0) return;
+    isUpdateVersion = reply.newVersion == 1;
+    updateUrl = reply.versionUrl;
+}

@@ -1,0 +1,21 @@
+#include "client/net/server_event_proxy.h"
+
+#include "client/core/event_ctrl.h"
+
+void ServerEventProxy::OnEnter() { EventCtrl::inst().AddReplyListener(this, &ServerEventProxy::ServerEvent); }
+void ServerEventProxy::OnExit() { EventCtrl::inst().RemoveReplyListener(this, &ServerEventProxy::ServerEvent); }
+
+void ServerEventProxy::ServerEvent(const GC_Server_Event_Rspd& reply) {
+    if (reply.errorCode == 0) data[reply.eventType] = reply.eventData;
+}
+
+std::optional<std::string> ServerEventProxy::GetServerEventDataByType(EServerEventType type) {
+    const auto text = PeekServerEventDataByType(type);
+    data.erase(static_cast<int>(type));
+    return text;
+}
+
+std::optional<std::string> ServerEventProxy::PeekServerEventDataByType(EServerEventType type) const {
+    const auto found = data.find(static_cast<int>(type));
+    return found == data.end() ? std::nullopt : std::optional(found->second);
+}

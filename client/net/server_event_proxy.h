@@ -1,0 +1,24 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+
+#include "client/core/system_registry.h"
+#include "client/net/messages.h"
+
+enum class EServerEventType { RankUpUnlockChest = 10 };
+
+// Keeps what the server announced until a window comes to show it; of each kind the latest.
+class ServerEventProxy : public Singleton<ServerEventProxy>, public IModleProx {
+  public:
+    void OnEnter() override;
+    void OnExit() override;
+    // Takes it away; the other one leaves it.
+    std::optional<std::string> GetServerEventDataByType(EServerEventType type);
+    std::optional<std::string> PeekServerEventDataByType(EServerEventType type) const;
+
+  private:
+    void ServerEvent(const GC_Server_Event_Rspd& reply);
+    std::map<int, std::string> data;
+};

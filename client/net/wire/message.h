@@ -1,0 +1,72 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/base/fields.h"
+
+// What the client asks the game server. Fill it and send it:
+//
+//     CG_Shop_Buy_Rqst request;
+//     request.shopId = shopId;
+//     request.Send(2);
+class HttpMsgRqstBase {
+  public:
+    virtual ~HttpMsgRqstBase() = default;
+    virtual int GetCMD() const = 0;
+    std::unique_ptr<HttpMsgRqstBase> Copy() const;
+    // Hands it to the request queue; the same command is sent at most once in so many seconds (0: no limit).
+    void Send(int sendFrequencyLimit) const;
+
+    int lastTs = 0;
+    // Numbers the requests of the process; a request that is sent again keeps its number.
+    uint32_t msgSeq;
+
+  protected:
+    HttpMsgRqstBase();
+};
+
+// What the server answers, or says unasked.
+class HttpMsgRspdBase {
+  public:
+    virtual ~HttpMsgRspdBase() = default;
+    virtual int GetCMD() const = 0;
+
+    int errorCode = 0;  // 0: success
+    int timestamp = 0;  // the server's time in Unix seconds
+    std::string message;
+    int serverTime() const { return timestamp; }
+};
+
+// The bases of the message classes; the command id makes a class known to the command table.
+template <int Command>
+class Request : public HttpMsgRqstBase {
+  public:
+    static constexpr int wCmd = Command;
+    int GetCMD() const override { return Command; }
+};
+template <int Command>
+class Reply : public HttpMsgRspdBase {
+  public:
+    static constexpr int wCmd = Command;
+    int GetCMD() const override { return Command; }
+};
+
+// A record of something that happened in a round, found by its event type.
+template <int Type>
+struct RoundEventRecord {
+    static constexpr int wCmd = Type;
+};
+
+// The command table: every message class by its id.
+struct MsgObjectFactory {
+    // Whether a reply class has the id.
+    static bool ContainsCMD(int command);
+    static std::vector<int> RequestCommands();
+    static std::vector<int> ReplyCommands();
+    // New objects; std::invalid_argument for an id that no class has.
+    static std::unique_ptr<HttpMsgRspdBase> createRspdMsgObjectByCommand(int command);
+    static std::unique_ptr<HttpMsgRqstBase> createRqstMsgObjectByCommand(int command);
+};

@@ -1,0 +1,127 @@
+#include "engine/audio/audio.h"
+
+#include <SDL.h>
+#include <SDL_mixer.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/base/clock.h"
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+
+namespace engine {
+
+namespace {
+
+constexpr int rate = 44100, channels = 2, voices = 32;
+
+// Opens the sound device when something first wants to be heard. Without one everything goes on silently.
+bool isOpen() {
+    static const bool open = [] {
+        const auto tryOpen = [] {
+            return SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 &&
+                   Mix_OpenAudio(rate, MIX_DEFAULT_FORMAT, channels, 1024) == 0;
+        };
+        if (!tryOpen()) {
+            Log::info("there is no sound device: the game is silent");
+            SDL_QuitSubSystem(SDL_INIT_AUDIO);
+            SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
+            if (!tryOpen()) return false;
+        }
+        Mix_AllocateChannels(voices);
+        std::atexit([] { Mix_CloseAudio(); });
+        return true;
+    }();
+    return open;
+}
+
+std::vector<std::string>& log() {
+    static std::vector<std::string> names;
+    return names;
+}
+
+// Which source a voice plays for; a voice that was taken over no longer listens to its old source.
+const AudioSource* owners[voices] = {};
+
+}  // namespace
+
+struct AudioClip::Data {
+    Mix_Chunk* chunk = nullptr;
+    ~Data() {
+        if (chunk) Mix_FreeChunk(chunk);
+    }
+};
+
+AudioClip::~AudioClip() = default;
+
+std::shared_ptr<AudioClip> AudioClip::load(const std::string& path) {
+    if (!isOpen()) return nullptr;
+    const std::string name = path.starts_with("Musics/") ? path.substr(7) : path;
+    const std::string file = Files::contentFolder() + "/sounds/" + name + ".ogg";
+    Mix_Chunk* chunk = Files::exists(file) ? Mix_LoadWAV(file.c_str()) : nullptr;
+    if (!chunk) {
+        Log::warningOnce("there is no sound " + name + (Files::exists(file) ? ", its file is broken" : ""));
+        return nullptr;
+    }
+    std::shared_ptr<AudioClip> clip(new AudioClip);
+    clip->m_name = name;
+    clip->m_data = std::make_unique<Data>();
+    clip->m_data->chunk = chunk;
+    return clip;
+}
+
+double AudioClip::length() const {
+    return static_cast<double>(m_data->chunk->alen) / (rate * channels * SDL_AUDIO_BITSIZE(MIX_DEFAULT_FORMAT) / 8);
+}
+
+AudioSource::~AudioSource() = default;
+
+void AudioSource::play() {
+    if (!clip) return;
+    if (m_paused && m_voice >= 0 && owners[m_voice] == this) {
+        Mix_Resume(m_voice);
+        m_paused = false;
+        return;
+    }
+    stop();
+    m_startedAt = Clock::sinceStart();
+    log().push_back(clip->name());
+    m_voice = Mix_PlayChannel(-1, clip->m_data->chunk, loop ? -1 : 0);
+    if (m_voice < 0) return;  // more sounds than voices
+    owners[m_voice] = this;
+    setVolume(m_volume);
+}
+
+void AudioSource::pause() {
+    if (m_voice >= 0 && owners[m_voice] == this) Mix_Pause(m_voice);
+    m_paused = true;
+}
+
+void AudioSource::stop() {
+    if (m_voice >= 0 && owners[m_voice] == this) {
+        owners[m_voice] = nullptr;
+        Mix_HaltChannel(m_voice);
+    }
+    m_voice = -1;
+    m_startedAt = -1;
+    m_paused = false;
+}
+
+bool AudioSource::isPlaying() const {
+    if (!clip || m_startedAt < 0 || m_paused) return false;
+    return loop || Clock::sinceStart() < m_startedAt + clip->length();
+}
+
+void AudioSource::setVolume(float volume) {
+    m_volume = std::clamp(volume, 0.f, 1.f);
+    if (m_voice >= 0 && owners[m_voice] == this)
+        Mix_Volume(m_voice, static_cast<int>(m_volume * MIX_MAX_VOLUME));
+}
+
+void AudioSource::onDisable() { stop(); }
+
+const std::vector<std::string>& AudioLog::played() { return log(); }
+void AudioLog::clear() { log().clear(); }
+
+}  // namespace engine

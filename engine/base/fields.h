@@ -1,0 +1,113 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+// A record names its fields once, in their order:
+//
+//     struct OneItem {
+//         int itemId = 0;
+//         int count = 0;
+//         FIELDS(OneItem, itemId, count)
+//     };
+//
+// That makes a constant table, which codecs, scripts and tests walk without knowing the class. A field is an int, a text, a
+// list of ints, another record, or a list of records.
+
+namespace engine {
+
+struct RecordType;
+
+struct Field {
+    enum Kind : unsigned char { Int, Text, IntList, Record, RecordList };
+
+    const char* name = nullptr;  // null behind the last one
+    Kind kind = Int;
+    size_t offset = 0;
+    const RecordType& (*record)() = nullptr;  // of a record, or of a list's records
+
+    template <class T>
+    T& in(void* object) const {
+        return *reinterpret_cast<T*>(static_cast<char*>(object) + offset);
+    }
+    template <class T>
+    const T& in(const void* object) const {
+        return *reinterpret_cast<const T*>(static_cast<const char*>(object) + offset);
+    }
+};
+
+struct RecordType {
+    const char* name;
+    const Field* fields;
+    // For lists of this record.
+    void* (*append)(void* list);
+    size_t (*count)(const void* list);
+    const void* (*at)(const void* list, size_t index);
+};
+
+template <class T>
+struct RecordList {
+    static void* append(void* list) { return &static_cast<std::vector<T>*>(list)->emplace_back(); }
+    static size_t count(const void* list) { return static_cast<const std::vector<T>*>(list)->size(); }
+    static const void* at(const void* list, size_t index) { return &(*static_cast<const std::vector<T>*>(list))[index]; }
+};
+
+template <class T>
+struct FieldOf {
+    static constexpr Field make(const char* name, size_t offset) {
+        if constexpr (std::is_same_v<T, int>) return {name, Field::Int, offset, nullptr};
+        else if constexpr (std::is_same_v<T, std::string>) return {name, Field::Text, offset, nullptr};
+        else return {name, Field::Record, offset, &T::recordType};
+    }
+};
+template <>
+struct FieldOf<std::vector<int>> {
+    static constexpr Field make(const char* name, size_t offset) { return {name, Field::IntList, offset, nullptr}; }
+};
+template <class T>
+struct FieldOf<std::vector<T>> {
+    static constexpr Field make(const char* name, size_t offset) { return {name, Field::RecordList, offset, &T::recordType}; }
+};
+
+// Classes with a command id announce themselves before main(); see client/net/wire/message.h.
+struct Announcement {
+    Announcement(int command, const RecordType& (*type)(), void* (*make)(), void* (*copy)(const void*));
+    const RecordType& (*type)();
+    void* (*make)();
+    void* (*copy)(const void*);
+
+    // Null for a command that no class has.
+    static const Announcement* find(int command);
+    static std::vector<int> commands();
+};
+
+}  // namespace engine
+
+// What a record without a command id finds; a message finds its own.
+inline constexpr int wCmd = 0;
+
+#define FIELDS(Type, ...)                                                                                    \
+    using Self = Type;                                                                                       \
+    static const engine::RecordType& recordType() {                                                          \
+        _Pragma("GCC diagnostic push") _Pragma("GCC diagnostic ignored \"-Winvalid-offsetof\"")              \
+        static constexpr engine::Field fields[] = {__VA_OPT__(FIELDS_EACH(__VA_ARGS__)) engine::Field{}};    \
+        _Pragma("GCC diagnostic pop")                                                                        \
+        using List = engine::RecordList<Type>;                                                               \
+        static constexpr engine::RecordType type{#Type, fields, &List::append, &List::count, &List::at};     \
+        return type;                                                                                         \
+    }                                                                                                        \
+    static void* makeRecord() { return new Type; }                                                           \
+    static void* copyRecord(const void* from) { return new Type(*static_cast<const Type*>(from)); }          \
+    static inline const engine::Announcement announcement{wCmd, &Type::recordType, &Type::makeRecord, &Type::copyRecord};
+
+#define FIELDS_ONE(field) engine::FieldOf<decltype(Self::field)>::make(#field, offsetof(Self, field)),
+// Applies FIELDS_ONE to each argument.
+#define FIELDS_AGAIN() FIELDS_STEP
+#define FIELDS_NONE
+#define FIELDS_STEP(first, ...) FIELDS_ONE(first) __VA_OPT__(FIELDS_AGAIN FIELDS_NONE()(__VA_ARGS__))
+#define FIELDS_X1(...) __VA_ARGS__
+#define FIELDS_X4(...) FIELDS_X1(FIELDS_X1(FIELDS_X1(FIELDS_X1(__VA_ARGS__))))
+#define FIELDS_X16(...) FIELDS_X4(FIELDS_X4(FIELDS_X4(FIELDS_X4(__VA_ARGS__))))
+#define FIELDS_EACH(...) FIELDS_X16(FIELDS_X16(FIELDS_STEP(__VA_ARGS__)))

@@ -1,0 +1,144 @@
+#include "engine/base/format.h"
+
+#include <algorithm>
+#include <cctype>
+#include <charconv>
+#include <cmath>
+#include <cstdlib>
+
+namespace engine {
+
+// With exactly so many decimals; halves go to the even neighbour, as they stand in the number.
+static std::string fixed(double value, int decimals) {
+    char buffer[400];
+    const auto [end, error] = std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::fixed, decimals);
+    return error == std::errc() ? std::string(buffer, end) : "0";
+}
+
+static std::string grouped(std::string number) {
+    const size_t begin = number.starts_with('-') ? 1 : 0;
+    size_t end = std::min(number.find('.'), number.size());
+    while (end > begin + 3) {
+        end -= 3;
+        number.insert(end, 1, ',');
+    }
+    return number;
+}
+
+// Digits by place holders: '0' always shows, '#' only where there is one, ',' groups.
+static std::string custom(double value, std::string_view mask) {
+    const size_t dot = mask.find('.');
+    const std::string_view whole = mask.substr(0, dot);
+    const std::string_view rest = dot == std::string_view::npos ? std::string_view() : mask.substr(dot + 1);
+    const auto isDigit = [](char c) { return c == '0' || c == '#'; };
+    const int most = static_cast<int>(std::count_if(rest.begin(), rest.end(), isDigit));
+    const int least = static_cast<int>(std::count(rest.begin(), rest.end(), '0'));
+    std::string digits = fixed(std::abs(value), most);
+    for (int spare = most - least; spare > 0 && digits.ends_with('0'); --spare) digits.pop_back();
+    if (digits.ends_with('.')) digits.pop_back();
+
+    const size_t point = std::min(digits.find('.'), digits.size());
+    std::string before = digits.substr(0, point);
+    const size_t zeros = static_cast<size_t>(std::count(whole.begin(), whole.end(), '0'));
+    if (before == "0" && zeros == 0) before.clear();
+    if (before.size() < zeros) before.insert(0, zeros - before.size(), '0');
+    if (whole.find(',') != std::string_view::npos) before = grouped(before);
+
+    const size_t first = mask.find_first_of("0#"), last = mask.find_last_of("0#");
+    if (first == std::string_view::npos) return std::string(mask);
+    return std::string(mask.substr(0, first)) + before + digits.substr(point) + std::string(mask.substr(last + 1));
+}
+
+std::string FormatValue::shown(std::string_view specifier) const {
+    if (m_kind == Text) return std::string(m_text);
+    const double value = m_kind == Whole ? static_cast<double>(m_whole) : m_fraction;
+    if (specifier.empty()) {
+        if (m_kind == Whole) return std::to_string(m_whole);
+        char buffer[64];
+        const auto [end, error] = std::to_chars(buffer, buffer + sizeof buffer, m_fraction);
+        return std::string(buffer, end);
+    }
+    const char letter = static_cast<char>(std::toupper(static_cast<unsigned char>(specifier[0])));
+    int precision = -1;
+    const char* digits = specifier.data() + 1;
+    const auto [rest, error] = std::from_chars(digits, specifier.data() + specifier.size(), precision);
+    const bool standard =
+        std::isalpha(static_cast<unsigned char>(specifier[0])) &&
+        (specifier.size() == 1 || (error == std::errc() && rest == specifier.data() + specifier.size()));
+    if (standard && precision <= 99) {
+        switch (letter) {
+            case 'D': {
+                std::string text = std::to_string(m_kind == Whole ? std::llabs(m_whole) : std::llrint(std::abs(value)));
+                if (static_cast<int>(text.size()) < precision)
+                    text.insert(0, static_cast<size_t>(precision) - text.size(), '0');
+                return (value < 0 ? "-" : "") + text;
+            }
+            case 'X': {
+                char buffer[32];
+                const auto number = static_cast<unsigned long long>(m_kind == Whole ? m_whole : std::llrint(value));
+                const auto [end, bad] = std::to_chars(buffer, buffer + sizeof buffer, number, 16);
+                std::string text(buffer, end);
+                if (specifier[0] == 'X')
+                    std::transform(text.begin(), text.end(), text.begin(),
+                                   [](unsigned char c) { return std::toupper(c); });
+                if (static_cast<int>(text.size()) < precision)
+                    text.insert(0, static_cast<size_t>(precision) - text.size(), '0');
+                return text;
+            }
+            case 'F':
+                return fixed(value, precision < 0 ? 2 : precision);
+            case 'N':
+                return grouped(fixed(value, precision < 0 ? 2 : precision));
+            case 'P':
+                return grouped(fixed(value * 100, precision < 0 ? 2 : precision)) + "%";
+            default:
+                break;
+        }
+    }
+    // Up to three masks: for positive numbers, negative ones and 0.
+    const size_t first = specifier.find(';');
+    if (first == std::string_view::npos) return (value < 0 ? "-" : "") + custom(value, specifier);
+    const size_t second = specifier.find(';', first + 1);
+    if (value == 0 && second != std::string_view::npos) return custom(value, specifier.substr(second + 1));
+    return custom(value, value < 0 ? specifier.substr(first + 1, second - first - 1) : specifier.substr(0, first));
+}
+
+std::string formatValues(std::string_view pattern, std::initializer_list<FormatValue> values) {
+    std::string result;
+    result.reserve(pattern.size() + 16);
+    for (size_t i = 0; i < pattern.size(); ++i) {
+        const char c = pattern[i];
+        if ((c == '{' || c == '}') && i + 1 < pattern.size() && pattern[i + 1] == c) {
+            result += c;
+            ++i;
+            continue;
+        }
+        const size_t end = c == '{' ? pattern.find('}', i) : std::string_view::npos;
+        if (end == std::string_view::npos) {
+            result += c;
+            continue;
+        }
+        const std::string_view place = pattern.substr(i + 1, end - i - 1);
+        size_t index = 0;
+        const auto [rest, error] = std::from_chars(place.data(), place.data() + place.size(), index);
+        const std::string_view specifier = place.substr(static_cast<size_t>(rest - place.data()));
+        if (error != std::errc() || index >= values.size() || (!specifier.empty() && specifier[0] != ':')) {
+            result += c;
+            continue;
+        }
+        result += values.begin()[index].shown(specifier.empty() ? specifier : specifier.substr(1));
+        i = end;
+    }
+    return result;
+}
+
+long long parseGrouped(std::string_view text) {
+    std::string digits;
+    for (const char c : text)
+        if (c != ',') digits += c;
+    long long number = 0;
+    const auto [rest, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+    return error == std::errc() && rest == digits.data() + digits.size() ? number : 0;
+}
+
+}  // namespace engine

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace engine {
+
+std::string md5(std::string_view bytes);  // 32 lower-case digits
+std::string toBase64(std::string_view bytes);
+// None for a text that is no Base64.
+std::optional<std::string> fromBase64(std::string_view text);
+
+}  // namespace engine

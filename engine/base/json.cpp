@@ -1,0 +1,288 @@
+#include "engine/base/json.h"
+
+#include <charconv>
+#include <cstring>
+
+#include "engine/base/utf.h"
+
+namespace engine {
+
+Json::Json(double value) : m_kind(Kind::Number) {
+    char buffer[64];
+    m_text.assign(buffer, std::to_chars(buffer, buffer + sizeof buffer, value).ptr);
+}
+
+Json Json::array() {
+    Json value;
+    value.m_kind = Kind::Array;
+    return value;
+}
+
+Json Json::object() {
+    Json value;
+    value.m_kind = Kind::Object;
+    return value;
+}
+
+const Json* Json::find(std::string_view key) const {
+    for (const Member& member : m_members)
+        if (member.first == key) return &member.second;
+    return nullptr;
+}
+
+std::optional<int> Json::toInt() const {
+    if (m_kind != Kind::Number && m_kind != Kind::Text) return std::nullopt;
+    const char* begin = m_text.data();
+    const char* end = begin + m_text.size();
+    const auto isSpace = [](char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; };
+    while (begin < end && isSpace(*begin)) ++begin;
+    while (begin < end && isSpace(end[-1])) --end;
+    if (end - begin > 1 && *begin == '+' && begin[1] != '-') ++begin;
+    int number = 0;
+    const auto [rest, error] = std::from_chars(begin, end, number);
+    if (error != std::errc() || rest != end) return std::nullopt;
+    return number;
+}
+
+// Reads one JSON text; the first fault ends it.
+class JsonReader {
+  public:
+    explicit JsonReader(std::string_view text) : m_begin(text.data()), m_at(text.data()), m_end(text.data() + text.size()) {}
+
+    bool document(Json& value) {
+        if (!read(value, 0)) return false;
+        skip();
+        return m_at == m_end || fail("more text behind the value");
+    }
+
+    std::string fault;
+
+  private:
+    static constexpr int deepest = 128;
+
+    bool fail(const char* what) {
+        if (fault.empty()) fault = std::string(what) + " at " + std::to_string(m_at - m_begin);
+        return false;
+    }
+    void skip() {
+        while (m_at < m_end && (*m_at == ' ' || *m_at == '\n' || *m_at == '\r' || *m_at == '\t')) ++m_at;
+    }
+    bool word(const char* text) {
+        const size_t length = std::strlen(text);
+        if (static_cast<size_t>(m_end - m_at) < length || std::memcmp(m_at, text, length) != 0)
+            return fail("no value");
+        m_at += length;
+        return true;
+    }
+
+    bool read(Json& value, int depth) {
+        if (depth > deepest) return fail("too deep");
+        skip();
+        if (m_at == m_end) return fail("the text ends");
+        switch (*m_at) {
+            case '{': return object(value, depth);
+            case '[': return array(value, depth);
+            case '"':
+                value.m_kind = Json::Kind::Text;
+                return text(value.m_text);
+            case 't':
+                value = Json(true);
+                return word("true");
+            case 'f':
+                value = Json(false);
+                return word("false");
+            case 'n': return word("null");
+            default: return number(value);
+        }
+    }
+
+    bool digits() {
+        const char* begin = m_at;
+        while (m_at < m_end && *m_at >= '0' && *m_at <= '9') ++m_at;
+        return m_at > begin || fail("no digit");
+    }
+
+    bool number(Json& value) {
+        const char* begin = m_at;
+        if (*m_at == '-') ++m_at;
+        if (m_at < m_end && *m_at == '0')
+            ++m_at;
+        else if (!digits())
+            return false;
+        if (m_at < m_end && *m_at == '.') {
+            ++m_at;
+            if (!digits()) return false;
+        }
+        if (m_at < m_end && (*m_at == 'e' || *m_at == 'E')) {
+            ++m_at;
+            if (m_at < m_end && (*m_at == '+' || *m_at == '-')) ++m_at;
+            if (!digits()) return false;
+        }
+        value.m_kind = Json::Kind::Number;
+        value.m_text.assign(begin, m_at);
+        return true;
+    }
+
+    bool hex(char32_t& code) {
+        if (m_end - m_at < 4) return fail("a broken escape");
+        uint32_t number = 0;
+        const auto [rest, error] = std::from_chars(m_at, m_at + 4, number, 16);
+        if (error != std::errc() || rest != m_at + 4) return fail("a broken escape");
+        m_at += 4;
+        code = number;
+        return true;
+    }
+
+    bool text(std::string& out) {
+        ++m_at;
+        for (;;) {
+            const char* begin = m_at;
+            while (m_at < m_end && *m_at != '"' && *m_at != '\\' && static_cast<unsigned char>(*m_at) >= 0x20) ++m_at;
+            out.append(begin, m_at);
+            if (m_at == m_end) return fail("a text never ends");
+            if (*m_at == '"') {
+                ++m_at;
+                return true;
+            }
+            if (*m_at != '\\') return fail("a bare control character");
+            if (++m_at == m_end) return fail("a text never ends");
+            const char c = *m_at++;
+            switch (c) {
+                case '"':
+                case '\\':
+                case '/': out += c; break;
+                case 'b': out += '\b'; break;
+                case 'f': out += '\f'; break;
+                case 'n': out += '\n'; break;
+                case 'r': out += '\r'; break;
+                case 't': out += '\t'; break;
+                case 'u': {
+                    char32_t code = 0, low = 0;
+                    if (!hex(code)) return false;
+                    if (code >= 0xD800 && code < 0xDC00 && m_end - m_at >= 6 && m_at[0] == '\\' && m_at[1] == 'u') {
+                        m_at += 2;
+                        if (!hex(low)) return false;
+                        if (low < 0xDC00 || low > 0xDFFF) return fail("half a character");
+                        code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
+                    }
+                    if (code >= 0xD800 && code < 0xE000) code = 0xFFFD;
+                    appendCharacter(out, code);
+                    break;
+                }
+                default: return fail("an unknown escape");
+            }
+        }
+    }
+
+    bool array(Json& value, int depth) {
+        value.m_kind = Json::Kind::Array;
+        ++m_at;
+        skip();
+        if (m_at < m_end && *m_at == ']') {
+            ++m_at;
+            return true;
+        }
+        for (;;) {
+            if (!read(value.m_items.emplace_back(), depth + 1)) return false;
+            skip();
+            if (m_at == m_end) return fail("a list never ends");
+            const char c = *m_at++;
+            if (c == ']') return true;
+            if (c != ',') return fail("no comma");
+        }
+    }
+
+    bool object(Json& value, int depth) {
+        value.m_kind = Json::Kind::Object;
+        ++m_at;
+        skip();
+        if (m_at < m_end && *m_at == '}') {
+            ++m_at;
+            return true;
+        }
+        for (;;) {
+            skip();
+            if (m_at == m_end || *m_at != '"') return fail("no key");
+            Json::Member& member = value.m_members.emplace_back();
+            if (!text(member.first)) return false;
+            skip();
+            if (m_at == m_end || *m_at++ != ':') return fail("no colon");
+            if (!read(member.second, depth + 1)) return false;
+            skip();
+            if (m_at == m_end) return fail("an object never ends");
+            const char c = *m_at++;
+            if (c == '}') return true;
+            if (c != ',') return fail("no comma");
+        }
+    }
+
+    const char* m_begin;
+    const char* m_at;
+    const char* m_end;
+};
+
+Json Json::parse(std::string_view text, std::string& fault) {
+    JsonReader reader(text);
+    Json value;
+    fault.clear();
+    if (reader.document(value)) return value;
+    fault = reader.fault;
+    return {};
+}
+
+void writeJsonText(std::string& out, std::string_view text) {
+    out += '"';
+    for (const char c : text) {
+        switch (c) {
+            case '"': out += "\\\""; break;
+            case '\\': out += "\\\\"; break;
+            case '\n': out += "\\n"; break;
+            case '\r': out += "\\r"; break;
+            case '\t': out += "\\t"; break;
+            default:
+                if (static_cast<unsigned char>(c) < 0x20) {
+                    out += "\\u00";
+                    out += "0123456789abcdef"[c >> 4];
+                    out += "0123456789abcdef"[c & 15];
+                } else {
+                    out += c;
+                }
+        }
+    }
+    out += '"';
+}
+
+void Json::write(std::string& out) const {
+    switch (m_kind) {
+        case Kind::Null: out += "null"; break;
+        case Kind::Bool:
+        case Kind::Number: out += m_text; break;
+        case Kind::Text: writeJsonText(out, m_text); break;
+        case Kind::Array:
+            out += '[';
+            for (const Json& item : m_items) {
+                if (&item != &m_items.front()) out += ',';
+                item.write(out);
+            }
+            out += ']';
+            break;
+        case Kind::Object:
+            out += '{';
+            for (const Member& member : m_members) {
+                if (&member != &m_members.front()) out += ',';
+                writeJsonText(out, member.first);
+                out += ':';
+                member.second.write(out);
+            }
+            out += '}';
+            break;
+    }
+}
+
+std::string Json::dump() const {
+    std::string out;
+    write(out);
+    return out;
+}
+
+}  // namespace engine

@@ -1,0 +1,50 @@
+#include "engine/base/utf.h"
+
+namespace engine {
+
+char32_t nextCharacter(std::string_view utf8, size_t& at) {
+    constexpr char32_t broken = 0xFFFD;
+    const auto first = static_cast<unsigned char>(utf8[at++]);
+    if (first < 0x80) return first;
+    const int more = first >= 0xF0 && first < 0xF5   ? 3
+                     : first >= 0xE0 && first < 0xF0 ? 2
+                     : first >= 0xC2 && first < 0xE0 ? 1
+                                                     : 0;
+    if (more == 0) return broken;
+    char32_t character = first & (0x3F >> more);
+    const size_t begin = at;
+    for (int i = 0; i < more; ++i) {
+        if (at >= utf8.size() || (utf8[at] & 0xC0) != 0x80) {
+            at = begin;
+            return broken;
+        }
+        character = character << 6 | (static_cast<unsigned char>(utf8[at++]) & 0x3F);
+    }
+    return character;
+}
+
+void appendCharacter(std::string& utf8, char32_t c) {
+    if (c < 0x80) {
+        utf8 += static_cast<char>(c);
+    } else if (c < 0x800) {
+        utf8 += static_cast<char>(0xC0 | c >> 6);
+        utf8 += static_cast<char>(0x80 | (c & 0x3F));
+    } else if (c < 0x10000) {
+        utf8 += static_cast<char>(0xE0 | c >> 12);
+        utf8 += static_cast<char>(0x80 | (c >> 6 & 0x3F));
+        utf8 += static_cast<char>(0x80 | (c & 0x3F));
+    } else {
+        utf8 += static_cast<char>(0xF0 | c >> 18);
+        utf8 += static_cast<char>(0x80 | (c >> 12 & 0x3F));
+        utf8 += static_cast<char>(0x80 | (c >> 6 & 0x3F));
+        utf8 += static_cast<char>(0x80 | (c & 0x3F));
+    }
+}
+
+int utf16Length(std::string_view utf8) {
+    int length = 0;
+    for (size_t at = 0; at < utf8.size();) length += nextCharacter(utf8, at) > 0xFFFF ? 2 : 1;
+    return length;
+}
+
+}  // namespace engine

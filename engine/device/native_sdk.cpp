@@ -1,0 +1,152 @@
+#include "engine/device/native_sdk.h"
+
+#include <sys/random.h>
+
+#include "engine/base/clock.h"
+#include "engine/base/hash.h"
+#include "engine/base/log.h"
+#include "engine/base/loop.h"
+#include "engine/device/device.h"
+#include "engine/device/test_dialog.h"
+#include "engine/files/files.h"
+#include "engine/scene/node.h"
+#include "engine/scene/routine.h"
+
+namespace engine {
+
+namespace {
+
+struct State {
+    NativeSdk::Choices choices;
+    std::vector<std::string> calls;
+    bool asked = false;  // the login choices have been shown: the next call is the player's choice
+};
+State state;
+
+// ---- answers
+
+void send(std::string method, std::string text) {
+    afterFrames(1, [method = std::move(method), text = std::move(text)] {
+        if (Node* receiver = Node::find("SDKManager"))
+            receiver->sendMessage(method, text);
+        else
+            Log::error("nobody hears the native side's " + method);
+    });
+}
+
+void raise(const char* event) {
+    Json message = Json::object();
+    message.set("Event", event);
+    send("CallVexor", message.dump());
+}
+
+void raise(const char* event, const std::string& argument) {
+    Json message = Json::object();
+    message.set("Event", event);
+    message.set("args", argument);
+    send("CallVexor", message.dump());
+}
+
+bool canAsk() { return Device::hasDisplay() && !Clock::isByHand(); }
+
+// ---- the login, kept in a file that only its owner can read
+
+std::string loginFile() { return Files::persistentFolder() + "/native_login"; }
+
+std::string newLogin() {
+    unsigned char bytes[16];
+    if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes) Log::error("the system gives no random bytes");
+    const std::string login = md5(std::string_view(reinterpret_cast<char*>(bytes), sizeof bytes));
+    Files::write(loginFile(), login, true);
+    return login;
+}
+
+void logIn() {
+    if (state.choices.loginFails) return raise("GUEST_LOGIN_ERROE", "The login service doesn't answer");
+    if (const auto login = Files::read(loginFile())) return raise("TOKEN_LOGIN_SUCCESS", *login);
+    if (!state.asked) {
+        state.asked = true;
+        return raise("TOKEN_LOGIN_ERROR", "nobody is logged in on this device");
+    }
+    raise("GUEST_LOGIN_SUCCESS", newLogin());
+}
+
+void logOut() {
+    if (state.choices.logoutFails) return raise("SDK_LOGOUT_ERROR", "The log-out failed");
+    Files::remove(loginFile());
+    state.asked = false;
+    raise("SDK_LOGOUT_SUCCESS", "1");
+}
+
+// ---- payment and adverts
+
+void recharge(const std::vector<Json>& arguments) {
+    if (arguments.size() < 8) return Log::error("a payment lacks arguments");
+    const std::string order = arguments[1].text(), product = arguments[2].text();
+    const auto pay = [order, product] { raise("PayFinish", "test-purchase-" + order + "::" + product); };
+    if (!canAsk()) {
+        if (state.choices.payTest) pay();
+        return;
+    }
+    const std::string price = arguments[6].text() + arguments[4].text();
+    TestDialog::show("Buy " + arguments[5].text() + " for " + price + "?",
+                     {{"Pay with test money", pay}, {"Cancel", nullptr}});
+}
+
+void playAdvert() {
+    raise("RewardAdPlayStart");
+    const auto watch = [] {
+        raise("Reward");
+        raise("RewardAdPlayEnd");
+        raise("RewardAdClosed");
+    };
+    const auto leave = [] { raise("RewardAdClosed"); };
+    if (canAsk())
+        TestDialog::show("An advert would play now.", {{"Watch it to the end", watch}, {"Close it early", leave}});
+    else
+        state.choices.watchAdvert ? watch() : leave();
+}
+
+void tellPrices(const std::vector<Json>& arguments) {
+    Json prices = Json::object();
+    int cents = 99;
+    if (!arguments.empty())
+        for (const Json& id : arguments[0].items()) {
+            prices.set(id.text(), "$" + std::to_string(cents / 100) + "." + std::to_string(cents % 100));
+            cents += 100;
+        }
+    raise("AllProductPrice", toBase64(prices.dump()));
+}
+
+}  // namespace
+
+void NativeSdk::start() {
+    Json device = Json::object();
+    device.set("RELEASE", "desktop");
+    device.set("MODEL", "stand-in");
+    device.set("inviteCode", "");
+    device.set("channelCode", "vorn");
+    send("SdkInit", device.dump());
+}
+
+void NativeSdk::call(std::string_view name, std::vector<Json> arguments) {
+    Log::info("native call " + std::string(name));
+    state.calls.emplace_back(name);
+    if (name == "SDKLogin") return logIn();
+    if (name == "SDKLogOut") return logOut();
+    if (name == "SDKRegister") return raise("ACCOUNT_REGISTER_SUCCESS", newLogin());
+    if (name == "SDKPhoneVerificationCodeRequst") return raise("PHONE_VERIFICATION_CODE_REQUEST_SUCCESS");
+    if (name == "SDKVerification") return raise("SDK_VERIFY_STATUS_RSPD", state.choices.verification);
+    if (name == "isLoadedAds") return raise(state.choices.advertLoaded ? "PlayAd" : "ShowLoadTips");
+    if (name == "PlayAds") return playAdvert();
+    if (name == "FindAllProductPrice") return tellPrices(arguments);
+    if (name == "Recharge") return recharge(arguments);
+    if (name == "QuitGame") return send("QuitGame", "1");
+    // The others are told, not asked.
+}
+
+NativeSdk::Choices& NativeSdk::choices() { return state.choices; }
+const std::vector<std::string>& NativeSdk::calls() { return state.calls; }
+void NativeSdk::reset() { state = {}; }
+
+}  // namespace engine

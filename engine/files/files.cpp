@@ -1,0 +1,158 @@
+#include "engine/files/files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "engine/base/log.h"
+
+namespace fs = std::filesystem;
+
+namespace engine {
+
+static std::string& persistent() {
+    static std::string path;
+    return path;
+}
+static std::string& content() {
+    static std::string path;
+    return path;
+}
+
+const std::string& Files::persistentFolder() {
+    if (persistent().empty()) {
+        const char* data = std::getenv("XDG_DATA_HOME");
+        const char* home = std::getenv("HOME");
+        const std::string base = data && *data ? data : std::string(home && *home ? home : "/tmp") + "/.local/share";
+        setPersistentFolder(base + "/halfboard");
+    }
+    return persistent();
+}
+
+void Files::setPersistentFolder(std::string path) {
+    while (path.size() > 1 && path.ends_with('/')) path.pop_back();
+    createFolders(path);
+    ::chmod(path.c_str(), 0700);
+    persistent() = std::move(path);
+}
+
+// Beside the program unless somebody said otherwise.
+const std::string& Files::contentFolder() {
+    if (content().empty()) {
+        std::error_code error;
+        fs::path folder = fs::read_symlink("/proc/self/exe", error).parent_path();
+        while (!folder.empty() && !fs::exists(folder / "content") && folder != folder.root_path())
+            folder = folder.parent_path();
+        content() = (folder / "content").string();
+    }
+    return content();
+}
+
+void Files::setContentFolder(std::string path) {
+    while (path.size() > 1 && path.ends_with('/')) path.pop_back();
+    content() = std::move(path);
+}
+
+bool Files::exists(const std::string& path) {
+    std::error_code error;
+    return fs::is_regular_file(path, error);
+}
+
+bool Files::createFolders(const std::string& path) {
+    std::error_code error;
+    fs::create_directories(path, error);
+    if (error) Log::error("can't create the folder " + path + ": " + error.message());
+    return !error;
+}
+
+std::optional<std::string> Files::read(const std::string& path) {
+    if (!exists(path)) return std::nullopt;
+    std::ifstream in(path, std::ios::binary);
+    std::ostringstream text;
+    text << in.rdbuf();
+    if (!in) {
+        Log::exception("can't read " + path);
+        return std::nullopt;
+    }
+    return std::move(text).str();
+}
+
+bool Files::write(const std::string& path, std::string_view bytes, bool ownerOnly) {
+    const std::string temporary = path + ".new";
+    const int file = ::open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, ownerOnly ? 0600 : 0644);
+    bool good = file >= 0;
+    while (good && !bytes.empty()) {
+        const ssize_t written = ::write(file, bytes.data(), bytes.size());
+        if (written <= 0)
+            good = false;
+        else
+            bytes.remove_prefix(static_cast<size_t>(written));
+    }
+    if (file >= 0) {
+        if (ownerOnly) ::fchmod(file, 0600);
+        good = ::close(file) == 0 && good;
+    }
+    if (good && ::rename(temporary.c_str(), path.c_str()) == 0) return true;
+    ::unlink(temporary.c_str());
+    Log::error("can't write " + path);
+    return false;
+}
+
+bool Files::append(const std::string& path, std::string_view text) {
+    std::ofstream out(path, std::ios::binary | std::ios::app);
+    out.write(text.data(), static_cast<std::streamsize>(text.size()));
+    out.flush();
+    return out.good();
+}
+
+bool Files::remove(const std::string& path) {
+    std::error_code error;
+    return fs::remove(path, error) && !error;
+}
+
+bool Files::rename(const std::string& from, const std::string& to) {
+    std::error_code error;
+    fs::rename(from, to, error);
+    return !error;
+}
+
+static bool fits(std::string_view name, std::string_view pattern) {
+    if (pattern.empty()) return name.empty();
+    if (pattern[0] == '*') return fits(name, pattern.substr(1)) || (!name.empty() && fits(name.substr(1), pattern));
+    return !name.empty() && (pattern[0] == '?' || pattern[0] == name[0]) && fits(name.substr(1), pattern.substr(1));
+}
+
+std::vector<std::string> Files::list(const std::string& folder, std::string_view pattern) {
+    std::vector<std::string> names;
+    std::error_code error;
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder, error))
+        if (entry.is_regular_file() && fits(entry.path().filename().string(), pattern))
+            names.push_back(entry.path().filename().string());
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+bool Files::isSafeName(std::string_view name) {
+    if (name.empty() || name.front() == '.' || name.back() == '.' || name.find("..") != std::string_view::npos)
+        return false;
+    return std::all_of(name.begin(), name.end(), [](unsigned char c) {
+        return (c < 128 && std::isalnum(c)) || c == '-' || c == '_' || c == '.';
+    });
+}
+
+std::optional<std::string> loadTextAsset(const std::string& path) {
+    const std::string name = path.starts_with("Config/") ? path.substr(7) : path;
+    for (const char* place : {"/tables/", "/texts/", "/"})
+        for (const char* ending : {".csv", ".xml", ".txt", ""})
+            if (auto text = Files::read(Files::contentFolder() + place + name + ending)) return text;
+    return std::nullopt;
+}
+
+}  // namespace engine

@@ -1,0 +1,199 @@
+#include "engine/http/http_client.h"
+
+#include <curl/curl.h>
+
+#include <cstdio>
+#include <vector>
+
+#include "engine/base/clock.h"
+#include "engine/base/log.h"
+#include "engine/base/loop.h"
+
+namespace engine {
+
+struct HttpRequest::Transfer {
+    CURL* handle = nullptr;
+    curl_slist* headers = nullptr;
+    std::string form, body, error, filePath;
+    std::FILE* file = nullptr;
+    State state = State::Running;
+    int status = 0;
+    int64_t received = 0;
+    double deadline = 0;  // in engine time; 0: none
+    double stall = 0;     // seconds without a byte; 0: any
+    double lastByteAt = 0;
+};
+
+// All running transfers; looked after once a frame.
+class HttpPump {
+  public:
+    static HttpPump& inst() {
+        static HttpPump* one = new HttpPump;
+        return *one;
+    }
+
+    HttpPump() {
+        curl_global_init(CURL_GLOBAL_DEFAULT);
+        m_multi = curl_multi_init();
+        Loop::at(Phase::Requests).add({this, &HttpPump::step});
+    }
+
+    void add(HttpRequest::Transfer* transfer) {
+        m_running.push_back(transfer);
+        curl_multi_add_handle(m_multi, transfer->handle);
+    }
+
+    void finish(HttpRequest::Transfer* transfer, HttpRequest::State state, const std::string& error) {
+        transfer->state = state;
+        transfer->error = error;
+        curl_multi_remove_handle(m_multi, transfer->handle);
+        std::erase(m_running, transfer);
+        if (!transfer->file) return;
+        std::fclose(transfer->file);
+        transfer->file = nullptr;
+        if (state != HttpRequest::State::Done) std::remove(transfer->filePath.c_str());
+    }
+
+  private:
+    void step() {
+        if (m_running.empty()) return;
+        int running = 0;
+        curl_multi_perform(m_multi, &running);
+        int left = 0;
+        while (CURLMsg* message = curl_multi_info_read(m_multi, &left)) {
+            if (message->msg != CURLMSG_DONE) continue;
+            HttpRequest::Transfer* transfer = nullptr;
+            curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &transfer);
+            const CURLcode result = message->data.result;
+            long status = 0;
+            curl_easy_getinfo(message->easy_handle, CURLINFO_RESPONSE_CODE, &status);
+            transfer->status = static_cast<int>(status);
+            if (result != CURLE_OK)
+                finish(transfer, HttpRequest::State::NetworkError, curl_easy_strerror(result));
+            else if (status >= 400)
+                finish(transfer, HttpRequest::State::HttpError, "HTTP status " + std::to_string(status));
+            else
+                finish(transfer, HttpRequest::State::Done, "");
+        }
+        const double now = Clock::sinceStart();
+        const std::vector<HttpRequest::Transfer*> all = m_running;
+        for (HttpRequest::Transfer* transfer : all) {
+            if (transfer->deadline > 0 && now >= transfer->deadline)
+                finish(transfer, HttpRequest::State::NetworkError, "no answer in time");
+            else if (transfer->stall > 0 && now >= transfer->lastByteAt + transfer->stall)
+                finish(transfer, HttpRequest::State::NetworkError, "nothing arrives any more");
+        }
+    }
+
+    CURLM* m_multi;
+    std::vector<HttpRequest::Transfer*> m_running;
+};
+
+HttpRequest::HttpRequest() : m_transfer(std::make_unique<Transfer>()) {}
+
+HttpRequest::~HttpRequest() {
+    if (!m_transfer->handle) return;
+    if (m_transfer->state == State::Running) HttpPump::inst().finish(m_transfer.get(), State::NetworkError, "aborted");
+    curl_easy_cleanup(m_transfer->handle);
+    curl_slist_free_all(m_transfer->headers);
+}
+
+static void prepare(CURL* handle, const std::string& url) {
+    curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
+    curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, 10L);
+}
+
+static size_t receive(char* bytes, size_t size, size_t count, void* target) {
+    auto* transfer = static_cast<HttpRequest::Transfer*>(target);
+    const size_t length = size * count;
+    transfer->received += static_cast<int64_t>(length);
+    transfer->lastByteAt = Clock::sinceStart();
+    if (transfer->file) return std::fwrite(bytes, 1, length, transfer->file);
+    constexpr size_t largest = 256u << 20;
+    if (transfer->body.size() + length > largest) return 0;
+    transfer->body.append(bytes, length);
+    return length;
+}
+
+static std::string encoded(CURL* handle, const std::string& text) {
+    char* escaped = curl_easy_escape(handle, text.c_str(), static_cast<int>(text.size()));
+    const std::string result = escaped ? escaped : "";
+    curl_free(escaped);
+    return result;
+}
+
+std::unique_ptr<HttpRequest> HttpRequest::post(const std::string& url, const Pairs& form, const Pairs& headers,
+                                               double timeoutSeconds) {
+    std::unique_ptr<HttpRequest> request(new HttpRequest);
+    Transfer& transfer = *request->m_transfer;
+    HttpPump& pump = HttpPump::inst();
+    transfer.handle = curl_easy_init();
+    prepare(transfer.handle, url);
+    for (const auto& [name, value] : form) {
+        if (!transfer.form.empty()) transfer.form += '&';
+        transfer.form += encoded(transfer.handle, name) + "=" + encoded(transfer.handle, value);
+    }
+    transfer.headers = curl_slist_append(nullptr, "Expect:");
+    for (const auto& [name, value] : headers) {
+        // A line break would begin another header.
+        if ((name + value).find_first_of("\r\n") != std::string::npos) continue;
+        transfer.headers = curl_slist_append(transfer.headers, (name + ": " + value).c_str());
+    }
+    curl_easy_setopt(transfer.handle, CURLOPT_HTTPHEADER, transfer.headers);
+    curl_easy_setopt(transfer.handle, CURLOPT_POSTFIELDS, transfer.form.c_str());
+    curl_easy_setopt(transfer.handle, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(transfer.form.size()));
+    curl_easy_setopt(transfer.handle, CURLOPT_WRITEFUNCTION, receive);
+    curl_easy_setopt(transfer.handle, CURLOPT_WRITEDATA, &transfer);
+    curl_easy_setopt(transfer.handle, CURLOPT_PRIVATE, &transfer);
+    transfer.deadline = Clock::sinceStart() + timeoutSeconds;
+    pump.add(&transfer);
+    return request;
+}
+
+std::unique_ptr<HttpRequest> HttpRequest::get(const std::string& url, double stallSeconds,
+                                              const std::string& intoFile) {
+    std::unique_ptr<HttpRequest> request(new HttpRequest);
+    Transfer& transfer = *request->m_transfer;
+    HttpPump& pump = HttpPump::inst();
+    if (!intoFile.empty()) {
+        transfer.filePath = intoFile;
+        transfer.file = std::fopen(intoFile.c_str(), "wb");
+        if (!transfer.file) {
+            transfer.state = State::NetworkError;
+            transfer.error = "can't write " + intoFile;
+            return request;
+        }
+    }
+    transfer.handle = curl_easy_init();
+    prepare(transfer.handle, url);
+    curl_easy_setopt(transfer.handle, CURLOPT_FOLLOWLOCATION, 1L);
+    curl_easy_setopt(transfer.handle, CURLOPT_MAXREDIRS, 5L);
+    curl_easy_setopt(transfer.handle, CURLOPT_WRITEFUNCTION, receive);
+    curl_easy_setopt(transfer.handle, CURLOPT_WRITEDATA, &transfer);
+    curl_easy_setopt(transfer.handle, CURLOPT_PRIVATE, &transfer);
+    transfer.stall = stallSeconds;
+    transfer.lastByteAt = Clock::sinceStart();
+    pump.add(&transfer);
+    return request;
+}
+
+HttpRequest::State HttpRequest::state() const {
+    return m_transfer->state;
+}
+int HttpRequest::status() const {
+    return m_transfer->status;
+}
+const std::string& HttpRequest::body() const {
+    return m_transfer->body;
+}
+const std::string& HttpRequest::error() const {
+    return m_transfer->error;
+}
+int64_t HttpRequest::bytesReceived() const {
+    return m_transfer->received;
+}
+
+}  // namespace engine
