@@ -6,7 +6,9 @@
 #include <fstream>
 
 #include "engine/base/loop.h"
+#include "engine/device/device.h"
 #include "engine/files/files.h"
+#include "engine/render/canvas.h"
 #include "engine/toolkit/ui.h"
 
 namespace {
@@ -53,24 +55,30 @@ struct Content {
     std::string folder;
 };
 
-// Limit: 5 ms.
+// Limit: 5 ms, the first drawing included.
 void OpenWindowOf300(benchmark::State& state) {
+    if (!engine::Device::open({"bench", 540, 960, true})) return state.SkipWithError("no drawing context");
     Content content(300);
+    engine::Canvas& canvas = engine::Canvas::inst();
     for (auto _ : state) {
+        state.PauseTiming();
+        canvas.begin(540, 960, {0, 0, 0, 1});
+        state.ResumeTiming();
         auto* window = new ui::Window;
         window->setContentPane(ui::Package::createObject("Bench", "Window"));
         window->Show();
         window->contentPane()->makeFullScreen();
-        benchmark::DoNotOptimize(window->contentPane()->child("n299"));
+        ui::Root::drawAlone(window, canvas, engine::Affine::scaling(0.5f, 0.5f));
         state.PauseTiming();
+        canvas.end();
         window->dispose();
         engine::Object::releaseDestroyed();
         state.ResumeTiming();
     }
 }
-BENCHMARK(OpenWindowOf300)->Unit(benchmark::kMillisecond);
+BENCHMARK(OpenWindowOf300)->Unit(benchmark::kMillisecond)->Iterations(200);
 
-// Limit: 0.5 ms.
+// Limit: 0.5 ms for all phases before drawing.
 void FrameOf2000IdleWidgets(benchmark::State& state) {
     Content content(2000);
     ui::Root::inst().addChild(ui::Package::createObject("Bench", "Window"));
@@ -80,5 +88,23 @@ void FrameOf2000IdleWidgets(benchmark::State& state) {
             engine::Loop::at(phase).raise();
 }
 BENCHMARK(FrameOf2000IdleWidgets)->Unit(benchmark::kMillisecond);
+
+// What the processor does to draw them; the graphics card's share isn't in it.
+void Draw2000Widgets(benchmark::State& state) {
+    if (!engine::Device::open({"bench", 540, 960, true})) return state.SkipWithError("no drawing context");
+    Content content(2000);
+    ui::Root::inst().addChild(ui::Package::createObject("Bench", "Window"));
+    engine::Canvas& canvas = engine::Canvas::inst();
+    for (auto _ : state) {
+        state.PauseTiming();
+        canvas.begin(540, 960, {0, 0, 0, 1});
+        state.ResumeTiming();
+        ui::Root::drawAlone(&ui::Root::inst(), canvas, engine::Affine::scaling(0.5f, 0.5f));
+        state.PauseTiming();
+        canvas.end();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(Draw2000Widgets)->Unit(benchmark::kMillisecond)->Iterations(200);
 
 }  // namespace

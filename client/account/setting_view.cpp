@@ -22,6 +22,7 @@
 #include "engine/base/format.h"
 #include "engine/base/utf.h"
 #include "engine/device/device.h"
+#include "ui_packages/SettingUI/UI_languageItem.h"
 
 REGISTER_WINDOW(SettingView);
 

@@ -18,7 +18,7 @@ class Singleton {
     static T& inst() {
         if (!s_instance) {
             s_instance = new T;
-            s_instance->init();
+            static_cast<Singleton*>(s_instance)->init();
         }
         return *s_instance;
     }
@@ -40,7 +40,7 @@ class TSingletonHotfix {
     static T& Instance() {
         if (!s_instance) {
             s_instance = new T;
-            s_instance->init();
+            static_cast<TSingletonHotfix*>(s_instance)->init();
         }
         return *s_instance;
     }
@@ -70,7 +70,7 @@ class SingletonMono : public engine::Behaviour {
         if (!s_instance) {
             T* made = engine::Node::create(className(typeid(T)))->template add<T>();
             s_instance = made;
-            made->init();
+            static_cast<SingletonMono*>(made)->init();
         }
         return *s_instance.get();
     }

@@ -9,11 +9,8 @@
 
 #include "client/core/singleton.h"
 #include "client/net/messages.h"
+#include "engine/http/http_client.h"
 #include "engine/base/action.h"
-
-namespace engine {
-class HttpRequest;
-}
 
 // The client's only channel to the game server. Requests wait in a queue, and the one at its head is posted, looked at every
 // frame, sent again after time-outs and errors, and in the end answered or given up. All times run on a clock that is never

@@ -5,7 +5,7 @@
 namespace engine {
 
 static std::mt19937_64& generator() {
-    static std::mt19937_64 one{std::random_device{}()};
+    thread_local std::mt19937_64 one{std::random_device{}()};
     return one;
 }
 

@@ -17,9 +17,6 @@
 #include "engine/render/canvas.h"
 #include "engine/render/gpu.h"
 
-#ifdef __SANITIZE_ADDRESS__
-#include <sanitizer/lsan_interface.h>
-#endif
 #ifndef _WIN32
 #include <ifaddrs.h>
 #include <net/if.h>
@@ -208,20 +205,6 @@ Machine::Machine() {
     Loop::at(Phase::Present).add(present);
 }
 
-// Drivers keep what they need to the program's end; the leak check shouldn't speak of that.
-struct DriverStart {
-#ifdef __SANITIZE_ADDRESS__
-    DriverStart() {
-        __lsan_disable();
-    }
-    ~DriverStart() {
-        __lsan_enable();
-    }
-#else
-    ~DriverStart() {}
-#endif
-};
-
 struct Locale {
     std::string language, country;
 };
@@ -253,7 +236,7 @@ bool Device::hasDisplay() {
 bool Device::open(const ScreenOptions& options) {
     Machine& my = machine();
     close();
-    const DriverStart quiet;
+    const DriverWork work;
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_VIDEODRIVER, options.offScreen ? "offscreen" : nullptr);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
@@ -302,7 +285,7 @@ void Device::close() {
     if (my.window) {
         SDL_DestroyWindow(my.window);
         my.window = nullptr;
-        //SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
     }
     my.width = my.height = 0;
     my.typing = false;

@@ -461,11 +461,11 @@ void Canvas::picture(const Picture& picture, const Rect& place, bool tiled, cons
     }
 }
 
-void Canvas::sprite(const Picture& picture, const Affine& place, Color color, bool glowing) {
+void Canvas::sprite(const Picture& picture, const Affine& place, Color color, float glow) {
     State& my = *m_state;
     color = color * my.material.tint;
     if (!my.open || !picture.texture || color.a <= 0) return;
-    Corner like{0, 0, 0, 0, bytes(color), my.flash, my.effect, 0, 1, glowing ? 255u << 8 : my.glow()};
+    Corner like{0, 0, 0, 0, bytes(color), my.flash, my.effect, 0, 1, glow > 0 ? bytes(0, glow, 0, 0) : my.glow()};
     like.texture |= my.textureNumber(picture.texture.get());
     my.quad(my.transform * place, {-0.5f, -0.5f, 1, 1}, picture.pixels, like);
 }
@@ -743,6 +743,7 @@ bool Canvas::State::openTarget() {
 // Draws what was collected and not drawn yet.
 void Canvas::State::run() {
     if (!Gpu::context() || width <= 0 || height <= 0 || (cleared && done == calls.size())) return;
+    const DriverWork work;
     if (!openTarget()) return;
     glViewport(0, 0, width, height);
     glDisable(GL_SCISSOR_TEST);

@@ -69,8 +69,9 @@ class Canvas {
     void pie(const Rect& place, float part, Color fill, const Picture* picture = nullptr);
     void text(const TextBlock& text, Vec2 topLeft);
     // A whole picture over the square from -0.5 to 0.5, y down, that `place` puts into the current transform: for the
-    // many small things of an effect.
-    void sprite(const Picture& picture, const Affine& place, Color color, bool glowing = false);
+    // many small things of an effect. `glow` 1 adds light to what lies below instead of covering it, less does some of
+    // both.
+    void sprite(const Picture& picture, const Affine& place, Color color, float glow = 0);
     // Anything else, as triangles: particles, lines, turned pictures. Vertices are in the current transform.
     void triangles(Texture* texture, std::span<const Vertex> vertices, std::span<const uint16_t> indices);
 

@@ -1,5 +1,9 @@
 #pragma once
 
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
+
 namespace engine {
 
 // The drawing context, opened and closed by the device. Textures and the canvas use it only while it is there.
@@ -10,6 +14,16 @@ class Gpu {
     static void contextClosing();
     // The number of the present context, 0 without one. Names of textures hold only in the context that made them.
     static int context();
+};
+
+// Drivers keep what they need to the program's end. Around their work, the leak check looks away.
+struct DriverWork {
+#ifdef __SANITIZE_ADDRESS__
+    DriverWork() { __lsan_disable(); }
+    ~DriverWork() { __lsan_enable(); }
+#else
+    ~DriverWork() {}
+#endif
 };
 
 }  // namespace engine

@@ -4,6 +4,7 @@
 
 #include "engine/render/canvas.h"
 #include "engine/scene/node.h"
+#include "engine/scene/renderer.h"
 #include "engine/toolkit/layout.h"
 #include "engine/toolkit/root.h"
 
@@ -36,11 +37,6 @@ void Graph::drawEllipse(Color fill) {
     m_shape = "ellipse";
     m_fill = fill;
     m_line = 0;
-}
-
-Graph::Drawer& Graph::drawer() {
-    static Drawer drawer;
-    return drawer;
 }
 
 void Graph::setHeld(Node* object) {
@@ -83,12 +79,7 @@ void Graph::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look
         canvas.polygon(m_points, m_fill);
     if (!m_held) return;
     placeHolder();
-    if (!m_held->active() || !drawer()) return;
-    Matrix upright;
-    upright.m[0] = toPixels.a, upright.m[1] = toPixels.b;
-    upright.m[4] = -toPixels.c, upright.m[5] = -toPixels.d;
-    upright.m[12] = toPixels.tx, upright.m[13] = toPixels.ty;
-    drawer()(m_held, canvas, upright, look);
+    drawNode(m_held, canvas, toPixels * Affine::scaling(1, -1));
 }
 
 }  // namespace engine::ui

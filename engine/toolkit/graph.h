@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 #include "engine/toolkit/widget.h"
 
 namespace engine {
@@ -25,11 +23,6 @@ class Graph : public Widget {
     void setHeld(Node* object);
     Node* held() const;
     bool holds() const { return held() != nullptr; }
-
-    // Draws a held object with all below it; `toPixels` takes its parent's units to the screen and leaves z as it is.
-    // The scene's renderer sets it.
-    using Drawer = std::function<void(Node* object, Canvas& canvas, const Matrix& toPixels, const Look& look)>;
-    static Drawer& drawer();
 
     void setup(const LayoutElement& element) override;
 

@@ -36,6 +36,7 @@ class InputField : public TextField {
     void pressed(const KeyEvent& event);
     void insert(std::string_view text);
     void edited();
+    void tapped(TouchEvent& event);
     std::string m_prompt, m_restrict, m_composing;
     int m_caret = 0;  // byte
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <unordered_map>
 
 #include "engine/toolkit/component.h"
 
@@ -12,6 +13,8 @@ namespace engine::ui {
 class List : public Component {
   public:
     using Renderer = std::function<void(int index, Widget* row)>;
+
+    List();
 
     Renderer itemRenderer;
     // Address of each row's component, where kinds mix.
@@ -55,21 +58,31 @@ class List : public Component {
     void onDestroy() override;
     void sizeChanged() override;
     void childrenChanged() override;
+    void childBoundsChanged(Widget* child) override;
 
   private:
-    friend class Package;
+    // One row: its place in the content and, while it exists, its widget.
+    struct Cell {
+        Rect place;
+        Widget* row = nullptr;
+        bool measured = false;
+    };
+    std::string addressOf(int index) const;
+    Widget* makeRow(int index);
+    void giveBack(Widget* row);
     void arrange();
-    void renderVisible(bool again);
-    struct Rows;
-    Rows* m_rows;
+    void placeCells();
+    void renderVisible();
+    void showSelection();
+    void rowTapped(TouchEvent& event);
+    int itemOf(const Widget* row) const;
+
+    std::unordered_map<std::string, std::vector<Widget*>> m_pool;
+    std::vector<Cell> m_cells;  // virtual mode only
     std::string m_layout = "column", m_align, m_valign, m_select;
     int m_columns = 0, m_lines = 0, m_selected = -1;
     float m_lineGap = 0, m_columnGap = 0;
-    bool m_virtual = false, m_fitItems = false, m_dirty = false;
-
-  public:
-    List();
-    ~List() override;
+    bool m_virtual = false, m_fitItems = false, m_busy = false;
 };
 
 }  // namespace engine::ui

@@ -24,7 +24,7 @@ class Loader : public Widget {
     Component* component() const { return m_component; }
 
     void setup(const LayoutElement& element) override;
-    Widget* hitTest(Vec2 localPoint) override;
+    void screenChanged(bool onScreen) override;
 
     // Makes the loaders that layouts ask for; the game sets its own class here.
     static std::function<Loader*()>& factory();

@@ -169,6 +169,12 @@ void Root::showPopup(Widget* popup, Widget* target) {
     popup->setPosition(std::max(0.f, at.x), std::max(0.f, at.y));
 }
 
+bool Root::hasPopup() const {
+    for (const Ref<Widget>& one : m_popups)
+        if (one && one->parent() == this) return true;
+    return false;
+}
+
 void Root::hidePopup(Widget* popup) {
     const std::vector<Ref<Widget>> popups = m_popups;
     std::erase_if(m_popups, [=](const Ref<Widget>& one) { return !one || !popup || one.get() == popup; });

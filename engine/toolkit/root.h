@@ -35,7 +35,7 @@ class Root : public Component {
     // Closes at a touch outside. Without a place it stands below the target, or where the finger is.
     void showPopup(Widget* popup, Widget* target = nullptr);
     void hidePopup(Widget* popup = nullptr);
-    bool hasPopup() const { return !m_popups.empty(); }
+    bool hasPopup() const;
 
     // The widget under a point (screen pixels) that takes taps, or null: then the press belongs to the scene.
     Widget* touchTarget(Vec2 screenPoint);

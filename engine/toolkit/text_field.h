@@ -24,8 +24,8 @@ class TextField : public Widget {
     void setFont(std::string_view font);
     void setOutline(float width, Color color);
     void setAlign(TextAlign align);
-    float textWidth();
-    float textHeight();
+    float textWidth() const;
+    float textHeight() const;
 
     // Shows one character after another; starts anew when called again. `done` comes after the last one.
     void typeOut(double secondsPerCharacter, Action<> done = {});
@@ -33,8 +33,6 @@ class TextField : public Widget {
     // A look that beats, on and off.
     void setFlashing(bool flashing) { m_flashing = flashing; }
 
-    float width() const override;
-    float height() const override;
     void setup(const LayoutElement& element) override;
 
   protected:
@@ -43,7 +41,10 @@ class TextField : public Widget {
     virtual std::vector<TextRun> runs() const;
     void ensureBlock() const;
     std::string filled() const;  // the text with its variables
+    // After whatever changes the letters; a field that follows its text gets its new size.
     void invalidate();
+    // Where the block's top left lies.
+    Vec2 blockPlace() const;
 
     std::string m_text;
     std::map<std::string, std::string, std::less<>> m_vars, m_shownVars;
@@ -53,21 +54,29 @@ class TextField : public Widget {
     float m_lineGap = 0, m_letterGap = 0;
     bool m_template = false, m_markup = false, m_singleLine = false, m_flashing = false;
     int m_typed = -1;  // characters shown while typing out
+    Ref<Tween> m_typing;
     mutable TextBlock m_block;
-    mutable float m_fitScale = 1;
     mutable bool m_dirty = true;
+
+  private:
+    float wrapWidth() const;
+    void setBlock(float fontScale) const;
 };
 
-// A text with pictures, colours and links: <img src='...' width='' height=''/>, <font color='#...'>, <a href='...'>,
-// <b>, <i>, <u>, <br/>; other tags vanish. A tap on a link reaches onLink with its target; taps on the field are clicks
-// as usual.
+// A text with pictures, colours and links: <img src='...' width='' height=''/>, <font color='#...' size=''>,
+// <a href='...'>, <b>, <i>, <u>, <br/>; other tags vanish. A tap on a link reaches onLink with its target; taps on the
+// field are clicks as usual.
 class RichTextField : public TextField {
   public:
     Event<const std::string&> onLink;
+    void setText(std::string_view text) override;
     void setup(const LayoutElement& element) override;
 
   protected:
     std::vector<TextRun> runs() const override;
+
+  private:
+    void tapped(TouchEvent& event);
 };
 
 // Makes a text safe inside another one's template and markup.

@@ -8,6 +8,7 @@
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
+#include "engine/scene/particles.h"
 #include "engine/scene/tween.h"
 #include "engine/toolkit/component.h"
 #include "engine/toolkit/controller.h"
@@ -277,8 +278,8 @@ class TransitionRunner {
                     if (Root::soundPlayer()) Root::soundPlayer()(step.text);
                     break;
                 case Kind::Effect:
-                    if (auto* graph = dynamic_cast<Graph*>(step.target.get()); graph && Transition::effectMaker())
-                        graph->setHeld(Transition::effectMaker()(step.text));
+                    if (auto* graph = dynamic_cast<Graph*>(step.target.get()))
+                        graph->setHeld(Effects::create(step.text));
                     break;
                 default:
                     break;
@@ -293,11 +294,6 @@ class TransitionRunner {
         }
     }
 };
-
-std::function<Node*(const std::string&)>& Transition::effectMaker() {
-    static std::function<Node*(const std::string&)> maker;
-    return maker;
-}
 
 Transition::Transition(Component* owner, const LayoutElement& element) : m_data(new Data) {
     m_data->owner = owner;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -10,7 +9,6 @@
 
 namespace engine {
 class LayoutElement;
-class Node;
 }  // namespace engine
 
 namespace engine::ui {
@@ -44,9 +42,6 @@ class Transition : public Object {
     void setValue(std::string_view label, std::vector<float> to);
     void setText(std::string_view label, std::string_view text);
     void setDuration(std::string_view label, double duration);
-
-    // Makes the effects that layouts name; set by the game.
-    static std::function<Node*(const std::string& name)>& effectMaker();
 
     // Its component came to the screen: an `auto` one starts.
     void shown();

@@ -11,6 +11,7 @@
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/loader.h"
 #include "engine/toolkit/package.h"
+#include "engine/toolkit/panel.h"
 #include "engine/toolkit/progress_bar.h"
 #include "engine/toolkit/root.h"
 #include "engine/toolkit/scroll_pane.h"

@@ -81,7 +81,10 @@ void Widget::center() {
 }
 
 void Widget::makeFullScreen() {
-    setSize(Root::inst().width(), Root::inst().height());
+    Root& root = Root::inst();
+    unrelate(&root);
+    setSize(root.width(), root.height());
+    relate(&root, "width, height");
 }
 
 void Widget::setScale(float x, float y) {

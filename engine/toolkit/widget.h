@@ -63,7 +63,7 @@ class Widget : public Object {
     void setSize(float width, float height);
     // In the middle of the parent, or of the root without one.
     virtual void center();
-    // As large as the root.
+    // As large as the root, also when that changes.
     void makeFullScreen();
 
     float scaleX() const { return m_scaleX; }
@@ -75,6 +75,7 @@ class Widget : public Object {
     // Centre of scaling and turning, 0 to 1 each way. Anchored: the position is where the pivot stands.
     void setPivot(float x, float y, bool anchored = false);
     Vec2 pivot() const { return {m_pivotX, m_pivotY}; }
+    bool anchored() const { return m_anchored; }
 
     float alpha() const { return m_alpha; }
     void setAlpha(float alpha) { m_alpha = alpha; }

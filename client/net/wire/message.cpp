@@ -1,5 +1,6 @@
 #include "client/net/wire/message.h"
 
+#include <atomic>
 #include <stdexcept>
 
 using engine::Announcement;
@@ -12,7 +13,8 @@ static bool isReply(const Announcement& entry) {
     return std::string_view(entry.type().name).starts_with("GC_");
 }
 
-static uint32_t lastSequence = 0;
+// The local server makes requests too, on threads of its own.
+static std::atomic<uint32_t> lastSequence = 0;
 
 HttpMsgRqstBase::HttpMsgRqstBase() : msgSeq(++lastSequence) {}
 

@@ -182,6 +182,23 @@ TEST_F(LayoutTest, FaultsAreLoggedWithFileAndLineAndTheRestIsBuilt) {
     EXPECT_NE(log.find("/Broken.xml:2: "), std::string::npos) << log;
 }
 
+TEST_F(LayoutTest, TranslatedTextsHoldForWhatIsBuiltAfterwards) {
+    write("Press", R"(<component id="p" kind="button" size="9,9"><text name="title" text="Go"/></component>)");
+    const char* xml = R"(<component id="a" size="99,99"><text name="t" text="Shop"/>
+        <button name="b" component="Test/Press" text="Buy"/><button name="c" component="Test/Press"/></component>)";
+    const ui::Component* before = build(xml);
+    ASSERT_TRUE(ui::Package::setStrings(R"(<strings><text of="Test/Thing/t">商店</text>
+        <text of="Test/Thing/b">购买</text><text of="Test/Press/title">去</text></strings>)"));
+    const ui::Component* after = build(xml);
+    EXPECT_EQ(before->child("t")->text(), "Shop");
+    EXPECT_EQ(after->child("t")->text(), "商店");
+    EXPECT_EQ(after->child("b")->text(), "购买");
+    EXPECT_EQ(after->child("c")->text(), "去");
+    EXPECT_FALSE(ui::Package::setStrings("<strings><text"));
+    EXPECT_TRUE(ui::Package::setStrings(""));
+    EXPECT_EQ(build(xml)->child("t")->text(), "Shop");
+}
+
 TEST_F(LayoutTest, AChildOfTheWrongKindIsAnErrorAndAMissingOneIsNone) {
     ui::Component* thing = build(R"(<component id="a" size="9,9"><graph name="g"/></component>)");
     EXPECT_EQ(thing->child<ui::Image>("none"), nullptr);

@@ -40,7 +40,8 @@ TEST_F(TransitionTest, EveryHookRunsInOrderWhateverTheTimeScale) {
     } cases[] = {
         {1, 1, 0, -1, "start half fade turned late end done "},
         {600, 1, 0, -1, "start half fade turned late end done "},
-        {600, 3, 0, -1, "start half fade turned late end start half fade turned late end start half fade turned late end done "},
+        {600, 3, 0, -1,
+         "start half fade turned late end start half fade turned late end start half fade turned late end done "},
         {600, 2, 0.5, 0.9, "half fade turned late half fade turned late done "},
         {7, 2, 0.55, 0.65, "fade fade done "},
     };

@@ -145,6 +145,9 @@ TEST_F(WindowTest, KeepsTheLayoutsSizeAndCentresItsContent) {
     window->Center();
     EXPECT_EQ(window->width(), 400);
     EXPECT_EQ(window->contentPane()->localToRoot(engine::Vec2{}), (engine::Vec2{0, 0}));
+    // Another shape of screen.
+    ui::Root::inst().setSize(1080, 2400);
+    EXPECT_EQ(window->contentPane()->height(), 2400);
 }
 
 TEST_F(WindowTest, APopupClosesAtATouchOutside) {

@@ -1,0 +1,223 @@
+#include "engine/scene/particles.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "engine/base/clock.h"
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+#include "engine/render/canvas.h"
+#include "engine/scene/effect_file.h"
+#include "engine/scene/node.h"
+
+namespace engine {
+
+// Looks only, so it has its own dice and draws the same picture in every practice run.
+static float chance() {
+    static uint32_t state = 0x9e3779b9;
+    state ^= state << 13;
+    state ^= state >> 17;
+    state ^= state << 5;
+    return static_cast<float>(state >> 8) / 16777216.f;
+}
+
+static float pick(const Range& range) {
+    return range.from + (range.to - range.from) * chance();
+}
+
+ParticleSystem::ParticleSystem(std::shared_ptr<const EmitterPlan> plan)
+    : m_plan(std::move(plan)), m_duration(m_plan->duration), m_looping(m_plan->looping) {}
+
+void ParticleSystem::play() {
+    m_particles.clear();
+    m_time = -std::max(m_plan->delay, 0.0);
+    m_due = 0;
+    m_born = 0;
+    m_drawn = false;
+    m_playing = true;
+    // Below 0 it shows at once what it would look like after that time.
+    for (double left = -m_plan->delay; left > 0; left -= 1 / 30.0) step(1 / 30.0);
+}
+
+void ParticleSystem::stop() {
+    m_playing = false;
+}
+
+bool ParticleSystem::mayChange(const char* what) const {
+    if (m_playing) Log::warningOnce(std::string("An effect must be stopped before its ") + what + " changes");
+    return !m_playing;
+}
+
+void ParticleSystem::setDuration(double seconds) {
+    if (mayChange("duration")) m_duration = std::max(seconds, 0.01);
+}
+void ParticleSystem::setLooping(bool looping) {
+    if (mayChange("looping")) m_looping = looping;
+}
+void ParticleSystem::setStartColor(Color color) {
+    if (!mayChange("colour")) return;
+    m_startColor = color;
+    m_ownColor = true;
+}
+
+void ParticleSystem::onEnable() {
+    play();
+}
+
+void ParticleSystem::onDisable() {
+    m_playing = false;
+    m_particles.clear();
+}
+
+Behaviour* ParticleSystem::copy() const {
+    auto* made = new ParticleSystem(m_plan);
+    made->sortingOrder = sortingOrder;
+    made->m_duration = m_duration;
+    made->m_looping = m_looping;
+    made->m_ownColor = m_ownColor;
+    made->m_startColor = m_startColor;
+    return made;
+}
+
+void ParticleSystem::update() {
+    // Short steps, so that a slow frame doesn't tear the picture apart.
+    for (double left = Clock::deltaTime(); left > 1e-6;) {
+        const double now = std::min(left, 1 / 30.0);
+        step(now);
+        left -= now;
+    }
+}
+
+void ParticleSystem::step(double seconds) {
+    const EmitterPlan& plan = *m_plan;
+    const auto dt = static_cast<float>(seconds);
+    const float slower = std::exp(-plan.drag * dt);
+    for (Particle& one : m_particles) {
+        one.age += dt;
+        one.speed = (one.speed + plan.gravity * dt) * slower;
+        one.position = one.position + one.speed * dt;
+        one.angle += one.spin * dt;
+        one.flip += dt;
+    }
+    std::erase_if(m_particles, [](const Particle& one) { return one.age >= one.life; });
+    if (!m_playing) return;
+
+    const double before = m_time;
+    m_time += seconds;
+    if (m_time <= 0) return;
+    if (before < m_duration) {
+        for (const EmitterPlan::Burst& burst : plan.bursts)
+            if (burst.at >= before && burst.at < m_time)
+                for (int i = 0; i < burst.count; ++i) emit(static_cast<float>(m_time) - burst.at);
+        m_due += plan.rate * (std::min(m_time, m_duration) - std::max(before, 0.0));
+        for (; m_due >= 1; m_due -= 1) emit(dt * chance());
+    }
+    if (m_time >= m_duration) {
+        if (m_looping) {
+            m_time = std::fmod(m_time, m_duration);
+            for (const EmitterPlan::Burst& burst : plan.bursts)
+                if (burst.at < m_time)
+                    for (int i = 0; i < burst.count; ++i) emit(static_cast<float>(m_time) - burst.at);
+        } else if (m_particles.empty()) {
+            m_playing = false;
+        }
+    }
+}
+
+void ParticleSystem::emit(float age) {
+    const EmitterPlan& plan = *m_plan;
+    if (m_particles.size() >= plan.most) return;
+    Particle one;
+    one.life = pick(plan.life);
+    one.age = std::min(age, one.life * 0.5f);
+    // The golden section goes round evenly however many there are.
+    const float turn = plan.even ? std::fmod(static_cast<float>(++m_born) * 0.618034f, 1.f) : chance();
+    const float around = turn * 6.2831853f;
+    Vec2 away;
+    if (plan.shape == EmitterPlan::Circle)
+        away = Vec2{std::cos(around), std::sin(around)} * std::sqrt(chance());
+    else if (plan.shape == EmitterPlan::Ring)
+        away = {std::cos(around), std::sin(around)};
+    else if (plan.shape == EmitterPlan::Box)
+        away = {chance() - 0.5f, chance() - 0.5f};
+    else if (plan.shape == EmitterPlan::Frame) {
+        // Evenly along the four sides.
+        const float way = chance() * (plan.extent.x + plan.extent.y);
+        const float side = chance() < 0.5f ? -0.5f : 0.5f;
+        away = way < plan.extent.x ? Vec2{way / plan.extent.x - 0.5f, side}
+                                   : Vec2{side, (way - plan.extent.x) / plan.extent.y - 0.5f};
+    }
+    away = {away.x * plan.extent.x, away.y * plan.extent.y};
+    one.position = plan.at + away;
+    float direction = (plan.direction.from + (plan.direction.to - plan.direction.from) * turn) * 0.017453292f;
+    if (plan.outward) direction = away.x == 0 && away.y == 0 ? around : std::atan2(away.y, away.x);
+    one.speed = Vec2{std::cos(direction), std::sin(direction)} * pick(plan.speed);
+    one.position = one.position + one.speed * one.age;
+    one.size = pick(plan.size);
+    one.angle = plan.angle.from + (plan.angle.to - plan.angle.from) * (plan.even ? turn : chance());
+    one.spin = pick(plan.spin);
+    one.flip = chance() * 10;
+    one.color =
+        m_ownColor ? m_startColor : plan.colors[static_cast<size_t>(chance() * static_cast<float>(plan.colors.size()))];
+    m_particles.push_back(one);
+}
+
+void ParticleSystem::draw(Canvas& canvas, const Affine& toPixels) {
+    const EmitterPlan& plan = *m_plan;
+    const Vec2 origin{toPixels.tx, toPixels.ty};
+    if (plan.staying && m_drawn && !(origin == m_origin)) {
+        Affine turned = toPixels;
+        turned.tx = turned.ty = 0;
+        const Vec2 moved = turned.inverse() * (m_origin - origin);
+        for (Particle& one : m_particles) one.position = one.position + moved;
+    }
+    m_drawn = true;
+    m_origin = origin;
+    if (!plan.picture) return;
+    for (const Particle& one : m_particles) {
+        const float at = one.age / one.life;
+        Color color = one.color;
+        color.a *= plan.alpha(at);
+        const float size = one.size * plan.sizes(at);
+        if (color.a <= 0 || size <= 0) continue;
+        float angle = one.angle, width = size * plan.aspect;
+        if (plan.aligned) angle += std::atan2(one.speed.y, one.speed.x) * 57.29578f - 90;
+        if (plan.flip.to > 0) width *= std::cos(one.flip * 6.2831853f * plan.flip.to);
+        canvas.sprite(*plan.picture,
+                      Affine::translation(one.position.x, one.position.y) * Affine::rotation(angle) *
+                          Affine::scaling(width, -size),
+                      color, plan.glow);
+    }
+}
+
+// ---- Effects
+
+static std::map<std::string, std::shared_ptr<const EffectPlan>, std::less<>>& knownEffects() {
+    static std::map<std::string, std::shared_ptr<const EffectPlan>, std::less<>> all;
+    return all;
+}
+
+Node* Effects::create(std::string_view name, Node* parent) {
+    auto known = knownEffects().find(name);
+    if (known == knownEffects().end()) known = knownEffects().emplace(name, readEffect(name)).first;
+    Node* root = Node::create(std::string(name), parent);
+    if (!known->second) return root;
+    const float scale = 1 / known->second->unit;
+    for (const std::shared_ptr<const EmitterPlan>& plan : known->second->emitters) {
+        Node* child = Node::create(plan->name, root);
+        child->setLocalScale({scale, scale, 1});
+        child->add<ParticleSystem>(plan);
+    }
+    return root;
+}
+
+bool Effects::has(std::string_view name) {
+    return Files::isSafeName(name) && Files::exists(Files::contentFolder() + "/effects/" + std::string(name) + ".txt");
+}
+
+void Effects::reload() {
+    knownEffects().clear();
+}
+
+}  // namespace engine

@@ -1,0 +1,223 @@
+#include "engine/toolkit/input_field.h"
+
+#include <cmath>
+
+#include "engine/base/clock.h"
+#include "engine/base/utf.h"
+#include "engine/render/canvas.h"
+#include "engine/toolkit/layout.h"
+#include "engine/toolkit/root.h"
+
+namespace engine::ui {
+
+static Ref<InputField>& current() {
+    static Ref<InputField> field;
+    return field;
+}
+
+static size_t before(std::string_view text, size_t at) {
+    while (at > 0 && (static_cast<unsigned char>(text[--at]) & 0xc0) == 0x80) {
+    }
+    return at;
+}
+
+// Whether a class such as [0-9A-Za-z_] or [^<>] holds the character; an empty one holds all.
+static bool allows(std::string_view characters, char32_t character) {
+    if (characters.size() < 3) return true;
+    size_t at = 1;
+    const bool without = characters[at] == '^';
+    if (without) ++at;
+    const size_t end = characters.size() - 1;
+    while (at < end) {
+        if (characters[at] == '\\') ++at;
+        const char32_t first = nextCharacter(characters, at);
+        char32_t last = first;
+        if (at + 1 < end && characters[at] == '-') last = nextCharacter(characters, ++at);
+        if (character >= first && character <= last) return !without;
+    }
+    return without;
+}
+
+InputField::InputField() {
+    onClick.add({this, &InputField::tapped});
+}
+
+void InputField::onDestroy() {
+    if (focused()) Device::endTyping();
+    TextField::onDestroy();
+}
+
+InputField* InputField::focusedField() {
+    return current().get();
+}
+
+bool InputField::focused() const {
+    return focusedField() == this;
+}
+
+void InputField::focus() {
+    if (focused() || readOnly) return;
+    if (InputField* other = focusedField()) other->unfocus();
+    current() = this;
+    m_caret = static_cast<int>(m_text.size());
+    Device::typing().add({this, &InputField::typed});
+    Device::keys().add({this, &InputField::pressed});
+    const Rect onRoot = localToRoot(Rect{0, 0, width(), height()});
+    const float scale = Root::inst().scale();
+    Device::beginTyping({onRoot.x * scale, onRoot.y * scale, onRoot.width * scale, onRoot.height * scale});
+    m_dirty = true;
+}
+
+void InputField::unfocus() {
+    if (!focused()) return;
+    current() = nullptr;
+    Device::typing().remove({this, &InputField::typed});
+    Device::keys().remove({this, &InputField::pressed});
+    Device::endTyping();
+    m_composing.clear();
+    m_dirty = true;
+    onFocusLost.raise();
+}
+
+void InputField::tapped(TouchEvent& event) {
+    focus();
+    if (!focused() || m_text.empty()) return;
+    ensureBlock();
+    if (!password) m_caret = m_block.byteAt(rootToLocal(event.position) - blockPlace());
+}
+
+void InputField::setText(std::string_view text) {
+    TextField::setText(text);
+    m_caret = static_cast<int>(m_text.size());
+}
+
+void InputField::setPrompt(std::string_view prompt) {
+    m_prompt = prompt;
+    m_dirty = true;
+}
+
+void InputField::typed(const TextEvent& event) {
+    if (event.composing) {
+        m_composing = event.text;
+        m_dirty = true;
+        return;
+    }
+    m_composing.clear();
+    m_dirty = true;
+    insert(event.text);
+}
+
+void InputField::insert(std::string_view text) {
+    std::string taken;
+    int length = utf16Length(m_text);
+    for (size_t at = 0; at < text.size();) {
+        const size_t start = at;
+        const char32_t character = nextCharacter(text, at);
+        if (character < 32 && !(character == '\n' && !m_singleLine)) continue;
+        if (!allows(m_restrict, character)) continue;
+        length += character > 0xffff ? 2 : 1;
+        if (maxLength > 0 && length > maxLength) break;
+        taken += text.substr(start, at - start);
+    }
+    if (taken.empty()) return;
+    m_text.insert(static_cast<size_t>(m_caret), taken);
+    m_caret += static_cast<int>(taken.size());
+    edited();
+}
+
+void InputField::edited() {
+    invalidate();
+    onChanged.raise();
+}
+
+void InputField::pressed(const KeyEvent& event) {
+    const size_t caret = static_cast<size_t>(m_caret);
+    size_t next = caret;
+    if (next < m_text.size()) nextCharacter(m_text, next);
+    switch (event.key) {
+        case Key::Enter:
+            if (m_singleLine)
+                unfocus();
+            else
+                insert("\n");
+            break;
+        case Key::Escape:
+            unfocus();
+            break;
+        case Key::Backspace:
+            if (caret == 0) break;
+            m_caret = static_cast<int>(before(m_text, caret));
+            m_text.erase(static_cast<size_t>(m_caret), caret - static_cast<size_t>(m_caret));
+            edited();
+            break;
+        case Key::Delete:
+            if (next == caret) break;
+            m_text.erase(caret, next - caret);
+            edited();
+            break;
+        case Key::Left:
+            m_caret = static_cast<int>(before(m_text, caret));
+            break;
+        case Key::Right:
+            m_caret = static_cast<int>(next);
+            break;
+        case Key::Home:
+            m_caret = 0;
+            break;
+        case Key::End:
+            m_caret = static_cast<int>(m_text.size());
+            break;
+        default:
+            break;
+    }
+}
+
+void InputField::setup(const LayoutElement& element) {
+    m_prompt = element.text("prompt");
+    password = element.yes("password");
+    readOnly = element.yes("read-only");
+    maxLength = static_cast<int>(element.number("max-length"));
+    m_restrict = element.text("restrict");
+    TextField::setup(element);
+    m_singleLine = element.yes("single-line", true);
+    // What is being written keeps its letters' size.
+    if (m_autosize == "shrink") m_autosize = "none";
+    m_caret = static_cast<int>(m_text.size());
+}
+
+std::vector<TextRun> InputField::runs() const {
+    TextRun run{{}, m_style, {}, {}, 0, 0};
+    if (m_text.empty() && m_composing.empty() && !focused()) {
+        run.text = m_prompt;
+        run.style.color.a *= 0.5f;
+    } else if (password) {
+        for (size_t at = 0; at < m_text.size(); nextCharacter(m_text, at)) run.text += "•";
+    } else {
+        run.text = m_text;
+        run.text.insert(static_cast<size_t>(m_caret), m_composing);
+    }
+    return {run};
+}
+
+void InputField::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
+    ensureBlock();
+    Vec2 place = blockPlace(), caret;
+    if (focused()) {
+        int byte = m_caret + static_cast<int>(m_composing.size());
+        if (password) {
+            int characters = 0;
+            for (size_t at = 0; at < static_cast<size_t>(m_caret); ++characters) nextCharacter(m_text, at);
+            byte = characters * 3;
+        }
+        caret = m_block.caretAt(byte);
+        // The caret stays in view.
+        if (place.x + caret.x > width() - 4) place.x = width() - 4 - caret.x;
+    }
+    canvas.pushClip({-4, -4, width() + 8, height() + 8});
+    canvas.text(m_block, place);
+    if (focused() && std::fmod(Clock::sinceStart(), 1.0) < 0.6)
+        canvas.rectangle({place.x + caret.x, place.y + caret.y, 3, m_style.size * 1.2f}, m_style.color);
+    canvas.popClip();
+}
+
+}  // namespace engine::ui

@@ -1,0 +1,126 @@
+#include "engine/toolkit/loader.h"
+
+#include <algorithm>
+
+#include "engine/render/canvas.h"
+#include "engine/toolkit/component.h"
+#include "engine/toolkit/layout.h"
+#include "engine/toolkit/package.h"
+
+namespace engine::ui {
+
+std::function<Loader*()>& Loader::factory() {
+    static std::function<Loader*()> make;
+    return make;
+}
+
+void Loader::setup(const LayoutElement& element) {
+    m_fit = element.text("fit", "scale");
+    m_align = element.text("align", "center");
+    m_valign = element.text("valign", "middle");
+    m_color = element.color("color");
+    Widget::setup(element);
+    setUrl(element.text("url"));
+}
+
+void Loader::onDestroy() {
+    clear();
+    Widget::onDestroy();
+}
+
+void Loader::clear() {
+    if (m_external && m_picture) FreeExternal(m_picture);
+    m_external = false;
+    m_picture = nullptr;
+    if (m_component) m_component->dispose();
+    m_component = nullptr;
+}
+
+void Loader::setUrl(std::string_view url) {
+    if (url == m_url) return;
+    clear();
+    m_url = url;
+    if (url.empty()) return;
+    if (!url.starts_with("ui://")) {
+        m_external = true;
+        LoadExternal();
+        return;
+    }
+    const std::string_view address = url.substr(5);
+    const size_t slash = address.find('/');
+    if (slash != std::string_view::npos && Pictures::has(address.substr(0, slash), address.substr(slash + 1))) {
+        m_picture = Pictures::find(address.substr(0, slash), address.substr(slash + 1));
+    } else if (Widget* made = Package::createObjectFromUrl(url)) {
+        m_component = dynamic_cast<Component*>(made);
+        if (!m_component) made->dispose();
+        if (m_component && onScreen()) m_component->screenChanged(true);
+    }
+    place();
+}
+
+void Loader::LoadExternal() {
+    onExternalLoadSuccess(Pictures::fromFile(m_url));
+}
+
+void Loader::onExternalLoadSuccess(std::shared_ptr<const Picture> picture) {
+    m_picture = std::move(picture);
+    place();
+}
+
+void Loader::onExternalLoadFailed() {
+    m_picture = nullptr;
+}
+
+void Loader::sizeChanged() {
+    place();
+}
+
+// Where the content lies within the loader.
+void Loader::place() {
+    Vec2 size;
+    if (m_picture) size = {m_picture->width, m_picture->height};
+    if (m_component) size = {m_component->width(), m_component->height()};
+    if (size.x <= 0 || size.y <= 0) return;
+    if (m_fit == "size" || (width() == 0 && height() == 0)) {
+        if (width() != size.x || height() != size.y) {
+            setSizeQuietly(size.x, size.y);
+            boundsChanged(false, true);
+        }
+    }
+    const float across = width() / size.x, down = height() / size.y;
+    Vec2 scale{1, 1};
+    if (m_fit == "scale") scale = Vec2{1, 1} * std::min(across, down);
+    if (m_fit == "fill") scale = Vec2{1, 1} * std::max(across, down);
+    if (m_fit == "stretch") scale = {across, down};
+    if (m_fit == "width") scale = {across, across};
+    if (m_fit == "height") scale = {down, down};
+    const auto share = [](const std::string& word) {
+        return word == "left" || word == "top" ? 0.f : word == "right" || word == "bottom" ? 1.f : 0.5f;
+    };
+    m_place = {(width() - size.x * scale.x) * share(m_align), (height() - size.y * scale.y) * share(m_valign),
+               size.x * scale.x, size.y * scale.y};
+}
+
+void Loader::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
+    const bool cut = m_fit == "fill";
+    if (cut) canvas.pushClip({0, 0, width(), height()});
+    if (m_picture) {
+        Material material = canvas.material();
+        material.tint = material.tint * m_color;
+        canvas.setMaterial(material);
+        canvas.picture(*m_picture, m_place);
+    }
+    if (m_component) {
+        const Affine inside = Affine::translation(m_place.x, m_place.y) *
+                              Affine::scaling(m_place.width / std::max(1.f, m_component->width()),
+                                              m_place.height / std::max(1.f, m_component->height()));
+        m_component->draw(canvas, toPixels * inside, look);
+    }
+    if (cut) canvas.popClip();
+}
+
+void Loader::screenChanged(bool onScreen) {
+    if (m_component) m_component->screenChanged(onScreen);
+}
+
+}  // namespace engine::ui

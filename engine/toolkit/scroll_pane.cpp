@@ -1,0 +1,168 @@
+#include "engine/toolkit/scroll_pane.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/clock.h"
+#include "engine/toolkit/component.h"
+
+namespace engine::ui {
+
+// Below this speed (design units a second) rolling ends.
+static constexpr float slow = 12;
+
+static float most(float content, float view) {
+    return std::max(0.f, content - view);
+}
+
+ScrollPane::ScrollPane(Component* owner, bool horizontal, bool vertical)
+    : m_owner(owner), m_horizontal(horizontal), m_vertical(vertical) {}
+
+float ScrollPane::viewWidth() const {
+    return m_owner->viewArea().width;
+}
+float ScrollPane::viewHeight() const {
+    return m_owner->viewArea().height;
+}
+
+void ScrollPane::moveTo(float x, float y) {
+    if (x == m_x && y == m_y) return;
+    m_x = x;
+    m_y = y;
+    onScroll.raise();
+}
+
+void ScrollPane::setPos(float x, float y, bool animated) {
+    if (m_tween) m_tween->kill();
+    m_speedX = m_speedY = 0;
+    x = m_horizontal ? std::clamp(x, 0.f, most(m_contentWidth, viewWidth())) : 0;
+    y = m_vertical ? std::clamp(y, 0.f, most(m_contentHeight, viewHeight())) : 0;
+    if (!animated) {
+        moveTo(x, y);
+        return;
+    }
+    m_tween = Tween::run(this, 0.3, [this, from = Vec2{m_x, m_y}, x, y](float t) {
+        moveTo(from.x + (x - from.x) * t, from.y + (y - from.y) * t);
+    });
+}
+
+float ScrollPane::percX() const {
+    const float far = most(m_contentWidth, viewWidth());
+    return far > 0 ? std::clamp(m_x / far, 0.f, 1.f) : 0;
+}
+float ScrollPane::percY() const {
+    const float far = most(m_contentHeight, viewHeight());
+    return far > 0 ? std::clamp(m_y / far, 0.f, 1.f) : 0;
+}
+void ScrollPane::setPercX(float share, bool animated) {
+    m_owner->ensureBounds();
+    setPos(share * most(m_contentWidth, viewWidth()), m_y, animated);
+}
+void ScrollPane::setPercY(float share, bool animated) {
+    m_owner->ensureBounds();
+    setPos(m_x, share * most(m_contentHeight, viewHeight()), animated);
+}
+void ScrollPane::scrollBottom(bool animated) {
+    setPercY(1, animated);
+}
+
+void ScrollPane::scrollToView(Widget* child, bool animated, bool first) {
+    if (!child) return;
+    const Vec2 corner = child->localTo(m_owner, Vec2{}) - m_owner->contentOffset();
+    scrollToView(Rect{corner.x, corner.y, child->width(), child->height()}, animated, first);
+}
+
+void ScrollPane::scrollToView(const Rect& area, bool animated, bool first) {
+    m_owner->ensureBounds();
+    // As little as needed, unless it shall come first.
+    const auto along = [first](float now, float from, float size, float view) {
+        if (first || from < now || size > view) return from;
+        return std::max(now, from + size - view);
+    };
+    setPos(along(m_x, area.x, area.width, viewWidth()), along(m_y, area.y, area.height, viewHeight()), animated);
+}
+
+void ScrollPane::setContentSize(float width, float height) {
+    m_contentWidth = width;
+    m_contentHeight = height;
+    if (m_dragging || m_speedX != 0 || m_speedY != 0 || m_tween) return;
+    moveTo(std::clamp(m_x, 0.f, most(width, viewWidth())), std::clamp(m_y, 0.f, most(height, viewHeight())));
+}
+
+bool ScrollPane::wants(Vec2 way) const {
+    const bool across = std::abs(way.x) > std::abs(way.y);
+    return across ? m_horizontal && m_contentWidth > viewWidth() : m_vertical && m_contentHeight > viewHeight();
+}
+
+bool ScrollPane::dragBegin(Vec2 point) {
+    if (!touchEffect) return false;
+    if (m_tween) m_tween->kill();
+    m_dragging = true;
+    m_speedX = m_speedY = 0;
+    m_last = point;
+    m_lastAt = Clock::sinceStart();
+    return true;
+}
+
+void ScrollPane::dragMove(Vec2 point) {
+    const Vec2 way = point - m_last;
+    const double now = Clock::sinceStart();
+    const float seconds = static_cast<float>(std::max(now - m_lastAt, 0.004));
+    m_last = point;
+    m_lastAt = now;
+    // Past the ends the content follows at a third of the finger's way.
+    const auto along = [](float at, float way, float end) {
+        return at - (at < 0 || at > end ? way / 3 : way);
+    };
+    const auto speed = [seconds](float before, float way) {
+        return before * 0.4f - way / seconds * 0.6f;
+    };
+    float x = m_x, y = m_y;
+    if (m_horizontal) {
+        x = along(m_x, way.x, most(m_contentWidth, viewWidth()));
+        m_speedX = speed(m_speedX, way.x);
+    }
+    if (m_vertical) {
+        y = along(m_y, way.y, most(m_contentHeight, viewHeight()));
+        m_speedY = speed(m_speedY, way.y);
+    }
+    moveTo(x, y);
+}
+
+void ScrollPane::dragEnd() {
+    m_dragging = false;
+    // A finger that rested before it left throws nothing.
+    if (Clock::sinceStart() - m_lastAt > 0.1) m_speedX = m_speedY = 0;
+    // Keeps rolling for as long as it takes to come back from beyond an end.
+    if (m_x < 0 || m_x > most(m_contentWidth, viewWidth())) m_speedX = m_speedX == 0 ? slow : m_speedX;
+    if (m_y < 0 || m_y > most(m_contentHeight, viewHeight())) m_speedY = m_speedY == 0 ? slow : m_speedY;
+}
+
+void ScrollPane::step(double seconds) {
+    if (m_dragging) return;
+    const float time = static_cast<float>(seconds);
+    const auto along = [time](float at, float& speed, float end) {
+        if (speed == 0) return at;
+        at += speed * time;
+        speed *= std::exp(-3 * time);
+        const float inside = std::clamp(at, 0.f, end);
+        if (at != inside) {
+            // Beyond the end it slows down fast and is drawn back.
+            speed *= std::exp(-15 * time);
+            at = inside + (at - inside) * std::exp(-12 * time);
+            if (std::abs(at - inside) < 0.5f) {
+                speed = 0;
+                return inside;
+            }
+            if (std::abs(speed) < slow) speed = std::copysign(slow, speed);
+        } else if (std::abs(speed) <= slow) {
+            speed = 0;
+        }
+        return at;
+    };
+    const float x = along(m_x, m_speedX, most(m_contentWidth, viewWidth()));
+    const float y = along(m_y, m_speedY, most(m_contentHeight, viewHeight()));
+    moveTo(x, y);
+}
+
+}  // namespace engine::ui

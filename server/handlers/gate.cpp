@@ -1,0 +1,55 @@
+#include "client/net/messages.h"
+#include "engine/base/hash.h"
+#include "server/handler.h"
+
+// What a client asks before anybody has logged in.
+namespace server {
+
+static void findServer(Visit& visit, const CG_Gate_Rqst& request) {
+    GC_Gate_Rspd& reply = visit.answer<GC_Gate_Rspd>();
+    reply.gameUrl = visit.serverUrl + "/game";
+    reply.resUrl = visit.serverUrl + "/res";
+    reply.privatePolicyUrl = visit.serverUrl + "/PrivacyPolicy.html";
+    reply.serverId = "1";
+    reply.serverName = "This machine";
+    reply.noticeAutoCloseTime = 60;
+    if (const Tables::Table* notices = visit.tables.find("notices"))
+        for (const auto& [lang, cells] : notices->rows) reply.noticeList.push_back({lang, cells[1], cells[2]});
+}
+static const Handles<&findServer, Who::Guests> gate;
+
+static void tellVersions(Visit& visit, const CG_Ping_Rqst& request) {
+    GC_Ping_Rspd& reply = visit.answer<GC_Ping_Rspd>();
+    for (const std::string& name : visit.tables.sharedNames())
+        if (const Tables::Table* table = visit.tables.find(name)) reply.configList.push_back({name, table->md5});
+}
+static const Handles<&tellVersions, Who::Guests> ping;
+
+static void sendTables(Visit& visit, const CG_Load_Csv_Rqst& request) {
+    GC_Load_Csv_Rspd& reply = visit.answer<GC_Load_Csv_Rspd>();
+    const std::string& list = request.fileNameList;
+    for (size_t at = 0; at < list.size();) {
+        const size_t end = std::min(list.find('|', at), list.size());
+        const std::string name = list.substr(at, end - at);
+        at = end + 1;
+        const Tables::Table* table = Tables::isShared(name) ? visit.tables.find(name) : nullptr;
+        if (table) reply.fileContentList.push_back({name, engine::toBase64(table->text)});
+    }
+}
+static const Handles<&sendTables, Who::Guests> tables;
+
+static void takeErrorReport(Visit& visit, const CG_Client_Error_Rqst& request) {
+    visit.log("client error, version " + request.ver + ": " + request.err + "\n" + request.stackTrack);
+    visit.answer<GC_Client_Error_Rspd>();
+}
+static const Handles<&takeErrorReport, Who::Guests> errors;
+
+static void beat(Visit& visit, const CG_Heartbeat_Rqst& request) {
+    GC_Heartbeat_Rspd& reply = visit.answer<GC_Heartbeat_Rspd>();
+    reply.heartbeat = request.heartbeat + 1;
+    reply.onlineTime = request.onlineTime;
+    reply.mailTime = request.mailTime;
+}
+static const Handles<&beat> heartbeat;
+
+}  // namespace server

@@ -1,0 +1,33 @@
+#include "server/handlers/player_data.h"
+
+#include "client/core/messages.h"
+
+namespace server {
+
+void tellPlayerData(Visit& visit, const Player& player) {
+    GC_User_Data_Rspd& reply = visit.answer<GC_User_Data_Rspd>();
+    reply.nickName = player.nickName;
+    reply.head = player.head;
+    reply.headFrame = player.headFrame;
+    reply.coin = player.coin;
+    reply.gem = player.gem;
+    reply.cup = player.cup;
+    reply.exp = player.exp;
+    reply.level = player.level;
+    reply.rank = player.rank;
+    reply.rankMax = player.rankMax;
+    reply.guideId = player.guideId;
+    reply.guideList = player.guides;
+    reply.canFreeName = player.freeNameUsed ? 0 : 1;
+    reply.runeData = player.runes;
+    const int limit = visit.tables.number("base_mobile", player.level, "stone_max");
+    reply.runeData.spriteGreenLimit = reply.runeData.spriteRedLimit = limit;
+    reply.runeData.spriteBlueLimit = reply.runeData.spriteYellowLimit = limit;
+}
+
+static void sendPlayerData(Visit& visit, const CG_User_Data_Rqst& request) {
+    tellPlayerData(visit, *visit.player);
+}
+static const Handles<&sendPlayerData> data;
+
+}  // namespace server

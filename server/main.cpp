@@ -1,0 +1,49 @@
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <string>
+
+#include "engine/files/files.h"
+#include "server/server.h"
+
+// halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] [--debug] [--test-logins]
+int main(int count, char** arguments) {
+    server::Options options;
+    options.database = engine::Files::persistentFolder() + "/server.db";
+    for (int i = 1; i < count; ++i) {
+        const std::string name = arguments[i];
+        const char* value = i + 1 < count ? arguments[i + 1] : nullptr;
+        if (name == "--debug") {
+            options.debug = true;
+        } else if (name == "--test-logins") {
+            options.testLogins = true;
+        } else if (name == "--port" && value) {
+            options.port = std::atoi(arguments[++i]);
+        } else if (name == "--database" && value) {
+            options.database = arguments[++i];
+        } else if (name == "--content" && value) {
+            options.content = arguments[++i];
+        } else if (name == "--data" && value) {
+            options.data = arguments[++i];
+        } else {
+            std::fprintf(stderr,
+                         "usage: halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] "
+                         "[--debug] [--test-logins]\n");
+            return 2;
+        }
+    }
+    sigset_t signals;
+    sigemptyset(&signals);
+    sigaddset(&signals, SIGINT);
+    sigaddset(&signals, SIGTERM);
+    sigprocmask(SIG_BLOCK, &signals, nullptr);
+
+    server::Server server(options);
+    if (!server.start()) return 1;
+    std::printf("The game server listens at %s\n", server.gateUrl().c_str());
+    std::fflush(stdout);
+    int signal = 0;
+    sigwait(&signals, &signal);
+    return 0;
+}

@@ -1,0 +1,66 @@
+#include "server/tables.h"
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "engine/base/csv.h"
+#include "engine/base/hash.h"
+#include "engine/files/files.h"
+
+namespace server {
+
+using engine::Files;
+
+const Tables::Table* Tables::find(const std::string& name) {
+    if (!Files::isSafeName(name)) return nullptr;
+    std::string path;
+    for (const std::string& folder : m_folders)
+        if (path.empty() && Files::exists(folder + "/" + name + ".csv")) path = folder + "/" + name + ".csv";
+    std::error_code error;
+    const auto changed = std::filesystem::last_write_time(path, error).time_since_epoch().count();
+    if (error) return nullptr;
+    Table& table = m_tables[name];
+    if (table.changed == changed && !table.text.empty()) return &table;
+
+    table = {};
+    table.text = Files::read(path).value_or("");
+    table.md5 = engine::md5(table.text);
+    table.changed = changed;
+    engine::CsvReader reader(table.text);
+    for (int record = 0; reader.next(); ++record) {
+        const std::vector<std::string_view>& cells = reader.cells();
+        if (record == 0)
+            for (size_t i = 0; i < cells.size(); ++i)
+                table.columns.emplace(cells[i].substr(0, cells[i].find('(')), i);
+        if (record > 1)
+            table.rows[std::atoi(std::string(cells[0]).c_str())] = {cells.begin(), cells.end()};
+    }
+    return &table;
+}
+
+std::vector<std::string> Tables::sharedNames() const {
+    std::vector<std::string> names;
+    for (const std::string& folder : m_folders)
+        for (const std::string& file : Files::list(folder, "*_mobile.csv"))
+            names.push_back(file.substr(0, file.size() - 4));
+    return names;
+}
+
+bool Tables::hasRow(const std::string& table, int row) {
+    const Table* found = find(table);
+    return found && found->rows.contains(row);
+}
+
+std::string Tables::text(const std::string& table, int row, std::string_view column) {
+    const Table* found = find(table);
+    if (!found) return {};
+    const auto cells = found->rows.find(row);
+    const auto place = found->columns.find(column);
+    return cells == found->rows.end() || place == found->columns.end() ? std::string() : cells->second[place->second];
+}
+
+int Tables::number(const std::string& table, int row, std::string_view column) {
+    return std::atoi(text(table, row, column).c_str());
+}
+
+}  // namespace server

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace server {
+
+// The design tables, the texts of all languages, and the server's own lists, read again when somebody saves one.
+class Tables {
+  public:
+    // The first folder that has a table counts.
+    explicit Tables(std::vector<std::string> folders) : m_folders(std::move(folders)) {}
+
+    struct Table {
+        std::string text, md5;
+        std::map<std::string, size_t, std::less<>> columns;  // by name without its kind
+        std::map<int, std::vector<std::string>> rows;        // by the first cell
+        long long changed = 0;
+    };
+    // Null when there is none; names from outside are safe to ask for.
+    const Table* find(const std::string& name);
+    // Of those that clients hold too.
+    static bool isShared(const std::string& name) { return name.ends_with("_mobile"); }
+    std::vector<std::string> sharedNames() const;
+
+    // 0 or empty where the row or the column is missing.
+    int number(const std::string& table, int row, std::string_view column);
+    std::string text(const std::string& table, int row, std::string_view column);
+    bool hasRow(const std::string& table, int row);
+    int parameter(int id) { return number("worldpar_mobile", id, "val"); }
+
+  private:
+    std::vector<std::string> m_folders;
+    std::map<std::string, Table> m_tables;
+};
+
+}  // namespace server

@@ -1,0 +1,198 @@
+#include "tests/engine/render/drawing.h"
+
+using engine::Affine;
+using engine::Blend;
+using engine::Canvas;
+using engine::Color;
+using engine::Material;
+using engine::Picture;
+
+namespace {
+
+void expectNear(uint32_t color, uint32_t wanted, const char* what) {
+    for (const int shift : {16, 8, 0})
+        EXPECT_NEAR(static_cast<int>(color >> shift & 255), static_cast<int>(wanted >> shift & 255), 3) << what;
+}
+
+TEST_F(DrawingTest, MaterialsChangeColours) {
+    const Picture red = picture({"r"});
+    struct Case {
+        const char* what;
+        Material material;
+        uint32_t shown;  // a red picture on a ground of 0x004080
+    };
+    const Case cases[] = {
+        {"plain", {}, 0xff0000},
+        {"tint", {.tint = {0.5f, 1, 1, 1}}, 0x800000},
+        {"half there", {.tint = {1, 1, 1, 0.5f}}, 0x802040},
+        {"grey", {.grey = 1}, 0x4c4c4c},
+        {"darker", {.brightness = -0.5f}, 0x800000},
+        {"white", {.brightness = 1}, 0xffffff},
+        {"flash", {.flash = {0, 1, 0, 0.5f}}, 0x808000},
+        {"gone", {.dissolve = 1}, 0x004080},
+        {"added", {.blend = Blend::Add}, 0xff4080},
+        {"multiplied", {.blend = Blend::Multiply}, 0x000000},
+        {"screened", {.tint = {0.5f, 1, 1, 1}, .blend = Blend::Screen}, 0x804080},
+    };
+    for (const Case& one : cases) {
+        draw(
+            [&](Canvas& canvas) {
+                canvas.setMaterial(one.material);
+                canvas.picture(red, {10, 10, 80, 80});
+            },
+            Color::rgb(0x004080));
+        expectNear(at(50, 50), one.shown, one.what);
+        expectNear(at(5, 50), 0x004080, one.what);
+    }
+}
+
+TEST_F(DrawingTest, DissolvingEatsMoreAndMore) {
+    const Picture white = picture({"w"});
+    int before = 100 * 100 + 1;
+    for (const float gone : {0.f, 0.3f, 0.6f, 0.9f, 1.f}) {
+        draw([&](Canvas& canvas) {
+            canvas.setMaterial({.dissolve = gone});
+            canvas.rectangle({0, 0, 100, 100}, {});
+        });
+        const int left = countLit({0, 0, 100, 100});
+        EXPECT_LT(left, before) << gone;
+        before = left;
+        if (gone == 0) EXPECT_EQ(left, 100 * 100);
+    }
+    EXPECT_EQ(before, 0);
+}
+
+TEST_F(DrawingTest, BordersKeepTheirSizeAndTheMiddleStretchesOrRepeats) {
+    Picture panel = picture({"rrrr", "rgbr", "rgbr", "rrrr"});
+    panel.left = panel.top = panel.right = panel.bottom = 1;
+    draw([&](Canvas& canvas) { canvas.picture(panel, {10, 10, 42, 22}); });
+    EXPECT_EQ(at(9, 20), 0u);
+    EXPECT_EQ(at(10, 20), 0xff0000u);
+    EXPECT_EQ(at(11, 11), 0x00ff00u);
+    EXPECT_EQ(at(29, 20), 0x00ff00u);
+    EXPECT_EQ(at(32, 20), 0x0000ffu);
+    EXPECT_EQ(at(51, 31), 0xff0000u);
+    EXPECT_EQ(at(52, 20), 0u);
+
+    draw([&](Canvas& canvas) { canvas.picture(panel, {10, 10, 42, 22}, true); });
+    for (int x = 11; x < 51; ++x) EXPECT_EQ(at(x, 20), x % 2 ? 0x00ff00u : 0x0000ffu) << x;
+
+    // The same panel with its right half cut off.
+    draw([&](Canvas& canvas) { canvas.picture(panel, {10, 10, 42, 22}, false, {0, 0, 0.5f, 1}); });
+    EXPECT_EQ(at(29, 20), 0x00ff00u);
+    EXPECT_EQ(countLit({31, 0, 69, 100}), 0);
+}
+
+TEST_F(DrawingTest, ClipsNestAndEnd) {
+    draw([&](Canvas& canvas) {
+        canvas.pushClip({10, 10, 40, 40});
+        canvas.pushClip({30, 0, 100, 100});
+        canvas.rectangle({0, 0, 100, 100}, {});
+        canvas.popClip();
+        canvas.rectangle({0, 0, 20, 100}, {});
+        canvas.popClip();
+        canvas.rectangle({90, 90, 10, 10}, {});
+    });
+    EXPECT_EQ(countLit({0, 0, 100, 100}), 20 * 40 + 10 * 40 + 100);
+    EXPECT_NE(at(30, 10), 0u);
+    EXPECT_EQ(at(29, 10), 0u);
+}
+
+TEST_F(DrawingTest, MasksCutToAPicture) {
+    const Picture left = picture({"w."}), top = picture({"w", "."});
+    const auto masked = [&](bool leftInverted, bool topInverted) {
+        draw([&](Canvas& canvas) {
+            canvas.pushMask(&left, {0, 0, 80, 80}, leftInverted);
+            canvas.pushMask(&top, {0, 0, 80, 80}, topInverted);
+            canvas.rectangle({0, 0, 80, 80}, {});
+            canvas.popMask();
+            canvas.rectangle({0, 80, 80, 10}, {});
+            canvas.popMask();
+            canvas.rectangle({90, 90, 10, 10}, {});
+        });
+        return std::vector<bool>{at(20, 20) != 0, at(60, 20) != 0, at(20, 60) != 0,
+                                 at(60, 60) != 0, at(20, 85) != 0, at(95, 95) != 0};
+    };
+    EXPECT_EQ(masked(false, false), (std::vector<bool>{true, false, false, false, false, true}));
+    EXPECT_EQ(masked(true, false), (std::vector<bool>{false, true, false, false, true, true}));
+    EXPECT_EQ(masked(false, true), (std::vector<bool>{false, false, true, false, false, true}));
+}
+
+TEST_F(DrawingTest, PiesGoClockwiseFromTheTop) {
+    const Picture white = picture({"w"});
+    for (const Picture* one : {static_cast<const Picture*>(nullptr), &white}) {
+        const auto quarters = [&](float part) {
+            draw([&](Canvas& canvas) { canvas.pie({0, 0, 100, 100}, part, {}, one); });
+            return std::vector<bool>{at(70, 30) != 0, at(70, 70) != 0, at(30, 70) != 0, at(30, 30) != 0};
+        };
+        EXPECT_EQ(quarters(0), (std::vector<bool>{false, false, false, false}));
+        EXPECT_EQ(quarters(0.25f), (std::vector<bool>{true, false, false, false}));
+        EXPECT_EQ(quarters(0.75f), (std::vector<bool>{true, true, true, false}));
+        EXPECT_EQ(quarters(1), (std::vector<bool>{true, true, true, true}));
+    }
+}
+
+TEST_F(DrawingTest, ShapesFillTheirAreaWithSmoothEdges) {
+    // A notch from above: what lies in it stays free.
+    const engine::Vec2 notched[] = {{10, 10}, {50, 60}, {90, 10}, {90, 90}, {10, 90}};
+    draw([&](Canvas& canvas) { canvas.polygon(notched, {}); });
+    EXPECT_EQ(at(50, 40), 0u);
+    EXPECT_EQ(at(20, 40), 0xffffffu);
+    EXPECT_EQ(at(50, 75), 0xffffffu);
+
+    draw([&](Canvas& canvas) { canvas.rectangle({10.5f, 10, 80, 80}, {}, 20, 4, Color::rgb(0xff0000)); });
+    expectNear(at(10, 50), 0x800000, "half covered");
+    EXPECT_EQ(at(12, 50), 0xff0000u);
+    EXPECT_EQ(at(50, 50), 0xffffffu);
+    EXPECT_EQ(at(13, 13), 0u);
+}
+
+TEST_F(DrawingTest, ManyTexturesKeepTheirOrderAndColours) {
+    std::vector<Picture> all;
+    for (int i = 0; i < 40; ++i) all.push_back(picture({i % 3 == 0 ? "r" : i % 3 == 1 ? "g" : "b"}));
+    draw([&](Canvas& canvas) {
+        for (int i = 0; i < 40; ++i) canvas.picture(all[static_cast<size_t>(i)], {2.f * i, 0, 100, 100});
+    });
+    for (int i = 0; i < 40; ++i) EXPECT_EQ(at(2 * i, 50), 0xff0000u >> (8 * (i % 3))) << i;
+    EXPECT_LE(Canvas::inst().drawCalls(), 3);
+}
+
+TEST_F(DrawingTest, ASavedPictureIsTheWholeFrame) {
+    draw([&](Canvas& canvas) { canvas.rectangle({0, 0, 50, 100}, Color::rgb(0x3366cc)); });
+    ASSERT_TRUE(Canvas::inst().save(folder + "/saved.png"));
+    const auto read = engine::Texture::fromFile(folder + "/saved.png");
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->width(), 100);
+    Picture saved;
+    saved.texture = read;
+    saved.pixels = {0, 0, 100, 100};
+    draw([&](Canvas& canvas) { canvas.picture(saved, {0, 0, 100, 100}); });
+    EXPECT_EQ(at(20, 90), 0x3366ccu);
+    EXPECT_EQ(at(80, 10), 0u);
+}
+
+TEST_F(DrawingTest, WrongPictureFilesShowNothingAndAreNamedOnce) {
+    write("broken.png", "no picture");
+    EXPECT_FALSE(engine::Texture::fromFile(folder + "/broken.png"));
+    EXPECT_FALSE(engine::Texture::fromFile(folder + "/missing.png"));
+    EXPECT_NE(log.find("broken.png"), std::string::npos);
+    EXPECT_NE(log.find("missing.png"), std::string::npos);
+
+    write("atlas/Bad.atlas",
+          "# picture page x y w h  width height  left top right bottom\n"
+          "good 0 0 0 10 10  10 10  0 0 0 0\nodd 0 0 zero\n");
+    write("atlas/Bad_0.png", "no picture");
+    const auto good = engine::Pictures::find("Bad", "good");
+    ASSERT_TRUE(good);
+    draw([&](Canvas& canvas) { canvas.picture(*good, {0, 0, 100, 100}); });
+    EXPECT_EQ(countLit({0, 0, 100, 100}), 0);
+    EXPECT_NE(log.find("Bad_0.png"), std::string::npos);
+    log.clear();
+    for (int i = 0; i < 3; ++i) EXPECT_FALSE(engine::Pictures::find("Bad", "odd"));
+    EXPECT_EQ(log, "No picture Bad/odd\n");
+    EXPECT_FALSE(engine::Pictures::find("../Bad", "good"));
+    EXPECT_FALSE(engine::Pictures::fromFile("../broken"));
+    engine::Pictures::unloadPackage("Bad");
+}
+
+}  // namespace
