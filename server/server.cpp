@@ -198,7 +198,7 @@ bool Server::start() {
         return false;
     }
     impl.thread = std::thread([&impl] { impl.http.listen_after_bind(); });
-    impl.http.wait_until_ready();
+    while (!impl.http.is_running()) std::this_thread::yield();
     return true;
 }
 

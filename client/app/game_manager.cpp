@@ -5,8 +5,8 @@
 #include "client/account/account_prox.h"
 #include "client/account/account_sys.h"
 #include "client/account/sdk_manager.h"
+#include "client/config/item_config.h"
 #include "client/config/language_config.h"
-#include "client/config/shop_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
@@ -50,7 +50,7 @@ void GameManager::FitResolution() {
 void GameManager::initGame() {
     SetGameServerVersion();
     SetNetWorke(gateServer);
-    NetManager::inst().MessageHandler = {this, &GameManager::messageHandler};
+    NetManager::inst().MessageHandler.set({this, &GameManager::messageHandler});
     GameConfig::UpdateVersion = Preferences::getInt("UpdateVersion");
     Device::setNeverSleep(true);
     SystemRegistry::inst().InitGame();

@@ -4,7 +4,6 @@
 #include <functional>
 #include <memory>
 #include <span>
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -61,9 +60,42 @@ class CsvConfigManagerBase {
 // Fills one row object after another from a table's text; `add` makes the object to fill.
 void readRows(const std::string& text, std::span<const Column> columns, const std::function<void*()>& add);
 
+// A table of rows, whatever their class: everything that needn't know it is compiled once.
+class RowTable : public CsvConfigManagerBase {
+  public:
+    void ReadText(const std::string& text) override;
+    bool CheckText(const std::string& text, std::string& fault) const override;
+
+  protected:
+    struct RowKind {
+        std::span<const Column> columns;
+        void* (*make)();
+        void (*free)(void*);
+    };
+    explicit RowTable(const RowKind& kind) : m_kind(kind) {}
+    const void* find(int key) const;
+    // The new rows, in the order of the file.
+    virtual void take(const std::vector<const void*>& rows) = 0;
+    // Builds further look-ups after the rows have changed.
+    virtual void Loaded() {}
+
+  private:
+    using OwnedRow = std::unique_ptr<void, void (*)(void*)>;
+    struct Rows {
+        std::vector<OwnedRow> all;
+        std::vector<const void*> inOrder;
+        std::unordered_map<int, const void*> byKey;
+    };
+    Rows read(const std::string& text) const;
+
+    const RowKind m_kind;
+    Rows m_rows;
+    std::vector<std::vector<OwnedRow>> m_old;  // others may hold rows of these
+};
+
 // The table of one row class; `Manager` is the class that derives from this and names the file in CONFIG_NAME.
 template <class Manager, class Row>
-class ConfigManager : public CsvConfigManagerBase {
+class ConfigManager : public RowTable {
   public:
     using RowType = Row;
 
@@ -77,52 +109,20 @@ class ConfigManager : public CsvConfigManagerBase {
     }
 
     // Null without such a row. Rows stay valid when the table is read again, with their old values.
-    const Row* GetConfig(int key) const {
-        const auto found = m_byKey.find(key);
-        return found == m_byKey.end() ? nullptr : found->second;
-    }
+    const Row* GetConfig(int key) const { return static_cast<const Row*>(find(key)); }
     // In the order of the file.
     const std::vector<const Row*>& GetAllConfig() const { return m_all; }
-
-    void ReadText(const std::string& text) override {
-        auto rows = std::make_unique<std::vector<std::unique_ptr<Row>>>();
-        readRows(text, Row::columns(), [&] { return rows->emplace_back(std::make_unique<Row>()).get(); });
-        std::unordered_map<int, const Row*> byKey;
-        std::vector<const Row*> all;
-        for (const std::unique_ptr<Row>& row : *rows) {
-            const int key = keyOf(*row);
-            if (key < 1) continue;
-            if (!byKey.emplace(key, row.get()).second)
-                throw std::runtime_error("key " + std::to_string(key) + " stands twice");
-            all.push_back(row.get());
-        }
-        m_byKey = std::move(byKey);
-        m_all = std::move(all);
-        m_kept.push_back(std::move(rows));
-        Loaded();
-    }
-    bool CheckText(const std::string& text, std::string& fault) const override {
-        try {
-            Manager scratch;
-            scratch.ReadText(text);
-            return true;
-        } catch (const std::exception& error) {
-            fault = error.what();
-            return false;
-        }
-    }
     const char* TableName() const override { return Manager::CONFIG_NAME; }
 
   protected:
-    // Builds further look-ups after the rows have changed.
-    virtual void Loaded() {}
+    ConfigManager()
+        : RowTable(
+              {Row::columns(), []() -> void* { return new Row; }, [](void* row) { delete static_cast<Row*>(row); }}) {}
 
   private:
-    static int keyOf(const Row& row) {
-        return *reinterpret_cast<const int*>(reinterpret_cast<const char*>(&row) + Row::columns()[0].offset);
+    void take(const std::vector<const void*>& rows) override {
+        m_all.clear();
+        for (const void* row : rows) m_all.push_back(static_cast<const Row*>(row));
     }
-
-    std::unordered_map<int, const Row*> m_byKey;
     std::vector<const Row*> m_all;
-    std::vector<std::unique_ptr<std::vector<std::unique_ptr<Row>>>> m_kept;  // old ones too: others may hold their rows
 };

@@ -6,10 +6,10 @@
 #include <string_view>
 #include <vector>
 
+#include "client/config/config_manager.h"
 #include "client/config/messages.h"
 #include "client/core/system_registry.h"
 
-class CsvConfigManagerBase;
 struct GC_Ping_Rspd;
 
 // Keeps all design tables by name and brings them up to date: the ping reply lists the server's tables, those that

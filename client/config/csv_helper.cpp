@@ -87,6 +87,42 @@ void readRows(const std::string& text, std::span<const Column> columns, const st
     }
 }
 
+RowTable::Rows RowTable::read(const std::string& text) const {
+    Rows rows;
+    readRows(text, m_kind.columns, [&] { return rows.all.emplace_back(m_kind.make(), m_kind.free).get(); });
+    for (const OwnedRow& row : rows.all) {
+        const int key = *reinterpret_cast<const int*>(static_cast<const char*>(row.get()) + m_kind.columns[0].offset);
+        if (key < 1) continue;
+        if (!rows.byKey.emplace(key, row.get()).second)
+            throw std::runtime_error("key " + std::to_string(key) + " stands twice");
+        rows.inOrder.push_back(row.get());
+    }
+    return rows;
+}
+
+void RowTable::ReadText(const std::string& text) {
+    Rows rows = read(text);
+    m_old.push_back(std::move(m_rows.all));
+    m_rows = std::move(rows);
+    take(m_rows.inOrder);
+    Loaded();
+}
+
+bool RowTable::CheckText(const std::string& text, std::string& fault) const {
+    try {
+        read(text);
+        return true;
+    } catch (const std::exception& error) {
+        fault = error.what();
+        return false;
+    }
+}
+
+const void* RowTable::find(int key) const {
+    const auto found = m_rows.byKey.find(key);
+    return found == m_rows.byKey.end() ? nullptr : found->second;
+}
+
 void CsvConfigManagerBase::InitCSVConfig() {
     const std::string name = TableName(), saved = CSVHelper::SavedPath(name);
     if (const auto text = FileUtils::loadTxtFile(saved)) {

@@ -1,6 +1,7 @@
 #include "client/core/game_data_porx.h"
 
 #include "client/account/account_prox.h"
+#include "client/account/game_ad_manager.h"
 #include "client/account/messages.h"
 #include "client/account/sdk_manager.h"
 #include "client/core/event_ctrl.h"
@@ -92,11 +93,11 @@ void gameDataPorx::UserDataRspd(const GC_User_Data_Rspd& data) {
 }
 
 void gameDataPorx::ReportLogin(const GC_User_Data_Rspd& data) {
-    const AccountProx& account = AccountProx::inst();
+    const AccountModel& account = AccountProx::inst().account;
     const GateData& gate = GateProxy::inst().data;
     SDKManager::inst().LoginSucceed(account.getUId(), data.nickName, data.rank, gate.gameServerId, gate.gameServerName, 1,
-                                    data.gem, std::to_string(account.resTime));
-    if (account.resTime == account.loginTime)
+                                    data.gem, std::to_string(account.regTime));
+    if (account.regTime == account.loginTime)
         SDKManager::inst().QuellEventAchievement(E_QuellEventType::CREAT_ROLE, 0, 0, "");
     SDKManager::inst().QuellEventAchievement(E_QuellEventType::LOGIN, 0, 0, "");
 }

@@ -22,6 +22,8 @@
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
+#include "ui_packages/MainUI/UI_line.h"
+#include "ui_packages/MainUI/UI_mainBottom.h"
 
 REGISTER_WINDOW(MainView);
 

@@ -101,5 +101,5 @@ void LoadingView::SetRightAgeBtnCtrl(bool isShow) {
 void LoadingView::OnBgClick() {
     PATCHABLE(LoadingView::OnBgClick);
     Logger::info("OnBgClick");
-    if (AccountSys::inst().canLogin) SDKManager::inst().Login(E_LoginType::Token, "", "", false);
+    if (AccountSys::inst().canLogin) SDKManager::inst().Login(ELoginType::Token, "", "", false);
 }

@@ -6,7 +6,6 @@
 #include "client/config/item_config.h"
 #include "client/config/language_config.h"
 #include "client/config/rank_config.h"
-#include "client/config/shop_config.h"
 #include "client/config/skill_config.h"
 #include "client/config/string_config.h"
 #include "client/config/world_par_config.h"

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "engine/render/effects.h"
+#include "engine/scene/particles.h"
 #include "engine/scene/node.h"
 #include "engine/toolkit/graph.h"
 

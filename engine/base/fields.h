@@ -13,8 +13,8 @@
 //         FIELDS(OneItem, itemId, count)
 //     };
 //
-// That makes a constant table, which codecs, scripts and tests walk without knowing the class. A field is an int, a text, a
-// list of ints, another record, or a list of records.
+// That makes a constant table, which codecs, scripts and tests walk without knowing the class. A field is an int, a
+// text, a list of ints, another record, or a list of records.
 
 namespace engine {
 
@@ -51,15 +51,20 @@ template <class T>
 struct RecordList {
     static void* append(void* list) { return &static_cast<std::vector<T>*>(list)->emplace_back(); }
     static size_t count(const void* list) { return static_cast<const std::vector<T>*>(list)->size(); }
-    static const void* at(const void* list, size_t index) { return &(*static_cast<const std::vector<T>*>(list))[index]; }
+    static const void* at(const void* list, size_t index) {
+        return &(*static_cast<const std::vector<T>*>(list))[index];
+    }
 };
 
 template <class T>
 struct FieldOf {
     static constexpr Field make(const char* name, size_t offset) {
-        if constexpr (std::is_same_v<T, int>) return {name, Field::Int, offset, nullptr};
-        else if constexpr (std::is_same_v<T, std::string>) return {name, Field::Text, offset, nullptr};
-        else return {name, Field::Record, offset, &T::recordType};
+        if constexpr (std::is_same_v<T, int>)
+            return {name, Field::Int, offset, nullptr};
+        else if constexpr (std::is_same_v<T, std::string>)
+            return {name, Field::Text, offset, nullptr};
+        else
+            return {name, Field::Record, offset, &T::recordType};
     }
 };
 template <>
@@ -68,10 +73,13 @@ struct FieldOf<std::vector<int>> {
 };
 template <class T>
 struct FieldOf<std::vector<T>> {
-    static constexpr Field make(const char* name, size_t offset) { return {name, Field::RecordList, offset, &T::recordType}; }
+    static constexpr Field make(const char* name, size_t offset) {
+        return {name, Field::RecordList, offset, &T::recordType};
+    }
 };
 
-// Classes with a command id announce themselves before main(); see client/net/wire/message.h.
+// A class that is found by its command id. ANNOUNCE in one source file makes it known before main(); in the header that
+// would cost every file that includes it.
 struct Announcement {
     Announcement(int command, const RecordType& (*type)(), void* (*make)(), void* (*copy)(const void*));
     const RecordType& (*type)();
@@ -85,22 +93,19 @@ struct Announcement {
 
 }  // namespace engine
 
-// What a record without a command id finds; a message finds its own.
-inline constexpr int wCmd = 0;
+#define ANNOUNCE(Type)                                                     \
+    static const engine::Announcement announced##Type{                     \
+        Type::wCmd, &Type::recordType, []() -> void* { return new Type; }, \
+        [](const void* from) -> void* { return new Type(*static_cast<const Type*>(from)); }};
 
-#define FIELDS(Type, ...)                                                                                    \
-    using Self = Type;                                                                                       \
-    static const engine::RecordType& recordType() {                                                          \
-        _Pragma("GCC diagnostic push") _Pragma("GCC diagnostic ignored \"-Winvalid-offsetof\"")              \
-        static constexpr engine::Field fields[] = {__VA_OPT__(FIELDS_EACH(__VA_ARGS__)) engine::Field{}};    \
-        _Pragma("GCC diagnostic pop")                                                                        \
-        using List = engine::RecordList<Type>;                                                               \
-        static constexpr engine::RecordType type{#Type, fields, &List::append, &List::count, &List::at};     \
-        return type;                                                                                         \
-    }                                                                                                        \
-    static void* makeRecord() { return new Type; }                                                           \
-    static void* copyRecord(const void* from) { return new Type(*static_cast<const Type*>(from)); }          \
-    static inline const engine::Announcement announcement{wCmd, &Type::recordType, &Type::makeRecord, &Type::copyRecord};
+#define FIELDS(Type, ...)                                                                                 \
+    using Self = Type;                                                                                    \
+    static const engine::RecordType& recordType() {                                                       \
+        static constexpr engine::Field fields[] = {__VA_OPT__(FIELDS_EACH(__VA_ARGS__)) engine::Field{}}; \
+        using List = engine::RecordList<Type>;                                                            \
+        static constexpr engine::RecordType type{#Type, fields, &List::append, &List::count, &List::at};  \
+        return type;                                                                                      \
+    }
 
 #define FIELDS_ONE(field) engine::FieldOf<decltype(Self::field)>::make(#field, offsetof(Self, field)),
 // Applies FIELDS_ONE to each argument.

@@ -12,7 +12,8 @@ enum class Phase {
     Routines,
     Tweens,  // tweens and transitions
     Layout,
-    Draw,
+    Draw,     // the scene
+    DrawUi,   // above it
     Present,  // the finished picture goes to the screen
     Count
 };

@@ -177,12 +177,13 @@ void beginPicture() {
     if (my.context) Canvas::inst().begin(my.width, my.height, {0, 0, 0, 1});
 }
 
-// Without vertical sync the frame waits here until its time has come.
 void waitForFrame() {
     Machine& my = machine();
     if (my.frameRate <= 0) return;
     const auto now = std::chrono::steady_clock::now();
-    const auto length = std::chrono::nanoseconds(1000000000 / my.frameRate);
+    // With vertical sync the screen sets the pace; the limit stands a little above it and only catches a sync that the
+    // driver ignores.
+    const auto length = std::chrono::nanoseconds((my.verticalSync ? 900000000 : 1000000000) / my.frameRate);
     if (my.nextFrame > now && my.nextFrame < now + 2 * length) std::this_thread::sleep_until(my.nextFrame);
     my.nextFrame = std::max(my.nextFrame + length, now);
 }
@@ -236,6 +237,10 @@ bool Device::hasDisplay() {
 bool Device::open(const ScreenOptions& options) {
     Machine& my = machine();
     close();
+    if (!options.offScreen && !hasDisplay()) {
+        Log::error("There is no display for a window");
+        return false;
+    }
     const DriverWork work;
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_VIDEODRIVER, options.offScreen ? "offscreen" : nullptr);

@@ -38,7 +38,7 @@ struct Box {
 // What a draw call does to the mask: nothing but obey it, or raise, lower or level the height that counts as inside.
 enum class MaskStep : uint8_t { None, Raise, Lower, Level };
 
-constexpr int maxTextures = 15;  // beside the glyph atlas: what every phone has
+constexpr int maxTextures = 31;  // beside the glyph atlas, where the graphics card has room for them
 
 struct DrawCall {
     size_t firstIndex = 0, indexCount = 0;
@@ -89,6 +89,7 @@ struct Canvas::State {
     unsigned target = 0, colors = 0, depths = 0, cornerBuffer = 0, indexBuffer = 0, cornerLayout = 0;
     int targetWidth = 0, targetHeight = 0;
     std::map<int, Shader> shaders;
+    int textureRoom = 15;  // what every phone has
 
     DrawCall& call(MaskStep step = MaskStep::None) {
         const Blend blend = material.blend == Blend::Add ? Blend::Normal : material.blend;
@@ -114,7 +115,7 @@ struct Canvas::State {
         DrawCall* one = &call(step);
         for (int i = 0; i < one->textureCount; ++i)
             if (one->textures[static_cast<size_t>(i)].get() == texture) return static_cast<uint32_t>(i + 1);
-        if (one->textureCount == maxTextures) {
+        if (one->textureCount == textureRoom) {
             DrawCall next;
             next.firstIndex = indices.size();
             next.clip = one->clip;
@@ -777,7 +778,9 @@ void Canvas::State::run() {
         const DrawCall& one = calls[done];
         if (one.indexCount == 0 || one.clip.right <= one.clip.left || one.clip.bottom <= one.clip.top) continue;
 
-        const int room = one.textureCount <= 1 ? 1 : one.textureCount <= 4 ? 4 : maxTextures;
+        const int room = one.textureCount <= 3    ? std::max(one.textureCount, 1)
+                         : one.textureCount <= 15 ? 15
+                                                  : textureRoom;
         const bool cut = one.step != MaskStep::None;
         const int kind = room * 4 + (one.effects ? 2 : 0) + (cut ? 1 : 0);
         auto shader = shaders.find(kind);
@@ -909,6 +912,15 @@ int Gpu::context() {
 }
 void Gpu::contextOpened() {
     presentContext = ++lastContext;
+    int units = 16;
+    glGetIntegerv(GL_MAX_TEXTURE_IMAGE_UNITS, &units);
+    // Software drawing reads all textures of a draw call for each pixel, so more calls with fewer of them are faster.
+    const auto* name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    const std::string_view renderer = name ? name : "";
+    const bool software = renderer.find("llvmpipe") != std::string_view::npos ||
+                          renderer.find("softpipe") != std::string_view::npos ||
+                          renderer.find("SwiftShader") != std::string_view::npos;
+    Canvas::inst().m_state->textureRoom = software ? 3 : std::clamp(units - 1, 15, maxTextures);
 }
 
 void Gpu::contextClosing() {

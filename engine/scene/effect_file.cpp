@@ -107,8 +107,9 @@ void readProperty(EmitterPlan& plan, const std::string& key, const Words& words)
     } else if (key == "drag") {
         plan.drag = words.at(0);
     } else if (key == "life") {
-        plan.life = words.range();
-        if (plan.life.from <= 0 || plan.life.to <= 0) throw BadLine{};
+        const Range life = words.range();
+        if (life.from <= 0 || life.to <= 0) throw BadLine{};
+        plan.life = life;
     } else if (key == "size") {
         plan.size = words.range();
     } else if (key == "sizes") {
@@ -159,22 +160,22 @@ std::shared_ptr<const EffectPlan> read(std::string_view name, int depth) {
         for (std::string word; cells >> word;) words.all.push_back(word);
         try {
             if (key == "unit") {
-                effect->unit = words.at(0);
-                if (effect->unit <= 0) {
-                    effect->unit = 1;
-                    throw BadLine{};
-                }
+                const float unit = words.at(0);
+                if (unit <= 0) throw BadLine{};
+                effect->unit = unit;
             } else if (key == "like") {
                 const auto other = depth < 4 ? read(words.word(0), depth + 1) : nullptr;
                 if (!other) throw BadLine{};
                 effect->unit = other->unit;
-                effect->emitters = other->emitters;
-            } else if (key == "tint") {
-                const Color tint = color(words.word(0));
+                effect->emitters.insert(effect->emitters.end(), other->emitters.begin(), other->emitters.end());
+            } else if (key == "recolour") {
+                std::vector<Color> colors;
+                for (const std::string& one : words.all) colors.push_back(color(one));
+                if (colors.empty()) throw BadLine{};
                 for (std::shared_ptr<const EmitterPlan>& one : effect->emitters) {
-                    auto tinted = std::make_shared<EmitterPlan>(*one);
-                    for (Color& each : tinted->colors) each = each * tint;
-                    one = tinted;
+                    auto changed = std::make_shared<EmitterPlan>(*one);
+                    changed->colors = colors;
+                    one = changed;
                 }
             } else if (key == "emitter") {
                 emitter = std::make_shared<EmitterPlan>();

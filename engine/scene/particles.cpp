@@ -30,6 +30,11 @@ ParticleSystem::ParticleSystem(std::shared_ptr<const EmitterPlan> plan)
     : m_plan(std::move(plan)), m_duration(m_plan->duration), m_looping(m_plan->looping) {}
 
 void ParticleSystem::play() {
+    for (Node* one : node()->withDescendants())
+        if (auto* system = one->get<ParticleSystem>(); system && one->activeInScene()) system->begin();
+}
+
+void ParticleSystem::begin() {
     m_particles.clear();
     m_time = -std::max(m_plan->delay, 0.0);
     m_due = 0;
@@ -203,11 +208,16 @@ Node* Effects::create(std::string_view name, Node* parent) {
     if (known == knownEffects().end()) known = knownEffects().emplace(name, readEffect(name)).first;
     Node* root = Node::create(std::string(name), parent);
     if (!known->second) return root;
-    const float scale = 1 / known->second->unit;
+    // The first emitter leads: the others stand below it, so switching, playing or stopping it counts for all.
+    Node* leader = nullptr;
     for (const std::shared_ptr<const EmitterPlan>& plan : known->second->emitters) {
-        Node* child = Node::create(plan->name, root);
-        child->setLocalScale({scale, scale, 1});
-        child->add<ParticleSystem>(plan);
+        Node* made = Node::create(plan->name, leader ? leader : root);
+        if (!leader) {
+            const float scale = 1 / known->second->unit;
+            made->setLocalScale({scale, scale, 1});
+            leader = made;
+        }
+        made->add<ParticleSystem>(plan);
     }
     return root;
 }

@@ -17,7 +17,7 @@ class ParticleSystem : public Renderer {
   public:
     explicit ParticleSystem(std::shared_ptr<const EmitterPlan> plan);
 
-    // From the start.
+    // From the start. Playing and stopping count for the systems below its node too.
     void play();
     // No new particles; those on the way live on.
     void stop();
@@ -45,6 +45,7 @@ class ParticleSystem : public Renderer {
         float age = 0, life = 1, size = 1, angle = 0, spin = 0, flip = 0;
         Color color;
     };
+    void begin();
     void step(double seconds);
     void emit(float age);
     bool mayChange(const char* what) const;

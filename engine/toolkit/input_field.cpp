@@ -39,7 +39,7 @@ static bool allows(std::string_view characters, char32_t character) {
 }
 
 InputField::InputField() {
-    onClick.add({this, &InputField::tapped});
+    onClick.addOnce({this, &InputField::tapped});
 }
 
 void InputField::onDestroy() {

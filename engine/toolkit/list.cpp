@@ -338,7 +338,7 @@ void List::sizeChanged() {
 }
 
 void List::childrenChanged() {
-    for (Widget* row : m_children) row->onClick.add({this, &List::rowTapped});
+    for (Widget* row : m_children) row->onClick.addOnce({this, &List::rowTapped});
     if (!m_busy) layoutLater();
 }
 

@@ -27,6 +27,12 @@ struct Root::Touch {
     bool down = false;
     bool stroke = false;                  // it has moved too far for a tap on what scrolls
     std::vector<Ref<ScrollPane>> moving;  // panes that were let go and still roll
+
+    // What scrolls follows once a frame, however many moves came, so that it knows the finger's speed.
+    bool dragged = false;
+    void scroll() {
+        if (std::exchange(dragged, false) && scrolling) guarded("scrolling", [this] { scrolling->dragMove(last); });
+    }
 };
 
 static Root* root = nullptr;
@@ -55,7 +61,7 @@ void Root::start() {
     started = true;
     Device::pointer().add([](const PointerEvent& event) { inst().input(event); });
     Loop::at(Phase::Layout).add([] { inst().layout(); });
-    Loop::at(Phase::Draw).add([] { inst().paint(); });
+    Loop::at(Phase::DrawUi).add([] { inst().paint(); });
 }
 
 void Root::end() {
@@ -84,6 +90,7 @@ std::function<void(const std::string&)>& Root::soundPlayer() {
 
 void Root::layout() {
     fitScreen();
+    m_touch->scroll();
     for (const Ref<ScrollPane>& pane : m_touch->moving)
         if (pane) guarded("scrolling", [&] { pane->step(Clock::unscaledDeltaTime()); });
     std::erase_if(m_touch->moving, [](const Ref<ScrollPane>& pane) { return !pane || !pane->moving(); });
@@ -128,9 +135,9 @@ void Root::hideWindowImmediately(Window* window, bool dispose) {
     if (window->isShowing()) {
         std::erase_if(m_popups, [=](const Ref<Widget>& one) { return !one || one.get() == window; });
         removeChild(window);
-        window->OnHide();
+        guarded("OnHide", [&] { window->OnHide(); });
     }
-    if (dispose) window->dispose();
+    if (dispose || window->disposeWhenHidden) window->dispose();
 }
 
 void Root::bringToFront(Window* window) {
@@ -247,7 +254,7 @@ void Root::press(Vec2 point) {
     if (touch.down) release(touch.last);
     touch.start = touch.last = point;
     touch.down = true;
-    touch.stroke = false;
+    touch.stroke = touch.dragged = false;
     touch.chain.clear();
     touch.button = nullptr;
     touch.scrolling = nullptr;
@@ -301,7 +308,7 @@ void Root::drag(Vec2 point) {
         }
     }
     if (touch.scrolling) {
-        guarded("scrolling", [&] { touch.scrolling->dragMove(point); });
+        touch.dragged = true;
     } else if (touch.button) {
         // A finger that slides off lets the button up.
         const Vec2 at = touch.button->rootToLocal(point);
@@ -325,6 +332,7 @@ void Root::release(Vec2 point) {
 
     if (touch.stroke) {
         if (!scrolling) return;
+        touch.scroll();
         guarded("scrolling", [&] { scrolling->dragEnd(); });
         touch.moving.push_back(scrolling);
         return;

@@ -107,7 +107,7 @@ bool ScrollPane::dragBegin(Vec2 point) {
 void ScrollPane::dragMove(Vec2 point) {
     const Vec2 way = point - m_last;
     const double now = Clock::sinceStart();
-    const float seconds = static_cast<float>(std::max(now - m_lastAt, 0.004));
+    const float seconds = static_cast<float>(std::max(now - m_lastAt, 0.016));
     m_last = point;
     m_lastAt = now;
     // Past the ends the content follows at a third of the finger's way.
@@ -154,7 +154,7 @@ void ScrollPane::step(double seconds) {
                 speed = 0;
                 return inside;
             }
-            if (std::abs(speed) < slow) speed = std::copysign(slow, speed);
+            if (std::abs(speed) < slow) speed = std::copysign(slow, inside - at);
         } else if (std::abs(speed) <= slow) {
             speed = 0;
         }

@@ -414,13 +414,13 @@ void TextField::drawContent(Canvas& canvas, const Affine& toPixels, const Look& 
 void RichTextField::setup(const LayoutElement& element) {
     m_decoration = true;
     TextField::setup(element);
-    if (m_text.find("<a ") != std::string::npos) onClick.add({this, &RichTextField::tapped});
+    if (m_text.find("<a ") != std::string::npos) onClick.addOnce({this, &RichTextField::tapped});
 }
 
 void RichTextField::setText(std::string_view text) {
     TextField::setText(text);
     if (text.find("<a ") != std::string_view::npos)
-        onClick.add({this, &RichTextField::tapped});
+        onClick.addOnce({this, &RichTextField::tapped});
     else
         onClick.remove({this, &RichTextField::tapped});
 }

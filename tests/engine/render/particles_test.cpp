@@ -70,13 +70,13 @@ TEST_F(ParticlesTest, StandsYUpAndLaterOrdersLieAbove) {
     run(0.1);
     const auto shown = [&] {
         draw([&](Canvas& canvas) { engine::drawNode(m_effect, canvas, {1, 0, 0, -1, 50, 50}); });
-        return std::vector<uint32_t>{at(50, 12), at(50, 22), at(50, 33), at(50, 75)};
+        return std::vector<uint32_t>{at(50, 12), at(50, 22), at(50, 31), at(50, 75)};
     };
     EXPECT_EQ(shown(), (std::vector<uint32_t>{0xff0000, 0x00ff00, 0x00ff00, 0}));
     m_effect->children()[0]->get<ParticleSystem>()->sortingOrder = 5;
     EXPECT_EQ(shown(), (std::vector<uint32_t>{0xff0000, 0xff0000, 0x00ff00, 0}));
     m_effect->children()[0]->get<ParticleSystem>()->sortingOrder = 0;
-    m_effect->children()[1]->setLocalPosition({0, 0, 3});
+    m_effect->children()[0]->children()[0]->setLocalPosition({0, 0, 3});
     EXPECT_EQ(shown(), (std::vector<uint32_t>{0xff0000, 0xff0000, 0x00ff00, 0}));
 }
 

@@ -117,6 +117,32 @@ TEST_F(TouchTest, ASwipeFiresOnceAndIsNoClick) {
     EXPECT_EQ(clicks, 1);
 }
 
+TEST_F(TouchTest, ScrollingTakesOverFromAClick) {
+    write("Long", R"(<component id="l" size="300,300" overflow="scroll">
+        <button name="b" component="Test/Press"/><graph name="g" at="0,900" size="300,100"/></component>)");
+    const ui::Component* thing =
+        build(R"(<component id="a" size="500,500"><component name="long" component="Test/Long"/></component>)");
+    ui::Widget* button = thing->childByPath("long/b");
+    ui::ScrollPane* pane = thing->child<ui::Component>("long")->scrollPane();
+    int clicks = 0;
+    button->onClick.set([&] { ++clicks; });
+    frames(1);
+    EXPECT_EQ(pane->contentHeight(), 1000);
+    touch({50, 80}, {150, 80});
+    EXPECT_EQ(pane->posY(), 0);
+    touch({50, 80}, {50, 40});
+    EXPECT_GT(pane->posY(), 0);
+    EXPECT_EQ(clicks, 0);
+    frames(200);
+    EXPECT_FALSE(pane->moving());
+    pane->setPos(0, 0);
+    tapAt(50, 50);
+    EXPECT_EQ(clicks, 1);
+    // What is scrolled out of view takes no taps.
+    pane->setPos(0, 400);
+    EXPECT_FALSE(ui::Root::inst().tap(button));
+}
+
 TEST_F(TouchTest, PracticeTapsReachOnlyWhatAFingerWould) {
     ui::Component* thing = build(R"(
         <component id="a" size="500,500"><button name="b" component="Test/Press"/><graph name="cover" size="500,500"/></component>)");

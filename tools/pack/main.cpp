@@ -1,0 +1,264 @@
+// pack <content folder> <output folder>: makes what the running game reads out of what designers edit. Drawings become
+// pictures: those of a UI package one atlas, all others a file each. The rest is copied. Only what changed is made again.
+#include <SDL.h>
+#include <SDL_image.h>
+#include <sys/wait.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <pugixml.hpp>
+#include <string>
+#include <thread>
+#include <unistd.h>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int pageSize = 2048;
+// Pixels around each picture, copies of its edge, so that scaling never mixes in a neighbour.
+constexpr int border = 2;
+
+struct Drawing {
+    fs::path source, image;
+    std::string name;
+    float width = 0, height = 0;  // design units
+    std::string borders;          // left, top, right, bottom: kept when the picture is stretched
+    SDL_Surface* pixels = nullptr;
+    int page = 0, x = 0, y = 0;
+};
+
+std::atomic<bool> failed = false;
+
+void fault(const fs::path& file, const std::string& text) {
+    std::fprintf(stderr, "%s: %s\n", file.c_str(), text.c_str());
+    failed = true;
+}
+
+bool isNewer(const fs::path& source, const fs::path& made) {
+    return !fs::exists(made) || fs::last_write_time(source) > fs::last_write_time(made);
+}
+
+bool run(const std::vector<std::string>& command) {
+    const pid_t child = fork();
+    if (child == 0) {
+        std::vector<char*> arguments;
+        for (const std::string& one : command) arguments.push_back(const_cast<char*>(one.c_str()));
+        arguments.push_back(nullptr);
+        execvp(arguments[0], arguments.data());
+        _exit(127);
+    }
+    int status = 0;
+    return child > 0 && waitpid(child, &status, 0) == child && status == 0;
+}
+
+// An SVG with something that the renderer doesn't know comes out empty, without an error.
+bool isEmpty(SDL_Surface* pixels) {
+    for (int y = 0; y < pixels->h; ++y) {
+        const auto* row = static_cast<const Uint8*>(pixels->pixels) + y * pixels->pitch;
+        for (int x = 0; x < pixels->w; ++x)
+            if (row[x * 4 + 3] > 0) return false;
+    }
+    return true;
+}
+
+SDL_Surface* load(const fs::path& file) {
+    SDL_Surface* read = IMG_Load(file.c_str());
+    if (!read) return nullptr;
+    SDL_Surface* converted = SDL_ConvertSurfaceFormat(read, SDL_PIXELFORMAT_RGBA32, 0);
+    SDL_FreeSurface(read);
+    return converted;
+}
+
+void draw(Drawing& one) {
+    if (one.source.extension() == ".svg") {
+        pugi::xml_document document;
+        if (!document.load_file(one.source.c_str())) return fault(one.source, "is no well-formed drawing");
+        const pugi::xml_node root = document.document_element();
+        one.width = root.attribute("width").as_float();
+        one.height = root.attribute("height").as_float();
+        one.borders = root.attribute("data-borders").value();
+        if (one.width <= 0 || one.height <= 0) return fault(one.source, "needs a width and a height");
+        // Soft backgrounds needn't be drawn as large as they are shown.
+        const std::string scale = root.attribute("data-scale").as_string("1");
+        if (isNewer(one.source, one.image) &&
+            !run({"rsvg-convert", "-z", scale, "-o", one.image.string(), one.source.string()}))
+            return fault(one.source, "can't be drawn");
+    } else if (isNewer(one.source, one.image)) {
+        fs::copy_file(one.source, one.image, fs::copy_options::overwrite_existing);
+    }
+    one.pixels = load(one.image);
+    if (!one.pixels || isEmpty(one.pixels)) {
+        fault(one.source, "comes out empty");
+        fs::remove(one.image);
+        return;
+    }
+    if (one.width == 0) {
+        one.width = static_cast<float>(one.pixels->w);
+        one.height = static_cast<float>(one.pixels->h);
+    }
+}
+
+void drawAll(std::vector<Drawing>& drawings) {
+    std::atomic<size_t> next = 0;
+    std::vector<std::thread> workers;
+    for (unsigned i = 0; i < std::max(2u, std::thread::hardware_concurrency()); ++i)
+        workers.emplace_back([&] {
+            for (size_t at = next++; at < drawings.size(); at = next++) draw(drawings[at]);
+        });
+    for (std::thread& one : workers) one.join();
+}
+
+// Shelves: tall ones first, side by side, until a line is full.
+void place(std::vector<Drawing*>& drawings) {
+    std::ranges::sort(drawings, [](const Drawing* a, const Drawing* b) {
+        return a->pixels->h != b->pixels->h ? a->pixels->h > b->pixels->h : a->name < b->name;
+    });
+    int page = 0, x = 0, y = 0, shelf = 0;
+    for (Drawing* one : drawings) {
+        const int width = one->pixels->w + 2 * border, height = one->pixels->h + 2 * border;
+        if (width > pageSize || height > pageSize) {
+            fault(one->source, "is larger than a page");
+            continue;
+        }
+        if (x + width > pageSize) {
+            x = 0;
+            y += shelf;
+            shelf = 0;
+        }
+        if (y + height > pageSize) {
+            ++page;
+            x = y = shelf = 0;
+        }
+        one->page = page;
+        one->x = x + border;
+        one->y = y + border;
+        x += width;
+        shelf = std::max(shelf, height);
+    }
+}
+
+void copyWithEdges(const Drawing& one, SDL_Surface* page) {
+    for (int y = -border; y < one.pixels->h + border; ++y) {
+        const int fromY = std::clamp(y, 0, one.pixels->h - 1);
+        const auto* from = reinterpret_cast<const Uint32*>(static_cast<const Uint8*>(one.pixels->pixels) +
+                                                           fromY * one.pixels->pitch);
+        auto* to = reinterpret_cast<Uint32*>(static_cast<Uint8*>(page->pixels) + (one.y + y) * page->pitch);
+        for (int x = -border; x < one.pixels->w + border; ++x)
+            to[one.x + x] = from[std::clamp(x, 0, one.pixels->w - 1)];
+    }
+}
+
+void writeAtlas(const fs::path& base, std::vector<Drawing*>& drawings) {
+    place(drawings);
+    std::map<int, int> heights;
+    for (const Drawing* one : drawings)
+        heights[one->page] = std::max(heights[one->page], one->y + one->pixels->h + border);
+    for (const auto& [number, height] : heights) {
+        SDL_Surface* page = SDL_CreateRGBSurfaceWithFormat(0, pageSize, height, 32, SDL_PIXELFORMAT_RGBA32);
+        SDL_FillRect(page, nullptr, 0);
+        for (const Drawing* one : drawings)
+            if (one->page == number) copyWithEdges(*one, page);
+        const std::string file = base.string() + "_" + std::to_string(number) + ".png";
+        if (IMG_SavePNG(page, file.c_str()) != 0) fault(file, IMG_GetError());
+        SDL_FreeSurface(page);
+    }
+    std::ranges::sort(drawings, {}, &Drawing::name);
+    std::ofstream list(base.string() + ".atlas");
+    list << "# name page x y width height, size in design units, borders\n";
+    for (const Drawing* one : drawings) {
+        std::string borders = one->borders;
+        std::ranges::replace(borders, ',', ' ');
+        list << one->name << ' ' << one->page << ' ' << one->x << ' ' << one->y << ' ' << one->pixels->w << ' '
+             << one->pixels->h << ' ' << one->width << ' ' << one->height << ' ' << borders << '\n';
+    }
+}
+
+// Copies what changed and removes what is gone.
+void mirror(const fs::path& from, const fs::path& to) {
+    if (!fs::exists(from)) return;
+    fs::create_directories(to);
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(from)) {
+        const fs::path target = to / fs::relative(entry.path(), from);
+        if (entry.is_directory())
+            fs::create_directories(target);
+        else
+            fs::copy_file(entry.path(), target, fs::copy_options::update_existing);
+    }
+    std::vector<fs::path> gone;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(to))
+        if (!fs::exists(from / fs::relative(entry.path(), to))) gone.push_back(entry.path());
+    for (const fs::path& one : gone) fs::remove_all(one);
+}
+
+bool isDrawing(const fs::path& file) {
+    return file.extension() == ".svg" || file.extension() == ".png";
+}
+
+// The drawings of one folder; true when any of them, or their number, changed since `made`.
+bool gather(const fs::path& folder, const fs::path& images, const fs::path& made, std::vector<Drawing>& drawings) {
+    bool changed = !fs::exists(made);
+    size_t count = 0;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
+        if (!isDrawing(entry.path())) continue;
+        Drawing one;
+        one.source = entry.path();
+        one.name = fs::relative(entry.path(), folder).replace_extension().string();
+        one.image = images / (one.name + ".png");
+        fs::create_directories(one.image.parent_path());
+        changed = changed || fs::last_write_time(one.source) > fs::last_write_time(made);
+        drawings.push_back(std::move(one));
+        ++count;
+    }
+    // A drawing that is gone leaves its picture behind.
+    size_t drawn = 0;
+    if (fs::exists(images))
+        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(images))
+            drawn += entry.path().extension() == ".png";
+    return changed || drawn != count;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    if (count != 3) {
+        std::fprintf(stderr, "usage: pack <content folder> <output folder>\n");
+        return 2;
+    }
+    const fs::path content = arguments[1], out = arguments[2];
+    for (const char* folder : {"tables", "texts", "ui", "effects", "sounds", "scripts"})
+        mirror(content / folder, out / folder);
+
+    fs::create_directories(out / "atlas");
+    const fs::path pictures = content / "pictures";
+    if (fs::exists(pictures))
+        for (const fs::directory_entry& entry : fs::directory_iterator(pictures)) {
+            if (!entry.is_directory()) continue;
+            const std::string name = entry.path().filename().string();
+            const bool isPackage = fs::exists(content / "ui" / name);
+            const fs::path atlas = out / "atlas" / (name + ".atlas");
+            const fs::path images = isPackage ? out / ".drawn" / name : out / "pictures" / name;
+            std::vector<Drawing> drawings;
+            if (!gather(entry.path(), images, isPackage ? atlas : images, drawings)) continue;
+            for (const fs::directory_entry& old : fs::recursive_directory_iterator(images))
+                if (old.path().extension() == ".png" &&
+                    std::ranges::none_of(drawings, [&](const Drawing& one) { return one.image == old.path(); }))
+                    fs::remove(old.path());
+            drawAll(drawings);
+            if (isPackage) {
+                std::vector<Drawing*> drawn;
+                for (Drawing& one : drawings)
+                    if (one.pixels) drawn.push_back(&one);
+                writeAtlas(out / "atlas" / name, drawn);
+            }
+            for (const Drawing& one : drawings) SDL_FreeSurface(one.pixels);
+            std::error_code ignored;
+            fs::last_write_time(images, fs::file_time_type::clock::now(), ignored);
+        }
+    return failed ? 1 : 0;
+}
