@@ -73,11 +73,11 @@ struct RequestOf<void (*)(Visit&, const Request&)> {
     using Type = Request;
 };
 
-template <auto Function, Who who = Who::Players>
+template <auto Function, Who Allowed = Who::Players>
 struct Handles : HandlerEntry {
     using Request = typename RequestOf<decltype(Function)>::Type;
     Handles()
-        : HandlerEntry(Request::wCmd, who, [](Visit& visit, const HttpMsgRqstBase& request) {
+        : HandlerEntry(Request::wCmd, Allowed, [](Visit& visit, const HttpMsgRqstBase& request) {
               Function(visit, static_cast<const Request&>(request));
           }) {}
 };

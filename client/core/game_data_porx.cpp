@@ -95,7 +95,7 @@ void gameDataPorx::UserDataRspd(const GC_User_Data_Rspd& data) {
 void gameDataPorx::ReportLogin(const GC_User_Data_Rspd& data) {
     const AccountModel& account = AccountProx::inst().account;
     const GateData& gate = GateProxy::inst().data;
-    SDKManager::inst().LoginSucceed(account.getUId(), data.nickName, data.rank, gate.gameServerId, gate.gameServerName, 1,
+    SDKManager::inst().LoginSucceed(AccountProx::inst().getUId(), data.nickName, data.rank, gate.gameServerId, gate.gameServerName, 1,
                                     data.gem, std::to_string(account.regTime));
     if (account.regTime == account.loginTime)
         SDKManager::inst().QuellEventAchievement(E_QuellEventType::CREAT_ROLE, 0, 0, "");

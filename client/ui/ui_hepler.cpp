@@ -31,10 +31,10 @@ std::string UIHepler::GetMainRankIcon(int rank) {
 
 std::string UIHepler::GetPathById(int itemId) {
     const Itemconfig* row = ItemconfigManager::Instance().GetConfig(itemId);
-    switch (row ? row->type : 0) {
-        case 2: return "Chest/";
-        case 3: return "HeroCard/";
-        case 4: return "headicon/";
+    switch (row ? row->type : E_ItemType::NONE) {
+        case E_ItemType::CHEST: return "Chest/";
+        case E_ItemType::HERO: return "HeroCard/";
+        case E_ItemType::HEAD_PORTRAIT: return "headicon/";
         default: return {};
     }
 }

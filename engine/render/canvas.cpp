@@ -529,14 +529,7 @@ void Canvas::text(const TextBlock& text, Vec2 topLeft) {
                 const TextStyle& style = run.style;
                 if (run.pictureWidth > 0) {
                     if (layer != Letters) continue;
-                    std::string_view address = run.picture;
-                    if (address.starts_with("ui://")) address.remove_prefix(5);
-                    const size_t slash = address.rfind('/');
-                    const std::shared_ptr<const Picture> found =
-                        run.picture.starts_with("ui://") && slash != std::string_view::npos
-                            ? Pictures::find(address.substr(0, slash), address.substr(slash + 1))
-                            : Pictures::fromFile(run.picture);
-                    if (found)
+                    if (const Picture* found = text.pictureOf(glyph.run))
                         picture(*found, {topLeft.x + glyph.x, topLeft.y + glyph.y - run.pictureHeight, run.pictureWidth,
                                          run.pictureHeight});
                     continue;

@@ -19,8 +19,12 @@ class Gpu {
 // Drivers keep what they need to the program's end. Around their work, the leak check looks away.
 struct DriverWork {
 #ifdef __SANITIZE_ADDRESS__
-    DriverWork() { __lsan_disable(); }
-    ~DriverWork() { __lsan_enable(); }
+    DriverWork() {
+        __lsan_disable();
+    }
+    ~DriverWork() {
+        __lsan_enable();
+    }
 #else
     ~DriverWork() {}
 #endif

@@ -54,7 +54,7 @@ struct Picture {
 class Pictures {
   public:
     // Reads `<content>/atlas/<package>.atlas`; pages load when a picture of theirs is first drawn. Loading a package
-    // twice does nothing.
+    // twice does nothing. False when the package has no pictures.
     static bool loadPackage(std::string_view package);
     static void unloadPackage(std::string_view package);
     // Null when there is none, logged once with its name. Loads the package when it isn't there yet.

@@ -38,10 +38,7 @@ bool Pictures::loadPackage(std::string_view package) {
     const std::optional<std::string> text = Files::read(base + ".atlas");
     Atlas& atlas = atlases()[std::string(package)];
     atlas.missing = !text;
-    if (!text) {
-        Log::warningOnce("No pictures for package " + std::string(package));
-        return false;
-    }
+    if (!text) return false;
     std::map<int, std::shared_ptr<Texture>> pages;
     std::istringstream lines(*text);
     for (std::string line; std::getline(lines, line);) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "engine/render/glyphs.h"
+#include "engine/render/picture.h"
 
 namespace engine {
 
@@ -74,6 +75,21 @@ FontFace* faceFor(const std::vector<FontFace*>& chain, char32_t c) {
     for (FontFace* face : chain)
         if (face->has(c)) return face;
     return chain.empty() ? nullptr : chain.front();
+}
+
+std::shared_ptr<const Picture> findPicture(std::string_view address) {
+    if (address.empty()) return nullptr;
+    const bool inPackage = address.starts_with("ui://");
+    std::string_view rest = inPackage ? address.substr(5) : address;
+    const size_t slash = rest.rfind('/');
+    if (slash != std::string_view::npos && slash > 0) {
+        const size_t before = rest.rfind('/', slash - 1);
+        const std::string_view package =
+            rest.substr(0, slash).substr(before == std::string_view::npos ? 0 : before + 1);
+        if (inPackage || Pictures::has(package, rest.substr(slash + 1)))
+            return Pictures::find(package, rest.substr(slash + 1));
+    }
+    return Pictures::fromFile(std::string(address));
 }
 
 // A stretch that one face sets.
@@ -153,6 +169,7 @@ void addRun(const TextRun& run, int index, float letterGap, std::vector<Letter>&
 
 void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align, float lineGap, float letterGap) {
     m_runs = std::move(runs);
+    m_pictures.assign(m_runs.size(), nullptr);
     m_glyphs.clear();
     m_lines.clear();
     m_width = m_height = 0;
@@ -160,7 +177,10 @@ void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align,
 
     static std::vector<Letter> letters;
     letters.clear();
-    for (size_t i = 0; i < m_runs.size(); ++i) addRun(m_runs[i], static_cast<int>(i), letterGap, letters);
+    for (size_t i = 0; i < m_runs.size(); ++i) {
+        if (m_runs[i].pictureWidth > 0) m_pictures[i] = findPicture(m_runs[i].picture);
+        addRun(m_runs[i], static_cast<int>(i), letterGap, letters);
+    }
 
     const float emptyAscent = ascent * m_runs.back().style.size, emptyDescent = descent * m_runs.back().style.size;
     size_t first = 0;

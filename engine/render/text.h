@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -7,6 +8,8 @@
 #include "engine/scene/math.h"
 
 namespace engine {
+
+struct Picture;
 
 struct TextStyle {
     std::string font;  // empty: the default font
@@ -25,7 +28,8 @@ struct TextRun {
     std::string text;
     TextStyle style;
     std::string link;
-    std::string picture;  // address of an inline picture
+    std::string
+        picture;  // "package/name", with or without "ui://", or the path of a picture file; empty: only its place
     float pictureWidth = 0, pictureHeight = 0;
 };
 
@@ -56,6 +60,8 @@ class TextBlock {
     const std::vector<TextRun>& runs() const { return m_runs; }
     const std::vector<Glyph>& glyphs() const { return m_glyphs; }
     const std::vector<Line>& lines() const { return m_lines; }
+    // The picture of a run, or null.
+    const Picture* pictureOf(int run) const { return m_pictures[static_cast<size_t>(run)].get(); }
     // The run's index at a point, or -1.
     int runAt(Vec2 point) const;
     // For input fields, which have one run: caret place before a byte, and the byte nearest to a point.
@@ -64,6 +70,7 @@ class TextBlock {
 
   private:
     std::vector<TextRun> m_runs;
+    std::vector<std::shared_ptr<const Picture>> m_pictures;  // one for each run
     std::vector<Glyph> m_glyphs;
     std::vector<Line> m_lines;
     float m_width = 0, m_height = 0;

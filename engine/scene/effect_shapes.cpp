@@ -53,8 +53,8 @@ Tone square(float x, float y) {
 // From the middle upwards, wider and fainter.
 Tone ray(float x, float y) {
     if (y <= 0) return {1, 0};
-    const float across = std::fabs(x) / (0.08f + 0.42f * y);
-    return {1, fade(1, 0.35f, across) * fade(0, 0.12f, y) * (1 - y) * (1 - y) * 1.4f};
+    const float across = std::fabs(x) / (0.03f + 0.27f * y);
+    return {1, fade(1, 0.55f, across) * fade(0, 0.04f, y) * (1 - y) * (1 - y)};
 }
 Tone streak(float x, float y) {
     return {1, std::exp(-x * x * 9) * fade(1, 0.9f, std::fabs(x)) * fade(1, 0.5f, std::fabs(y))};

@@ -79,7 +79,10 @@ void Button::setup(const LayoutElement& element) {
     if (element.has("checked")) setSelected(element.yes("checked"));
     if (const std::string* linked = element.find("linked"); linked && parent()) {
         const size_t colon = linked->find(':');
-        Controller* controller = parent()->controller(std::string_view(*linked).substr(0, colon));
+        // A list's row is linked with the component that holds the list.
+        Controller* controller = nullptr;
+        for (Component* one = parent(); one && !controller; one = one->parent())
+            controller = one->controller(std::string_view(*linked).substr(0, colon));
         if (controller && colon != std::string::npos)
             link(controller, std::atoi(linked->c_str() + colon + 1));
         else

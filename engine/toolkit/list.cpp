@@ -333,6 +333,13 @@ void List::ensureBounds() {
     }
 }
 
+// Rows that stand in the layout may be linked with its controllers.
+void List::controllerChanged(Controller* controller) {
+    Component::controllerChanged(controller);
+    const std::vector<Widget*> rows = m_children;
+    for (Widget* row : rows) row->controllerChanged(controller);
+}
+
 void List::sizeChanged() {
     layoutLater();
 }

@@ -53,6 +53,7 @@ class List : public Component {
 
     void setup(const LayoutElement& element) override;
     void ensureBounds() override;
+    void controllerChanged(Controller* controller) override;
 
   protected:
     void onDestroy() override;

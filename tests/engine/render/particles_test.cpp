@@ -92,4 +92,16 @@ TEST_F(ParticlesTest, WrongFilesAreNamedAndShowWhatTheyCan) {
         EXPECT_NE(log.find(line), std::string::npos) << line;
 }
 
+TEST_F(ParticlesTest, AllEffectsOfTheGameReadWithoutComplaint) {
+    engine::Files::setContentFolder(SOURCE_DIR "/content");
+    int count = 0;
+    for (const auto& file : std::filesystem::directory_iterator(SOURCE_DIR "/content/effects")) {
+        Node* effect = Effects::create(file.path().stem().string());
+        EXPECT_TRUE(effect->getInChildren<ParticleSystem>()) << file.path();
+        ++count;
+    }
+    EXPECT_GT(count, 0);
+    EXPECT_EQ(log, "");
+}
+
 }  // namespace

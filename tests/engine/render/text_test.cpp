@@ -125,6 +125,24 @@ TEST_F(DrawingTest, CaretsAndTouchesFindTheirCharacter) {
     EXPECT_EQ(linked.runAt({linked.width() + 5, 10}), -1);
 }
 
+TEST_F(DrawingTest, PicturesStandInTheLine) {
+    write("atlas/Inline.atlas", "gem 0 0 0 10 10 10 10\n");
+    draw([](Canvas& canvas) { canvas.rectangle({0, 0, 100, 100}, Color::rgb(0x00ff00)); });
+    ASSERT_TRUE(Canvas::inst().save(folder + "/atlas/Inline_0.png"));
+    TextRun text{"a", {}}, gem;
+    text.style.size = gem.style.size = 20;
+    text.style.color = {};
+    gem.picture = "ui://Inline/gem";
+    gem.pictureWidth = gem.pictureHeight = 30;
+    TextBlock one;
+    one.set({text, gem, text}, 0, TextAlign::Left);
+    EXPECT_GE(one.height(), 30);
+    EXPECT_NEAR(one.width(), 30 + 2 * block("a", 20).width(), 0.1f);
+    draw([&](Canvas& canvas) { canvas.text(one, {0, 0}); });
+    EXPECT_EQ(at(static_cast<int>(one.width() / 2), static_cast<int>(one.height() / 2)), 0x00ff00u);
+    engine::Pictures::unloadPackage("Inline");
+}
+
 TEST_F(DrawingTest, BrokenTextStaysHarmless) {
     for (const char* text : {"\xff\xfe", "a\xe6\xa3", "\xc0", "\r\n\t", "\xf0\x9f\x98\x80"}) {
         const TextBlock one = block(text, 20, 50);
