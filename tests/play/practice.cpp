@@ -30,6 +30,9 @@ Practice::Practice(const Options& options) : m_folder(options.folder) {
 
     server::Options settings;
     settings.port = 0;
+    settings.quiet = true;
+    settings.content = SOURCE_DIR "/content";
+    settings.data = SOURCE_DIR "/server/data";
     settings.database = m_folder + "/server.db";
     if (options.server) options.server(settings);
     m_server = std::make_unique<server::Server>(settings);
@@ -116,7 +119,7 @@ bool Practice::enterGame() {
 }
 
 std::string Practice::picture(const std::string& name) {
-    const std::string file = std::filesystem::absolute("pictures/" + name + ".png").string();
+    const std::string file = std::filesystem::absolute(picturesFolder + "/" + name + ".png").string();
     Files::createFolders(std::filesystem::path(file).parent_path().string());
     Loop::frame();
     Canvas::inst().save(file);

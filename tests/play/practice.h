@@ -46,8 +46,9 @@ class Practice {
     // Through the loading screen, the guest login and the consent, into the main frame.
     bool enterGame();
 
-    // Saves what the screen shows as <build>/pictures/<name>.png and names the file.
+    // Saves what the screen shows as a PNG in picturesFolder and names the file.
     std::string picture(const std::string& name);
+    std::string picturesFolder = "pictures";
 
   private:
     std::string m_folder;
