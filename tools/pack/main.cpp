@@ -1,5 +1,5 @@
-// pack <content folder> <output folder>: makes what the running game reads out of what designers edit. Drawings become
-// pictures: those of a UI package one atlas, all others a file each. The rest is copied. Only what changed is made again.
+// pack <content folder> <output folder>: makes what the running game reads out of what designers edit. The drawings of
+// each folder become one atlas; the rest is copied. Only what changed is made again.
 #include <SDL.h>
 #include <SDL_image.h>
 #include <sys/wait.h>
@@ -240,25 +240,20 @@ int main(int count, char** arguments) {
         for (const fs::directory_entry& entry : fs::directory_iterator(pictures)) {
             if (!entry.is_directory()) continue;
             const std::string name = entry.path().filename().string();
-            const bool isPackage = fs::exists(content / "ui" / name);
             const fs::path atlas = out / "atlas" / (name + ".atlas");
-            const fs::path images = isPackage ? out / ".drawn" / name : out / "pictures" / name;
+            const fs::path images = out / ".drawn" / name;
             std::vector<Drawing> drawings;
-            if (!gather(entry.path(), images, isPackage ? atlas : images, drawings)) continue;
+            if (!gather(entry.path(), images, atlas, drawings)) continue;
             for (const fs::directory_entry& old : fs::recursive_directory_iterator(images))
                 if (old.path().extension() == ".png" &&
                     std::ranges::none_of(drawings, [&](const Drawing& one) { return one.image == old.path(); }))
                     fs::remove(old.path());
             drawAll(drawings);
-            if (isPackage) {
-                std::vector<Drawing*> drawn;
-                for (Drawing& one : drawings)
-                    if (one.pixels) drawn.push_back(&one);
-                writeAtlas(out / "atlas" / name, drawn);
-            }
+            std::vector<Drawing*> drawn;
+            for (Drawing& one : drawings)
+                if (one.pixels) drawn.push_back(&one);
+            writeAtlas(out / "atlas" / name, drawn);
             for (const Drawing& one : drawings) SDL_FreeSurface(one.pixels);
-            std::error_code ignored;
-            fs::last_write_time(images, fs::file_time_type::clock::now(), ignored);
         }
     return failed ? 1 : 0;
 }
