@@ -58,7 +58,7 @@ AudioClip::~AudioClip() = default;
 std::shared_ptr<AudioClip> AudioClip::load(const std::string& path) {
     if (!isOpen()) return nullptr;
     const std::string name = path.starts_with("Musics/") ? path.substr(7) : path;
-    const std::string file = Files::contentFolder() + "/sounds/" + name + ".ogg";
+    const std::string file = Files::contentFolder() + "/sounds/" + name + ".wav";
     Mix_Chunk* chunk = Files::exists(file) ? Mix_LoadWAV(file.c_str()) : nullptr;
     if (!chunk) {
         Log::warningOnce("there is no sound " + name + (Files::exists(file) ? ", its file is broken" : ""));

@@ -1,20 +1,23 @@
 // pack <content folder> <output folder>: makes what the running game reads out of what designers edit. The drawings of
-// each folder become one atlas; the rest is copied. Only what changed is made again.
+// each folder become one atlas, recipes of sounds become sounds, the rest is copied. Only what changed is made again.
 #include <SDL.h>
 #include <SDL_image.h>
 #include <sys/wait.h>
 
+#include <unistd.h>
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <map>
 #include <pugixml.hpp>
 #include <string>
 #include <thread>
-#include <unistd.h>
 #include <vector>
+
+#include "tools/pack/synth.h"
 
 namespace fs = std::filesystem;
 
@@ -104,14 +107,41 @@ void draw(Drawing& one) {
     }
 }
 
-void drawAll(std::vector<Drawing>& drawings) {
+// On all cores.
+template <class T>
+void forAll(std::vector<T>& things, void (*work)(T&)) {
     std::atomic<size_t> next = 0;
     std::vector<std::thread> workers;
     for (unsigned i = 0; i < std::max(2u, std::thread::hardware_concurrency()); ++i)
         workers.emplace_back([&] {
-            for (size_t at = next++; at < drawings.size(); at = next++) draw(drawings[at]);
+            for (size_t at = next++; at < things.size(); at = next++) work(things[at]);
         });
     for (std::thread& one : workers) one.join();
+}
+
+struct Recipe {
+    fs::path source, wav;
+};
+
+void play(Recipe& one) {
+    try {
+        renderSound(one.source, one.wav);
+    } catch (const std::exception& error) {
+        fault(one.source, error.what());
+    }
+}
+
+void playAll(const fs::path& from, const fs::path& to) {
+    if (!fs::exists(from)) return;
+    fs::create_directories(to);
+    std::vector<Recipe> recipes;
+    for (const fs::directory_entry& entry : fs::directory_iterator(from)) {
+        const fs::path wav = to / (entry.path().stem().string() + ".wav");
+        if (entry.path().extension() == ".txt" && isNewer(entry.path(), wav)) recipes.push_back({entry.path(), wav});
+    }
+    // Long ones first, so that the cores end together.
+    std::ranges::sort(recipes, std::greater{}, [](const Recipe& one) { return fs::file_size(one.source); });
+    forAll(recipes, play);
 }
 
 // Shelves: tall ones first, side by side, until a line is full.
@@ -146,8 +176,8 @@ void place(std::vector<Drawing*>& drawings) {
 void copyWithEdges(const Drawing& one, SDL_Surface* page) {
     for (int y = -border; y < one.pixels->h + border; ++y) {
         const int fromY = std::clamp(y, 0, one.pixels->h - 1);
-        const auto* from = reinterpret_cast<const Uint32*>(static_cast<const Uint8*>(one.pixels->pixels) +
-                                                           fromY * one.pixels->pitch);
+        const auto* from =
+            reinterpret_cast<const Uint32*>(static_cast<const Uint8*>(one.pixels->pixels) + fromY * one.pixels->pitch);
         auto* to = reinterpret_cast<Uint32*>(static_cast<Uint8*>(page->pixels) + (one.y + y) * page->pitch);
         for (int x = -border; x < one.pixels->w + border; ++x)
             to[one.x + x] = from[std::clamp(x, 0, one.pixels->w - 1)];
@@ -231,8 +261,9 @@ int main(int count, char** arguments) {
         return 2;
     }
     const fs::path content = arguments[1], out = arguments[2];
-    for (const char* folder : {"tables", "texts", "ui", "effects", "sounds", "scripts"})
-        mirror(content / folder, out / folder);
+    for (const char* folder : {"tables", "texts", "ui", "effects", "scripts"}) mirror(content / folder, out / folder);
+
+    playAll(content / "sounds", out / "sounds");
 
     fs::create_directories(out / "atlas");
     const fs::path pictures = content / "pictures";
@@ -248,7 +279,7 @@ int main(int count, char** arguments) {
                 if (old.path().extension() == ".png" &&
                     std::ranges::none_of(drawings, [&](const Drawing& one) { return one.image == old.path(); }))
                     fs::remove(old.path());
-            drawAll(drawings);
+            forAll(drawings, draw);
             std::vector<Drawing*> drawn;
             for (Drawing& one : drawings)
                 if (one.pixels) drawn.push_back(&one);
