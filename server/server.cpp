@@ -53,14 +53,15 @@ struct Server::Impl {
     std::mutex mutex;  // one request at a time touches players and tables
     std::mt19937 chance;
     std::map<int, int> counts;
-    std::atomic<int> running = 0, total = 0;
-    std::atomic<bool> reachable = true;
+    std::atomic<int> total = 0;
     int port = 0;
 
     std::string url() const { return "http://127.0.0.1:" + std::to_string(port); }
     bool happens(double share) { return share > 0 && std::uniform_real_distribution<>()(chance) < share; }
     void post(const httplib::Request& request, httplib::Response& response);
     std::string answer(const httplib::Request& request, int command);
+    void listen();
+    void close();
     void misbehave(std::string& body, httplib::Response& response);
 };
 
@@ -130,11 +131,6 @@ void Server::Impl::misbehave(std::string& body, httplib::Response& response) {
 }
 
 void Server::Impl::post(const httplib::Request& request, httplib::Response& response) {
-    struct Running {
-        explicit Running(std::atomic<int>& count) : count(count) { ++count; }
-        ~Running() { --count; }
-        std::atomic<int>& count;
-    } const counted(running);
     ++total;
     double delay = 0;
     {
@@ -181,11 +177,6 @@ bool Server::start() {
     impl.http.Post("/gate", post);
     impl.http.Post("/game", post);
     impl.http.set_mount_point("/", impl.options.data + "/pages");
-    impl.http.set_pre_routing_handler([&impl](const httplib::Request&, httplib::Response& response) {
-        if (impl.reachable) return httplib::Server::HandlerResponse::Unhandled;
-        response.status = 503;
-        return httplib::Server::HandlerResponse::Handled;
-    });
     impl.http.new_task_queue = [] { return new httplib::ThreadPool(4); };
     // A test that starts many servers in a row gets its port back at once.
     impl.http.set_keep_alive_timeout(1);
@@ -197,14 +188,22 @@ bool Server::start() {
         std::clog << "server: port " << impl.options.port << " is taken" << std::endl;
         return false;
     }
-    impl.thread = std::thread([&impl] { impl.http.listen_after_bind(); });
-    while (!impl.http.is_running()) std::this_thread::yield();
+    impl.listen();
     return true;
 }
 
+void Server::Impl::listen() {
+    thread = std::thread([this] { http.listen_after_bind(); });
+    while (!http.is_running()) std::this_thread::yield();
+}
+
+void Server::Impl::close() {
+    http.stop();
+    if (thread.joinable()) thread.join();
+}
+
 void Server::stop() {
-    m_impl->http.stop();
-    if (m_impl->thread.joinable()) m_impl->thread.join();
+    m_impl->close();
 }
 
 int Server::port() const {
@@ -212,9 +211,6 @@ int Server::port() const {
 }
 std::string Server::gateUrl() const {
     return m_impl->url() + "/gate";
-}
-bool Server::isBusy() const {
-    return m_impl->running > 0;
 }
 int Server::requestCount() const {
     return m_impl->total;
@@ -230,7 +226,10 @@ void Server::misbehave(const Misbehaviour& misbehaviour) {
     m_impl->chance.seed(misbehaviour.seed);
 }
 void Server::setReachable(bool reachable) {
-    m_impl->reachable = reachable;
+    if (reachable == m_impl->http.is_running()) return;
+    if (!reachable) return m_impl->close();
+    m_impl->http.bind_to_port("127.0.0.1", m_impl->port);
+    m_impl->listen();
 }
 
 }  // namespace server

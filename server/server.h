@@ -44,14 +44,12 @@ class Server {
 
     int port() const;
     std::string gateUrl() const;
-    // Whether a request is being answered right now.
-    bool isBusy() const;
     // Requests that have come in, and how often one command has.
     int requestCount() const;
     int requestCount(int command) const;
     // From the next request on.
     void misbehave(const Misbehaviour& misbehaviour);
-    // Refuses connections, as a server that is down.
+    // Off: nobody listens at the port, as when a server is down.
     void setReachable(bool reachable);
 
   private:

@@ -33,11 +33,11 @@ struct GC_Activity_Data_Rspd : Reply<11701> {
     GloryRoad gloryRoad;          // glory road: claimed reward ids
     ChallengeList challengeList;  // common and final challenge, lucky-wheel switch and free draws
     MonthCardStatus monthCardStatus;
-    MirrorActivity mirrorActivity;                                     // decoded, read by no handler
-    MysteryHeroActivity mysteryHeroActivity;                           // decoded, read by no handler
-    ChooseHeroActivity chooseHeroActivity;                             // decoded, read by no handler
+    MirrorActivity mirrorActivity;                                     // no handler reads it
+    MysteryHeroActivity mysteryHeroActivity;                           // no handler reads it
+    ChooseHeroActivity chooseHeroActivity;                             // no handler reads it
     LimitedTimePackageList limitedTimePackage;                         // limited-time packages with their reset timer
-    PublicBeta publicBeta;                                             // decoded, read by no handler
+    PublicBeta publicBeta;                                             // no handler reads it
     std::vector<GlobalChallengeActivity> globalChallengeActivityList;  // timed challenge modes
     GemPackageList gemPackageList;                                     // weekly gem packages
     FIELDS(GC_Activity_Data_Rspd, firstCharge, extraGem, subscriptionStatus, limitedPackage,

@@ -112,11 +112,18 @@ void GameManager::StartGame() {
 }
 
 void GameManager::LoadLanguageFountFile() {
-    switch (GameConfig::LanguageId) {
-        case 10001: Fonts::setDefault("FZLTZCHJW"); break;
-        case 10003: Fonts::setDefault("SourceHanSansTWHK-Bold"); break;
-        default: Fonts::setDefault("Meltrose"); break;
-    }
+    static constexpr struct {
+        int language;
+        const char *name, *file, *tag;
+    } fonts[] = {{10002, "Meltrose", "Quicksand-Bold.ttf", "en"},
+                 {10001, "FZLTZCHJW", "NotoSansCJK-Bold.ttc#2", "zh-Hans"},
+                 {10003, "SourceHanSansTWHK-Bold", "NotoSansCJK-Bold.ttc#3", "zh-Hant"}};
+    const auto* chosen = &fonts[0];
+    for (const auto& font : fonts)
+        if (font.language == GameConfig::LanguageId) chosen = &font;
+    Fonts::define(chosen->name, {chosen->file});
+    Fonts::setDefault(chosen->name);
+    Fonts::setLanguage(chosen->tag);
 }
 
 Routine GameManager::startGame() {

@@ -38,7 +38,7 @@ void ErrorLogReportSys::Application_logMessageReceived(const LogLine& line) {
     request.err = line.text;
     request.stackTrack = line.stackTrace;
     request.osType = 1;
-    NetManager::inst().PostOnce(request);
+    NetManager::inst().CreateRequest(request);
 }
 
 void ErrorLogReportSys::OnReceiveLogMsg(const LogLine& line) {

@@ -90,6 +90,7 @@ void gameDataPorx::UserDataRspd(const GC_User_Data_Rspd& data) {
         firstGetUserData = false;
         ReportLogin(data);
     }
+    changed.raise();
 }
 
 void gameDataPorx::ReportLogin(const GC_User_Data_Rspd& data) {
@@ -145,13 +146,16 @@ void gameDataPorx::UserDataChangeRspd(const GC_User_DataChange_Rspd& data) {
 }
 
 void gameDataPorx::UserChangeNameRspd(const GC_User_ChangeName_Rspd& data) {
-    if (data.errorCode == 0) _data.nickName = data.nickName;
+    if (data.errorCode != 0) return;
+    _data.nickName = data.nickName;
+    changed.raise();
 }
 
 void gameDataPorx::SetHeadRspd(const GC_User_SetHead_Rspd& data) {
     if (data.errorCode != 0) return;
     _data.avatarIcon = data.head;
     _data.avatarFrameIcon = UIHepler::CheckAvatarFrameIconId(data.headFrame);
+    changed.raise();
 }
 
 void gameDataPorx::SetContinueFight(const GC_Fight_Query_Rspd& data) {

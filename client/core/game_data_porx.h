@@ -5,6 +5,7 @@
 #include "client/core/game_enums.h"
 #include "client/core/messages.h"
 #include "client/core/system_registry.h"
+#include "engine/base/action.h"
 
 struct GC_User_ChangeName_Rspd;
 struct GC_User_SetHead_Rspd;

@@ -44,7 +44,7 @@ struct GC_User_Data_Rspd : Reply<10103> {
 };
 
 struct GC_User_DataChange_Rspd : Reply<10104> {
-    int dataType = 0;      // EUserDataChangeType 1 to 19 (table in
+    int dataType = 0;      // EUserDataChangeType
     int oldValue = 0;      // value before the change
     int changeValue = 0;   // amount of the change
     int newValue = 0;      // value after the change

@@ -177,7 +177,7 @@ struct FightUserInfo {
 };
 
 struct CupRankProtectInfo {
-    int cupRankProtectType = 0;  // ECupRankProtectType 0 to 7 (table in; 0 = none
+    int cupRankProtectType = 0;  // ECupRankProtectType; 0 = none
     int gem = 0;                 // the gem price of a gem offer (types 2, 4 and 7)
     int gotChestKey = 0;         // chest keys won in this fight
     FIELDS(CupRankProtectInfo, cupRankProtectType, gem, gotChestKey)

@@ -33,6 +33,7 @@ using engine::ui::Package;
 void UIPackageManager::init() {
     ui::Loader::factory() = [] { return new ResGloader; };
     ui::Button::clickSound() = [] { MusicManager::inst().PlaySound("CLICK3newC"); };
+    ui::Root::soundPlayer() = [](const std::string& name) { MusicManager::inst().PlaySound(name); };
     BindAll();
 }
 

@@ -9,9 +9,9 @@ static std::map<int, const Announcement*>& announced() {
     return all;
 }
 
-Announcement::Announcement(int command, const RecordType& (*type)(), void* (*make)(), void* (*copy)(const void*))
-    : type(type), make(make), copy(copy) {
-    if (command != 0) announced()[command] = this;
+Announcement::Announcement(int command, const RecordType& (*type)(), void* (*make)(), void (*free)(void*))
+    : type(type), make(make), free(free) {
+    announced()[command] = this;
 }
 
 const Announcement* Announcement::find(int command) {

@@ -20,6 +20,13 @@ namespace engine {
 
 struct RecordType;
 
+// A std::vector of one record class.
+struct ListType {
+    void* (*append)(void* list);  // gives the new record
+    size_t (*count)(const void* list);
+    const void* (*at)(const void* list, size_t index);
+};
+
 struct Field {
     enum Kind : unsigned char { Int, Text, IntList, Record, RecordList };
 
@@ -27,6 +34,7 @@ struct Field {
     Kind kind = Int;
     size_t offset = 0;
     const RecordType& (*record)() = nullptr;  // of a record, or of a list's records
+    const ListType* list = nullptr;           // of a list of records
 
     template <class T>
     T& in(void* object) const {
@@ -41,10 +49,6 @@ struct Field {
 struct RecordType {
     const char* name;
     const Field* fields;
-    // For lists of this record.
-    void* (*append)(void* list);
-    size_t (*count)(const void* list);
-    const void* (*at)(const void* list, size_t index);
 };
 
 template <class T>
@@ -54,6 +58,7 @@ struct RecordList {
     static const void* at(const void* list, size_t index) {
         return &(*static_cast<const std::vector<T>*>(list))[index];
     }
+    static constexpr ListType type{&append, &count, &at};
 };
 
 template <class T>
@@ -74,17 +79,17 @@ struct FieldOf<std::vector<int>> {
 template <class T>
 struct FieldOf<std::vector<T>> {
     static constexpr Field make(const char* name, size_t offset) {
-        return {name, Field::RecordList, offset, &T::recordType};
+        return {name, Field::RecordList, offset, &T::recordType, &RecordList<T>::type};
     }
 };
 
 // A class that is found by its command id. ANNOUNCE in one source file makes it known before main(); in the header that
 // would cost every file that includes it.
 struct Announcement {
-    Announcement(int command, const RecordType& (*type)(), void* (*make)(), void* (*copy)(const void*));
+    Announcement(int command, const RecordType& (*type)(), void* (*make)(), void (*free)(void*));
     const RecordType& (*type)();
     void* (*make)();
-    void* (*copy)(const void*);
+    void (*free)(void*);
 
     // Null for a command that no class has.
     static const Announcement* find(int command);
@@ -96,14 +101,13 @@ struct Announcement {
 #define ANNOUNCE(Type)                                                     \
     static const engine::Announcement announced##Type{                     \
         Type::wCmd, &Type::recordType, []() -> void* { return new Type; }, \
-        [](const void* from) -> void* { return new Type(*static_cast<const Type*>(from)); }};
+        [](void* record) { delete static_cast<Type*>(record); }};
 
 #define FIELDS(Type, ...)                                                                                 \
     using Self = Type;                                                                                    \
     static const engine::RecordType& recordType() {                                                       \
         static constexpr engine::Field fields[] = {__VA_OPT__(FIELDS_EACH(__VA_ARGS__)) engine::Field{}}; \
-        using List = engine::RecordList<Type>;                                                            \
-        static constexpr engine::RecordType type{#Type, fields, &List::append, &List::count, &List::at};  \
+        static constexpr engine::RecordType type{#Type, fields};                                          \
         return type;                                                                                      \
     }
 

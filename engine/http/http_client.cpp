@@ -2,6 +2,7 @@
 
 #include <curl/curl.h>
 
+#include <chrono>
 #include <cstdio>
 #include <vector>
 
@@ -59,6 +60,15 @@ class HttpPump {
         if (m_running.empty()) return;
         int running = 0;
         curl_multi_perform(m_multi, &running);
+        // With the clock by hand frames take no time, but answers do: they get a moment of each frame.
+        constexpr auto moment = std::chrono::milliseconds(10);
+        const auto begin = std::chrono::steady_clock::now();
+        const int before = running;
+        while (Clock::isByHand() && running == before && running > 0 &&
+               std::chrono::steady_clock::now() - begin < moment) {
+            curl_multi_poll(m_multi, nullptr, 0, 2, nullptr);
+            curl_multi_perform(m_multi, &running);
+        }
         int left = 0;
         while (CURLMsg* message = curl_multi_info_read(m_multi, &left)) {
             if (message->msg != CURLMSG_DONE) continue;

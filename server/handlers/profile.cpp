@@ -5,7 +5,7 @@
 #include "client/guide/messages.h"
 #include "client/lobby/messages.h"
 #include "engine/base/utf.h"
-#include "server/handler.h"
+#include "server/handlers/player_data.h"
 
 // How a player appears to others, what he has learned, and gifts by code.
 namespace server {
@@ -27,6 +27,7 @@ static void changeName(Visit& visit, const CG_User_ChangeName_Rqst& request) {
     visit.player->freeNameUsed = 1;
     visit.player->nickName = request.nickName;
     visit.answer<GC_User_ChangeName_Rspd>().nickName = request.nickName;
+    tellPlayerData(visit, *visit.player);  // the next one isn't free
 }
 static const Handles<&changeName> name;
 

@@ -1,8 +1,12 @@
 #include "tests/play/practice.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
-#include <thread>
+#include <stdexcept>
 
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/clock.h"
@@ -18,6 +22,10 @@ using namespace engine;
 static constexpr double frameTime = 1.0 / 30;
 
 Practice::Practice(const Options& options) : m_folder(options.folder) {
+    static bool started = false;
+    if (started)
+        throw std::logic_error("a client starts once in a process: run the tests by ctest, or one by its filter");
+    started = true;
     if (m_folder.empty()) {
         std::string name = (std::filesystem::temp_directory_path() / "halfboard-XXXXXX").string();
         m_folder = mkdtemp(name.data());
@@ -30,7 +38,7 @@ Practice::Practice(const Options& options) : m_folder(options.folder) {
 
     server::Options settings;
     settings.port = 0;
-    settings.quiet = true;
+    settings.quiet = !std::getenv("SERVER_LOG");
     settings.content = SOURCE_DIR "/content";
     settings.data = SOURCE_DIR "/server/data";
     settings.database = m_folder + "/server.db";
@@ -58,8 +66,6 @@ bool Practice::waitFor(const std::function<bool()>& condition, double seconds) {
     for (const double end = Clock::sinceStart() + seconds; Clock::sinceStart() < end;) {
         if (condition()) return true;
         Loop::frame();
-        // Answers travel in real time; game time mustn't run away from them.
-        if (m_server->isBusy()) std::this_thread::sleep_for(std::chrono::microseconds(200));
     }
     return condition();
 }
@@ -108,13 +114,30 @@ void Practice::back() {
     run(0.1);
 }
 
-bool Practice::enterGame() {
-    if (!waitFor([this] { return shows("LoginView/guestBtn") || shows("PolicyLoginView"); })) return false;
-    if (shows("LoginView/guestBtn")) {
-        if (!tap("LoginView/selectBtn") || !tap("LoginView/guestBtn")) return false;
-        if (!waitFor([this] { return shows("PolicyLoginView"); })) return false;
-        if (!tap("PolicyLoginView/checkBoxBtn")) return false;
+bool Practice::earlier(const std::function<bool()>& play) {
+    std::fflush(nullptr);
+    const pid_t child = fork();
+    if (child == 0) {
+        const bool good = play();
+        std::fflush(nullptr);
+        _exit(good ? 0 : 1);
     }
+    int status = 0;
+    return child > 0 && waitpid(child, &status, 0) == child && status == 0;
+}
+
+bool Practice::enterGame() {
+    const auto canGoOn = [this] {
+        return shows("NoticeView") || shows("LoginView/guestBtn") || shows("PolicyLoginView");
+    };
+    if (!waitFor(canGoOn)) return false;
+    if (shows("NoticeView") && !(tap("NoticeView/cover") && waitFor(canGoOn))) return false;
+    if (shows("LoginView/guestBtn")) {
+        if (!shows("LoginView/n81") && !tap("LoginView/selectBtn")) return false;
+        if (!tap("LoginView/guestBtn") || !waitFor([this] { return shows("PolicyLoginView"); })) return false;
+    }
+    const auto* consent = dynamic_cast<ui::Button*>(find("PolicyLoginView/checkBoxBtn"));
+    if (!consent || (!consent->selected() && !tap("PolicyLoginView/checkBoxBtn"))) return false;
     return tap("PolicyLoginView/loginBtn") && waitFor([this] { return shows("MainView"); });
 }
 

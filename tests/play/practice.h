@@ -12,13 +12,13 @@ namespace engine::ui {
 class Widget;
 }
 
-// Plays the real client off screen against the real server over loopback, as fast as the machine goes: game time runs by
-// hand, real time only where an answer travels. Widgets are named by path: "MsgBoxView/okBtn", list rows by index.
+// Plays the real client off screen against the real server over loopback, as fast as the machine goes: game time runs
+// by hand, real time only where an answer travels. Widgets are named by path: "MsgBoxView/okBtn", list rows by index.
 class Practice {
   public:
     struct Options {
-        std::string folder;                 // of this player's data; a new one when empty
-        std::string language = "English";   // of the device
+        std::string folder;                // of this player's data; a new one when empty
+        std::string language = "English";  // of the device
         int width = 540, height = 960;
         std::function<void(server::Options&)> server;  // changes the server's settings before it starts
     };
@@ -43,7 +43,11 @@ class Practice {
     bool type(const std::string& path, const std::string& text);
     void back();
 
-    // Through the loading screen, the guest login and the consent, into the main frame.
+    // Plays in a process of its own and returns whether all went well there: what an earlier start of the game left in
+    // the folder, without what it left in memory.
+    static bool earlier(const std::function<bool()>& play);
+
+    // Through the loading screen, the login as a guest where it is asked for, and the consent, into the main frame.
     bool enterGame();
 
     // Saves what the screen shows as a PNG in picturesFolder and names the file.

@@ -2,9 +2,11 @@
 
 #include <array>
 #include <charconv>
+#include <stdexcept>
 
 #include "engine/base/hash.h"
 #include "engine/base/random.h"
+#include "engine/base/utf.h"
 
 using engine::Announcement;
 using engine::Field;
@@ -77,12 +79,18 @@ void writeFields(const RecordType& type, const void* record, size_t firstKey, st
                 const RecordType& inner = field->record();
                 const void* list = static_cast<const char*>(record) + field->offset;
                 writeKey(out, key);
-                writeList(out, inner.count(list),
-                          [&](size_t i) { Codec::EncodeRecord(inner, inner.at(list, i), out); });
+                writeList(out, field->list->count(list),
+                          [&](size_t i) { Codec::EncodeRecord(inner, field->list->at(list, i), out); });
                 break;
             }
         }
     }
+}
+
+const RecordType& typeOf(int command) {
+    const Announcement* entry = Announcement::find(command);
+    if (!entry) throw std::logic_error("no ANNOUNCE for the message class of " + std::to_string(command));
+    return entry->type();
 }
 
 // Finds keys that come in the order of the fields without a search.
@@ -144,7 +152,7 @@ bool readField(const JsonData& value, const Field& field, void* record) {
             if (!value.isArray()) return false;
             const RecordType& inner = field.record();
             for (const JsonData& item : value.items())
-                Codec::DecodeRecord(item, inner, inner.append(static_cast<char*>(record) + field.offset));
+                Codec::DecodeRecord(item, inner, field.list->append(static_cast<char*>(record) + field.offset));
             return true;
         }
     }
@@ -176,7 +184,7 @@ bool Codec::DecodeRecord(const JsonData& json, const RecordType& type, void* rec
 std::string Codec::EncodeRequest(const HttpMsgRqstBase& request) {
     std::string out = "{\"_0\":" + std::to_string(request.msgSeq) + ",\"_1\":" + std::to_string(request.GetCMD()) +
                       ",\"_2\":" + std::to_string(request.lastTs);
-    writeFields(Announcement::find(request.GetCMD())->type(), &request, requestKeys, out);
+    writeFields(typeOf(request.GetCMD()), &request, requestKeys, out);
     return out + "}";
 }
 
@@ -184,7 +192,7 @@ bool Codec::DecodeRequest(const JsonData& json, HttpMsgRqstBase& request) {
     if (!json.isObject()) return false;
     Members members(json);
     if (const JsonData* value = members.find("_2"); value && !readInt(*value, request.lastTs)) return false;
-    return readFields(members, Announcement::find(request.GetCMD())->type(), &request, requestKeys);
+    return readFields(members, typeOf(request.GetCMD()), &request, requestKeys);
 }
 
 std::string Codec::EncodeReply(const HttpMsgRspdBase& reply) {
@@ -201,7 +209,7 @@ std::string Codec::EncodeReply(const HttpMsgRspdBase& reply) {
         writeKey(out, "e");
         engine::writeJsonText(out, reply.message);
     }
-    writeFields(Announcement::find(reply.GetCMD())->type(), &reply, replyKeys, out);
+    writeFields(typeOf(reply.GetCMD()), &reply, replyKeys, out);
     return out + "}";
 }
 
@@ -211,7 +219,7 @@ bool Codec::DecodeReply(const JsonData& json, HttpMsgRspdBase& reply) {
     if (const JsonData* value = members.find("c"); value && !readInt(*value, reply.errorCode)) return false;
     if (const JsonData* value = members.find("d"); value && !readInt(*value, reply.timestamp)) return false;
     if (const JsonData* value = members.find("e"); value && !readText(*value, reply.message)) return false;
-    return readFields(members, Announcement::find(reply.GetCMD())->type(), &reply, replyKeys);
+    return readFields(members, typeOf(reply.GetCMD()), &reply, replyKeys);
 }
 
 static void nameFields(const RecordType& type, const void* record, std::string& out) {
@@ -235,7 +243,7 @@ static void nameFields(const RecordType& type, const void* record, std::string& 
             case Field::RecordList: {
                 const RecordType& inner = field->record();
                 const void* list = static_cast<const char*>(record) + field->offset;
-                writeList(out, inner.count(list), [&](size_t i) { Codec::NameRecord(inner, inner.at(list, i), out); });
+                writeList(out, field->list->count(list), [&](size_t i) { Codec::NameRecord(inner, field->list->at(list, i), out); });
                 break;
             }
         }
@@ -251,7 +259,7 @@ void Codec::NameRecord(const RecordType& type, const void* record, std::string& 
 std::string Codec::GetJsonParams(const HttpMsgRqstBase& request) {
     std::string out = "{\"msgSeq\":" + std::to_string(request.msgSeq) +
                       ",\"wCmd\":" + std::to_string(request.GetCMD()) + ",\"lastTs\":" + std::to_string(request.lastTs);
-    nameFields(Announcement::find(request.GetCMD())->type(), &request, out);
+    nameFields(typeOf(request.GetCMD()), &request, out);
     return out + "}";
 }
 
@@ -263,12 +271,25 @@ std::string MsgHelper::EncodeBase64String(std::string_view text) {
     return marker + plain.substr(0, before) + marker + plain.substr(before);
 }
 
-std::string MsgHelper::DecodeBase64String(std::string_view text) {
-    if (text.empty()) return {};
-    const int second = static_cast<unsigned char>(text[0]) - 96;
-    std::string plain(text.substr(1));
+static bool isUtf8(std::string_view text) {
+    for (size_t at = 0; at < text.size();) {
+        if (static_cast<unsigned char>(text[at]) < 0x80) {
+            ++at;
+            continue;
+        }
+        const size_t begin = at;
+        if (engine::nextCharacter(text, at) == 0xFFFD && text.substr(begin, at - begin) != "\xEF\xBF\xBD") return false;
+    }
+    return true;
+}
+
+std::string MsgHelper::DecodeBase64String(std::string_view scrambled) {
+    if (scrambled.empty()) return {};
+    const int second = static_cast<unsigned char>(scrambled[0]) - 96;
+    std::string plain(scrambled.substr(1));
     if (second >= 1 && static_cast<size_t>(second) <= plain.size()) plain.erase(static_cast<size_t>(second) - 1, 1);
-    return engine::fromBase64(plain).value_or("");
+    std::string text = engine::fromBase64(plain).value_or("");
+    return isUtf8(text) ? text : "";
 }
 
 std::string MsgHelper::EncodeMsg(int command, std::string_view payload) {
@@ -280,7 +301,9 @@ std::string MsgHelper::EncodeMsg(int command, std::string_view payload) {
 bool MsgHelper::PeekMsg(const JsonData& envelope, int& command, std::string& content) {
     const JsonData* c = envelope.find("c");
     const JsonData* r = envelope.find("r");
-    return c && r && readInt(*c, command) && readText(*r, content);
+    if (!c || !r || !readInt(*c, command)) return false;
+    content = r->text();  // empty for an object, which is no payload
+    return true;
 }
 
 std::unique_ptr<HttpMsgRspdBase> MsgHelper::DecodeMsg(int command, const std::string& content) {

@@ -45,7 +45,7 @@ struct Codec {
 struct MsgHelper {
     static std::string EncodeBase64String(std::string_view text);
     // Empty for a text that isn't of this form.
-    static std::string DecodeBase64String(std::string_view text);
+    static std::string DecodeBase64String(std::string_view scrambled);
     static std::string EncodeMsg(int command, std::string_view payload);
     // False unless both parts are there.
     static bool PeekMsg(const JsonData& envelope, int& command, std::string& content);

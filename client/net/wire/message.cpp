@@ -18,10 +18,6 @@ static std::atomic<uint32_t> lastSequence = 0;
 
 HttpMsgRqstBase::HttpMsgRqstBase() : msgSeq(++lastSequence) {}
 
-std::unique_ptr<HttpMsgRqstBase> HttpMsgRqstBase::Copy() const {
-    return std::unique_ptr<HttpMsgRqstBase>(static_cast<HttpMsgRqstBase*>(Announcement::find(GetCMD())->copy(this)));
-}
-
 bool MsgObjectFactory::ContainsCMD(int command) {
     const Announcement* entry = Announcement::find(command);
     return entry && isReply(*entry);

@@ -16,7 +16,6 @@ class HttpMsgRqstBase {
   public:
     virtual ~HttpMsgRqstBase() = default;
     virtual int GetCMD() const = 0;
-    std::unique_ptr<HttpMsgRqstBase> Copy() const;
     // Hands it to the request queue; the same command is sent at most once in so many seconds (0: no limit).
     void Send(int sendFrequencyLimit) const;
 

@@ -1,0 +1,91 @@
+#pragma once
+
+#include <httplib.h>
+
+#include <condition_variable>
+#include <map>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "client/net/wire/codec.h"
+
+// A server that does with each post what the test wants, in the order given; what follows is answered.
+class ScriptedServer {
+  public:
+    enum class Does { Answer, Empty, HttpError, Close, Hold };
+    struct Post {
+        int command;
+        JsonData request;
+        std::string token, query;
+    };
+
+    ScriptedServer() {
+        m_http.new_task_queue = [] { return new httplib::ThreadPool(16); };
+        m_http.set_keep_alive_timeout(1);
+        m_http.Post("/game", [this](const httplib::Request& request, httplib::Response& response) {
+            answer(request, response);
+        });
+        m_port = m_http.bind_to_any_port("127.0.0.1");
+        m_thread = std::thread([this] { m_http.listen_after_bind(); });
+        m_http.wait_until_ready();
+    }
+    ~ScriptedServer() {
+        {
+            const std::lock_guard lock(m_mutex);
+            m_ends = true;
+        }
+        m_released.notify_all();
+        m_http.stop();
+        m_thread.join();
+    }
+
+    std::string url() const { return "http://127.0.0.1:" + std::to_string(m_port) + "/game?v=1"; }
+    void script(const std::vector<Does>& next) {
+        const std::lock_guard lock(m_mutex);
+        m_next.assign(next.rbegin(), next.rend());
+    }
+    size_t count() const {
+        const std::lock_guard lock(m_mutex);
+        return m_posts.size();
+    }
+    std::vector<Post> posts() const {
+        const std::lock_guard lock(m_mutex);
+        return m_posts;
+    }
+    // The payload of the answer to a command; "{}" otherwise.
+    std::map<int, std::string> payloads;
+
+  private:
+    void answer(const httplib::Request& request, httplib::Response& response) {
+        std::unique_lock lock(m_mutex);
+        const int command = std::stoi(request.get_param_value("c"));
+        std::string fault;
+        m_posts.push_back({command,
+                           JsonData::parse(MsgHelper::DecodeBase64String(request.get_param_value("r")), fault),
+                           request.get_header_value("x-user-token"), request.target});
+        Does does = Does::Answer;
+        if (!m_next.empty()) {
+            does = m_next.back();
+            m_next.pop_back();
+        }
+        if (does == Does::HttpError) response.status = 503;
+        if (does == Does::Hold) m_released.wait(lock, [this] { return m_ends; });
+        if (does == Does::Close)
+            response.set_content_provider(9, "text/plain", [](size_t, size_t, httplib::DataSink&) { return false; });
+        if (does != Does::Answer) return;
+        const auto payload = payloads.find(command);
+        response.set_content(MsgHelper::EncodeBase64String(MsgHelper::EncodeMsg(
+                                 command + 1, payload == payloads.end() ? "{}" : payload->second)),
+                             "text/plain");
+    }
+
+    httplib::Server m_http;
+    std::thread m_thread;
+    int m_port = 0;
+    mutable std::mutex m_mutex;
+    std::condition_variable m_released;
+    bool m_ends = false;
+    std::vector<Does> m_next;  // the next one last
+    std::vector<Post> m_posts;
+};

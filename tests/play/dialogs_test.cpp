@@ -1,0 +1,38 @@
+#include "client/account/setting_view.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_window_manager.h"
+#include "tests/play/play_test.h"
+
+// Dialogs lie above each other and close from the top, by the back key as by their buttons.
+TEST_F(PlayTest, TheBackKeyClosesTheTopDialogOnly) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    ASSERT_TRUE(game.tap("QuietPageView/settingBtn"));
+    int confirmed = 0;
+    MsgBoxContent box;
+    box.title = "Sure?";
+    box.content = "Two dialogs stand here.";
+    box.btnText = "Yes";
+    box.cancelBtnText = "No";
+    box.okBtnClick = [&] { ++confirmed; };
+    MsgBoxController::inst().ShowMsgBox(box);
+    game.run(0.5);
+    ASSERT_TRUE(game.shows("MsgBoxView/double_okBtn"));
+    EXPECT_FALSE(game.shows("MsgBoxView/okBtn"));
+    // What lies beneath can't be reached.
+    EXPECT_FALSE(game.tap("SettingView/closeBtn"));
+
+    game.back();
+    EXPECT_FALSE(game.shows("MsgBoxView"));
+    EXPECT_TRUE(game.shows("SettingView"));
+    game.back();
+    EXPECT_FALSE(game.shows("SettingView"));
+    EXPECT_TRUE(game.shows("MainView"));
+    EXPECT_EQ(confirmed, 0);
+
+    MsgBoxController::inst().ShowMsgBox(box);
+    game.run(0.5);
+    ASSERT_TRUE(game.tap("MsgBoxView/double_okBtn"));
+    EXPECT_FALSE(game.shows("MsgBoxView"));
+    EXPECT_EQ(confirmed, 1);
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <memory>
+#include <string>
+
+#include "tests/play/practice.h"
+
+#include <gtest/gtest.h>
+
+// A whole-game run. Leaves a picture of the screen when something went wrong.
+class PlayTest : public testing::Test {
+  protected:
+    Practice& start(const Practice::Options& options = {}) {
+        m_game = std::make_unique<Practice>(options);
+        return *m_game;
+    }
+    void TearDown() override {
+        if (!HasFailure() || !m_game) return;
+        std::string name = testing::UnitTest::GetInstance()->current_test_info()->name();
+        std::replace(name.begin(), name.end(), '/', '-');
+        std::printf("the screen at the end: %s\n", m_game->picture("failed-" + name).c_str());
+    }
+    // For runs that begin where an earlier one ended.
+    std::string folder() {
+        if (m_folder.empty()) {
+            m_folder = testing::TempDir() + "halfboard-" + std::to_string(getpid());
+            std::filesystem::create_directories(m_folder);
+        }
+        return m_folder;
+    }
+    ~PlayTest() override {
+        m_game.reset();
+        if (!m_folder.empty()) std::filesystem::remove_all(m_folder);
+    }
+
+  private:
+    std::unique_ptr<Practice> m_game;
+    std::string m_folder;
+};

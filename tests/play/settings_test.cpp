@@ -1,0 +1,91 @@
+#include "client/core/game_config.h"
+#include "engine/device/device.h"
+#include "engine/files/files.h"
+#include "tests/play/play_test.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+static bool openSettings(Practice& game) {
+    return game.enterGame() && game.tap("QuietPageView/settingBtn") && game.shows("SettingView/titleText");
+}
+
+TEST_F(PlayTest, ANewNameIsFreeOnceAndThenCostsGems) {
+    Practice& game = start();
+    ASSERT_TRUE(openSettings(game));
+    ASSERT_TRUE(game.tap("SettingView/changeNameBtn"));
+    ASSERT_TRUE(game.type("SettingView/nameInput", "Wren"));
+    ASSERT_TRUE(game.tap("SettingView/changeNameOkBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.text("QuietPageView/nameTxt") == "Wren"; }));
+
+    // 50 gems are too few for another one: the button is off.
+    if (!game.shows("SettingView")) {
+        ASSERT_TRUE(game.tap("QuietPageView/settingBtn"));
+    }
+    ASSERT_TRUE(game.tap("SettingView/changeNameBtn"));
+    ASSERT_TRUE(game.type("SettingView/nameInput", "Finch"));
+    EXPECT_FALSE(game.tap("SettingView/changeNameOkBtn"));
+    EXPECT_EQ(game.text("QuietPageView/nameTxt"), "Wren");
+}
+
+TEST_F(PlayTest, GiftCodesSayWhatBecameOfThem) {
+    Practice& game = start();
+    ASSERT_TRUE(openSettings(game));
+    ASSERT_TRUE(game.tap("SettingView/codeRewardBtn"));
+    ASSERT_TRUE(game.type("SettingView/codeInput", "NOSUCHCODE"));
+    ASSERT_TRUE(game.tap("SettingView/codeRewardOkBtn"));
+    game.run(1);
+    EXPECT_TRUE(game.shows("SettingView/codeInput")) << "a refused code closes nothing";
+    EXPECT_EQ(game.text("MainView/diamondnum"), "50");
+
+    for (int i = 0; i < 10; ++i) engine::Device::sendKey({engine::Key::Backspace});
+    ASSERT_TRUE(game.type("SettingView/codeInput", "goosegreen"));
+    ASSERT_TRUE(game.tap("SettingView/codeRewardOkBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.text("MainView/diamondnum") == "100"; }));
+    EXPECT_FALSE(game.shows("SettingView"));
+}
+
+TEST_F(PlayTest, AnotherLanguageChangesEverythingAtOnce) {
+    Practice& game = start();
+    ASSERT_TRUE(openSettings(game));
+    ASSERT_TRUE(game.tap("SettingView/language/btn"));
+    ASSERT_TRUE(game.tap("SettingView/luanguageList/0"));
+    // The game starts over in the new language, and knows who plays.
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
+    ASSERT_TRUE(game.enterGame());
+    EXPECT_EQ(GameConfig::LanguageId, 10001);
+    EXPECT_EQ(game.text("MainView/typetitle"), "对战");
+}
+
+TEST_F(PlayTest, SoundAndMusicGoOffAndStayOff) {
+    Practice& game = start();
+    ASSERT_TRUE(openSettings(game));
+    ASSERT_TRUE(game.tap("SettingView/sound/btn"));
+    ASSERT_TRUE(game.tap("SettingView/music/btn"));
+    EXPECT_EQ(engine::Preferences::getInt("sound", 1), 0);
+    EXPECT_EQ(engine::Preferences::getInt("bgm", 1), 0);
+    EXPECT_EQ(game.text("SettingView/sound/BtnTitle"), "Off");
+}
+
+TEST_F(PlayTest, AfterALogOutSomebodyElsePlays) {
+    Practice& game = start();
+    ASSERT_TRUE(openSettings(game));
+    const std::string first = game.text("QuietPageView/nameTxt");
+    ASSERT_TRUE(game.tap("SettingView/loginOutBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn") || game.shows("NoticeView"); }));
+    ASSERT_TRUE(game.enterGame());
+    EXPECT_NE(game.text("QuietPageView/nameTxt"), first);
+    EXPECT_EQ(game.text("MainView/goldnum"), "100");
+}
+
+// The server is gone, yet the player gets out.
+TEST_F(PlayTest, ALogOutWorksWithoutTheServer) {
+    Practice& game = start();
+    ASSERT_TRUE(openSettings(game));
+    game.server().setReachable(false);
+    ASSERT_TRUE(game.tap("SettingView/loginOutBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
+    game.server().setReachable(true);
+    ASSERT_TRUE(game.enterGame());
+}

@@ -1,0 +1,95 @@
+#include "client/config/string_config.h"
+#include "client/core/game_config.h"
+#include "client/core/game_data_porx.h"
+#include "tests/play/play_test.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using testing::HasSubstr;
+
+struct Device {
+    const char* language;
+    int id;
+    const char *login, *battle;
+    friend void PrintTo(const Device& one, std::ostream* out) { *out << one.language; }
+};
+
+class FirstStart : public PlayTest, public testing::WithParamInterface<Device> {};
+
+TEST_P(FirstStart, EndsInTheMainFrame) {
+    Practice& game = start({.language = GetParam().language});
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("NoticeView"); }));
+    EXPECT_EQ(GameConfig::LanguageId, GetParam().id);
+    ASSERT_TRUE(game.tap("NoticeView/cover"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    EXPECT_EQ(game.text("LoginView/guestTxt"), GetParam().login);
+
+    // Nobody logs in without the tick.
+    ASSERT_TRUE(game.tap("LoginView/guestBtn"));
+    EXPECT_TRUE(game.shows("LoginView/tips"));
+    ASSERT_TRUE(game.enterGame());
+
+    EXPECT_EQ(game.text("MainView/typetitle"), GetParam().battle);
+    EXPECT_EQ(game.text("MainView/goldnum"), "100");
+    EXPECT_EQ(game.text("MainView/diamondnum"), "50");
+    EXPECT_THAT(game.text("QuietPageView/nameTxt"), HasSubstr("Player"));
+    EXPECT_FALSE(game.shows("LoadingView"));
+}
+
+INSTANTIATE_TEST_SUITE_P(Devices, FirstStart,
+                         testing::Values(Device{"English", 10002, "Play as a guest", "Battle"},
+                                         Device{"ChineseSimplified", 10001, "游客登录", "对战"},
+                                         Device{"ChineseTraditional", 10003, "訪客登入", "對戰"},
+                                         Device{"French", 10002, "Play as a guest", "Battle"}),
+                         [](const auto& info) { return std::string(info.param.language); });
+
+TEST_F(PlayTest, TheSecondStartKnowsThePlayer) {
+    const std::string kept = folder();
+    ASSERT_TRUE(Practice::earlier([&] {
+        Practice game({.folder = kept});
+        return game.enterGame() && game.tap("QuietPageView/settingBtn") && game.tap("SettingView/changeNameBtn") &&
+               game.type("SettingView/nameInput", "Wren") && game.tap("SettingView/changeNameOkBtn") &&
+               game.waitFor([&] { return game.text("QuietPageView/nameTxt") == "Wren"; });
+    }));
+    Practice& game = start({.folder = kept});
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("NoticeView"); }));
+    ASSERT_TRUE(game.tap("NoticeView/cover"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    EXPECT_FALSE(game.shows("LoginView/guestBtn"));
+    ASSERT_TRUE(game.tap("PolicyLoginView/loginBtn"));  // the tick is remembered
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("MainView"); }));
+    EXPECT_EQ(game.text("QuietPageView/nameTxt"), "Wren");
+}
+
+// The server goes away at each stop on the way in; the player is told, and the way goes on when it is back.
+struct Stop {
+    const char* name;
+    std::vector<std::string> before;  // taps that lead there
+    const char* tapped;               // what needs the server
+    friend void PrintTo(const Stop& one, std::ostream* out) { *out << one.name; }
+};
+class LostConnection : public PlayTest, public testing::WithParamInterface<Stop> {};
+
+TEST_P(LostConnection, IsSaidAndMended) {
+    Practice& game = start();
+    for (const std::string& step : GetParam().before) {
+        ASSERT_TRUE(game.waitFor([&] { return game.shows(step); })) << step;
+        ASSERT_TRUE(game.tap(step));
+    }
+    const std::string tapped = GetParam().tapped;
+    ASSERT_TRUE(game.waitFor([&] { return game.shows(tapped); }));
+    game.server().setReachable(false);
+    ASSERT_TRUE(game.tap(tapped));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("MsgBoxView"); }, 120)) << "nobody tells the player";
+    EXPECT_THAT(game.text("MsgBoxView/contentText"), testing::Not(testing::IsEmpty()));
+    game.server().setReachable(true);
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("MsgBoxView"); }, 120)) << "the notice stays";
+    ASSERT_TRUE(game.enterGame());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Stops, LostConnection,
+    testing::Values(Stop{"BeforeTheGate", {}, "LoadingView/bg"}, Stop{"AtTheNotice", {}, "NoticeView/cover"},
+                    Stop{"AtTheLogin", {"NoticeView/cover", "LoginView/selectBtn"}, "LoginView/guestBtn"}),
+    [](const auto& info) { return std::string(info.param.name); });

@@ -1,0 +1,46 @@
+#include <filesystem>
+#include <fstream>
+
+#include "client/config/string_config.h"
+#include "client/config/world_par_config.h"
+#include "engine/files/files.h"
+#include "tests/play/play_test.h"
+
+// The server's designers change a price and a text; running clients follow at their next start.
+class TableUpdate : public PlayTest {
+  protected:
+    // A server whose tables are a copy that may change.
+    Practice& startWithOwnTables(const std::function<void(const std::string& folder)>& change) {
+        const std::string content = folder() + "/content";
+        std::filesystem::create_directories(content);
+        for (const char* part : {"tables", "texts"})
+            std::filesystem::copy(std::string(SOURCE_DIR "/content/") + part, content + "/" + part);
+        change(content);
+        return start({.folder = folder(), .server = [=](server::Options& options) { options.content = content; }});
+    }
+    static void replace(const std::string& file, const std::string& from, const std::string& to) {
+        std::string text = engine::Files::read(file).value_or("");
+        const size_t at = text.find(from);
+        ASSERT_NE(at, std::string::npos) << from << " isn't in " << file;
+        engine::Files::write(file, text.replace(at, from.size(), to));
+    }
+};
+
+TEST_F(TableUpdate, ChangesAPriceAndAText) {
+    Practice& game = startWithOwnTables([](const std::string& content) {
+        replace(content + "/tables/worldpar_mobile.csv", "\n30004,100,", "\n30004,75,");
+        replace(content + "/tables/stringtable_mobile.csv", "\n11011,You have used this code already",
+                "\n11011,Once is enough");
+    });
+    ASSERT_TRUE(game.enterGame());
+    EXPECT_EQ(WorldParconfigManager::Instance().GetValue(30004), 75);
+    EXPECT_EQ(stringTableconfigManager::Instance().GetString(11011), "Once is enough");
+}
+
+TEST_F(TableUpdate, ThatIsGarbledChangesNothing) {
+    Practice& game = startWithOwnTables([](const std::string& content) {
+        replace(content + "/tables/stringtable_mobile.csv", "\n11011,", "\nnot a number,");
+    });
+    ASSERT_TRUE(game.enterGame());
+    EXPECT_EQ(stringTableconfigManager::Instance().GetString(11011), "You have used this code already");
+}
