@@ -244,6 +244,8 @@ bool Device::open(const ScreenOptions& options) {
     const DriverWork work;
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_VIDEODRIVER, options.offScreen ? "offscreen" : nullptr);
+    // Nobody listens either.
+    if (options.offScreen) SDL_setenv("SDL_AUDIODRIVER", "dummy", 0);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
         Log::error(std::string("The screen can't be used: ") + SDL_GetError());
         return false;

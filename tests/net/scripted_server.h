@@ -22,13 +22,13 @@ class ScriptedServer {
 
     ScriptedServer() {
         m_http.new_task_queue = [] { return new httplib::ThreadPool(16); };
-        m_http.set_keep_alive_timeout(1);
+        m_http.set_keep_alive_max_count(1);  // an idle connection would hold up the end
         m_http.Post("/game", [this](const httplib::Request& request, httplib::Response& response) {
             answer(request, response);
         });
         m_port = m_http.bind_to_any_port("127.0.0.1");
         m_thread = std::thread([this] { m_http.listen_after_bind(); });
-        m_http.wait_until_ready();
+        while (!m_http.is_running()) std::this_thread::yield();
     }
     ~ScriptedServer() {
         {
