@@ -42,9 +42,9 @@ bool Players::open(const std::string& file) {
     if (sqlite3_open(file.empty() ? ":memory:" : file.c_str(), &m_database) != SQLITE_OK) return false;
     return sqlite3_exec(m_database,
                         "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
-                        "CREATE TABLE IF NOT EXISTS player (id TEXT PRIMARY KEY, login TEXT, token TEXT,"
-                        " binding TEXT, record TEXT NOT NULL);"
-                        "CREATE INDEX IF NOT EXISTS player_login ON player (login);"
+                        "CREATE TABLE IF NOT EXISTS player (id TEXT PRIMARY KEY, token TEXT, binding TEXT,"
+                        " record TEXT NOT NULL);"
+                        "CREATE TABLE IF NOT EXISTS login (hash TEXT PRIMARY KEY, player TEXT NOT NULL);"
                         "CREATE INDEX IF NOT EXISTS player_token ON player (token);",
                         nullptr, nullptr, nullptr) == SQLITE_OK;
 }
@@ -68,9 +68,9 @@ void Players::run(const char* statement, std::initializer_list<std::string_view>
     if (sqlite3_step(prepared.handle) != SQLITE_DONE) throw std::runtime_error(sqlite3_errmsg(m_database));
 }
 
-std::optional<Player> Players::find(const char* column, std::string_view value) {
+std::optional<Player> Players::find(const char* condition, std::string_view value) {
     if (value.empty()) return {};
-    const Statement prepared(m_database, std::string("SELECT record FROM player WHERE ") + column + " = ?", {value});
+    const Statement prepared(m_database, std::string("SELECT record FROM player WHERE ") + condition, {value});
     if (sqlite3_step(prepared.handle) != SQLITE_ROW) return {};
     std::string fault;
     const JsonData json =
@@ -81,25 +81,29 @@ std::optional<Player> Players::find(const char* column, std::string_view value) 
 }
 
 std::optional<Player> Players::byId(const std::string& id) {
-    return find("id", id);
+    return find("id = ?", id);
 }
 std::optional<Player> Players::byLogin(std::string_view loginData) {
-    return find("login", secretHash(loginData));
+    return find("id = (SELECT player FROM login WHERE hash = ?)", secretHash(loginData));
 }
 std::optional<Player> Players::byToken(std::string_view token) {
-    return find("token", secretHash(token));
+    return find("token = ?", secretHash(token));
 }
 std::optional<Player> Players::byBinding(int type, const std::string& bindingId) {
-    return bindingId.empty() ? std::nullopt : find("binding", std::to_string(type) + ":" + bindingId);
+    return bindingId.empty() ? std::nullopt : find("binding = ?", std::to_string(type) + ":" + bindingId);
 }
 
 Player Players::create(std::string_view loginData) {
     Player player;
     player.id = "1" + std::to_string(std::stoul(randomText(4), nullptr, 16));
     player.registered = static_cast<int>(std::time(nullptr));
-    run("INSERT INTO player (id, login, record) VALUES (?, ?, ?)",
-        {player.id, secretHash(loginData), Codec::Encode(player)});
+    run("INSERT INTO player (id, record) VALUES (?, ?)", {player.id, Codec::Encode(player)});
+    if (!loginData.empty()) moveLogin(loginData, player.id);
     return player;
+}
+
+void Players::moveLogin(std::string_view loginData, const std::string& id) {
+    run("REPLACE INTO login (hash, player) VALUES (?, ?)", {secretHash(loginData), id});
 }
 
 void Players::save(const Player& player) {

@@ -32,9 +32,10 @@ struct Player {
     int bindingType = 0;
     std::string bindingId;
     int lastAdvert = 0, openAdvert = 0, openAdvertType = 0;
+    std::string provenOther;  // a player whose bound account this one's owner has proven to have
     FIELDS(Player, id, nickName, head, headFrame, coin, gem, cup, exp, level, rank, rankMax, guideId, freeNameUsed,
            registered, lang, heads, guides, runes, adViews, adDay, usedCodes, bindingType, bindingId, lastAdvert, openAdvert,
-           openAdvertType)
+           openAdvertType, provenOther)
 };
 
 // All players, in one file. Login data and tokens are kept as hashes only, so that the file lets nobody in.
@@ -50,12 +51,14 @@ class Players {
     // Makes the id. `loginData` empty: nobody but a test logs in to it.
     Player create(std::string_view loginData);
     void save(const Player& player);
+    // From now on this login data lets its owner in as another player.
+    void moveLogin(std::string_view loginData, const std::string& id);
     // A new token; the old one ends.
     std::string newToken(const std::string& id);
     void endToken(const std::string& id);
 
   private:
-    std::optional<Player> find(const char* column, std::string_view value);
+    std::optional<Player> find(const char* condition, std::string_view value);
     void run(const char* statement, std::initializer_list<std::string_view> values);
     sqlite3* m_database = nullptr;
 };

@@ -239,6 +239,8 @@ void AccountProx::ClearData() {
     account.bindId.clear();
     account.isBind = false;
     account.isLogin = false;
+    account.isGuest = true;
+    account.bindPhone = account.bindWeChat = false;
     sdkLoginData.clear();
 }
 

@@ -123,7 +123,7 @@ void SettingView::SetItems() {
         SetOn_Off(one.item, one.on);
     }
 
-    const bool bound = AccountProx::inst().account.bindWeChat;
+    const bool bound = AccountProx::inst().account.isBind;
     view.m_googlePlay->m_btnSizeCtr->setSelectedIndex(0);
     view.m_googlePlay->m_itemTitleText->setText(UIHepler::GetString(11021));
     view.m_googlePlay->m_ButtonColor->setSelectedIndex(bound ? 1 : 2);

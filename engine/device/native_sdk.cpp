@@ -19,7 +19,9 @@ namespace {
 struct State {
     NativeSdk::Choices choices;
     std::vector<std::string> calls;
-    bool asked = false;  // the login choices have been shown: the next call is the player's choice
+    bool asked = false;    // the login choices have been shown: the next call is the player's choice
+    bool playing = false;  // somebody is in the game: the next login binds another account to it
+    bool byPhone = false;  // a code was sent for that
 };
 State state;
 
@@ -47,21 +49,39 @@ void raise(const char* event, const std::string& argument) {
     send("CallVexor", message.dump());
 }
 
-bool canAsk() { return Device::hasDisplay() && !Clock::isByHand(); }
+bool canAsk() {
+    return Device::hasDisplay() && !Clock::isByHand();
+}
 
 // ---- the login, kept in a file that only its owner can read
 
-std::string loginFile() { return Files::persistentFolder() + "/native_login"; }
+std::string loginFile() {
+    return Files::persistentFolder() + "/native_login";
+}
 
-std::string newLogin() {
+std::string randomId() {
     unsigned char bytes[16];
     if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes) Log::error("the system gives no random bytes");
-    const std::string login = md5(std::string_view(reinterpret_cast<char*>(bytes), sizeof bytes));
+    return md5(std::string_view(reinterpret_cast<char*>(bytes), sizeof bytes));
+}
+
+std::string newLogin() {
+    const std::string login = randomId();
     Files::write(loginFile(), login, true);
     return login;
 }
 
+// The one account of its owner that this device can prove, whoever plays.
+void bindAccount() {
+    const std::string file = Files::persistentFolder() + "/native_account";
+    std::string account = Files::read(file).value_or("");
+    if (account.empty()) Files::write(file, account = randomId(), true);
+    raise(state.byPhone ? "BIND_PHONE_SUCCESS" : "WECHAT_BIND_SUCCESS", account);
+    state.byPhone = false;
+}
+
 void logIn() {
+    if (state.playing) return bindAccount();
     if (state.choices.loginFails) return raise("GUEST_LOGIN_ERROE", "The login service doesn't answer");
     if (const auto login = Files::read(loginFile())) return raise("TOKEN_LOGIN_SUCCESS", *login);
     if (!state.asked) {
@@ -74,7 +94,7 @@ void logIn() {
 void logOut() {
     if (state.choices.logoutFails) return raise("SDK_LOGOUT_ERROR", "The log-out failed");
     Files::remove(loginFile());
-    state.asked = false;
+    state.asked = state.playing = false;
     raise("SDK_LOGOUT_SUCCESS", "1");
 }
 
@@ -135,18 +155,32 @@ void NativeSdk::call(std::string_view name, std::vector<Json> arguments) {
     if (name == "SDKLogin") return logIn();
     if (name == "SDKLogOut") return logOut();
     if (name == "SDKRegister") return raise("ACCOUNT_REGISTER_SUCCESS", newLogin());
-    if (name == "SDKPhoneVerificationCodeRequst") return raise("PHONE_VERIFICATION_CODE_REQUEST_SUCCESS");
+    if (name == "SDKPhoneVerificationCodeRequst") {
+        state.byPhone = arguments.size() > 1 && arguments[1].text() == "bindPhone";
+        return raise("PHONE_VERIFICATION_CODE_REQUEST_SUCCESS");
+    }
     if (name == "SDKVerification") return raise("SDK_VERIFY_STATUS_RSPD", state.choices.verification);
     if (name == "isLoadedAds") return raise(state.choices.advertLoaded ? "PlayAd" : "ShowLoadTips");
     if (name == "PlayAds") return playAdvert();
-    if (name == "FindAllProductPrice") return tellPrices(arguments);
+    if (name == "FindAllProductPrice") {
+        // The game asks before each login.
+        state.playing = false;
+        return tellPrices(arguments);
+    }
+    if (name == "LoginSucceed") state.playing = true;
     if (name == "Recharge") return recharge(arguments);
     if (name == "QuitGame") return send("QuitGame", "1");
     // The others are told, not asked.
 }
 
-NativeSdk::Choices& NativeSdk::choices() { return state.choices; }
-const std::vector<std::string>& NativeSdk::calls() { return state.calls; }
-void NativeSdk::reset() { state = {}; }
+NativeSdk::Choices& NativeSdk::choices() {
+    return state.choices;
+}
+const std::vector<std::string>& NativeSdk::calls() {
+    return state.calls;
+}
+void NativeSdk::reset() {
+    state = {};
+}
 
 }  // namespace engine

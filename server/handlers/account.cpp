@@ -27,6 +27,10 @@ static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
             player = visit.players.create(loginData);
             startOut(visit, *player);
         }
+        if (!request.userId.empty() && request.userId == player->provenOther) {
+            player = visit.players.byId(request.userId);
+            visit.players.moveLogin(loginData, request.userId);
+        }
     } else if (visit.options.testLogins) {
         player = visit.players.byId(request.userId);
     }
@@ -73,6 +77,7 @@ static void bindAccount(Visit& visit, const CG_User_Binding_Rqst& request) {
         reply.bindingId = id;
         return;
     }
+    visit.player->provenOther = other->id;
     GC_User_Binding_Rspd& reply = visit.answer<GC_User_Binding_Rspd>(notYours, "Another player has this account");
     reply.alreadyBindUserId = other->id;
     reply.alreadyBindNickName = other->nickName;

@@ -89,3 +89,26 @@ TEST_F(PlayTest, ALogOutWorksWithoutTheServer) {
     game.server().setReachable(true);
     ASSERT_TRUE(game.enterGame());
 }
+
+static bool bindAccount(Practice& game) {
+    return openSettings(game) && game.tap("SettingView/googlePlay/btn") && game.tap("BindView/wechatBtn");
+}
+
+// One player binds the owner's account; another one on the same device hears whose it is, and can go back there.
+TEST_F(PlayTest, ABoundAccountIsFoundAgain) {
+    Practice& game = start();
+    ASSERT_TRUE(bindAccount(game));
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("BindView"); }));
+    const std::string first = game.text("QuietPageView/nameTxt");
+    ASSERT_TRUE(game.waitFor([&] { return game.text("SettingView/googlePlay/BtnTitle") != "Link account"; }));
+    ASSERT_TRUE(game.tap("SettingView/loginOutBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
+
+    ASSERT_TRUE(bindAccount(game));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("BindeTipsView"); }));
+    EXPECT_EQ(game.text("BindeTipsView/userNameText"), first);
+    ASSERT_TRUE(game.tap("BindeTipsView/double_okBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
+    ASSERT_TRUE(game.enterGame());
+    EXPECT_EQ(game.text("QuietPageView/nameTxt"), first);
+}
