@@ -23,14 +23,14 @@ TEST(MisbehavingServer, NeverStallsTheQueue) {
     options.content = SOURCE_DIR "/content";
     options.data = SOURCE_DIR "/server/data";
     server::Misbehaviour& bad = options.misbehaviour;
-    bad.delayShare = 0.01, bad.delaySeconds = 0.02;  // as long as a minute in the game
+    bad.delayShare = 0.01, bad.delaySeconds = 0.02;  // long enough for every time-out of the game
     bad.dropShare = bad.httpErrorShare = bad.emptyShare = 0.05;
     bad.repeatShare = bad.unknownShare = bad.strayPushShare = 0.1;
     bad.cutShare = bad.garbleShare = 0.02;
     server::Server server(options);
     ASSERT_TRUE(server.start());
 
-    Clock::stepByHand(0.05);
+    Clock::stepByHand(0.1);
     NetManager net;
     net.httpServerURL = server.gateUrl() + "?v=1";
     std::multiset<int> answers;
@@ -56,7 +56,7 @@ TEST(MisbehavingServer, NeverStallsTheQueue) {
         while (net.queueLength() > 0) {
             engine::Loop::frame();
             net.NetUpdate();
-            if (server.isBusy()) std::this_thread::sleep_for(std::chrono::microseconds(50));
+            std::this_thread::sleep_for(std::chrono::microseconds(50));
             ASSERT_LT(Clock::sinceStart() - begin, 3600) << "stalled after " << sent;
         }
         longest = std::max(longest, Clock::sinceStart() - begin);

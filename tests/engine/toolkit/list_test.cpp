@@ -1,0 +1,149 @@
+#include "tests/engine/toolkit/content.h"
+
+using ui::List;
+using ui::Widget;
+
+class ListTest : public ToolkitTest {
+  protected:
+    ListTest() {
+        write("Row",
+              R"(<component id="row1" kind="button" size="200,50"><text name="title" size="200,50"/></component>)");
+        write("Tall", R"(<component id="row2" size="200,120"/>)");
+    }
+    // A list 200 wide and 300 high, which shows its rows' numbers.
+    List* list(const std::string& attributes = {}) {
+        ui::Component* holder = build(R"(<component id="hold" size="400,600"><list name="list" size="200,300" )"
+                                      R"(item="Test/Row" )" +
+                                      attributes + "/></component>");
+        List* made = holder->child<List>("list");
+        made->itemRenderer = [this](int index, Widget* row) {
+            ++rendered;
+            row->setText(std::to_string(index));
+        };
+        return made;
+    }
+    static std::string texts(const List* list) {
+        std::string all;
+        for (const Widget* row : list->children()) all += row->text() + " ";
+        return all;
+    }
+    int rendered = 0;
+};
+
+TEST_F(ListTest, RowsExistWhenTheCountIsSetAndAreReused) {
+    List* rows = list("gap=\"10\"");
+    rows->setNumItems(3);
+    EXPECT_EQ(texts(rows), "0 1 2 ");
+    EXPECT_EQ(rows->childAt(2)->y(), 120);
+    const Widget* last = rows->childAt(2);
+
+    rows->childAt(2)->setVisible(false);
+    rows->childAt(2)->setAlpha(0.2f);
+    rows->setNumItems(1);
+    EXPECT_EQ(rows->numItems(), 1);
+    rows->setNumItems(3);
+    Widget* back = rows->childAt(1) == last ? rows->childAt(1) : rows->childAt(2);
+    EXPECT_EQ(back, last);
+    EXPECT_TRUE(back->visible()) << "a row from the pool looks as the layout has it";
+    EXPECT_EQ(back->alpha(), 1);
+
+    rendered = 0;
+    rows->setNumItems(3);
+    EXPECT_EQ(rendered, 3) << "the same count renders again";
+}
+
+TEST_F(ListTest, PlacesRows) {
+    const struct {
+        const char* attributes;
+        int count, row;
+        engine::Vec2 place;
+    } cases[] = {
+        {"layout=\"column\" gap=\"5\"", 4, 3, {0, 165}},
+        {"layout=\"row\" gap=\"0,7\"", 3, 2, {414, 0}},
+        {"layout=\"grid\" columns=\"2\" gap=\"4,6\"", 5, 3, {206, 54}},
+        {"layout=\"column\" valign=\"middle\"", 2, 0, {0, 100}},
+        {"layout=\"column\" valign=\"bottom\"", 2, 1, {0, 250}},
+    };
+    for (const auto& one : cases) {
+        List* rows = list(one.attributes);
+        rows->setNumItems(one.count);
+        EXPECT_EQ(rows->childAt(one.row)->position(), one.place) << one.attributes;
+    }
+}
+
+TEST_F(ListTest, AVirtualListHasOnlyTheRowsInView) {
+    List* rows = list();
+    rows->setVirtual();
+    rows->setNumItems(10000);
+    EXPECT_EQ(rows->numItems(), 10000);
+    EXPECT_EQ(texts(rows), "0 1 2 3 4 5 ");
+    EXPECT_EQ(rows->itemIndexToChildIndex(7), -1);
+
+    rows->scrollToView(5000, false, true);
+    EXPECT_EQ(texts(rows), "5000 5001 5002 5003 5004 5005 ");
+    EXPECT_EQ(rows->childIndexToItemIndex(2), 5002);
+    EXPECT_EQ(rows->itemIndexToChildIndex(5003), 3);
+
+    rendered = 0;
+    rows->refreshVirtualList();
+    EXPECT_EQ(rendered, 6);
+    rows->setNumItems(2);
+    frames(2);
+    EXPECT_EQ(texts(rows), "0 1 ");
+}
+
+TEST_F(ListTest, AVirtualListMixesKindsOfRows) {
+    List* rows = list();
+    rows->itemProvider = [](int index) { return index % 2 ? "ui://Test/Tall" : "ui://Test/Row"; };
+    rows->setVirtual();
+    rows->setNumItems(100);
+    ASSERT_GE(rows->numChildren(), 3);
+    EXPECT_EQ(rows->childAt(2)->y(), 170);
+    rows->scrollToView(99);
+    EXPECT_EQ(rows->scrollPane()->posY(), 50 * 170 - 300);
+}
+
+TEST_F(ListTest, TellsWhichRowWasTapped) {
+    List* rows = list("select=\"single\"");
+    rows->setNumItems(4);
+    std::string tapped;
+    rows->onClickItem.add([&](Widget* row) { tapped += row->text(); });
+    tapAt(100, 125);
+    tapAt(100, 25);
+    EXPECT_EQ(tapped, "20");
+    EXPECT_EQ(rows->selectedIndex(), 0);
+    rows->setNumItems(0);
+    EXPECT_EQ(rows->selectedIndex(), -1);
+}
+
+TEST_F(ListTest, AStrokeScrollsAndTapsNothing) {
+    List* rows = list();
+    rows->setNumItems(20);
+    int taps = 0;
+    rows->onClickItem.add([&](Widget*) { ++taps; });
+    touch({100, 250}, {100, 100});
+    EXPECT_EQ(taps, 0);
+    EXPECT_GT(rows->scrollPane()->posY(), 100);
+    frames(300);
+    EXPECT_FALSE(rows->scrollPane()->moving());
+    EXPECT_LE(rows->scrollPane()->posY(), 20 * 50 - 300);
+
+    // Past the end it comes back.
+    touch({100, 50}, {100, 290});
+    touch({100, 50}, {100, 290});
+    touch({100, 50}, {100, 290});
+    touch({100, 50}, {100, 290});
+    frames(300);
+    EXPECT_GE(rows->scrollPane()->posY(), 0);
+}
+
+TEST_F(ListTest, ARowMayChangeItsListWhileItIsTapped) {
+    List* rows = list();
+    rows->setNumItems(3);
+    rows->onClickItem.add([&](Widget* row) {
+        rows->returnToPool(row);
+        rows->setNumItems(0);
+    });
+    tapAt(100, 25);
+    EXPECT_EQ(rows->numItems(), 0);
+}
