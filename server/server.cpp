@@ -180,6 +180,8 @@ bool Server::start() {
     impl.http.new_task_queue = [] { return new httplib::ThreadPool(4); };
     // A test that starts many servers in a row gets its port back at once.
     impl.http.set_keep_alive_timeout(1);
+    // Else the end of each answer waits for the client's acknowledgement.
+    impl.http.set_tcp_nodelay(true);
     if (impl.options.port == 0)
         impl.port = impl.http.bind_to_any_port("127.0.0.1");
     else if (impl.http.bind_to_port("127.0.0.1", impl.options.port))

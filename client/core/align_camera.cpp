@@ -33,7 +33,7 @@ void AlignCamera::AddToBezier(Node* object, Vec3 start, Vec3 end, float fTotalTi
     BezierTask task{object, start, end, {}, {}, fTotalTime, 0};
     GetMCtrl(start, end, task.Ctrl0Vec, task.Ctrl1Vec, type);
     object->setPosition(start);
-    std::erase_if(m_BezierTask, [&](const BezierTask& one) { return one.object == object; });
+    std::erase_if(m_BezierTask, [&](const BezierTask& one) { return one.object.get() == object; });
     m_BezierTask.push_back(task);
 }
 

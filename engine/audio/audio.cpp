@@ -9,12 +9,21 @@
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/files/files.h"
+#include "engine/scene/node.h"
 
 namespace engine {
 
 namespace {
 
-constexpr int rate = 44100, channels = 2, voices = 32;
+constexpr int rate = 44100, channels = 2;
+
+// Which source a voice plays for; a voice that was taken over no longer listens to its old source.
+std::vector<const AudioSource*> owners;
+
+void addVoices() {
+    owners.resize(owners.size() + 32);
+    Mix_AllocateChannels(static_cast<int>(owners.size()));
+}
 
 // Opens the sound device when something first wants to be heard. Without one everything goes on silently.
 bool isOpen() {
@@ -29,7 +38,7 @@ bool isOpen() {
             SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
             if (!tryOpen()) return false;
         }
-        Mix_AllocateChannels(voices);
+        addVoices();
         std::atexit([] { Mix_CloseAudio(); });
         return true;
     }();
@@ -40,9 +49,6 @@ std::vector<std::string>& log() {
     static std::vector<std::string> names;
     return names;
 }
-
-// Which source a voice plays for; a voice that was taken over no longer listens to its old source.
-const AudioSource* owners[voices] = {};
 
 }  // namespace
 
@@ -75,51 +81,66 @@ double AudioClip::length() const {
     return static_cast<double>(m_data->chunk->alen) / (rate * channels * SDL_AUDIO_BITSIZE(MIX_DEFAULT_FORMAT) / 8);
 }
 
-AudioSource::~AudioSource() = default;
+AudioSource::~AudioSource() {
+    stop();
+}
+
+bool AudioSource::hasVoice() const {
+    return m_voice >= 0 && owners[static_cast<size_t>(m_voice)] == this;
+}
 
 void AudioSource::play() {
-    if (!clip) return;
-    if (m_paused && m_voice >= 0 && owners[m_voice] == this) {
+    if (!clip || !enabled() || !node()->activeInScene()) return;
+    if (m_paused && hasVoice()) {
         Mix_Resume(m_voice);
         m_paused = false;
+        m_endsAt += Clock::sinceStart();
         return;
     }
     stop();
-    m_startedAt = Clock::sinceStart();
+    m_playing = true;
+    m_endless = loop;
+    m_endsAt = Clock::sinceStart() + clip->length();
     log().push_back(clip->name());
-    m_voice = Mix_PlayChannel(-1, clip->m_data->chunk, loop ? -1 : 0);
-    if (m_voice < 0) return;  // more sounds than voices
-    owners[m_voice] = this;
+    const int times = loop ? -1 : 0;
+    m_voice = Mix_PlayChannel(-1, clip->m_data->chunk, times);
+    if (m_voice < 0) {
+        addVoices();  // all are busy
+        m_voice = Mix_PlayChannel(-1, clip->m_data->chunk, times);
+    }
+    if (m_voice < 0) return;
+    owners[static_cast<size_t>(m_voice)] = this;
     setVolume(m_volume);
 }
 
 void AudioSource::pause() {
-    if (m_voice >= 0 && owners[m_voice] == this) Mix_Pause(m_voice);
+    if (!isPlaying()) return;
+    if (hasVoice()) Mix_Pause(m_voice);
     m_paused = true;
+    m_endsAt -= Clock::sinceStart();
 }
 
 void AudioSource::stop() {
-    if (m_voice >= 0 && owners[m_voice] == this) {
-        owners[m_voice] = nullptr;
+    if (hasVoice()) {
+        owners[static_cast<size_t>(m_voice)] = nullptr;
         Mix_HaltChannel(m_voice);
     }
     m_voice = -1;
-    m_startedAt = -1;
-    m_paused = false;
+    m_playing = m_paused = false;
 }
 
 bool AudioSource::isPlaying() const {
-    if (!clip || m_startedAt < 0 || m_paused) return false;
-    return loop || Clock::sinceStart() < m_startedAt + clip->length();
+    return m_playing && !m_paused && (m_endless || Clock::sinceStart() < m_endsAt);
 }
 
 void AudioSource::setVolume(float volume) {
     m_volume = std::clamp(volume, 0.f, 1.f);
-    if (m_voice >= 0 && owners[m_voice] == this)
-        Mix_Volume(m_voice, static_cast<int>(m_volume * MIX_MAX_VOLUME));
+    if (hasVoice()) Mix_Volume(m_voice, static_cast<int>(m_volume * MIX_MAX_VOLUME));
 }
 
-void AudioSource::onDisable() { stop(); }
+void AudioSource::onDisable() {
+    stop();
+}
 
 const std::vector<std::string>& AudioLog::played() { return log(); }
 void AudioLog::clear() { log().clear(); }

@@ -25,7 +25,8 @@ class AudioClip {
     std::unique_ptr<Data> m_data;
 };
 
-// Plays one clip from a scene object; any number may play at once. Destroying or deactivating the object ends the sound.
+// Plays one clip from a scene object; any number may play at once. Destroying or deactivating the object ends the sound,
+// and an inactive one plays none.
 // Playing runs on the engine's clock too, so that a practice run knows when a sound would have ended.
 class AudioSource : public Behaviour {
   public:
@@ -44,10 +45,12 @@ class AudioSource : public Behaviour {
     void onDisable() override;
 
   private:
+    bool hasVoice() const;
+
     float m_volume = 1;
     int m_voice = -1;
-    double m_startedAt = -1;
-    bool m_paused = false;
+    bool m_playing = false, m_paused = false, m_endless = false;
+    double m_endsAt = 0;  // in engine time; what is left of the sound while it is paused
 };
 
 // Names of all sounds that began, newest last, for tests and practice runs.

@@ -127,7 +127,7 @@ class Action : public ActionTarget {
     template <class F>
     void bindCallable(F callable) {
         m_callable = std::make_shared<F>(std::move(callable));
-        if constexpr (std::is_invocable_v<F&, Args...>)
+        if constexpr (sizeof...(Args) > 0 && std::is_invocable_v<F&, Args...>)
             m_call = [](const ActionTarget& self, Args... args) {
                 (*static_cast<F*>(static_cast<const Action&>(self).m_callable.get()))(args...);
             };

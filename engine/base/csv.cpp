@@ -6,11 +6,11 @@
 
 namespace engine {
 
-static std::string_view trimmed(std::string_view text) {
-    const auto isSpace = [](char c) { return c == ' ' || c == '\t' || c == '\r'; };
-    while (!text.empty() && isSpace(text.front())) text.remove_prefix(1);
-    while (!text.empty() && isSpace(text.back())) text.remove_suffix(1);
-    return text;
+static bool isSpace(char c) {
+    return c == ' ' || c == '\t';
+}
+static bool isBreak(char c) {
+    return c == '\n' || c == '\r';
 }
 
 [[noreturn]] static void fail(int line, const std::string& what) {
@@ -21,74 +21,90 @@ CsvReader::CsvReader(std::string_view text) : m_text(text) {
     if (m_text.starts_with("\xEF\xBB\xBF")) m_text.remove_prefix(3);
 }
 
+// Behind a line break, which is LF, CR or both.
+void CsvReader::skipBreak(size_t& at) {
+    if (m_text[at] == '\r' && at + 1 < m_text.size() && m_text[at + 1] == '\n') ++at;
+    ++at;
+    ++m_nextLine;
+}
+
 // From behind the opening quote to behind the closing one.
 std::string_view CsvReader::quoted(size_t& at) {
     const size_t begin = at;
     bool doubled = false;
-    for (; at < m_text.size(); ++at) {
-        if (m_text[at] == '\n') ++m_nextLine;
-        if (m_text[at] != '"') continue;
-        if (at + 1 < m_text.size() && m_text[at + 1] == '"') {
+    while (at < m_text.size()) {
+        if (isBreak(m_text[at])) {
+            skipBreak(at);
+            continue;
+        }
+        if (m_text[at++] != '"') continue;
+        if (at < m_text.size() && m_text[at] == '"') {
             doubled = true;
             ++at;
             continue;
         }
-        const std::string_view cell = m_text.substr(begin, at - begin);
-        ++at;
+        const std::string_view cell = m_text.substr(begin, at - 1 - begin);
         if (!doubled) return cell;
         std::string plain;
         for (size_t i = 0; i < cell.size(); ++i) {
             plain += cell[i];
             if (cell[i] == '"') ++i;
         }
-        m_unquoted.push_back(std::move(plain));
-        return m_unquoted.back();
+        return m_unquoted.emplace_back(std::move(plain));
     }
     fail(m_line, "a quote is never closed");
 }
 
+static void checkHeaders(const std::vector<std::string_view>& cells, int line) {
+    const auto alike = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
+    for (size_t i = 0; i < cells.size(); ++i)
+        for (size_t k = i + 1; k < cells.size(); ++k)
+            if (!cells[i].empty() && std::equal(cells[i].begin(), cells[i].end(), cells[k].begin(), cells[k].end(), alike))
+                fail(line, "column \"" + std::string(cells[i]) + "\" stands twice");
+}
+
 bool CsvReader::next() {
+    const char* const text = m_text.data();
+    const size_t size = m_text.size();
     // Skip what is no record.
     for (;;) {
-        if (m_at >= m_text.size()) return false;
-        const size_t end = std::min(m_text.find('\n', m_at), m_text.size());
-        if (m_text[m_at] != '#' && !trimmed(m_text.substr(m_at, end - m_at)).empty()) break;
-        m_at = end + 1;
-        ++m_nextLine;
+        size_t at = m_at;
+        if (at < size && text[at] == '#')
+            while (at < size && !isBreak(text[at])) ++at;
+        while (at < size && isSpace(text[at])) ++at;
+        if (at == size) return false;
+        if (!isBreak(text[at])) break;
+        skipBreak(at);
+        m_at = at;
     }
     m_line = m_nextLine;
     m_cells.clear();
     m_unquoted.clear();
-    m_unquoted.reserve(m_width + 256);  // the cells point into them
-    for (;;) {
-        size_t at = m_at;
-        while (at < m_text.size() && (m_text[at] == ' ' || m_text[at] == '\t')) ++at;
-        if (at < m_text.size() && m_text[at] == '"') {
+    for (size_t at = m_at;;) {
+        while (at < size && isSpace(text[at])) ++at;
+        if (at < size && text[at] == '"') {
             ++at;
-            if (m_unquoted.size() == m_unquoted.capacity()) fail(m_line, "too many cells");
             m_cells.push_back(quoted(at));
-            const size_t end = std::min(m_text.find_first_of(",\n", at), m_text.size());
-            if (!trimmed(m_text.substr(at, end - at)).empty()) fail(m_line, "text behind a closed quote");
-            m_at = end;
+            while (at < size && isSpace(text[at])) ++at;
+            if (at < size && text[at] != ',' && !isBreak(text[at])) fail(m_line, "text behind a closed quote");
         } else {
-            const size_t end = std::min(m_text.find_first_of(",\n", m_at), m_text.size());
-            m_cells.push_back(trimmed(m_text.substr(m_at, end - m_at)));
-            m_at = end;
+            const size_t begin = at;
+            while (at < size && text[at] != ',' && !isBreak(text[at])) ++at;
+            size_t end = at;
+            while (end > begin && isSpace(text[end - 1])) --end;
+            m_cells.emplace_back(text + begin, end - begin);
         }
-        if (m_at >= m_text.size()) break;
-        const bool lineEnds = m_text[m_at++] == '\n';
-        if (!lineEnds) continue;
-        ++m_nextLine;
+        if (at < size && text[at] == ',') {
+            ++at;
+            continue;
+        }
+        if (at < size) skipBreak(at);
+        m_at = at;
         break;
     }
     if (m_width == 0) {
         m_width = m_cells.size();
-        for (size_t i = 0; i < m_cells.size(); ++i)
-            for (size_t k = i + 1; k < m_cells.size(); ++k)
-                if (m_cells[i].size() == m_cells[k].size() &&
-                    std::equal(m_cells[i].begin(), m_cells[i].end(), m_cells[k].begin(),
-                               [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); }))
-                    fail(m_line, "column \"" + std::string(m_cells[i]) + "\" stands twice");
+        checkHeaders(m_cells, m_line);
     } else if (m_cells.size() != m_width) {
         fail(m_line, std::to_string(m_cells.size()) + " cells instead of " + std::to_string(m_width));
     }

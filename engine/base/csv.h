@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -8,7 +9,7 @@ namespace engine {
 
 // Reads a table text record by record. Cells are separated by ','; a cell in double quotes may hold commas, line breaks
 // and doubled quotes; others are trimmed. Empty lines and lines that begin with '#' are skipped. Every record is as
-// long as the first one, whose cells differ; anything else throws std::runtime_error with its line.
+// long as the first one, whose filled cells differ; anything else throws std::runtime_error with its line.
 class CsvReader {
   public:
     // The text must outlive the reader.
@@ -22,13 +23,14 @@ class CsvReader {
 
   private:
     std::string_view quoted(size_t& at);
+    void skipBreak(size_t& at);
 
     std::string_view m_text;
     size_t m_at = 0;
     int m_line = 0, m_nextLine = 1;
     size_t m_width = 0;
     std::vector<std::string_view> m_cells;
-    std::vector<std::string> m_unquoted;  // cells whose doubled quotes had to be undone
+    std::deque<std::string> m_unquoted;  // cells whose doubled quotes had to be undone; the others point into the text
 };
 
 }  // namespace engine

@@ -8,11 +8,17 @@
 
 namespace engine {
 
+// Nobody wants to read "-0".
+static std::string withSign(bool negative, const std::string& digits) {
+    return negative && digits.find_first_of("123456789") != std::string::npos ? "-" + digits : digits;
+}
+
 // With exactly so many decimals; halves go to the even neighbour, as they stand in the number.
 static std::string fixed(double value, int decimals) {
-    char buffer[400];
-    const auto [end, error] = std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::fixed, decimals);
-    return error == std::errc() ? std::string(buffer, end) : "0";
+    char buffer[500];
+    const auto [end, error] =
+        std::to_chars(buffer, buffer + sizeof buffer, std::abs(value), std::chars_format::fixed, decimals);
+    return error == std::errc() ? withSign(value < 0, std::string(buffer, end)) : "0";
 }
 
 static std::string grouped(std::string number) {
@@ -68,14 +74,17 @@ std::string FormatValue::shown(std::string_view specifier) const {
     if (standard && precision <= 99) {
         switch (letter) {
             case 'D': {
-                std::string text = std::to_string(m_kind == Whole ? std::llabs(m_whole) : std::llrint(std::abs(value)));
+                const long long whole = m_kind == Whole ? m_whole : std::llrint(value);
+                std::string text = std::to_string(whole);
+                if (whole < 0) text.erase(0, 1);
                 if (static_cast<int>(text.size()) < precision)
                     text.insert(0, static_cast<size_t>(precision) - text.size(), '0');
-                return (value < 0 ? "-" : "") + text;
+                return withSign(whole < 0, text);
             }
             case 'X': {
                 char buffer[32];
-                const auto number = static_cast<unsigned long long>(m_kind == Whole ? m_whole : std::llrint(value));
+                auto number = static_cast<unsigned long long>(m_kind == Whole ? m_whole : std::llrint(value));
+                if (m_bytes < 8) number &= (1ULL << 8 * m_bytes) - 1;
                 const auto [end, bad] = std::to_chars(buffer, buffer + sizeof buffer, number, 16);
                 std::string text(buffer, end);
                 if (specifier[0] == 'X')
@@ -88,7 +97,8 @@ std::string FormatValue::shown(std::string_view specifier) const {
             case 'F':
                 return fixed(value, precision < 0 ? 2 : precision);
             case 'N':
-                return grouped(fixed(value, precision < 0 ? 2 : precision));
+                return grouped(m_kind == Whole && precision == 0 ? std::to_string(m_whole)
+                                                                 : fixed(value, precision < 0 ? 2 : precision));
             case 'P':
                 return grouped(fixed(value * 100, precision < 0 ? 2 : precision)) + "%";
             default:
@@ -97,7 +107,7 @@ std::string FormatValue::shown(std::string_view specifier) const {
     }
     // Up to three masks: for positive numbers, negative ones and 0.
     const size_t first = specifier.find(';');
-    if (first == std::string_view::npos) return (value < 0 ? "-" : "") + custom(value, specifier);
+    if (first == std::string_view::npos) return withSign(value < 0, custom(value, specifier));
     const size_t second = specifier.find(';', first + 1);
     if (value == 0 && second != std::string_view::npos) return custom(value, specifier.substr(second + 1));
     return custom(value, value < 0 ? specifier.substr(first + 1, second - first - 1) : specifier.substr(0, first));

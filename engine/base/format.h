@@ -11,7 +11,8 @@ namespace engine {
 class FormatValue {
   public:
     template <class T>
-    requires std::is_integral_v<T> FormatValue(T value) : m_kind(Whole), m_whole(static_cast<long long>(value)) {}
+    requires std::is_integral_v<T> FormatValue(T value)
+        : m_kind(Whole), m_bytes(sizeof(T)), m_whole(static_cast<long long>(value)) {}
     template <class T>
     requires std::is_floating_point_v<T> FormatValue(T value)
         : m_kind(Fraction), m_fraction(static_cast<double>(value)) {}
@@ -24,6 +25,7 @@ class FormatValue {
 
   private:
     enum Kind { Text, Whole, Fraction } m_kind;
+    size_t m_bytes = 8;  // of a whole number, for its hexadecimal form
     std::string_view m_text;
     long long m_whole = 0;
     double m_fraction = 0;

@@ -46,7 +46,10 @@ class Ref {
     Ref() = default;
     Ref(std::nullptr_t) {}
     Ref(T* target) { reset(target); }
-    Ref(const Ref& other) { reset(other.get()); }
+    // Copies need no complete class.
+    Ref(const Ref& other) : m_target(other.m_target), m_life(other.m_life) {
+        if (m_life) ++m_life->users;
+    }
     Ref(Ref&& other) noexcept : m_target(other.m_target), m_life(other.m_life) {
         other.m_target = nullptr;
         other.m_life = nullptr;
@@ -58,8 +61,7 @@ class Ref {
     ~Ref() { release(); }
 
     Ref& operator=(const Ref& other) {
-        if (this != &other) reset(other.get());
-        return *this;
+        return *this = Ref(other);
     }
     Ref& operator=(Ref&& other) noexcept {
         std::swap(m_target, other.m_target);

@@ -20,7 +20,12 @@ char32_t nextCharacter(std::string_view utf8, size_t& at) {
         }
         character = character << 6 | (static_cast<unsigned char>(utf8[at++]) & 0x3F);
     }
-    return character;
+    // Written longer than needed, half of a pair, or beyond the last character.
+    constexpr char32_t least[] = {0, 0x80, 0x800, 0x10000};
+    if (character >= least[more] && character <= 0x10FFFF && (character < 0xD800 || character > 0xDFFF))
+        return character;
+    at = begin;
+    return broken;
 }
 
 void appendCharacter(std::string& utf8, char32_t c) {

@@ -2,6 +2,8 @@
 
 #include <sys/random.h>
 
+#include <stdexcept>
+
 #include "engine/base/clock.h"
 #include "engine/base/hash.h"
 #include "engine/base/log.h"
@@ -61,7 +63,9 @@ std::string loginFile() {
 
 std::string randomId() {
     unsigned char bytes[16];
-    if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes) Log::error("the system gives no random bytes");
+    // Without chance everybody would get the same account.
+    if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes)
+        throw std::runtime_error("the system gives no random bytes");
     return md5(std::string_view(reinterpret_cast<char*>(bytes), sizeof bytes));
 }
 
@@ -83,12 +87,27 @@ void bindAccount() {
 void logIn() {
     if (state.playing) return bindAccount();
     if (state.choices.loginFails) return raise("GUEST_LOGIN_ERROE", "The login service doesn't answer");
-    if (const auto login = Files::read(loginFile())) return raise("TOKEN_LOGIN_SUCCESS", *login);
+    const std::string login = Files::read(loginFile()).value_or("");
+    if (!login.empty()) return raise("TOKEN_LOGIN_SUCCESS", login);
     if (!state.asked) {
         state.asked = true;
         return raise("TOKEN_LOGIN_ERROR", "nobody is logged in on this device");
     }
     raise("GUEST_LOGIN_SUCCESS", newLogin());
+}
+
+void signUp(const std::string& account, const std::string& password) {
+    if (state.choices.loginFails) return raise("ACCOUNT_REGISTER_ERROR", "The login service doesn't answer");
+    if (account.empty() || password.empty())
+        return raise("ACCOUNT_REGISTER_ERROR", "An account needs a name and a password");
+    raise("ACCOUNT_REGISTER_SUCCESS", newLogin());
+}
+
+void sendCode(const std::string& phone, const std::string& purpose) {
+    if (phone.find_first_of("0123456789") == std::string::npos)
+        return raise("PHONE_VERIFICATION_CODE_REQUEST_ERROR", "This is no phone number");
+    state.byPhone = purpose == "bindPhone";
+    raise("PHONE_VERIFICATION_CODE_REQUEST_SUCCESS");
 }
 
 void logOut() {
@@ -114,6 +133,7 @@ void recharge(const std::vector<Json>& arguments) {
 }
 
 void playAdvert() {
+    if (!state.choices.advertLoaded) return raise("RewardAdPlayFailed", "There is no advert at the moment");
     raise("RewardAdPlayStart");
     const auto watch = [] {
         raise("Reward");
@@ -152,13 +172,11 @@ void NativeSdk::start() {
 void NativeSdk::call(std::string_view name, std::vector<Json> arguments) {
     Log::info("native call " + std::string(name));
     state.calls.emplace_back(name);
+    const auto text = [&](size_t i) { return i < arguments.size() ? arguments[i].text() : std::string(); };
     if (name == "SDKLogin") return logIn();
     if (name == "SDKLogOut") return logOut();
-    if (name == "SDKRegister") return raise("ACCOUNT_REGISTER_SUCCESS", newLogin());
-    if (name == "SDKPhoneVerificationCodeRequst") {
-        state.byPhone = arguments.size() > 1 && arguments[1].text() == "bindPhone";
-        return raise("PHONE_VERIFICATION_CODE_REQUEST_SUCCESS");
-    }
+    if (name == "SDKRegister") return signUp(text(0), text(1));
+    if (name == "SDKPhoneVerificationCodeRequst") return sendCode(text(0), text(1));
     if (name == "SDKVerification") return raise("SDK_VERIFY_STATUS_RSPD", state.choices.verification);
     if (name == "isLoadedAds") return raise(state.choices.advertLoaded ? "PlayAd" : "ShowLoadTips");
     if (name == "PlayAds") return playAdvert();

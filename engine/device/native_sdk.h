@@ -29,7 +29,7 @@ class NativeSdk {
     static Choices& choices();
     // Names of all calls, newest last.
     static const std::vector<std::string>& calls();
-    // As after a new start of the app: choices, calls, and what is stored in the persistent folder.
+    // As after a new start of the app. What is stored in the persistent folder stays.
     static void reset();
 };
 

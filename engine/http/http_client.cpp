@@ -50,9 +50,23 @@ class HttpPump {
         curl_multi_remove_handle(m_multi, transfer->handle);
         std::erase(m_running, transfer);
         if (!transfer->file) return;
-        std::fclose(transfer->file);
+        // The last bytes may meet a full disk only now.
+        if (std::fclose(transfer->file) != 0 && state == HttpRequest::State::Done) {
+            transfer->state = HttpRequest::State::NetworkError;
+            transfer->error = "can't write " + transfer->filePath;
+        }
         transfer->file = nullptr;
-        if (state != HttpRequest::State::Done) std::remove(transfer->filePath.c_str());
+        if (transfer->state != HttpRequest::State::Done) std::remove(transfer->filePath.c_str());
+    }
+
+    void wait(int milliseconds) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+        int running = static_cast<int>(m_running.size());
+        const int before = running;
+        while (running == before && running > 0 && std::chrono::steady_clock::now() < end) {
+            curl_multi_poll(m_multi, nullptr, 0, 2, nullptr);
+            curl_multi_perform(m_multi, &running);
+        }
     }
 
   private:
@@ -60,15 +74,6 @@ class HttpPump {
         if (m_running.empty()) return;
         int running = 0;
         curl_multi_perform(m_multi, &running);
-        // With the clock by hand frames take no time, but answers do: they get a moment of each frame.
-        constexpr auto moment = std::chrono::milliseconds(10);
-        const auto begin = std::chrono::steady_clock::now();
-        const int before = running;
-        while (Clock::isByHand() && running == before && running > 0 &&
-               std::chrono::steady_clock::now() - begin < moment) {
-            curl_multi_poll(m_multi, nullptr, 0, 2, nullptr);
-            curl_multi_perform(m_multi, &running);
-        }
         int left = 0;
         while (CURLMsg* message = curl_multi_info_read(m_multi, &left)) {
             if (message->msg != CURLMSG_DONE) continue;
@@ -98,6 +103,10 @@ class HttpPump {
     CURLM* m_multi;
     std::vector<HttpRequest::Transfer*> m_running;
 };
+
+void HttpRequest::waitForAny(int milliseconds) {
+    HttpPump::inst().wait(milliseconds);
+}
 
 HttpRequest::HttpRequest() : m_transfer(std::make_unique<Transfer>()) {}
 

@@ -31,6 +31,10 @@ class HttpRequest {
     const std::string& error() const;
     int64_t bytesReceived() const;
 
+    // Waits in real time until one of the running requests has ended, but not longer. With the clock by hand frames take
+    // no time, while answers do.
+    static void waitForAny(int milliseconds);
+
     struct Transfer;
 
   private:

@@ -15,8 +15,11 @@ static std::vector<Node*>& rootNodes() {
 
 Node* Node::create(std::string name, Node* parent) {
     Node* node = new Node(std::move(name));
-    node->m_parent = parent;
-    (parent ? parent->m_children : rootNodes()).push_back(node);
+    // What is made below a destroyed node ends with it.
+    const bool late = parent && parent->isDestroyed();
+    node->m_parent = late ? nullptr : parent;
+    (node->m_parent ? parent->m_children : rootNodes()).push_back(node);
+    if (late) node->destroy();
     return node;
 }
 
@@ -42,7 +45,8 @@ void Node::onDestroy() {
 }
 
 void Node::setParent(Node* parent, bool keepWorldPlace) {
-    if (parent == m_parent) return;
+    if (parent == m_parent || isDestroyed()) return;
+    if (parent && parent->isDestroyed()) return destroy();
     for (Node* above = parent; above; above = above->m_parent) {
         if (above != this) continue;
         Log::warning("node " + m_name + " can't hang below itself");
@@ -148,6 +152,7 @@ void Node::activeChanged(bool now) {
 void Node::attach(Behaviour* behaviour) {
     behaviour->m_node = this;
     m_behaviours.push_back(behaviour);
+    if (isDestroyed()) return behaviour->destroy();
     behaviour->refresh();
 }
 

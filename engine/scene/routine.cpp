@@ -95,9 +95,10 @@ struct Scheduler {
         std::vector<Ref<RoutineRun>> now(runs.begin(), runs.end());
         for (const Ref<RoutineRun>& run : now) {
             if (!run || run->m_running || run->m_waitsForRun) continue;
-            guarded("routine", [&] {
-                if (run->ready()) run->resume();
-            });
+            bool ready = false;
+            // A condition that fails ends the routine, as an error in its own lines does.
+            if (!guarded("routine", [&] { ready = run->ready(); })) run->stop();
+            if (ready && run) run->resume();
         }
     }
 };
@@ -128,8 +129,8 @@ void RoutineRun::end() {
     for (const Ref<RoutineRun>& waiter : waiters) {
         if (!waiter) continue;
         waiter->m_waitsForRun = false;
-        // One that runs at this moment finds the other ended and doesn't wait.
-        if (!waiter->m_running) waiter->resume();
+        // One that runs at this moment finds the other ended and doesn't wait; one that is being stopped ends too.
+        if (!waiter->m_running && !waiter->m_stopped) waiter->resume();
     }
 }
 
@@ -188,9 +189,13 @@ RoutineHandle startRoutine(Node* owner, Routine routine, std::string name) {
 RoutineHandle startRoutine(Routine routine) { return begin(nullptr, {}, std::move(routine)); }
 
 static void stopWhere(const std::function<bool(const RoutineRun&)>& chosen) {
-    std::vector<Ref<RoutineRun>> now(scheduler().runs.begin(), scheduler().runs.end());
+    std::vector<Ref<RoutineRun>> now;
+    for (RoutineRun* run : scheduler().runs)
+        if (chosen(*run)) now.emplace_back(run);
+    // All are marked before the first one ends, so that none goes on because another one of them ended.
+    for (const Ref<RoutineRun>& run : now) run->m_stopped = true;
     for (const Ref<RoutineRun>& run : now)
-        if (run && chosen(*run)) run->stop();
+        if (run) run->stop();
 }
 
 void stopRoutines(const Node* owner) {

@@ -74,7 +74,8 @@ bool Tween::advance(double seconds) {
     const double passed = m_elapsed - m_delay;
     const bool complete = passed >= m_duration;
     m_step(complete ? engine::ease(m_ease, 1) : engine::ease(m_ease, static_cast<float>(passed / m_duration)));
-    if (!complete || isDestroyed()) return !isDestroyed();
+    if (isDestroyed() || (m_hasTarget && !m_target)) return false;
+    if (!complete) return true;
     Action<> done = m_done;
     destroy();
     done();

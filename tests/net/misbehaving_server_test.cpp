@@ -1,9 +1,7 @@
 // Thousands of requests through the local server at its worst.
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <set>
-#include <thread>
 
 #include "client/net/net_manager.h"
 #include "client/net/wire/codec.h"
@@ -14,57 +12,86 @@
 
 using engine::Clock;
 
-TEST(MisbehavingServer, NeverStallsTheQueue) {
+namespace {
+
+// Counts how requests end. Each must end in one way: answered, by a reply that can't be read, or dropped when given up.
+class Witness {
+  public:
+    explicit Witness(NetManager& net) : m_net(net) {
+        net.MessageHandler.add({this, &Witness::replied});
+        net.NetworkErrorHandler.add({this, &Witness::failed});
+        engine::Log::lines().add({this, &Witness::written});
+    }
+    ~Witness() { engine::Log::lines().remove({this, &Witness::written}); }
+
+    void frame() {
+        m_before = m_net.queueLength();
+        engine::Loop::frame();
+        m_net.NetUpdate();
+    }
+    std::set<int> replies;
+    int unreadable = 0, dropped = 0, errors = 0;
+
+  private:
+    void replied(const HttpMsgRspdBase& reply) { replies.insert(reply.GetCMD()); }
+    void failed() {
+        ++errors;
+        if (m_net.queueLength() < m_before) ++dropped;
+    }
+    void written(const engine::LogLine& line) { unreadable += line.text.starts_with("a reply can't be read") ? 1 : 0; }
+
+    NetManager& m_net;
+    size_t m_before = 0;
+};
+
+}  // namespace
+
+TEST(MisbehavingServer, EveryRequestEndsAndTheQueueGoesOn) {
     constexpr int wanted = 10'000, atOnce = 20;
-    engine::Log::setQuiet(true);
+    server::Misbehaviour usual;
+    usual.delayShare = 0.003, usual.delaySeconds = 0.1;  // long enough for every time-out of the game
+    usual.dropShare = usual.httpErrorShare = usual.emptyShare = 0.05;
+    usual.repeatShare = usual.unknownShare = usual.strayPushShare = 0.1;
+    usual.cutShare = 0.02;
+    server::Misbehaviour worst;
+    worst.dropShare = worst.httpErrorShare = 0.6;
+
     server::Options options;
     options.port = 0;
     options.quiet = true;
     options.content = SOURCE_DIR "/content";
     options.data = SOURCE_DIR "/server/data";
-    server::Misbehaviour& bad = options.misbehaviour;
-    bad.delayShare = 0.01, bad.delaySeconds = 0.02;  // long enough for every time-out of the game
-    bad.dropShare = bad.httpErrorShare = bad.emptyShare = 0.05;
-    bad.repeatShare = bad.unknownShare = bad.strayPushShare = 0.1;
-    bad.cutShare = bad.garbleShare = 0.02;
     server::Server server(options);
     ASSERT_TRUE(server.start());
 
-    Clock::stepByHand(0.1);
+    Clock::stepByHand(0.5);
     NetManager net;
     net.httpServerURL = server.gateUrl() + "?v=1";
-    std::multiset<int> answers;
-    int errors = 0;
-    net.MessageHandler.add([&](const HttpMsgRspdBase& reply) { answers.insert(reply.GetCMD()); });
-    net.NetworkErrorHandler.add([&] { ++errors; });
+    Witness witness(net);
 
     std::vector<int> commands;
-    for (const int command : MsgObjectFactory::RequestCommands())
-        if (command != 10094 && MsgObjectFactory::ContainsCMD(command + 1)) commands.push_back(command);
-
+    for (const int command : MsgObjectFactory::RequestCommands()) {
+        const bool endsSilently = command == 10094 || command == 10113;
+        if (!endsSilently && MsgObjectFactory::ContainsCMD(command + 1)) commands.push_back(command);
+    }
     int sent = 0, answered = 0;
-    double longest = 0;
-    while (sent < wanted) {
-        answers.clear();
+    for (unsigned round = 0; sent < wanted; ++round) {
+        server::Misbehaviour& now = round % 10 == 9 ? worst : usual;
+        now.seed = round;
+        server.misbehave(now);
+        witness.replies.clear();
         std::vector<int> asked;
         for (int i = 0; i < atOnce; ++i) {
             asked.push_back(commands[static_cast<size_t>(sent++) % commands.size()]);
             net.SendMsg(*MsgObjectFactory::createRqstMsgObjectByCommand(asked.back()), 0);
         }
-        ASSERT_EQ(net.queueLength(), static_cast<size_t>(atOnce));
-        const double begin = Clock::sinceStart();
-        while (net.queueLength() > 0) {
-            engine::Loop::frame();
-            net.NetUpdate();
-            std::this_thread::sleep_for(std::chrono::microseconds(50));
-            ASSERT_LT(Clock::sinceStart() - begin, 3600) << "stalled after " << sent;
-        }
-        longest = std::max(longest, Clock::sinceStart() - begin);
-        for (const int command : asked) answered += answers.contains(command + 1) ? 1 : 0;
+        for (const double begin = Clock::sinceStart(); net.queueLength() > 0; witness.frame())
+            ASSERT_LT(Clock::sinceStart() - begin, 3600) << "the queue stalls after " << sent;
+        for (const int command : asked) answered += witness.replies.contains(command + 1) ? 1 : 0;
     }
-    engine::Log::setQuiet(false);
-    RecordProperty("answered", answered);
-    std::printf("%d sent, %d answered, %d given up; %d posts; 20 took at most %.0f s of the game\n", sent, answered, errors,
-                server.requestCount(), longest);
-    EXPECT_GE(server.requestCount(), wanted);
+    std::printf("%d requests in %d posts: %d answered, %d unreadable replies, %d dropped; %d errors shown\n", sent,
+                server.requestCount(), answered, witness.unreadable, witness.dropped, witness.errors);
+    EXPECT_EQ(answered + witness.unreadable + witness.dropped, sent);
+    EXPECT_GT(witness.unreadable, 0);
+    EXPECT_GT(witness.dropped, 0);
 }

@@ -327,7 +327,7 @@ TEST_F(Heartbeat, IsNeverSentAgain) {
         server.script({fault});
         pass(5);
         ASSERT_TRUE(untilPosts(before + 1));
-        if (fault == Does::Hold) pass(3.1);
+        if (fault == Does::Hold) pass(2.5);
         ASSERT_TRUE(untilEmpty());
         EXPECT_EQ(server.count(), before + 1);
         EXPECT_EQ(errors + notices, 0);

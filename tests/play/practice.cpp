@@ -14,6 +14,7 @@
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
 #include "engine/files/files.h"
+#include "engine/http/http_client.h"
 #include "engine/render/canvas.h"
 #include "engine/toolkit/ui.h"
 
@@ -66,6 +67,7 @@ bool Practice::waitFor(const std::function<bool()>& condition, double seconds) {
     for (const double end = Clock::sinceStart() + seconds; Clock::sinceStart() < end;) {
         if (condition()) return true;
         Loop::frame();
+        HttpRequest::waitForAny(10);
     }
     return condition();
 }

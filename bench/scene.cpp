@@ -1,0 +1,103 @@
+// What every frame and every event costs before the game does anything.
+#include <benchmark/benchmark.h>
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/base/action.h"
+#include "engine/base/clock.h"
+#include "engine/base/csv.h"
+#include "engine/base/loop.h"
+#include "engine/files/files.h"
+#include "engine/scene/behaviour.h"
+#include "engine/scene/node.h"
+
+using namespace engine;
+
+namespace {
+
+struct Idle : Behaviour {
+    void update() override { ++updates; }
+    static long updates;
+};
+long Idle::updates = 0;
+
+// Limit: 0.5 ms.
+void FrameOf10000IdleNodes(benchmark::State& state) {
+    Clock::stepByHand(1 / 60.0);
+    for (int i = 0; i < 100; ++i) {
+        Node* parent = Node::create("parent");
+        for (int k = 0; k < 100; ++k) Node::create("node", parent)->add<Idle>();
+    }
+    for (auto _ : state) Loop::frame();
+    Node::destroyAll();
+    Object::releaseDestroyed();
+}
+BENCHMARK(FrameOf10000IdleNodes)->Unit(benchmark::kMicrosecond);
+
+struct Listener : Object {
+    void hear(int value) { sum += value; }
+    long sum = 0;
+};
+
+// Limit: three times the plain calls below.
+void RaiseTo10Listeners(benchmark::State& state) {
+    std::vector<Listener> all(10);
+    Event<int> event;
+    for (Listener& one : all) event.add({&one, &Listener::hear});
+    for (auto _ : state) event.raise(1);
+    benchmark::DoNotOptimize(all);
+}
+BENCHMARK(RaiseTo10Listeners);
+
+void PlainCallsOf10Functions(benchmark::State& state) {
+    std::vector<Listener> all(10);
+    std::vector<std::function<void(int)>> functions;
+    for (Listener& one : all) functions.emplace_back([&one](int value) { one.hear(value); });
+    for (auto _ : state)
+        for (const auto& function : functions) function(1);
+    benchmark::DoNotOptimize(all);
+}
+BENCHMARK(PlainCallsOf10Functions);
+
+std::vector<std::string> tables() {
+    const std::string folder = SOURCE_DIR "/content/tables";
+    std::vector<std::string> texts;
+    for (const std::string& name : Files::list(folder, "*.csv"))
+        texts.push_back(Files::read(folder + "/" + name).value_or(""));
+    return texts;
+}
+
+// Limit: three times the bare split below.
+void ReadAllTables(benchmark::State& state) {
+    const std::vector<std::string> texts = tables();
+    size_t cells = 0;
+    for (auto _ : state)
+        for (const std::string& text : texts)
+            for (CsvReader reader(text); reader.next();) cells += reader.cells().size();
+    benchmark::DoNotOptimize(cells);
+}
+BENCHMARK(ReadAllTables)->Unit(benchmark::kMicrosecond);
+
+void SplitAllTables(benchmark::State& state) {
+    const std::vector<std::string> texts = tables();
+    size_t cells = 0;
+    std::vector<std::string_view> record;
+    for (auto _ : state)
+        for (const std::string_view text : texts)
+            for (size_t begin = 0; begin < text.size();) {
+                record.clear();
+                size_t lineEnd = std::min(text.find('\n', begin), text.size());
+                while (begin <= lineEnd) {
+                    const size_t end = std::min(text.find(',', begin), lineEnd);
+                    record.push_back(text.substr(begin, end - begin));
+                    begin = end + 1;
+                }
+                cells += record.size();
+            }
+    benchmark::DoNotOptimize(cells);
+}
+BENCHMARK(SplitAllTables)->Unit(benchmark::kMicrosecond);
+
+}  // namespace

@@ -1,0 +1,131 @@
+#include "engine/device/native_sdk.h"
+
+#include <sys/stat.h>
+
+#include "engine/base/hash.h"
+#include "engine/scene/behaviour.h"
+#include "tests/engine/engine_test.h"
+
+using engine::Json;
+using engine::NativeSdk;
+
+namespace {
+
+// Notes what the native side says: "name(argument) " or "name ".
+struct Manager : engine::Behaviour {
+    void onMessage(std::string_view method, std::string_view text) override {
+        if (method != "CallVexor") {
+            heard += std::string(method) + ":" + std::string(text) + " ";
+            return;
+        }
+        std::string fault;
+        const Json message = Json::parse(text, fault);
+        heard += message.find("Event")->text();
+        if (const Json* argument = message.find("args")) heard += "(" + (last = argument->text()) + ")";
+        heard += " ";
+    }
+    std::string heard, last;
+};
+
+class NativeSdkTest : public EngineTest {
+  protected:
+    NativeSdkTest() {
+        NativeSdk::reset();
+        manager = engine::Node::create("SDKManager")->add<Manager>();
+    }
+    ~NativeSdkTest() override { NativeSdk::reset(); }
+
+    // What is answered on later frames.
+    std::string call(std::string_view name, std::vector<Json> arguments = {}) {
+        manager->heard.clear();
+        NativeSdk::call(name, std::move(arguments));
+        EXPECT_EQ(manager->heard, "") << name << " answers at once";
+        frames(3);
+        return manager->heard;
+    }
+    Manager* manager;
+};
+
+TEST_F(NativeSdkTest, AnswersEachCall) {
+    NativeSdk::Choices& choices = NativeSdk::choices();
+    const Json products = [] {
+        Json list = Json::array();
+        list.push("gems_1");
+        return list;
+    }();
+    const std::vector<Json> purchase = {"user", "order7", "gems_1", 1, 5, "Gems", "$", "store"};
+    const std::string adverts = "RewardAdPlayStart Reward RewardAdPlayEnd RewardAdClosed ";
+    const std::function<void()> nothing = [] {};
+    const struct {
+        const char* name;
+        std::vector<Json> arguments;
+        std::function<void()> choose;
+        std::string answer;
+    } cases[] = {
+        {"SDKPhoneVerificationCodeRequst", {"555", "login"}, nothing, "PHONE_VERIFICATION_CODE_REQUEST_SUCCESS "},
+        {"SDKPhoneVerificationCodeRequst", {"", "login"}, nothing,
+         "PHONE_VERIFICATION_CODE_REQUEST_ERROR(This is no phone number) "},
+        {"SDKRegister", {"", ""}, nothing, "ACCOUNT_REGISTER_ERROR(An account needs a name and a password) "},
+        {"SDKVerification", {}, nothing, "SDK_VERIFY_STATUS_RSPD(2) "},
+        {"isLoadedAds", {}, nothing, "PlayAd "},
+        {"PlayAds", {"FreeChest"}, nothing, adverts},
+        {"PlayAds", {"FreeChest"}, [&] { choices.watchAdvert = false; }, "RewardAdPlayStart RewardAdClosed "},
+        {"isLoadedAds", {}, [&] { choices.advertLoaded = false; }, "ShowLoadTips "},
+        {"PlayAds", {"FreeChest"}, nothing, "RewardAdPlayFailed(There is no advert at the moment) "},
+        {"Recharge", purchase, nothing, "PayFinish(test-purchase-order7::gems_1) "},
+        {"Recharge", purchase, [&] { choices.payTest = false; }, ""},
+        {"SDKLogOut", {}, nothing, "SDK_LOGOUT_SUCCESS(1) "},
+        {"SDKLogOut", {}, [&] { choices.logoutFails = true; }, "SDK_LOGOUT_ERROR(The log-out failed) "},
+        {"QuitGame", {}, nothing, "QuitGame:1 "},
+        {"LoginSucceed", {"1", "n", 1, "1", "s", 1, 0, "0"}, nothing, ""},
+        {"UserReview", {}, nothing, ""},
+    };
+    for (const auto& one : cases) {
+        one.choose();
+        EXPECT_EQ(call(one.name, one.arguments), one.answer) << one.name;
+    }
+    call("FindAllProductPrice", {products});
+    std::string fault;
+    const Json prices = Json::parse(engine::fromBase64(manager->last).value_or(""), fault);
+    ASSERT_NE(prices.find("gems_1"), nullptr) << manager->last;
+    EXPECT_FALSE(prices.find("gems_1")->text().empty());
+    EXPECT_EQ(NativeSdk::calls().size(), std::size(cases) + 1);
+}
+
+TEST_F(NativeSdkTest, StartsWithWhatTheDeviceIs) {
+    NativeSdk::start();
+    frames(2);
+    EXPECT_TRUE(manager->heard.starts_with("SdkInit:{\"RELEASE\":\"")) << manager->heard;
+    EXPECT_NE(manager->heard.find("\"channelCode\":\"vorn\""), std::string::npos);
+}
+
+TEST_F(NativeSdkTest, RemembersTheGuestUntilTheLogOut) {
+    EXPECT_TRUE(call("SDKLogin").starts_with("TOKEN_LOGIN_ERROR(")) << "first the game shows its choices";
+    EXPECT_TRUE(call("SDKLogin").starts_with("GUEST_LOGIN_SUCCESS("));
+    const std::string login = manager->last;
+    EXPECT_GE(login.size(), 32u);
+
+    NativeSdk::reset();
+    EXPECT_EQ(call("SDKLogin"), "TOKEN_LOGIN_SUCCESS(" + login + ") ");
+    call("SDKLogOut");
+    EXPECT_TRUE(call("SDKLogin").starts_with("TOKEN_LOGIN_ERROR("));
+    call("SDKLogin");
+    EXPECT_NE(manager->last, login) << "another guest";
+}
+
+TEST_F(NativeSdkTest, KeepsItsSecretsOutOfTheLogAndFromOthers) {
+    call("SDKRegister", {"somebody", "pass-word"});
+    EXPECT_TRUE(manager->heard.starts_with("ACCOUNT_REGISTER_SUCCESS("));
+    for (const std::string& secret : {manager->last, std::string("pass-word"), std::string("somebody")})
+        EXPECT_FALSE(logged(secret)) << secret;
+    const std::string data = engine::Files::persistentFolder();
+    const std::vector<std::string> files = engine::Files::list(data, "*");
+    EXPECT_FALSE(files.empty());
+    for (const std::string& name : files) {
+        struct stat about {};
+        ASSERT_EQ(stat((data + "/" + name).c_str(), &about), 0);
+        EXPECT_EQ(about.st_mode & 0777u, 0600u) << name;
+    }
+}
+
+}  // namespace

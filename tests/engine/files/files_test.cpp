@@ -1,0 +1,103 @@
+#include "engine/files/files.h"
+
+#include <sys/stat.h>
+
+#include "tests/engine/engine_test.h"
+
+using engine::Files;
+using engine::Preferences;
+
+namespace {
+
+using FilesTest = EngineTest;
+
+unsigned rightsOf(const std::string& path) {
+    struct stat about {};
+    return stat(path.c_str(), &about) == 0 ? about.st_mode & 0777u : 0u;
+}
+
+TEST_F(FilesTest, AreWrittenWholeAndReadWhole) {
+    const std::string path = folder + "/file";
+    EXPECT_FALSE(Files::read(path));
+    EXPECT_FALSE(Files::read(folder)) << "a folder is no file";
+    const std::string bytes("a\0\r\n\xff", 5);
+    EXPECT_TRUE(Files::write(path, bytes));
+    EXPECT_EQ(Files::read(path), bytes);
+    EXPECT_TRUE(Files::append(path, "中"));
+    EXPECT_EQ(Files::read(path), bytes + "中");
+    EXPECT_TRUE(Files::write(path, "", true));
+    EXPECT_EQ(Files::read(path), "");
+    EXPECT_EQ(rightsOf(path), 0600u) << "also when others could read the old one";
+    EXPECT_EQ(rightsOf(Files::persistentFolder()), 0700u);
+
+    // What can't be written leaves the old file and no rest behind.
+    EXPECT_TRUE(Files::write(path, "old"));
+    Files::createFolders(path + ".new");
+    EXPECT_FALSE(Files::write(path, "new"));
+    EXPECT_EQ(Files::read(path), "old");
+    EXPECT_FALSE(Files::write(folder + "/missing/file", "x"));
+    EXPECT_TRUE(logged("can't write"));
+    EXPECT_TRUE(Files::remove(path));
+    EXPECT_FALSE(Files::remove(path));
+}
+
+TEST_F(FilesTest, AreListedByPattern) {
+    for (const char* name : {"b.csv", "a.csv", "a.txt", "ab.csv", "csv"}) Files::write(folder + "/" + name, "");
+    using Names = std::vector<std::string>;
+    EXPECT_EQ(Files::list(folder, "*.csv"), (Names{"a.csv", "ab.csv", "b.csv"}));
+    EXPECT_EQ(Files::list(folder, "?.*"), (Names{"a.csv", "a.txt", "b.csv"}));
+    EXPECT_EQ(Files::list(folder + "/missing", "*"), Names{});
+}
+
+TEST_F(FilesTest, NamesFromOutsideStayInTheirFolder) {
+    for (const char* name : {"hero_mobile", "a-b.2.csv", "A"}) EXPECT_TRUE(Files::isSafeName(name)) << name;
+    for (const char* name : {"", ".", "..", "a/b", "/a", "..\\a", ".hidden", "a..b", "a b", "a.", "ä"})
+        EXPECT_FALSE(Files::isSafeName(name)) << name;
+    EXPECT_FALSE(Files::isSafeName(std::string_view("a\0b", 3)));
+}
+
+TEST_F(FilesTest, TextAssetsAreFoundWithoutExtension) {
+    for (const char* place : {"/tables", "/texts"}) Files::createFolders(Files::contentFolder() + place);
+    Files::write(Files::contentFolder() + "/tables/hero.csv", "table");
+    Files::write(Files::contentFolder() + "/texts/en.xml", "text");
+    EXPECT_EQ(engine::loadTextAsset("Config/hero"), "table");
+    EXPECT_EQ(engine::loadTextAsset("Config/en"), "text");
+    EXPECT_FALSE(engine::loadTextAsset("Config/none"));
+}
+
+TEST_F(FilesTest, PreferencesOutliveTheProgram) {
+    EXPECT_EQ(Preferences::getInt("sound", 1), 1);
+    EXPECT_FALSE(Preferences::getText("name"));
+    Preferences::setInt("sound", -7);
+    Preferences::setText("name", "a \"b\"\n中");
+    Preferences::setText("empty", "");
+    Preferences::setText("number", "5");
+    Preferences::setInt("gone", 1);
+    Preferences::remove("gone");
+    Preferences::reload();
+    EXPECT_EQ(Preferences::getInt("sound", 1), -7);
+    EXPECT_EQ(Preferences::getText("name"), "a \"b\"\n中");
+    EXPECT_EQ(Preferences::getText("empty"), "") << "empty isn't absent";
+    EXPECT_EQ(Preferences::getText("number"), "5");
+    EXPECT_FALSE(Preferences::has("gone"));
+    for (const std::string& name : Files::list(Files::persistentFolder(), "*"))
+        EXPECT_EQ(rightsOf(Files::persistentFolder() + "/" + name), 0600u) << name;
+}
+
+TEST_F(FilesTest, BrokenPreferencesAreSetAsideAndBeginAnew) {
+    Preferences::setInt("sound", 3);
+    const std::string path = Files::persistentFolder() + "/" + Files::list(Files::persistentFolder(), "*")[0];
+    for (const char* broken : {"", "{\"sound\":", "[1]", "rubbish"}) {
+        log.clear();
+        Files::write(path, broken);
+        Preferences::reload();
+        EXPECT_EQ(Preferences::getInt("sound", 1), 1) << broken;
+        EXPECT_TRUE(logged("preferences")) << broken;
+        Preferences::setInt("sound", 4);
+        Preferences::reload();
+        EXPECT_EQ(Preferences::getInt("sound", 1), 4) << broken;
+        EXPECT_EQ(Files::read(path + ".bad"), broken);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,58 @@
+// What gate, ping and pushes leave behind for the windows.
+#include <gtest/gtest.h>
+
+#include "client/core/event_ctrl.h"
+#include "client/core/game_config.h"
+#include "client/net/gate_proxy.h"
+#include "client/net/server_event_proxy.h"
+#include "client/net/wire/codec.h"
+
+static void push(int command, const std::string& payload) {
+    EventCtrl::inst().ServerRspd(*MsgHelper::DecodeMsg(command, payload));
+}
+
+TEST(GateProxy, TheNoticeComesInThePlayersLanguageOrTheDefault) {
+    GateProxy gate;
+    EXPECT_EQ(gate.GetCurrentNotice(), nullptr);
+    NoticeData& notices = gate.data.noticeData.emplace();
+    notices.NoticeContentDict[10003] = {10003, "three", ""};
+    const int language = GameConfig::LanguageId;
+    GameConfig::LanguageId = 10002;
+    EXPECT_EQ(gate.GetCurrentNotice(), nullptr);
+    notices.NoticeContentDict[10001] = {10001, "one", ""};
+    EXPECT_EQ(gate.GetCurrentNotice()->title, "one");
+    GameConfig::LanguageId = 10003;
+    EXPECT_EQ(gate.GetCurrentNotice()->title, "three");
+    GameConfig::LanguageId = language;
+}
+
+TEST(GateProxy, RefusalsChangeNothing) {
+    GateProxy gate;
+    gate.OnEnter();
+    push(10081, R"({"c":1,"f":"http://elsewhere"})");
+    EXPECT_FALSE(gate.isFirstGate);
+    push(10091, R"({"f":1,"h":"https://new"})");
+    EXPECT_TRUE(gate.isUpdateVersion);
+    push(10091, R"({"c":1,"f":0})");
+    EXPECT_TRUE(gate.isUpdateVersion);
+    EXPECT_EQ(gate.updateUrl, "https://new");
+    push(10091, R"({"f":2})");
+    EXPECT_FALSE(gate.isUpdateVersion);
+    EXPECT_EQ(gate.updateUrl, "");
+    gate.OnExit();
+}
+
+TEST(ServerEventProxy, KeepsTheLatestUntilItIsTaken) {
+    const auto kind = EServerEventType::RankUpUnlockChest;
+    ServerEventProxy events;
+    events.OnEnter();
+    push(10098, R"({"f":10,"g":"1"})");
+    push(10098, R"({"f":10,"g":"1,3"})");
+    push(10098, R"({"c":1,"f":10,"g":"refused"})");
+    EXPECT_EQ(events.PeekServerEventDataByType(kind), "1,3");
+    EXPECT_EQ(events.GetServerEventDataByType(kind), "1,3");
+    EXPECT_FALSE(events.GetServerEventDataByType(kind));
+    push(10098, R"({"f":10})");
+    EXPECT_EQ(events.PeekServerEventDataByType(kind), "") << "an empty text is no missing one";
+    events.OnExit();
+}

@@ -1,0 +1,331 @@
+// preview <package>[/<component>]... [options]: draws components into a PNG, straight from the content folder
+// (docs/ui-packages.md).
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "engine/base/clock.h"
+#include "engine/base/log.h"
+#include "engine/base/loop.h"
+#include "engine/device/device.h"
+#include "engine/files/files.h"
+#include "engine/render/canvas.h"
+#include "engine/render/text.h"
+#include "engine/toolkit/ui.h"
+
+using namespace engine;
+namespace fs = std::filesystem;
+
+namespace {
+
+const char* const usage =
+    "usage: preview <package>[/<component>]... [options]\n"
+    "  -o file.png              where the picture goes (preview.png)\n"
+    "  --size 1080x2400         size of the components, as on another screen\n"
+    "  --language CN            CN or TW; English otherwise\n"
+    "  --page controller=page   by index or name; child/controller for a part's own\n"
+    "  --text child=text        --icon child=ui://package/picture   --rows list=count   --value bar=percent\n"
+    "  --names                  empty texts show the names of their fields (drafts always do)\n"
+    "  --after 1.5              seconds that transitions have played (1)\n"
+    "  --scale 0.5              pixels a unit\n"
+    "  --columns 4              of a sheet\n";
+
+struct Change {
+    std::string kind, target, value;
+    bool met = false;
+};
+
+struct Options {
+    std::vector<std::string> what;
+    std::vector<Change> changes;
+    std::string out = "preview.png", language;
+    Vec2 size;
+    double after = 1;
+    float scale = 1;
+    int columns = 0;
+    bool names = false;
+};
+
+struct Shown {
+    std::string name;
+    ui::Component* component = nullptr;
+    Rect place;  // on the sheet, in pixels
+    float scale = 1;
+};
+
+bool failed = false;
+
+[[noreturn]] void fail(const std::string& text) {
+    throw std::runtime_error(text);
+}
+
+float number(const std::string& text, const std::string& option) {
+    char* end = nullptr;
+    const float value = std::strtof(text.c_str(), &end);
+    if (text.empty() || *end || !(value > 0)) fail(option + " needs a number above 0, not \"" + text + "\"");
+    return value;
+}
+
+Options read(int count, char** arguments) {
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        const std::string one = arguments[i];
+        if (one[0] != '-') {
+            options.what.push_back(one);
+            continue;
+        }
+        if (one == "--names") {
+            options.names = true;
+            continue;
+        }
+        if (i + 1 == count) fail(one + " needs a value, or is unknown\n" + usage);
+        const std::string value = arguments[++i];
+        if (one == "-o") {
+            options.out = value;
+        } else if (one == "--language") {
+            options.language = value == "EN" ? "" : value;
+        } else if (one == "--size") {
+            const size_t cross = value.find('x');
+            if (cross == std::string::npos) fail("--size reads like 1080x1920");
+            options.size = {number(value.substr(0, cross), one), number(value.substr(cross + 1), one)};
+        } else if (one == "--after") {
+            options.after = number(value, one);
+        } else if (one == "--scale") {
+            options.scale = number(value, one);
+        } else if (one == "--columns") {
+            options.columns = static_cast<int>(number(value, one));
+        } else if (one == "--page" || one == "--text" || one == "--icon" || one == "--rows" || one == "--value") {
+            const size_t equals = value.find('=');
+            if (equals == std::string::npos) fail(one + " reads like name=value");
+            options.changes.push_back({one, value.substr(0, equals), value.substr(equals + 1)});
+        } else {
+            fail("unknown option " + one + "\n" + usage);
+        }
+    }
+    if (options.what.empty()) fail(usage);
+    return options;
+}
+
+// Pictures come out of atlases; `pack` makes again what changed and copies layouts and texts.
+void pack(const fs::path& program, const std::string& content) {
+    const pid_t child = fork();
+    if (child == 0) {
+        execl(program.c_str(), program.c_str(), SOURCE_DIR "/content", content.c_str(), nullptr);
+        std::perror(program.c_str());
+        _exit(127);
+    }
+    int status = 0;
+    if (child < 0 || waitpid(child, &status, 0) != child || status != 0) failed = true;
+}
+
+void setLanguage(const std::string& language) {
+    // The faces that the game itself uses.
+    Fonts::define("face", {language == "CN"   ? "NotoSansCJK-Bold.ttc#2"
+                           : language == "TW" ? "NotoSansCJK-Bold.ttc#3"
+                                              : "Quicksand-Bold.ttf"});
+    Fonts::setDefault("face");
+    Fonts::setLanguage(language == "CN" ? "zh-Hans" : language == "TW" ? "zh-Hant" : "en");
+    if (language.empty()) return;
+    const auto texts = loadTextAsset("Config/" + language + "_ui_string");
+    if (!texts) fail("there are no texts for the language " + language);
+    ui::Package::setStrings(*texts);
+}
+
+// Empty ones only: what a code would fill in.
+void showNames(ui::Component* component) {
+    for (ui::Widget* child : component->children()) {
+        auto* text = dynamic_cast<ui::TextField*>(child);
+        if (text && text->text().empty() && !dynamic_cast<ui::InputField*>(child)) {
+            text->setText(text->name);
+            text->setColor(Color::rgb(0x8a8f98));
+        } else if (auto* inner = dynamic_cast<ui::Component*>(child)) {
+            showNames(inner);
+        }
+    }
+}
+
+// Whether the component has what the change names. A sheet shows several, so one that fits is enough.
+bool apply(ui::Component* component, const Change& change) {
+    if (change.kind == "--page") {
+        const size_t slash = change.target.rfind('/');
+        auto* owner = slash == std::string::npos
+                          ? component
+                          : dynamic_cast<ui::Component*>(component->childByPath(change.target.substr(0, slash)));
+        ui::Controller* controller =
+            owner ? owner->controller(change.target.substr(slash == std::string::npos ? 0 : slash + 1)) : nullptr;
+        if (!controller) return false;
+        if (controller->hasPage(change.value)) {
+            controller->setSelectedPage(change.value);
+            return true;
+        }
+        char* end = nullptr;
+        const long page = std::strtol(change.value.c_str(), &end, 10);
+        if (change.value.empty() || *end || page < 0 || page >= controller->pageCount())
+            fail("controller " + change.target + " has no page " + change.value);
+        controller->setSelectedIndex(static_cast<int>(page));
+        return true;
+    }
+    ui::Widget* child = component->childByPath(change.target);
+    if (!child) return false;
+    if (change.kind == "--text") {
+        child->setText(change.value);
+    } else if (change.kind == "--icon") {
+        child->setIcon(change.value);
+    } else if (change.kind == "--value") {
+        auto* bar = dynamic_cast<ui::ProgressBar*>(child);
+        if (!bar) fail(change.target + " is no bar");
+        bar->setValue(number(change.value, change.kind));
+    } else {
+        auto* list = dynamic_cast<ui::List*>(child);
+        if (!list) fail(change.target + " is no list");
+        list->setNumItems(static_cast<int>(number(change.value, change.kind)));
+    }
+    return true;
+}
+
+std::vector<Shown> makeAll(Options& options) {
+    std::vector<Shown> all;
+    for (const std::string& what : options.what) {
+        const std::string packageName = what.substr(0, what.find('/'));
+        const ui::Package* package = ui::Package::add(packageName);
+        if (!package) fail("there is no package " + packageName);
+        std::vector<std::string> names;
+        if (what.find('/') != std::string::npos) {
+            names.push_back(what.substr(what.find('/') + 1));
+            if (!package->item(names[0])) fail("there is no component " + what);
+        } else {
+            for (const auto& item : package->items()) names.push_back(item->name);
+        }
+        for (const std::string& name : names) {
+            Shown shown{packageName + "/" + name, ui::Package::createObject(packageName, name)};
+            ui::Root::inst().addChild(shown.component);
+            if (options.size.x > 0) shown.component->setSize(options.size.x, options.size.y);
+            for (Change& change : options.changes) change.met = apply(shown.component, change) || change.met;
+            if (options.names || package->item(name)->layout()->yes("draft")) showNames(shown.component);
+            all.push_back(shown);
+        }
+    }
+    for (const Change& change : options.changes)
+        if (!change.met)
+            fail((change.kind == "--page" ? "there is no controller " : "there is no child ") + change.target);
+    return all;
+}
+
+void play(double seconds) {
+    for (const double end = Clock::sinceStart() + seconds; Clock::sinceStart() < end;) {
+        Clock::nextFrame();
+        for (const Phase phase : {Phase::Behaviours, Phase::Routines, Phase::Tweens, Phase::Layout})
+            Loop::at(phase).raise();
+        Object::releaseDestroyed();
+    }
+}
+
+constexpr float cell = 340, gap = 24, label = 40;
+
+// One component fills the picture; several stand in rows, large ones made smaller. Gives the picture's size.
+Vec2 arrange(std::vector<Shown>& all, const Options& options) {
+    if (all.size() == 1) {
+        const ui::Component* only = all[0].component;
+        // Small parts get some air, since they may reach over their edge.
+        const float air = only->width() >= 1080 ? 0 : gap;
+        all[0].scale = options.scale;
+        all[0].place = {air, air, only->width() * options.scale, only->height() * options.scale};
+        return {all[0].place.width + 2 * air, all[0].place.height + 2 * air};
+    }
+    // Small ones first, so that each row's height fits its own.
+    for (Shown& one : all) {
+        const float width = std::max(1.f, one.component->width()), height = std::max(1.f, one.component->height());
+        one.scale = std::min({1.f, cell / width, 1.8f * cell / height});
+        one.place = {0, 0, width * one.scale, height * one.scale};
+    }
+    std::ranges::stable_sort(all, {}, [](const Shown& one) { return one.place.height; });
+    const int columns = options.columns ? options.columns : std::min(5, static_cast<int>(all.size()));
+    float y = gap, rowHeight = 0;
+    for (size_t i = 0; i < all.size(); ++i) {
+        const auto column = static_cast<float>(i % static_cast<size_t>(columns));
+        if (column == 0 && i > 0) {
+            y += rowHeight + label + gap;
+            rowHeight = 0;
+        }
+        all[i].place.x = gap + column * (cell + gap) + (cell - all[i].place.width) / 2;
+        all[i].place.y = y;
+        rowHeight = std::max(rowHeight, all[i].place.height);
+    }
+    for (Shown& one : all) {
+        one.place = {one.place.x * options.scale, one.place.y * options.scale, one.place.width * options.scale,
+                     one.place.height * options.scale};
+        one.scale *= options.scale;
+    }
+    return Vec2{gap + static_cast<float>(columns) * (cell + gap), y + rowHeight + label + gap} * options.scale;
+}
+
+void draw(const std::vector<Shown>& all, Vec2 size, const Options& options) {
+    Canvas& canvas = Canvas::inst();
+    canvas.begin(static_cast<int>(std::ceil(size.x)), static_cast<int>(std::ceil(size.y)), Color::rgb(0x9cc4d8));
+    for (const Shown& one : all) {
+        const Affine place = Affine::translation(one.place.x, one.place.y) * Affine::scaling(one.scale, one.scale);
+        const bool wholeScreen = one.component->width() >= 1080;
+        canvas.setTransform({});
+        if (wholeScreen) canvas.pushClip(one.place);
+        ui::Root::drawAlone(one.component, canvas, place);
+        canvas.setTransform({});
+        if (wholeScreen) canvas.popClip();
+        if (all.size() == 1) break;
+        TextStyle style;
+        style.size = 22 * options.scale;
+        style.color = Color::rgb(0x1f3263);
+        TextBlock name;
+        name.set({{one.name.substr(one.name.find('/') + 1), style}}, 0, TextAlign::Left);
+        canvas.setMaterial({});
+        canvas.text(name, {one.place.x + (one.place.width - name.width()) / 2, one.place.y + one.place.height + 6});
+    }
+    canvas.end();
+    if (!canvas.save(options.out)) fail(options.out + " can't be written");
+}
+
+void run(int count, char** arguments) {
+    Options options = read(count, arguments);
+    const fs::path build = fs::read_symlink("/proc/self/exe").parent_path();
+    const std::string content = (build.parent_path() / "content").string();
+    pack(build / "pack", content);
+
+    Log::setQuiet(true);
+    Action<const LogLine&> listen([](const LogLine& line) {
+        if (line.type != LogType::Log) failed = true;
+    });
+    Log::lines().add(listen);
+    Files::setContentFolder(content);
+    Clock::stepByHand(1.0 / 30);
+    if (!Device::open({"preview", 1080, 1920, true})) fail("nothing can be drawn here");
+    setLanguage(options.language);
+    ui::Root::start();
+
+    std::vector<Shown> all = makeAll(options);
+    play(options.after);
+    draw(all, arrange(all, options), options);
+    for (const Shown& one : all) one.component->dispose();
+    ui::Root::end();
+    Object::releaseDestroyed();
+    Device::close();
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    try {
+        run(count, arguments);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        std::fflush(stderr);
+        _exit(1);
+    }
+    return failed ? 1 : 0;
+}
