@@ -107,4 +107,29 @@ void Draw2000Widgets(benchmark::State& state) {
 }
 BENCHMARK(Draw2000Widgets)->Unit(benchmark::kMillisecond)->Iterations(200);
 
+// Limit: 10,000 rows cost no more than 100.
+void ScrollAList(benchmark::State& state) {
+    Content content(1);
+    std::ofstream(content.folder + "/ui/Bench/Row.xml")
+        << R"(<component id="r" size="400,60"><text name="title" size="400,60"/></component>)";
+    std::ofstream(content.folder + "/ui/Bench/Rows.xml") << R"(<component id="l" size="400,900">
+        <list name="list" size="400,900" item="Bench/Row" overflow="scroll"/></component>)";
+    ui::Package::removeAll();
+    ui::Package::add("Bench");
+    ui::Component* window = ui::Package::createObject("Bench", "Rows");
+    ui::Root::inst().addChild(window);
+    auto* list = window->child<ui::List>("list");
+    list->itemRenderer = [](int index, ui::Widget* row) { row->setText(std::to_string(index)); };
+    list->setVirtual();
+    list->setNumItems(static_cast<int>(state.range(0)));
+    float position = 0;
+    for (auto _ : state) {
+        position = position > 4000 ? 0 : position + 25;
+        list->scrollPane()->setPos(0, position);
+        engine::Loop::at(engine::Phase::Layout).raise();
+    }
+    if (list->children().empty() || list->children().size() > 50) state.SkipWithError("the list isn't virtual");
+}
+BENCHMARK(ScrollAList)->Arg(100)->Arg(10000)->Unit(benchmark::kMicrosecond);
+
 }  // namespace

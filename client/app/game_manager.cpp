@@ -23,6 +23,7 @@
 #include "client/resources/ui_package_manager.h"
 #include "client/ui/loading_sys.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/files/files.h"
 #include "engine/render/text.h"
@@ -173,7 +174,10 @@ void GameManager::CheckGameFile() {
     LoadingSys::inst().SetLoadingValue(100, true);
 }
 
-void GameManager::messageHandler(const HttpMsgRspdBase& msg) { EventCtrl::inst().ServerRspd(msg); }
+// What a feature does wrong with its reply mustn't keep the other handlers from it.
+void GameManager::messageHandler(const HttpMsgRspdBase& msg) {
+    engine::guarded("reply " + std::to_string(msg.GetCMD()), [&] { EventCtrl::inst().ServerRspd(msg); });
+}
 
 void GameManager::update() {
     SystemRegistry::inst().OnUpdate();

@@ -90,6 +90,8 @@ void readRows(const std::string& text, std::span<const Column> columns, const st
 RowTable::Rows RowTable::read(const std::string& text) const {
     Rows rows;
     readRows(text, m_kind.columns, [&] { return rows.all.emplace_back(m_kind.make(), m_kind.free).get(); });
+    rows.inOrder.reserve(rows.all.size());
+    rows.byKey.reserve(rows.all.size());
     for (const OwnedRow& row : rows.all) {
         const int key = *reinterpret_cast<const int*>(static_cast<const char*>(row.get()) + m_kind.columns[0].offset);
         if (key < 1) continue;

@@ -6,7 +6,7 @@
 
 // Line breaks are written as \n in the table.
 static std::string withLineBreaks(std::string text) {
-    for (size_t at = 0; (at = text.find("\\n", at)) != std::string::npos; ++at) text.replace(at, 2, "\n");
+    for (size_t at = 0; (at = text.find("\\n", at)) != std::string::npos; ++at) text.replace(at, 2, 1, '\n');
     return text;
 }
 
@@ -31,8 +31,9 @@ std::string StrConfigManager::Translate(std::string_view text) {
         table = dynamic_cast<const StrConfigManager*>(
             proxy.GetCfgManangerByName(languageconfigManager::Instance().GetLanguageCfgNameById(language)));
     }
-    std::string key(text);
-    return table ? table->GetString(key) : key;
+    if (table)
+        if (const auto found = table->cfgList.find(text); found != table->cfgList.end()) return found->second;
+    return std::string(text);
 }
 
 namespace {
@@ -44,14 +45,16 @@ struct StrConfig {
 };
 }  // namespace
 
-static std::unordered_map<std::string, std::string> readTranslations(const std::string& text) {
-    std::vector<std::unique_ptr<StrConfig>> rows;
-    readRows(text, StrConfig::columns(), [&] { return rows.emplace_back(std::make_unique<StrConfig>()).get(); });
-    std::unordered_map<std::string, std::string> translations;
-    for (const std::unique_ptr<StrConfig>& row : rows) {
-        if (row->key.empty()) continue;
-        if (!translations.emplace(withLineBreaks(row->key), withLineBreaks(row->value)).second)
-            throw std::runtime_error("text \"" + row->key + "\" stands twice");
+StrConfigManager::Translations StrConfigManager::readTranslations(const std::string& text) {
+    std::vector<StrConfig> rows;
+    readRows(text, StrConfig::columns(), [&] { return &rows.emplace_back(); });
+    Translations translations;
+    translations.reserve(rows.size());
+    for (StrConfig& row : rows) {
+        if (row.key.empty()) continue;
+        const auto [entry, isNew] =
+            translations.try_emplace(withLineBreaks(std::move(row.key)), withLineBreaks(std::move(row.value)));
+        if (!isNew) throw std::runtime_error("text \"" + entry->first + "\" stands twice");
     }
     return translations;
 }

@@ -43,6 +43,14 @@ class StrConfigManager : public CsvConfigManagerBase {
     const char* TableName() const override { return fileName.c_str(); }
 
   private:
+    // Finds a text without a copy of it.
+    struct TextHash {
+        using is_transparent = void;
+        size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
+    };
+    using Translations = std::unordered_map<std::string, std::string, TextHash, std::equal_to<>>;
+    static Translations readTranslations(const std::string& text);
+
     std::string fileName;
-    std::unordered_map<std::string, std::string> cfgList;
+    Translations cfgList;
 };

@@ -25,8 +25,8 @@ struct GateData {
     std::string gameServerName;
 };
 
-// The client's first exchange with a server: the gate tells where the game server is and what players should read. The ping
-// that follows says whether a newer app is needed.
+// The client's first exchange with a server: the gate tells where the game server is and what players should read. The
+// ping that follows says whether a newer app is needed.
 class GateProxy : public Singleton<GateProxy>, public IModleProx {
   public:
     GateData data;

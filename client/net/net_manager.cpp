@@ -21,7 +21,9 @@ static constexpr int RESEND_TIP_TIMES = 3;
 static constexpr size_t longestQueue = 100;
 
 NetManager::NetManager()
-    : lastLongTimeHandleTime(Clock::sinceStart()), lastRequest(Clock::sinceStart()), heartbeatTime(Clock::sinceStart()) {}
+    : lastLongTimeHandleTime(Clock::sinceStart()),
+      lastRequest(Clock::sinceStart()),
+      heartbeatTime(Clock::sinceStart()) {}
 
 void HttpMsgRqstBase::Send(int sendFrequencyLimit) const {
     NetManager::inst().SendMsg(*this, sendFrequencyLimit);
@@ -85,12 +87,16 @@ void NetManager::HandleRcvedMsg() {
     const Head head = sendMsgQueue.front();
     switch (head->state) {
         case WAITSEND:
-        case STOP: Post(*head); break;
+        case STOP:
+            Post(*head);
+            break;
         case ERROR:
             head->state = STOP;
             SleepHttp(3);
             break;
-        case SENDING: HandleSending(head); break;
+        case SENDING:
+            HandleSending(head);
+            break;
     }
 }
 
@@ -132,7 +138,8 @@ void NetManager::HandleSending(const Head& head) {
             if (isLast) return GiveUp(head);
             if (isSlow) NoticeLongTime();
             return Post(*head);
-        case HttpRequest::State::Running: break;
+        case HttpRequest::State::Running:
+            break;
     }
     if (elapsed > hardLimit) {
         if (isHeartbeat) return Drop(head);

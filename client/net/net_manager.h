@@ -13,8 +13,8 @@
 #include "engine/http/http_client.h"
 
 // The client's only channel to the game server. Requests wait in a queue, and the one at its head is posted, looked at
-// every frame, sent again after time-outs and errors, and in the end answered or given up. All times run on a clock that
-// is never set back.
+// every frame, sent again after time-outs and errors, and in the end answered or given up. All times run on a clock
+// that is never set back.
 class NetManager : public Singleton<NetManager> {
   public:
     NetManager();

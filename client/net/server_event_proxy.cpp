@@ -2,8 +2,12 @@
 
 #include "client/core/event_ctrl.h"
 
-void ServerEventProxy::OnEnter() { EventCtrl::inst().AddReplyListener(this, &ServerEventProxy::ServerEvent); }
-void ServerEventProxy::OnExit() { EventCtrl::inst().RemoveReplyListener(this, &ServerEventProxy::ServerEvent); }
+void ServerEventProxy::OnEnter() {
+    EventCtrl::inst().AddReplyListener(this, &ServerEventProxy::ServerEvent);
+}
+void ServerEventProxy::OnExit() {
+    EventCtrl::inst().RemoveReplyListener(this, &ServerEventProxy::ServerEvent);
+}
 
 void ServerEventProxy::ServerEvent(const GC_Server_Event_Rspd& reply) {
     if (reply.errorCode == 0) data[reply.eventType] = reply.eventData;

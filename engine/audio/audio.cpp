@@ -142,7 +142,11 @@ void AudioSource::onDisable() {
     stop();
 }
 
-const std::vector<std::string>& AudioLog::played() { return log(); }
-void AudioLog::clear() { log().clear(); }
+const std::vector<std::string>& AudioLog::played() {
+    return log();
+}
+void AudioLog::clear() {
+    log().clear();
+}
 
 }  // namespace engine

@@ -25,9 +25,9 @@ class AudioClip {
     std::unique_ptr<Data> m_data;
 };
 
-// Plays one clip from a scene object; any number may play at once. Destroying or deactivating the object ends the sound,
-// and an inactive one plays none.
-// Playing runs on the engine's clock too, so that a practice run knows when a sound would have ended.
+// Plays one clip from a scene object; any number may play at once. Destroying or deactivating the object ends the
+// sound, and an inactive one plays none. Playing runs on the engine's clock too, so that a practice run knows when a
+// sound would have ended.
 class AudioSource : public Behaviour {
   public:
     std::shared_ptr<AudioClip> clip;

@@ -59,7 +59,8 @@ static void checkHeaders(const std::vector<std::string_view>& cells, int line) {
     const auto alike = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
     for (size_t i = 0; i < cells.size(); ++i)
         for (size_t k = i + 1; k < cells.size(); ++k)
-            if (!cells[i].empty() && std::equal(cells[i].begin(), cells[i].end(), cells[k].begin(), cells[k].end(), alike))
+            if (!cells[i].empty() &&
+                std::equal(cells[i].begin(), cells[i].end(), cells[k].begin(), cells[k].end(), alike))
                 fail(line, "column \"" + std::string(cells[i]) + "\" stands twice");
 }
 

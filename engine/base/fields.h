@@ -98,10 +98,10 @@ struct Announcement {
 
 }  // namespace engine
 
-#define ANNOUNCE(Type)                                                     \
-    static const engine::Announcement announced##Type{                     \
-        Type::wCmd, &Type::recordType, []() -> void* { return new Type; }, \
-        [](void* record) { delete static_cast<Type*>(record); }};
+#define ANNOUNCE(Type)                                                                    \
+    static const engine::Announcement announced##Type{Type::wCmd, &Type::recordType,      \
+                                                      []() -> void* { return new Type; }, \
+                                                      [](void* record) { delete static_cast<Type*>(record); }};
 
 #define FIELDS(Type, ...)                                                                                 \
     using Self = Type;                                                                                    \

@@ -47,7 +47,8 @@ std::optional<int> Json::toInt() const {
 // Reads one JSON text; the first fault ends it.
 class JsonReader {
   public:
-    explicit JsonReader(std::string_view text) : m_begin(text.data()), m_at(text.data()), m_end(text.data() + text.size()) {}
+    explicit JsonReader(std::string_view text)
+        : m_begin(text.data()), m_at(text.data()), m_end(text.data() + text.size()) {}
 
     bool document(Json& value) {
         if (!read(value, 0)) return false;
@@ -69,8 +70,7 @@ class JsonReader {
     }
     bool word(const char* text) {
         const size_t length = std::strlen(text);
-        if (static_cast<size_t>(m_end - m_at) < length || std::memcmp(m_at, text, length) != 0)
-            return fail("no value");
+        if (static_cast<size_t>(m_end - m_at) < length || std::memcmp(m_at, text, length) != 0) return fail("no value");
         m_at += length;
         return true;
     }
@@ -80,8 +80,10 @@ class JsonReader {
         skip();
         if (m_at == m_end) return fail("the text ends");
         switch (*m_at) {
-            case '{': return object(value, depth);
-            case '[': return array(value, depth);
+            case '{':
+                return object(value, depth);
+            case '[':
+                return array(value, depth);
             case '"':
                 value.m_kind = Json::Kind::Text;
                 return text(value.m_text);
@@ -91,8 +93,10 @@ class JsonReader {
             case 'f':
                 value = Json(false);
                 return word("false");
-            case 'n': return word("null");
-            default: return number(value);
+            case 'n':
+                return word("null");
+            default:
+                return number(value);
         }
     }
 
@@ -150,12 +154,24 @@ class JsonReader {
             switch (c) {
                 case '"':
                 case '\\':
-                case '/': out += c; break;
-                case 'b': out += '\b'; break;
-                case 'f': out += '\f'; break;
-                case 'n': out += '\n'; break;
-                case 'r': out += '\r'; break;
-                case 't': out += '\t'; break;
+                case '/':
+                    out += c;
+                    break;
+                case 'b':
+                    out += '\b';
+                    break;
+                case 'f':
+                    out += '\f';
+                    break;
+                case 'n':
+                    out += '\n';
+                    break;
+                case 'r':
+                    out += '\r';
+                    break;
+                case 't':
+                    out += '\t';
+                    break;
                 case 'u': {
                     char32_t code = 0, low = 0;
                     if (!hex(code)) return false;
@@ -169,7 +185,8 @@ class JsonReader {
                     appendCharacter(out, code);
                     break;
                 }
-                default: return fail("an unknown escape");
+                default:
+                    return fail("an unknown escape");
             }
         }
     }
@@ -234,11 +251,21 @@ void writeJsonText(std::string& out, std::string_view text) {
     out += '"';
     for (const char c : text) {
         switch (c) {
-            case '"': out += "\\\""; break;
-            case '\\': out += "\\\\"; break;
-            case '\n': out += "\\n"; break;
-            case '\r': out += "\\r"; break;
-            case '\t': out += "\\t"; break;
+            case '"':
+                out += "\\\"";
+                break;
+            case '\\':
+                out += "\\\\";
+                break;
+            case '\n':
+                out += "\\n";
+                break;
+            case '\r':
+                out += "\\r";
+                break;
+            case '\t':
+                out += "\\t";
+                break;
             default:
                 if (static_cast<unsigned char>(c) < 0x20) {
                     out += "\\u00";
@@ -254,10 +281,16 @@ void writeJsonText(std::string& out, std::string_view text) {
 
 void Json::write(std::string& out) const {
     switch (m_kind) {
-        case Kind::Null: out += "null"; break;
+        case Kind::Null:
+            out += "null";
+            break;
         case Kind::Bool:
-        case Kind::Number: out += m_text; break;
-        case Kind::Text: writeJsonText(out, m_text); break;
+        case Kind::Number:
+            out += m_text;
+            break;
+        case Kind::Text:
+            writeJsonText(out, m_text);
+            break;
         case Kind::Array:
             out += '[';
             for (const Json& item : m_items) {

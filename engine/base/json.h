@@ -8,8 +8,8 @@
 
 namespace engine {
 
-// A JSON value. Numbers keep the text they were written with, so any scalar reads as text: 5 and "5" alike. Objects keep
-// the order of their keys.
+// A JSON value. Numbers keep the text they were written with, so any scalar reads as text: 5 and "5" alike. Objects
+// keep the order of their keys.
 class Json {
   public:
     enum class Kind : unsigned char { Null, Bool, Number, Text, Array, Object };

@@ -60,9 +60,7 @@ class Ref {
     }
     ~Ref() { release(); }
 
-    Ref& operator=(const Ref& other) {
-        return *this = Ref(other);
-    }
+    Ref& operator=(const Ref& other) { return *this = Ref(other); }
     Ref& operator=(Ref&& other) noexcept {
         std::swap(m_target, other.m_target);
         std::swap(m_life, other.m_life);

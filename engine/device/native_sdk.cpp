@@ -64,8 +64,7 @@ std::string loginFile() {
 std::string randomId() {
     unsigned char bytes[16];
     // Without chance everybody would get the same account.
-    if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes)
-        throw std::runtime_error("the system gives no random bytes");
+    if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes) throw std::runtime_error("the system gives no random bytes");
     return md5(std::string_view(reinterpret_cast<char*>(bytes), sizeof bytes));
 }
 

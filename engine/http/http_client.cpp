@@ -125,6 +125,9 @@ static void prepare(CURL* handle, const std::string& url) {
     curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, 10L);
 }
 
+// Game time may stand still, real time doesn't.
+constexpr double spareSeconds = 20;
+
 static size_t receive(char* bytes, size_t size, size_t count, void* target) {
     auto* transfer = static_cast<HttpRequest::Transfer*>(target);
     const size_t length = size * count;
@@ -168,6 +171,7 @@ std::unique_ptr<HttpRequest> HttpRequest::post(const std::string& url, const Pai
     curl_easy_setopt(transfer.handle, CURLOPT_WRITEDATA, &transfer);
     curl_easy_setopt(transfer.handle, CURLOPT_PRIVATE, &transfer);
     transfer.deadline = Clock::sinceStart() + timeoutSeconds;
+    curl_easy_setopt(transfer.handle, CURLOPT_TIMEOUT_MS, static_cast<long>((timeoutSeconds + spareSeconds) * 1000));
     pump.add(&transfer);
     return request;
 }
@@ -194,6 +198,8 @@ std::unique_ptr<HttpRequest> HttpRequest::get(const std::string& url, double sta
     curl_easy_setopt(transfer.handle, CURLOPT_WRITEDATA, &transfer);
     curl_easy_setopt(transfer.handle, CURLOPT_PRIVATE, &transfer);
     transfer.stall = stallSeconds;
+    curl_easy_setopt(transfer.handle, CURLOPT_LOW_SPEED_LIMIT, 1L);
+    curl_easy_setopt(transfer.handle, CURLOPT_LOW_SPEED_TIME, static_cast<long>(stallSeconds + spareSeconds));
     transfer.lastByteAt = Clock::sinceStart();
     pump.add(&transfer);
     return request;

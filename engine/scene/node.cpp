@@ -23,7 +23,9 @@ Node* Node::create(std::string name, Node* parent) {
     return node;
 }
 
-const std::vector<Node*>& Node::roots() { return rootNodes(); }
+const std::vector<Node*>& Node::roots() {
+    return rootNodes();
+}
 
 Node* Node::find(std::string_view name) {
     for (Node* root : rootNodes())
@@ -162,11 +164,17 @@ void Node::sendMessage(std::string_view method, std::string_view text) {
         if (one) guarded(method, [&] { one->onMessage(method, text); });
 }
 
-Matrix Node::localMatrix() const { return Matrix::placement(m_position, m_euler, m_scale); }
+Matrix Node::localMatrix() const {
+    return Matrix::placement(m_position, m_euler, m_scale);
+}
 
-Matrix Node::worldMatrix() const { return m_parent ? m_parent->worldMatrix() * localMatrix() : localMatrix(); }
+Matrix Node::worldMatrix() const {
+    return m_parent ? m_parent->worldMatrix() * localMatrix() : localMatrix();
+}
 
-Vec3 Node::position() const { return m_parent ? m_parent->worldMatrix() * m_position : m_position; }
+Vec3 Node::position() const {
+    return m_parent ? m_parent->worldMatrix() * m_position : m_position;
+}
 
 void Node::setPosition(Vec3 position) {
     m_position = m_parent ? m_parent->worldMatrix().inverse() * position : position;

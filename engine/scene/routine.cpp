@@ -135,7 +135,9 @@ void RoutineRun::end() {
 }
 
 RoutineHandle::RoutineHandle(RoutineRun* run) : m_run(run) {}
-bool RoutineHandle::isRunning() const { return static_cast<bool>(m_run); }
+bool RoutineHandle::isRunning() const {
+    return static_cast<bool>(m_run);
+}
 void RoutineHandle::stop() {
     if (m_run) m_run->stop();
 }
@@ -186,7 +188,9 @@ RoutineHandle startRoutine(Node* owner, Routine routine, std::string name) {
     return begin(owner, std::move(name), std::move(routine));
 }
 
-RoutineHandle startRoutine(Routine routine) { return begin(nullptr, {}, std::move(routine)); }
+RoutineHandle startRoutine(Routine routine) {
+    return begin(nullptr, {}, std::move(routine));
+}
 
 static void stopWhere(const std::function<bool(const RoutineRun&)>& chosen) {
     std::vector<Ref<RoutineRun>> now;

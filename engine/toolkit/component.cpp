@@ -290,7 +290,13 @@ void Component::construct(const PackageItem& item) {
         child->m_parent = this;
         m_children.push_back(child);
         child->setup(element);
-        if (const std::string* text = Package::translated(item, child->name)) child->setText(*text);
+        if (const std::string* text = Package::translated(item, child->name)) {
+            // What stands in an input field is the player's; the layout's word is the prompt.
+            if (auto* input = dynamic_cast<InputField*>(child))
+                input->setPrompt(*text);
+            else
+                child->setText(*text);
+        }
         made.emplace_back(child, &element);
     }
     for (const auto& [child, element] : made) {

@@ -1,5 +1,6 @@
 #include "engine/toolkit/input_field.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/base/clock.h"
@@ -38,13 +39,18 @@ static bool allows(std::string_view characters, char32_t character) {
     return without;
 }
 
-InputField::InputField() {
-    onClick.addOnce({this, &InputField::tapped});
+void InputField::onDestroy() {
+    if (focused()) endTyping();
+    TextField::onDestroy();
 }
 
-void InputField::onDestroy() {
-    if (focused()) Device::endTyping();
-    TextField::onDestroy();
+void InputField::endTyping() {
+    current() = nullptr;
+    Device::typing().remove({this, &InputField::typed});
+    Device::keys().remove({this, &InputField::pressed});
+    Device::endTyping();
+    m_composing.clear();
+    m_dirty = true;
 }
 
 InputField* InputField::focusedField() {
@@ -70,25 +76,35 @@ void InputField::focus() {
 
 void InputField::unfocus() {
     if (!focused()) return;
-    current() = nullptr;
-    Device::typing().remove({this, &InputField::typed});
-    Device::keys().remove({this, &InputField::pressed});
-    Device::endTyping();
-    m_composing.clear();
-    m_dirty = true;
+    endTyping();
     onFocusLost.raise();
 }
 
-void InputField::tapped(TouchEvent& event) {
-    focus();
-    if (!focused() || m_text.empty()) return;
-    ensureBlock();
-    if (!password) m_caret = m_block.byteAt(rootToLocal(event.position) - blockPlace());
+// Nobody writes in a field that he doesn't see.
+void InputField::screenChanged(bool onScreen) {
+    if (!onScreen) unfocus();
 }
 
+void InputField::shownChanged() {
+    TextField::shownChanged();
+    if (!shown()) unfocus();
+}
+
+void InputField::clicked(TouchEvent& event) {
+    focus();
+    if (!focused() || m_text.empty() || password || !m_composing.empty()) return;
+    ensureBlock();
+    m_caret = m_block.byteAt(rootToLocal(event.position) - textPlace());
+}
+
+// A handler that corrects the text while the player writes leaves the caret before the same letters.
 void InputField::setText(std::string_view text) {
+    const size_t behind = m_text.size() - static_cast<size_t>(m_caret);
     TextField::setText(text);
-    m_caret = static_cast<int>(m_text.size());
+    size_t caret = m_text.size() - std::min(behind, m_text.size());
+    while (caret < m_text.size() && (static_cast<unsigned char>(m_text[caret]) & 0xc0) == 0x80) ++caret;
+    m_caret = static_cast<int>(caret);
+    m_dirty = true;
 }
 
 void InputField::setPrompt(std::string_view prompt) {
@@ -131,16 +147,13 @@ void InputField::edited() {
 }
 
 void InputField::pressed(const KeyEvent& event) {
+    // They choose among what the input method offers.
+    if (!m_composing.empty()) return;
     const size_t caret = static_cast<size_t>(m_caret);
     size_t next = caret;
     if (next < m_text.size()) nextCharacter(m_text, next);
     switch (event.key) {
         case Key::Enter:
-            if (m_singleLine)
-                unfocus();
-            else
-                insert("\n");
-            break;
         case Key::Escape:
             unfocus();
             break;
@@ -199,24 +212,36 @@ std::vector<TextRun> InputField::runs() const {
     return {run};
 }
 
+Vec2 InputField::caretPlace() const {
+    if (!password) return m_block.caretAt(m_caret + static_cast<int>(m_composing.size()));
+    int dots = 0;
+    for (size_t at = 0; at < static_cast<size_t>(m_caret); ++dots) nextCharacter(m_text, at);
+    return m_block.caretAt(dots * 3);
+}
+
+Vec2 InputField::textPlace() const {
+    Vec2 place = blockPlace();
+    if (!focused()) return {std::max(place.x, 0.f), place.y};
+    const float caret = caretPlace().x;
+    if (place.x + caret > width() - 4) place.x = width() - 4 - caret;
+    if (place.x + caret < 0) place.x = -caret;
+    return place;
+}
+
 void InputField::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
     ensureBlock();
-    Vec2 place = blockPlace(), caret;
-    if (focused()) {
-        int byte = m_caret + static_cast<int>(m_composing.size());
-        if (password) {
-            int characters = 0;
-            for (size_t at = 0; at < static_cast<size_t>(m_caret); ++characters) nextCharacter(m_text, at);
-            byte = characters * 3;
-        }
-        caret = m_block.caretAt(byte);
-        // The caret stays in view.
-        if (place.x + caret.x > width() - 4) place.x = width() - 4 - caret.x;
-    }
+    const Vec2 place = textPlace();
     canvas.pushClip({-4, -4, width() + 8, height() + 8});
     canvas.text(m_block, place);
-    if (focused() && std::fmod(Clock::sinceStart(), 1.0) < 0.6)
-        canvas.rectangle({place.x + caret.x, place.y + caret.y, 3, m_style.size * 1.2f}, m_style.color);
+    if (focused()) {
+        const Vec2 caret = place + caretPlace();
+        const float letters = m_style.size * 1.2f;
+        if (!m_composing.empty() && !password) {
+            const Vec2 from = place + m_block.caretAt(m_caret);
+            if (from.y == caret.y) canvas.rectangle({from.x, from.y + letters, caret.x - from.x, 2}, m_style.color);
+        }
+        if (std::fmod(Clock::sinceStart(), 1.0) < 0.6) canvas.rectangle({caret.x, caret.y, 3, letters}, m_style.color);
+    }
     canvas.popClip();
 }
 

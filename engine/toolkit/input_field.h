@@ -9,7 +9,6 @@ namespace engine::ui {
 // Lengths count UTF-16 units, as servers and other players' clients do.
 class InputField : public TextField {
   public:
-    InputField();
     Event<> onChanged;
     Event<> onFocusLost;
 
@@ -25,10 +24,13 @@ class InputField : public TextField {
     static InputField* focusedField();
 
     void setup(const LayoutElement& element) override;
+    void clicked(TouchEvent& event) override;
+    void screenChanged(bool onScreen) override;
 
   protected:
     void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
     void onDestroy() override;
+    void shownChanged() override;
     std::vector<TextRun> runs() const override;
 
   private:
@@ -36,7 +38,10 @@ class InputField : public TextField {
     void pressed(const KeyEvent& event);
     void insert(std::string_view text);
     void edited();
-    void tapped(TouchEvent& event);
+    void endTyping();
+    // Where the text lies: what is longer than the field moves along with the caret.
+    Vec2 textPlace() const;
+    Vec2 caretPlace() const;
     std::string m_prompt, m_restrict, m_composing;
     int m_caret = 0;  // byte
 };

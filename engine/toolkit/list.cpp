@@ -1,7 +1,7 @@
 #include "engine/toolkit/list.h"
 
 #include <algorithm>
-#include <cmath>
+#include <utility>
 
 #include "engine/base/log.h"
 #include "engine/toolkit/button.h"
@@ -11,13 +11,25 @@
 
 namespace engine::ui {
 
+// While a list builds rows, what they do to its children and sizes starts no other round.
+class Busy {
+  public:
+    explicit Busy(bool& flag) : m_flag(flag), m_before(std::exchange(flag, true)) {}
+    ~Busy() { m_flag = m_before; }
+
+  private:
+    bool& m_flag;
+    bool m_before;
+};
+
 List::List() {
     name = "list";
 }
 
 void List::onDestroy() {
     for (const auto& [address, rows] : m_pool)
-        for (Widget* row : rows) row->destroy();
+        for (const Ref<Widget>& row : rows)
+            if (row) row->destroy();
     m_pool.clear();
     Component::onDestroy();
 }
@@ -74,21 +86,28 @@ static std::string kindOf(std::string_view url) {
 Widget* List::getFromPool(std::string_view url) {
     if (url.empty()) url = defaultItem;
     if (url.empty()) return nullptr;
-    std::vector<Widget*>& rows = m_pool[kindOf(url)];
-    if (rows.empty()) return Package::createObjectFromUrl(url);
-    Widget* row = rows.back();
-    rows.pop_back();
-    row->setVisible(true);
-    row->setScale(1, 1);
-    row->setAlpha(1);
-    return row;
+    std::vector<Ref<Widget>>& rows = m_pool[kindOf(url)];
+    while (!rows.empty()) {
+        Widget* row = rows.back();
+        rows.pop_back();
+        if (!row) continue;
+        row->setVisible(true);
+        row->setScale(1, 1);
+        row->setAlpha(1);
+        return row;
+    }
+    return Package::createObjectFromUrl(url);
 }
 
 void List::returnToPool(Widget* row) {
     if (!row || row->isDestroyed()) return;
+    std::vector<Ref<Widget>>& rows = m_pool[addressOfRow(row)];
+    // One that was returned before doesn't come out twice.
+    const auto same = [row](const Ref<Widget>& one) { return one.get() == row; };
+    if (!row->parent() && std::ranges::any_of(rows, same)) return;
     row->removeFromParent();
     row->onClick.remove({this, &List::rowTapped});
-    m_pool[addressOfRow(row)].push_back(row);
+    rows.emplace_back(row);
 }
 
 Widget* List::addItemFromPool(std::string_view url) {
@@ -119,36 +138,39 @@ int List::numItems() const {
     return m_virtual ? static_cast<int>(m_cells.size()) : numChildren();
 }
 
+// Rows of the layout stay until there is a count.
 void List::setVirtual() {
     if (m_virtual) return;
     m_virtual = true;
-    removeChildrenToPool();
+    m_cells.clear();
 }
 
 void List::setNumItems(int count) {
     count = std::max(count, 0);
     if (m_selected >= count) m_selected = -1;
     if (m_virtual) {
-        for (size_t i = static_cast<size_t>(count); i < m_cells.size(); ++i) returnToPool(m_cells[i].row);
+        if (m_rows.empty()) removeChildrenToPool();
         m_cells.resize(static_cast<size_t>(count));
-        for (Cell& cell : m_cells) cell.measured = false;
         refreshVirtualList();
         return;
     }
-    while (numChildren() > count) removeChildToPoolAt(numChildren() - 1);
-    for (int i = 0; i < count; ++i) {
-        Widget* row = childAt(i);
-        const std::string url = addressOf(i);
-        if (row && itemProvider && addressOfRow(row) != kindOf(url)) {
-            returnToPool(row);
-            row = nullptr;
+    {
+        const Busy busy(m_busy);
+        while (numChildren() > count) removeChildToPoolAt(numChildren() - 1);
+        for (int i = 0; i < count && !isDestroyed(); ++i) {
+            Widget* row = childAt(i);
+            const std::string url = addressOf(i);
+            if (row && itemProvider && addressOfRow(row) != kindOf(url)) {
+                returnToPool(row);
+                row = nullptr;
+            }
+            if (!row) {
+                row = getFromPool(url);
+                if (!row) break;
+                addChildAt(row, i);
+            }
+            if (itemRenderer) guarded("list row", [&] { itemRenderer(i, row); });
         }
-        if (!row) {
-            row = getFromPool(url);
-            if (!row) return;
-            addChildAt(row, i);
-        }
-        if (itemRenderer) guarded("list row", [&] { itemRenderer(i, row); });
     }
     arrange();
     showSelection();
@@ -156,28 +178,27 @@ void List::setNumItems(int count) {
 
 void List::refreshVirtualList() {
     if (!m_virtual) return;
-    for (Cell& cell : m_cells) {
-        returnToPool(cell.row);
-        cell.row = nullptr;
-    }
-    placeCells();
+    // Where kinds mix, a row may have become one of another size.
+    if (itemProvider)
+        for (Cell& cell : m_cells) cell.measured = false;
+    m_placesOld = m_rowsOld = true;
     renderVisible();
 }
 
 int List::childIndexToItemIndex(int child) const {
-    return m_virtual ? itemOf(childAt(child)) : child;
+    return itemOf(childAt(child));
 }
 
 int List::itemIndexToChildIndex(int item) const {
     if (!m_virtual) return item;
-    return item >= 0 && item < numItems() ? childIndex(m_cells[static_cast<size_t>(item)].row) : -1;
+    const int row = item - m_firstRow;
+    return row >= 0 && row < static_cast<int>(m_rows.size()) ? childIndex(m_rows[static_cast<size_t>(row)]) : -1;
 }
 
 int List::itemOf(const Widget* row) const {
     if (!m_virtual) return childIndex(row);
-    for (size_t i = 0; row && i < m_cells.size(); ++i)
-        if (m_cells[i].row == row) return static_cast<int>(i);
-    return -1;
+    const auto found = std::ranges::find(m_rows, row);
+    return !row || found == m_rows.end() ? -1 : m_firstRow + static_cast<int>(found - m_rows.begin());
 }
 
 // ---- Places
@@ -200,11 +221,15 @@ class Places {
             m_lineHeight = 0;
         }
         const Rect place{m_at.x, m_at.y, width, height};
+        m_lineStart = row ? m_at.x : m_at.y;
         m_at.x += width + m_gap.x;
         m_lineHeight = std::max(m_lineHeight, height);
         ++m_inLine;
         return place;
     }
+
+    // Where the line or page of the last place begins, along the way that the list scrolls.
+    float lineStart() const { return m_lineStart; }
 
   private:
     Rect nextOnPage(float width, float height) {
@@ -214,14 +239,15 @@ class Places {
             std::max(1, m_lines > 0 ? m_lines : static_cast<int>((m_view.y + m_gap.y) / (height + m_gap.y)));
         const int onPage = m_count % (columns * lines), page = m_count / (columns * lines);
         ++m_count;
-        return {static_cast<float>(page) * m_view.x + static_cast<float>(onPage % columns) * (width + m_gap.x),
+        m_lineStart = static_cast<float>(page) * m_view.x;
+        return {m_lineStart + static_cast<float>(onPage % columns) * (width + m_gap.x),
                 static_cast<float>(onPage / columns) * (height + m_gap.y), width, height};
     }
 
     const std::string& m_layout;
     int m_columns, m_lines, m_inLine = 0, m_count = 0;
     Vec2 m_gap, m_view, m_at;
-    float m_lineHeight = 0;
+    float m_lineHeight = 0, m_lineStart = 0;
 };
 
 float spare(const std::string& align, float room) {
@@ -230,107 +256,165 @@ float spare(const std::string& align, float room) {
 }
 }  // namespace
 
-void List::arrange() {
-    if (m_virtual || m_busy) return;
-    m_busy = true;
-    const Rect view = viewArea();
-    Places places(m_layout, m_columns, m_lines, {m_columnGap, m_lineGap}, {view.width, view.height});
-    std::vector<Rect> cells;
-    float width = 0, height = 0;
-    for (Widget* row : m_children) {
-        if (m_fitItems && m_layout == "column" && m_columns < 2) row->setWidth(view.width);
-        if (m_fitItems && m_layout == "row") row->setHeight(view.height);
-        const Rect cell = places.next(row->width(), row->height());
-        width = std::max(width, cell.x + cell.width);
-        height = std::max(height, cell.y + cell.height);
-        cells.push_back(cell);
-    }
-    const float x = spare(m_align, view.width - width), y = spare(m_valign, view.height - height);
-    for (size_t i = 0; i < cells.size() && i < m_children.size(); ++i) {
-        Widget* row = m_children[i];
-        const Vec2 pivot = row->anchored() ? Vec2{row->pivot().x * row->width(), row->pivot().y * row->height()} : Vec2{};
-        row->setPosition(cells[i].x + x + pivot.x, cells[i].y + y + pivot.y);
-    }
-    if (m_scrollPane) m_scrollPane->setContentSize(width, height);
-    m_busy = false;
-}
-
-// Rows that don't exist yet count with the size of their kind's layout.
+// Gives every cell its place, by the sizes that they have.
 void List::placeCells() {
     const Rect view = viewArea();
     Places places(m_layout, m_columns, m_lines, {m_columnGap, m_lineGap}, {view.width, view.height});
     float width = 0, height = 0;
-    std::unordered_map<std::string, Vec2> sizes;
-    for (size_t i = 0; i < m_cells.size(); ++i) {
-        Cell& cell = m_cells[i];
-        if (!cell.measured) {
-            const std::string url = addressOf(static_cast<int>(i));
-            auto known = sizes.find(url);
-            if (known == sizes.end()) {
-                const PackageItem* item = Package::itemByUrl(url);
-                known = sizes.emplace(url, item ? item->layout()->pair("size") : Vec2{100, 100}).first;
-            }
-            cell.place.width = m_fitItems && m_layout == "column" ? view.width : known->second.x;
-            cell.place.height = m_fitItems && m_layout == "row" ? view.height : known->second.y;
-        }
+    for (Cell& cell : m_cells) {
         cell.place = places.next(cell.place.width, cell.place.height);
+        cell.lineStart = places.lineStart();
         width = std::max(width, cell.place.x + cell.place.width);
         height = std::max(height, cell.place.y + cell.place.height);
+    }
+    const Vec2 shift{spare(m_align, view.width - width), spare(m_valign, view.height - height)};
+    if (shift.x > 0 || shift.y > 0) {
+        for (Cell& cell : m_cells) {
+            cell.place.x += shift.x;
+            cell.place.y += shift.y;
+            cell.lineStart += m_layout == "row" || m_layout == "pages" ? shift.x : shift.y;
+        }
     }
     if (m_scrollPane) m_scrollPane->setContentSize(width, height);
 }
 
-void List::renderVisible() {
-    if (m_busy) return;
-    m_busy = true;
+void List::arrange() {
+    if (m_virtual || m_busy || isDestroyed()) return;
+    const Busy busy(m_busy);
     const Rect view = viewArea();
-    // A row that turns out larger or smaller than its layout moves the ones behind it.
-    for (int round = 0; round < 4; ++round) {
-        const Vec2 offset = m_scrollPane ? m_scrollPane->offset() : Vec2{};
-        bool moved = false;
-        for (size_t i = 0; i < m_cells.size(); ++i) {
-            const Rect place = m_cells[i].place;
-            const bool inView = place.x + offset.x < view.width && place.x + place.width + offset.x > 0 &&
-                                place.y + offset.y < view.height && place.y + place.height + offset.y > 0;
-            Widget* row = m_cells[i].row;
-            if (!inView) {
-                returnToPool(row);
-                m_cells[i].row = nullptr;
-                continue;
-            }
-            if (!row) {
-                row = getFromPool(addressOf(static_cast<int>(i)));
-                if (!row) continue;
-                int index = 0;
-                for (size_t before = 0; before < i; ++before) index += m_cells[before].row != nullptr;
-                m_cells[i].row = row;
-                addChildAt(row, index);
-                if (m_fitItems && m_layout == "column") row->setWidth(place.width);
-                if (m_fitItems && m_layout == "row") row->setHeight(place.height);
-                if (itemRenderer) guarded("list row", [&] { itemRenderer(static_cast<int>(i), row); });
-                // The renderer may have changed the count.
-                if (i >= m_cells.size() || m_cells[i].row != row) break;
-            }
-            if (row->width() != place.width || row->height() != place.height) moved = true;
-            m_cells[i].place.width = row->width();
-            m_cells[i].place.height = row->height();
-            m_cells[i].measured = true;
-            row->setPosition(place.x, place.y);
-        }
-        if (!moved) break;
-        placeCells();
+    m_cells.resize(m_children.size());
+    for (size_t i = 0; i < m_cells.size(); ++i) {
+        Widget* row = m_children[i];
+        if (m_fitItems && m_layout == "column" && m_columns < 2) row->setWidth(view.width);
+        if (m_fitItems && m_layout == "row") row->setHeight(view.height);
+        m_cells[i].place.width = row->width();
+        m_cells[i].place.height = row->height();
     }
-    m_busy = false;
+    placeCells();
+    for (size_t i = 0; i < m_cells.size() && i < m_children.size(); ++i) {
+        Widget* row = m_children[i];
+        const Rect& place = m_cells[i].place;
+        const Vec2 pivot =
+            row->anchored() ? Vec2{row->pivot().x * row->width(), row->pivot().y * row->height()} : Vec2{};
+        row->setPosition(place.x + pivot.x, place.y + pivot.y);
+    }
+    hearTaps();
+    // A listener to scrolling may have changed the rows.
+    if (m_cells.size() != m_children.size()) layoutLater();
+}
+
+// Rows that never existed count with the size of the first of their kind, before that with their layout's.
+void List::sizeCells() {
+    const Rect view = viewArea();
+    const auto sizeOf = [this](const std::string& url) {
+        const auto known = m_sizes.find(url);
+        if (known != m_sizes.end()) return known->second;
+        const PackageItem* item = Package::itemByUrl(url);
+        return item ? item->layout()->pair("size") : Vec2{100, 100};
+    };
+    Vec2 size = sizeOf(defaultItem);
+    for (size_t i = 0; i < m_cells.size(); ++i) {
+        Cell& cell = m_cells[i];
+        if (!cell.measured) {
+            if (itemProvider) size = sizeOf(addressOf(static_cast<int>(i)));
+            cell.place.width = size.x;
+            cell.place.height = size.y;
+        }
+        if (m_fitItems && m_layout == "column") cell.place.width = view.width;
+        if (m_fitItems && m_layout == "row") cell.place.height = view.height;
+    }
+}
+
+// The first cell in view and the one after the last. Lines stand in order, so the search doesn't grow with the list.
+std::pair<int, int> List::cellsInView() const {
+    const Rect view = viewArea();
+    const Vec2 offset = m_scrollPane ? m_scrollPane->offset() : Vec2{};
+    const bool across = m_layout == "row" || m_layout == "pages";
+    const float from = across ? -offset.x : -offset.y, to = from + (across ? view.width : view.height);
+    auto first = std::ranges::upper_bound(m_cells, from, {}, &Cell::lineStart);
+    if (first != m_cells.begin())
+        first = std::ranges::lower_bound(m_cells.begin(), first, std::prev(first)->lineStart, {}, &Cell::lineStart);
+    const auto last = std::ranges::lower_bound(first, m_cells.end(), to, {}, &Cell::lineStart);
+    const auto end = [across](const Rect& place) { return across ? place.x + place.width : place.y + place.height; };
+    while (first != last && end(first->place) <= from) ++first;
+    return {static_cast<int>(first - m_cells.begin()), static_cast<int>(last - m_cells.begin())};
+}
+
+void List::renderVisible() {
+    // What a renderer asks of its own list is done after it.
+    m_viewOld = true;
+    if (m_busy || isDestroyed()) return;
+    const Busy busy(m_busy);
+    // A row that turns out larger or smaller than expected moves the ones behind it.
+    for (int round = 0; round < 4 && m_viewOld; ++round) {
+        if (std::exchange(m_placesOld, false)) {
+            sizeCells();
+            placeCells();
+        }
+        m_viewOld = false;
+        const bool renderAll = std::exchange(m_rowsOld, false);
+        const auto [first, last] = cellsInView();
+
+        // Rows stay with their item while they can, so that what moves or glows on them goes on there.
+        const std::vector<Widget*> before = std::move(m_rows);
+        m_rows.assign(static_cast<size_t>(last - first), nullptr);
+        for (size_t i = 0; i < before.size(); ++i) {
+            const int item = m_firstRow + static_cast<int>(i);
+            Widget* row = before[i];
+            if (!row) continue;
+            if (item >= first && item < last &&
+                !(renderAll && itemProvider && addressOfRow(row) != kindOf(addressOf(item))))
+                m_rows[static_cast<size_t>(item - first)] = row;
+            else
+                returnToPool(row);
+        }
+        m_firstRow = first;
+
+        int place = 0;
+        for (int item = first; item < last; ++item) {
+            const size_t i = static_cast<size_t>(item - first);
+            Widget* row = m_rows[i];
+            const bool isNew = !row;
+            if (isNew) {
+                const std::string url = addressOf(item);
+                row = getFromPool(url);
+                if (!row) continue;
+                addChildAt(row, place);
+                m_rows[i] = row;
+            }
+            const Rect expected = m_cells[static_cast<size_t>(item)].place;
+            if (m_fitItems && m_layout == "column") row->setWidth(expected.width);
+            if (m_fitItems && m_layout == "row") row->setHeight(expected.height);
+            if ((isNew || renderAll) && itemRenderer) guarded("list row", [&] { itemRenderer(item, row); });
+            if (isDestroyed()) return;
+            // The renderer may have changed the count or taken the row away.
+            if (item >= numItems()) break;
+            if (m_rows[i] != row) continue;
+            ++place;
+            Cell& cell = m_cells[static_cast<size_t>(item)];
+            cell.measured = true;
+            const Vec2 size{m_fitItems && m_layout == "column" ? expected.width : row->width(),
+                            m_fitItems && m_layout == "row" ? expected.height : row->height()};
+            if (size == Vec2{expected.width, expected.height}) continue;
+            cell.place.width = size.x;
+            cell.place.height = size.y;
+            m_sizes.try_emplace(itemProvider ? addressOf(item) : defaultItem, size);
+            m_placesOld = m_viewOld = true;
+        }
+        for (size_t i = 0; i < m_rows.size() && m_firstRow + static_cast<int>(i) < numItems(); ++i) {
+            const Rect& cell = m_cells[static_cast<size_t>(m_firstRow) + i].place;
+            if (m_rows[i]) m_rows[i]->setPosition(cell.x, cell.y);
+        }
+    }
+    hearTaps();
     showSelection();
 }
 
 void List::ensureBounds() {
-    if (m_virtual) {
-        placeCells();
+    if (m_virtual)
         renderVisible();
-    } else {
+    else
         arrange();
-    }
 }
 
 // Rows that stand in the layout may be linked with its controllers.
@@ -341,12 +425,17 @@ void List::controllerChanged(Controller* controller) {
 }
 
 void List::sizeChanged() {
+    m_placesOld = true;
     layoutLater();
 }
 
 void List::childrenChanged() {
-    for (Widget* row : m_children) row->onClick.addOnce({this, &List::rowTapped});
-    if (!m_busy) layoutLater();
+    // Rows that were taken away by hand are no longer this list's to place.
+    for (Widget*& row : m_rows)
+        if (row && childIndex(row) < 0) row = nullptr;
+    if (m_busy) return;
+    hearTaps();
+    layoutLater();
 }
 
 void List::childBoundsChanged(Widget* child) {
@@ -355,41 +444,53 @@ void List::childBoundsChanged(Widget* child) {
 
 void List::setLineGap(float gap) {
     m_lineGap = gap;
+    m_placesOld = true;
     layoutLater();
 }
 
 void List::setColumnGap(float gap) {
     m_columnGap = gap;
+    m_placesOld = true;
     layoutLater();
 }
 
 void List::scrollToView(int index, bool animated, bool first) {
-    if (!m_scrollPane || index < 0 || index >= numItems()) return;
     ensureBounds();
-    if (m_virtual)
-        m_scrollPane->scrollToView(m_cells[static_cast<size_t>(index)].place, animated, first);
-    else
-        m_scrollPane->scrollToView(childAt(index), animated, first);
+    if (!m_scrollPane || index < 0 || index >= static_cast<int>(m_cells.size())) return;
+    // Rows that come into view on the way may be larger than expected.
+    for (int round = 0; round < 4; ++round) {
+        const Rect place = m_cells[static_cast<size_t>(index)].place;
+        m_scrollPane->scrollToView(place, animated, first);
+        if (animated || index >= static_cast<int>(m_cells.size())) return;
+        const Rect now = m_cells[static_cast<size_t>(index)].place;
+        if (now.x == place.x && now.y == place.y && now.height == place.height) return;
+    }
 }
 
 void List::resizeToFit(int count, float minimum) {
-    ensureBounds();
-    float width = 0, height = 0;
-    for (int i = 0; i < std::min(count, numItems()); ++i) {
-        const Widget* row = m_virtual ? nullptr : childAt(i);
-        const Rect place = row ? Rect{row->x(), row->y(), row->width(), row->height()}
-                               : m_cells[static_cast<size_t>(i)].place;
-        width = std::max(width, place.x + place.width);
-        height = std::max(height, place.y + place.height);
+    // Rows that come to exist by it may be larger than expected.
+    for (int round = 0; round < 2; ++round) {
+        ensureBounds();
+        Vec2 least, most;
+        for (int i = 0; i < std::min(count, static_cast<int>(m_cells.size())); ++i) {
+            const Rect& place = m_cells[static_cast<size_t>(i)].place;
+            least = i == 0 ? Vec2{place.x, place.y} : Vec2{std::min(least.x, place.x), std::min(least.y, place.y)};
+            most = {std::max(most.x, place.x + place.width), std::max(most.y, place.y + place.height)};
+        }
+        if (m_layout == "row")
+            setWidth(std::max(minimum, most.x - least.x + m_margin.x + m_margin.width));
+        else
+            setHeight(std::max(minimum, most.y - least.y + m_margin.y + m_margin.height));
     }
-    if (m_layout == "row")
-        setWidth(std::max(minimum, width + m_margin.x + m_margin.width));
-    else
-        setHeight(std::max(minimum, height + m_margin.y + m_margin.height));
     ensureBounds();
 }
 
 // ---- Choice
+
+// A renderer that sets a row's click handler has removed the list's.
+void List::hearTaps() {
+    for (Widget* row : m_children) row->onClick.addOnce({this, &List::rowTapped});
+}
 
 void List::rowTapped(TouchEvent& event) {
     Widget* row = event.sender;

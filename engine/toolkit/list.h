@@ -8,8 +8,8 @@
 namespace engine::ui {
 
 // Rows of one kind or several, in a column, a row or a grid. Setting the count renders at once and the rows exist when
-// the call returns. Rows are reused: their pages, texts and effects stay as left, their visibility, scale and opacity are
-// the layout's again. In virtual mode only rows in view exist.
+// the call returns. Rows are reused: their pages, texts and effects stay as left, their visibility, scale and opacity
+// are the layout's again. In virtual mode only rows in view exist.
 class List : public Component {
   public:
     using Renderer = std::function<void(int index, Widget* row)>;
@@ -62,24 +62,31 @@ class List : public Component {
     void childBoundsChanged(Widget* child) override;
 
   private:
-    // One row: its place in the content and, while it exists, its widget.
+    // Where a row stands in the content, whether it exists or not.
     struct Cell {
         Rect place;
-        Widget* row = nullptr;
-        bool measured = false;
+        float lineStart = 0;    // of its line or page, along the way that the list scrolls
+        bool measured = false;  // virtual mode: the size is a rendered row's, not the layout's
     };
     std::string addressOf(int index) const;
-    Widget* makeRow(int index);
-    void giveBack(Widget* row);
-    void arrange();
+    void sizeCells();
     void placeCells();
+    void arrange();
+    std::pair<int, int> cellsInView() const;
     void renderVisible();
     void showSelection();
+    void hearTaps();
     void rowTapped(TouchEvent& event);
     int itemOf(const Widget* row) const;
 
-    std::unordered_map<std::string, std::vector<Widget*>> m_pool;
-    std::vector<Cell> m_cells;  // virtual mode only
+    std::unordered_map<std::string, std::vector<Ref<Widget>>> m_pool;
+    std::vector<Cell> m_cells;
+    // Virtual mode: the rows that exist, from this item on; null where one was taken away by hand.
+    std::vector<Widget*> m_rows;
+    int m_firstRow = 0;
+    // What renderVisible() has to do again: places of all cells, texts of all rows, the choice of rows in view.
+    bool m_placesOld = false, m_rowsOld = false, m_viewOld = false;
+    std::unordered_map<std::string, Vec2> m_sizes;  // of rows that don't exist yet, by kind
     std::string m_layout = "column", m_align, m_valign, m_select;
     int m_columns = 0, m_lines = 0, m_selected = -1;
     float m_lineGap = 0, m_columnGap = 0;

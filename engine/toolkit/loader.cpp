@@ -62,13 +62,17 @@ void Loader::LoadExternal() {
     onExternalLoadSuccess(Pictures::fromFile(m_url));
 }
 
-void Loader::onExternalLoadSuccess(std::shared_ptr<const Picture> picture) {
+void Loader::onExternalLoadSuccess(std::shared_ptr<const Picture> picture, std::string_view url) {
+    if (!m_external || url != m_url || isDestroyed()) {
+        if (picture) FreeExternal(std::move(picture));
+        return;
+    }
     m_picture = std::move(picture);
     place();
 }
 
 void Loader::onExternalLoadFailed() {
-    m_picture = nullptr;
+    if (m_external) m_picture = nullptr;
 }
 
 void Loader::sizeChanged() {
@@ -117,6 +121,11 @@ void Loader::drawContent(Canvas& canvas, const Affine& toPixels, const Look& loo
         m_component->draw(canvas, toPixels * inside, look);
     }
     if (cut) canvas.popClip();
+}
+
+void Loader::shownChanged() {
+    Widget::shownChanged();
+    if (m_component) m_component->screenChanged(onScreen());
 }
 
 void Loader::screenChanged(bool onScreen) {

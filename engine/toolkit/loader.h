@@ -34,10 +34,13 @@ class Loader : public Widget {
     void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
     void onDestroy() override;
     void sizeChanged() override;
+    void shownChanged() override;
     // Addresses that no package knows come here; answer with one of the two below, now or later.
     virtual void LoadExternal();
     virtual void FreeExternal(std::shared_ptr<const Picture> picture) {}
-    void onExternalLoadSuccess(std::shared_ptr<const Picture> picture);
+    // `url` is the address that was asked for.
+    void onExternalLoadSuccess(std::shared_ptr<const Picture> picture, std::string_view url);
+    void onExternalLoadSuccess(std::shared_ptr<const Picture> picture) { onExternalLoadSuccess(picture, m_url); }
     void onExternalLoadFailed();
 
   private:

@@ -108,6 +108,16 @@ void Slider::setup(const LayoutElement& element) {
     m_max = element.number("max", static_cast<float>(m_max));
     m_value = element.number("value", static_cast<float>(m_value));
     show();
+    if (const std::string* text = element.find("text")) setText(*text);
+}
+
+std::string Slider::text() const {
+    const Widget* title = child("title");
+    return title ? title->text() : std::string();
+}
+
+void Slider::setText(std::string_view text) {
+    if (Widget* title = child("title")) title->setText(text);
 }
 
 void Slider::setMin(double min) {

@@ -50,6 +50,8 @@ class Slider : public Component {
     void setMin(double min);
     void setMax(double max);
     void setValue(double value);
+    std::string text() const override;
+    void setText(std::string_view text) override;
     void setup(const LayoutElement& element) override;
 
   protected:

@@ -321,6 +321,7 @@ void Root::release(Vec2 point) {
     Touch& touch = *m_touch;
     if (!touch.down) return;
     if (!(point == touch.last)) drag(point);
+    touch.scroll();
     touch.down = false;
     m_touched = nullptr;
     const std::vector<Ref<Widget>> chain = std::move(touch.chain);
@@ -332,9 +333,9 @@ void Root::release(Vec2 point) {
 
     if (touch.stroke) {
         if (!scrolling) return;
-        touch.scroll();
         guarded("scrolling", [&] { scrolling->dragEnd(); });
-        touch.moving.push_back(scrolling);
+        // One that was caught while it rolled is in the list already.
+        if (std::ranges::find(touch.moving, scrolling) == touch.moving.end()) touch.moving.push_back(scrolling);
         return;
     }
     const Vec2 way = point - touch.start;
@@ -372,8 +373,10 @@ void Root::dispatchClick(Widget* widget, TouchEvent& event) {
             tapped = true;
             guarded("button", [&] { button->tapped(); });
         }
-        if (!one || one->onClick.empty()) continue;
+        if (!one) continue;
         event.sender = one;
+        guarded("click", [&] { one->clicked(event); });
+        if (!one || one->onClick.empty()) continue;
         guarded("click", [&] { one->onClick.raise(event); });
         if (event.stopped) return;
     }

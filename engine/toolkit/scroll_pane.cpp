@@ -25,6 +25,15 @@ float ScrollPane::viewHeight() const {
     return m_owner->viewArea().height;
 }
 
+float ScrollPane::contentWidth() const {
+    m_owner->ensureBounds();
+    return m_contentWidth;
+}
+float ScrollPane::contentHeight() const {
+    m_owner->ensureBounds();
+    return m_contentHeight;
+}
+
 void ScrollPane::moveTo(float x, float y) {
     if (x == m_x && y == m_y) return;
     m_x = x;
@@ -33,7 +42,9 @@ void ScrollPane::moveTo(float x, float y) {
 }
 
 void ScrollPane::setPos(float x, float y, bool animated) {
+    m_owner->ensureBounds();
     if (m_tween) m_tween->kill();
+    m_dragging = false;
     m_speedX = m_speedY = 0;
     x = m_horizontal ? std::clamp(x, 0.f, most(m_contentWidth, viewWidth())) : 0;
     y = m_vertical ? std::clamp(y, 0.f, most(m_contentHeight, viewHeight())) : 0;
@@ -42,7 +53,10 @@ void ScrollPane::setPos(float x, float y, bool animated) {
         return;
     }
     m_tween = Tween::run(this, 0.3, [this, from = Vec2{m_x, m_y}, x, y](float t) {
-        moveTo(from.x + (x - from.x) * t, from.y + (y - from.y) * t);
+        // The content may have got shorter on the way.
+        const Vec2 goal{std::min(x, most(m_contentWidth, viewWidth())),
+                        std::min(y, most(m_contentHeight, viewHeight()))};
+        moveTo(from.x + (goal.x - from.x) * t, from.y + (goal.y - from.y) * t);
     });
 }
 
@@ -105,18 +119,15 @@ bool ScrollPane::dragBegin(Vec2 point) {
 }
 
 void ScrollPane::dragMove(Vec2 point) {
+    if (!m_dragging) return;
     const Vec2 way = point - m_last;
     const double now = Clock::sinceStart();
     const float seconds = static_cast<float>(std::max(now - m_lastAt, 0.016));
     m_last = point;
     m_lastAt = now;
     // Past the ends the content follows at a third of the finger's way.
-    const auto along = [](float at, float way, float end) {
-        return at - (at < 0 || at > end ? way / 3 : way);
-    };
-    const auto speed = [seconds](float before, float way) {
-        return before * 0.4f - way / seconds * 0.6f;
-    };
+    const auto along = [](float at, float way, float end) { return at - (at < 0 || at > end ? way / 3 : way); };
+    const auto speed = [seconds](float before, float way) { return before * 0.4f - way / seconds * 0.6f; };
     float x = m_x, y = m_y;
     if (m_horizontal) {
         x = along(m_x, way.x, most(m_contentWidth, viewWidth()));
@@ -130,6 +141,7 @@ void ScrollPane::dragMove(Vec2 point) {
 }
 
 void ScrollPane::dragEnd() {
+    if (!m_dragging) return;
     m_dragging = false;
     // A finger that rested before it left throws nothing.
     if (Clock::sinceStart() - m_lastAt > 0.1) m_speedX = m_speedY = 0;

@@ -7,7 +7,7 @@ namespace engine::ui {
 class Component;
 
 // Lets a component's content be moved by the finger, with a throw and soft ends. Positions are pixels of the content
-// (design units) that lie above and left of what shows.
+// (design units) that lie above and left of what shows. A position set by code ends what the finger does.
 class ScrollPane : public Object {
   public:
     ScrollPane(Component* owner, bool horizontal, bool vertical);
@@ -25,8 +25,8 @@ class ScrollPane : public Object {
     // Into view; `first` brings it to the top.
     void scrollToView(Widget* child, bool animated = false, bool first = false);
     void scrollToView(const Rect& area, bool animated = false, bool first = false);
-    float contentWidth() const { return m_contentWidth; }
-    float contentHeight() const { return m_contentHeight; }
+    float contentWidth() const;
+    float contentHeight() const;
     float viewWidth() const;
     float viewHeight() const;
     bool moving() const { return m_dragging || m_speedX != 0 || m_speedY != 0 || m_tween; }

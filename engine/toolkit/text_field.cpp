@@ -1,6 +1,7 @@
 #include "engine/toolkit/text_field.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <cstdlib>
 
@@ -35,7 +36,8 @@ std::string attribute(std::string_view tag, std::string_view name) {
         while (value < tag.size() && tag[value] == ' ') ++value;
         if (value >= tag.size()) return {};
         const char quote = tag[value];
-        if (quote != '\'' && quote != '"') return std::string(tag.substr(value, tag.find(' ', value) - value));
+        if (quote != '\'' && quote != '"')
+            return std::string(tag.substr(value, std::min(tag.find_first_of(" '\"", value), tag.size()) - value));
         const size_t end = tag.find(quote, value + 1);
         return std::string(tag.substr(value + 1, end == std::string_view::npos ? end : end - value - 1));
     }
@@ -91,6 +93,9 @@ class Markup {
     bool tag(std::string_view text, size_t& at) {
         const size_t end = text.find('>', at);
         if (end == std::string_view::npos) return false;
+        // "1 < 2 > 0" holds no tag.
+        const char first = text[at + 1];
+        if (!std::isalpha(static_cast<unsigned char>(first)) && first != '/' && first != '!') return false;
         std::string_view inner = text.substr(at + 1, end - at - 1);
         at = end + 1;
         if (inner.ends_with('/')) inner.remove_suffix(1);
@@ -200,7 +205,13 @@ int countCharacters(const std::vector<TextRun>& runs) {
 
 std::string plain(std::string_view playerText) {
     std::string result;
-    for (const char c : playerText) {
+    for (size_t at = 0; at < playerText.size(); ++at) {
+        // A mark that the player wrote would free the sign behind the next one.
+        if (playerText.substr(at).starts_with(literal)) {
+            at += literal.size() - 1;
+            continue;
+        }
+        const char c = playerText[at];
         if (c == '{' || c == '}' || c == '[' || c == ']' || c == '<' || c == '>' || c == '&') result += literal;
         result += c;
     }
@@ -210,6 +221,7 @@ std::string plain(std::string_view playerText) {
 void TextField::setText(std::string_view text) {
     if (text == m_text) return;
     m_text = text;
+    m_shownVars = m_vars;
     invalidate();
 }
 
@@ -384,12 +396,35 @@ void TextField::ensureBlock() const {
     m_dirty = false;
     setBlock(1);
     if (m_autosize != "shrink" || m_width <= 0 || m_height <= 0) return;
-    // Letters get smaller until the longest translation fits; at a third of their size they stay.
-    for (float scale = 1; scale > 0.34f && (m_block.width() > m_width + 0.5f || m_block.height() > m_height + 0.5f);) {
-        const float fits = m_singleLine ? std::min(m_width / m_block.width(), m_height / m_block.height()) : 0.94f;
-        scale = std::max(0.33f, scale * std::clamp(fits, 0.33f, 0.98f));
+    // Letters get smaller until the longest translation fits. The lines' area tells how small they must be at least;
+    // from there it goes down in steps that the eye doesn't see.
+    for (float scale = 1; scale > 0.05f && !fits();) {
+        float area = 0;
+        for (const TextBlock::Line& line : m_block.lines()) area += line.width * line.height;
+        const float most = m_singleLine ? std::min(m_width / m_block.width(), m_height / m_block.height())
+                                        : std::sqrt(m_width * m_height / std::max(area, 1.f));
+        scale *= std::min(most, 0.97f);
         setBlock(scale);
     }
+}
+
+// Within its box, and no word broken because it alone is wider.
+bool TextField::fits() const {
+    if (m_block.width() > m_width + 0.5f || m_block.height() > m_height + 0.5f) return false;
+    const auto character = [this](const TextBlock::Glyph& glyph) {
+        const std::string& text = m_block.runs()[static_cast<size_t>(glyph.run)].text;
+        size_t at = static_cast<size_t>(glyph.byte);
+        return at < text.size() ? nextCharacter(text, at) : U' ';
+    };
+    const std::vector<TextBlock::Glyph>& glyphs = m_block.glyphs();
+    for (const TextBlock::Line& line : m_block.lines()) {
+        const size_t next = static_cast<size_t>(line.firstGlyph + line.glyphCount);
+        if (next == 0 || next >= glyphs.size()) continue;
+        // Chinese, Japanese and Korean lines may end anywhere, others at spaces.
+        const char32_t last = character(glyphs[next - 1]), first = character(glyphs[next]);
+        if (last > ' ' && last < 0x2e80 && first > ' ' && first < 0x2e80) return false;
+    }
+    return true;
 }
 
 Vec2 TextField::blockPlace() const {
@@ -411,25 +446,17 @@ void TextField::drawContent(Canvas& canvas, const Affine& toPixels, const Look& 
     canvas.text(m_block, blockPlace());
 }
 
-void RichTextField::setup(const LayoutElement& element) {
-    m_decoration = true;
-    TextField::setup(element);
-    if (m_text.find("<a ") != std::string::npos) onClick.addOnce({this, &RichTextField::tapped});
-}
-
-void RichTextField::setText(std::string_view text) {
-    TextField::setText(text);
-    if (text.find("<a ") != std::string_view::npos)
-        onClick.addOnce({this, &RichTextField::tapped});
-    else
-        onClick.remove({this, &RichTextField::tapped});
+// Without links it is a picture of letters, which lets taps through.
+void RichTextField::invalidate() {
+    m_decoration = filled().find("<a ") == std::string::npos;
+    TextField::invalidate();
 }
 
 std::vector<TextRun> RichTextField::runs() const {
     return Markup(m_style, true, true).read(filled());
 }
 
-void RichTextField::tapped(TouchEvent& event) {
+void RichTextField::clicked(TouchEvent& event) {
     ensureBlock();
     const int run = m_block.runAt(rootToLocal(event.position) - blockPlace());
     if (run < 0) return;

@@ -13,7 +13,7 @@ class TextField : public Widget {
   public:
     std::string text() const override { return m_text; }
     void setText(std::string_view text) override;
-    // One variable of the template; the others stay. Shows with the next applyVars().
+    // One variable of the template; the others stay. Shows with the next applyVars() or setText().
     TextField* setVar(std::string_view name, std::string_view value);
     void applyVars();
 
@@ -42,7 +42,7 @@ class TextField : public Widget {
     void ensureBlock() const;
     std::string filled() const;  // the text with its variables
     // After whatever changes the letters; a field that follows its text gets its new size.
-    void invalidate();
+    virtual void invalidate();
     // Where the block's top left lies.
     Vec2 blockPlace() const;
 
@@ -61,6 +61,7 @@ class TextField : public Widget {
   private:
     float wrapWidth() const;
     void setBlock(float fontScale) const;
+    bool fits() const;
 };
 
 // A text with pictures, colours and links: <img src='...' width='' height=''/>, <font color='#...' size=''>,
@@ -69,14 +70,12 @@ class TextField : public Widget {
 class RichTextField : public TextField {
   public:
     Event<const std::string&> onLink;
-    void setText(std::string_view text) override;
-    void setup(const LayoutElement& element) override;
+    // Gives the event its link, so that click listeners find it there too.
+    void clicked(TouchEvent& event) override;
 
   protected:
     std::vector<TextRun> runs() const override;
-
-  private:
-    void tapped(TouchEvent& event);
+    void invalidate() override;
 };
 
 // Makes a text safe inside another one's template and markup.

@@ -161,6 +161,8 @@ class Widget : public Object {
     bool isDecoration() const;
     // Its place within the parent, scrolling included.
     Affine toParent() const;
+    // What a kind of widget does itself with a tap on it or on something in it, before its listeners hear of it.
+    virtual void clicked(TouchEvent& event) {}
     // Came to the screen or left it, with all above.
     virtual void screenChanged(bool onScreen) {}
     // Sets what controllers' pages say, without gliding; once, when its component has been built.

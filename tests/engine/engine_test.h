@@ -40,8 +40,8 @@ class EngineTest : public testing::Test {
     static void frames(int count) {
         for (int i = 0; i < count; ++i) {
             engine::Clock::nextFrame();
-            for (engine::Phase phase : {engine::Phase::Requests, engine::Phase::Behaviours, engine::Phase::Routines,
-                                        engine::Phase::Tweens})
+            for (engine::Phase phase :
+                 {engine::Phase::Requests, engine::Phase::Behaviours, engine::Phase::Routines, engine::Phase::Tweens})
                 engine::Loop::at(phase).raise();
             engine::Object::releaseDestroyed();
         }

@@ -26,6 +26,7 @@ class Witness {
 
     void frame() {
         m_before = m_net.queueLength();
+        engine::HttpRequest::waitForAny(10);
         engine::Loop::frame();
         m_net.NetUpdate();
     }

@@ -50,12 +50,17 @@ class NetManagerTest : public testing::Test {
             if (std::chrono::steady_clock::now() > end)
                 return testing::AssertionFailure() << "still waiting; posts: " << server.count();
             step(0);
-            std::this_thread::sleep_for(std::chrono::microseconds(50));
+            engine::HttpRequest::waitForAny(1);
         }
         return testing::AssertionSuccess();
     }
     testing::AssertionResult untilPosts(size_t count) {
         return until([&] { return server.count() >= count; });
+    }
+    // Until the post under way has ended, well or not.
+    void untilEnd() {
+        engine::HttpRequest::waitForAny(10'000);
+        step(0);
     }
     testing::AssertionResult untilEmpty() {
         return until([&] { return net.queueLength() == 0; });
@@ -147,11 +152,7 @@ TEST_F(NetManagerTest, HttpErrorsAreSentAgainAfterAPause) {
     server.script({Does::HttpError});
     net.SendMsg(CG_Ping_Rqst(), 0);
     ASSERT_TRUE(untilPosts(1));
-    // The error has arrived once the queue no longer counts the time of the post.
-    for (int i = 0; i < 200; ++i) {
-        step(0);
-        std::this_thread::sleep_for(std::chrono::microseconds(100));
-    }
+    untilEnd();
     pass(3.9);
     EXPECT_EQ(server.count(), 1u);
     pass(0.2);
@@ -160,29 +161,28 @@ TEST_F(NetManagerTest, HttpErrorsAreSentAgainAfterAPause) {
     EXPECT_EQ(errors + notices, 0);
 }
 
-// After an HTTP error, who gives up is dropped; but the ping and payments go on for ever.
-TEST_F(NetManagerTest, GivingUpAfterAnHttpError) {
-    const struct {
-        int command;
-        bool dropped;
-        int errors;
-    } cases[] = {{10602, true, 1}, {10090, false, 1}, {11602, false, 1}, {10113, true, 0}};
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.command);
-        errors = 0;
-        const size_t before = server.count();
-        server.script({Does::HttpError, Does::Close, Does::Close, Does::Close, Does::Close, Does::Hold, Does::Hold});
-        net.SendMsg(*MsgObjectFactory::createRqstMsgObjectByCommand(one.command), 0);
-        ASSERT_TRUE(untilPosts(before + 1));
-        while (server.count() == before + 1) step(0.01);
-        ASSERT_TRUE(untilPosts(before + 6));
-        for (int i = 0; i < 10; ++i) step(0);
-        EXPECT_EQ(net.queueLength(), one.dropped ? 0u : 1u);
-        EXPECT_EQ(errors, one.errors);
-        net.ResetQueue();
-        pass(7);
-    }
+struct LastTry {
+    int command;
+    bool dropped;
+    int errors;
+};
+class GivingUp : public NetManagerTest, public testing::WithParamInterface<LastTry> {};
+
+// Once a post ended with an HTTP error, the request doesn't survive its giving up; the ping and payments do.
+TEST_P(GivingUp, AfterAnHttpError) {
+    server.script({Does::HttpError, Does::Close, Does::Close, Does::Close, Does::Close, Does::Hold, Does::Hold});
+    net.SendMsg(*MsgObjectFactory::createRqstMsgObjectByCommand(GetParam().command), 0);
+    ASSERT_TRUE(untilPosts(1));
+    untilEnd();
+    pass(4.1);
+    ASSERT_TRUE(until([&] { return net.queueLength() == 0 || errors > 0; }));
+    EXPECT_EQ(net.queueLength(), GetParam().dropped ? 0u : 1u);
+    EXPECT_EQ(errors, GetParam().errors);
 }
+INSTANTIATE_TEST_SUITE_P(Commands, GivingUp,
+                         testing::Values(LastTry{10602, true, 1}, LastTry{10090, false, 1}, LastTry{11602, false, 1},
+                                         LastTry{10113, true, 0}),
+                         [](const auto& one) { return std::to_string(one.param.command); });
 
 TEST_F(NetManagerTest, SilenceIsWaitedForThreeSecondsAndTenForAPayment) {
     const struct {

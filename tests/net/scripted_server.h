@@ -61,8 +61,7 @@ class ScriptedServer {
         std::unique_lock lock(m_mutex);
         const int command = std::stoi(request.get_param_value("c"));
         std::string fault;
-        m_posts.push_back({command,
-                           JsonData::parse(MsgHelper::DecodeBase64String(request.get_param_value("r")), fault),
+        m_posts.push_back({command, JsonData::parse(MsgHelper::DecodeBase64String(request.get_param_value("r")), fault),
                            request.get_header_value("x-user-token"), request.target});
         Does does = Does::Answer;
         if (!m_next.empty()) {
@@ -75,8 +74,8 @@ class ScriptedServer {
             response.set_content_provider(9, "text/plain", [](size_t, size_t, httplib::DataSink&) { return false; });
         if (does != Does::Answer) return;
         const auto payload = payloads.find(command);
-        response.set_content(MsgHelper::EncodeBase64String(MsgHelper::EncodeMsg(
-                                 command + 1, payload == payloads.end() ? "{}" : payload->second)),
+        response.set_content(MsgHelper::EncodeBase64String(
+                                 MsgHelper::EncodeMsg(command + 1, payload == payloads.end() ? "{}" : payload->second)),
                              "text/plain");
     }
 

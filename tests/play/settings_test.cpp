@@ -56,6 +56,14 @@ TEST_F(PlayTest, AnotherLanguageChangesEverythingAtOnce) {
     ASSERT_TRUE(game.enterGame());
     EXPECT_EQ(GameConfig::LanguageId, 10001);
     EXPECT_EQ(game.text("MainView/typetitle"), "对战");
+
+    ASSERT_TRUE(game.tap("QuietPageView/settingBtn"));
+    EXPECT_EQ(game.text("SettingView/titleText"), "设置");
+    ASSERT_TRUE(game.tap("SettingView/language/btn"));
+    ASSERT_TRUE(game.tap("SettingView/luanguageList/1"));
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
+    ASSERT_TRUE(openSettings(game));
+    EXPECT_EQ(game.text("SettingView/titleText"), "Settings");
 }
 
 TEST_F(PlayTest, SoundAndMusicGoOffAndStayOff) {

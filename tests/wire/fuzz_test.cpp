@@ -1,5 +1,5 @@
-// Reply bodies as no server should send them. Runs for a moment with the other tests; HALFBOARD_FUZZ_SECONDS=600 makes it
-// a long search, and HALFBOARD_FUZZ_SEED repeats one.
+// Reply bodies as no server should send them. Runs for a moment with the other tests; HALFBOARD_FUZZ_SECONDS=600 makes
+// it a long search, and HALFBOARD_FUZZ_SEED repeats one.
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -72,16 +72,27 @@ class Fuzzer {
     size_t below(size_t end) { return std::uniform_int_distribution<size_t>(0, end - 1)(m_random); }
 
     void spoil(std::string& text) {
-        static const char* const pieces[] = {"null", "[", "]",    "{",       "}",      "\"",  "\\",   "\\u", "-",     ",",
-                                             ":",    "0", "1e99", "[[[[[[[", "\\ud83", "\xff", "\xe5", "b",   "\"c\":", "_"};
+        static const char* const pieces[] = {"null",   "[",    "]",    "{", "}",      "\"",   "\\",
+                                             "\\u",    "-",    ",",    ":", "0",      "1e99", "[[[[[[[",
+                                             "\\ud83", "\xff", "\xe5", "b", "\"c\":", "_"};
         for (size_t i = 0, count = 1 + below(4); i < count && !text.empty(); ++i) {
             const size_t at = below(text.size());
             switch (below(5)) {
-                case 0: text[at] = static_cast<char>(below(256)); break;
-                case 1: text.erase(at, 1 + below(8)); break;
-                case 2: text.insert(at, pieces[below(std::size(pieces))]); break;
-                case 3: text.resize(at); break;
-                case 4: text.insert(at, text.substr(below(text.size()), below(200))); break;
+                case 0:
+                    text[at] = static_cast<char>(below(256));
+                    break;
+                case 1:
+                    text.erase(at, 1 + below(8));
+                    break;
+                case 2:
+                    text.insert(at, pieces[below(std::size(pieces))]);
+                    break;
+                case 3:
+                    text.resize(at);
+                    break;
+                case 4:
+                    text.insert(at, text.substr(below(text.size()), below(200)));
+                    break;
             }
         }
     }

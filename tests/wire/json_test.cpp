@@ -23,10 +23,21 @@ TEST(Json, NumbersOf32BitsComeFromNumbersAndTexts) {
     const struct {
         const char* text;
         std::optional<int> number;
-    } cases[] = {{"7", 7},          {R"("7")", 7},           {"-2147483648", -2147483647 - 1}, {"2147483648", {}},
-                 {"1.5", {}},       {R"(" +7 ")", 7},        {R"("7 apples")", {}},            {R"("")", {}},
-                 {"null", {}},      {"true", {}},            {"[7]", {}},                      {R"("+-7")", {}},
-                 {"-0", 0},         {R"("0x10")", {}},       {"2147483647", 2147483647}};
+    } cases[] = {{"7", 7},
+                 {R"("7")", 7},
+                 {"-2147483648", -2147483647 - 1},
+                 {"2147483648", {}},
+                 {"1.5", {}},
+                 {R"(" +7 ")", 7},
+                 {R"("7 apples")", {}},
+                 {R"("")", {}},
+                 {"null", {}},
+                 {"true", {}},
+                 {"[7]", {}},
+                 {R"("+-7")", {}},
+                 {"-0", 0},
+                 {R"("0x10")", {}},
+                 {"2147483647", 2147483647}};
     for (const auto& one : cases) EXPECT_EQ(parsed(one.text).toInt(), one.number) << one.text;
 }
 
@@ -34,9 +45,18 @@ TEST(Json, FaultsNameTheirPlace) {
     const struct {
         const char* text;
         const char* place;
-    } cases[] = {{"", " at 0"},           {"{\"a\":1,}", " at 7"}, {"[1 2]", " at 4"},  {"[1,2", " at 4"},
-                 {"{\"a\" 1}", " at 6"},  {"\"ab", " at 3"},       {"tru", " at 0"},    {"1 2", " at 2"},
-                 {"\"a\nb\"", " at 2"},   {"\"\\x\"", " at 3"},    {"01", " at 1"},     {"-", " at 1"},
+    } cases[] = {{"", " at 0"},
+                 {"{\"a\":1,}", " at 7"},
+                 {"[1 2]", " at 4"},
+                 {"[1,2", " at 4"},
+                 {"{\"a\" 1}", " at 6"},
+                 {"\"ab", " at 3"},
+                 {"tru", " at 0"},
+                 {"1 2", " at 2"},
+                 {"\"a\nb\"", " at 2"},
+                 {"\"\\x\"", " at 3"},
+                 {"01", " at 1"},
+                 {"-", " at 1"},
                  {R"("\uD83D\u0041")", " at 13"}};
     for (const auto& one : cases) {
         std::string fault;

@@ -1,5 +1,5 @@
-// preview <package>[/<component>]... [options]: draws components into a PNG, straight from the content folder
-// (docs/ui-packages.md).
+// preview <package>[/<component>[:<controller>=<page>,...]]... [options]: draws components into a PNG, straight from
+// the content folder (docs/ui-packages.md).
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -18,7 +18,9 @@
 #include "engine/device/device.h"
 #include "engine/files/files.h"
 #include "engine/render/canvas.h"
+#include "engine/render/picture.h"
 #include "engine/render/text.h"
+#include "engine/toolkit/layout.h"
 #include "engine/toolkit/ui.h"
 
 using namespace engine;
@@ -27,12 +29,14 @@ namespace fs = std::filesystem;
 namespace {
 
 const char* const usage =
-    "usage: preview <package>[/<component>]... [options]\n"
+    "usage: preview <package>[/<component>[:<controller>=<page>,...]]... [options]\n"
+    "  A package alone stands for all its components; <package>/<picture> shows a picture.\n"
     "  -o file.png              where the picture goes (preview.png)\n"
     "  --size 1080x2400         size of the components, as on another screen\n"
     "  --language CN            CN or TW; English otherwise\n"
     "  --page controller=page   by index or name; child/controller for a part's own\n"
     "  --text child=text        --icon child=ui://package/picture   --rows list=count   --value bar=percent\n"
+    "                           component:child means the child of one of several components\n"
     "  --names                  empty texts show the names of their fields (drafts always do)\n"
     "  --after 1.5              seconds that transitions have played (1)\n"
     "  --scale 0.5              pixels a unit\n"
@@ -56,7 +60,7 @@ struct Options {
 
 struct Shown {
     std::string name;
-    ui::Component* component = nullptr;
+    ui::Widget* widget = nullptr;
     Rect place;  // on the sheet, in pixels
     float scale = 1;
 };
@@ -115,13 +119,17 @@ Options read(int count, char** arguments) {
 }
 
 // Pictures come out of atlases; `pack` makes again what changed and copies layouts and texts.
-void pack(const fs::path& program, const std::string& content) {
+pid_t startPacking(const fs::path& program, const std::string& content) {
     const pid_t child = fork();
     if (child == 0) {
         execl(program.c_str(), program.c_str(), SOURCE_DIR "/content", content.c_str(), nullptr);
         std::perror(program.c_str());
         _exit(127);
     }
+    return child;
+}
+
+void finishPacking(pid_t child) {
     int status = 0;
     if (child < 0 || waitpid(child, &status, 0) != child || status != 0) failed = true;
 }
@@ -139,15 +147,15 @@ void setLanguage(const std::string& language) {
     ui::Package::setStrings(*texts);
 }
 
-// Empty ones only: what a code would fill in.
-void showNames(ui::Component* component) {
+// Where the game will write something.
+void showNames(ui::Component* component, bool grey) {
     for (ui::Widget* child : component->children()) {
         auto* text = dynamic_cast<ui::TextField*>(child);
         if (text && text->text().empty() && !dynamic_cast<ui::InputField*>(child)) {
             text->setText(text->name);
-            text->setColor(Color::rgb(0x8a8f98));
+            if (grey) text->setColor(Color::rgb(0x8a8f98));
         } else if (auto* inner = dynamic_cast<ui::Component*>(child)) {
-            showNames(inner);
+            showNames(inner, grey);
         }
     }
 }
@@ -168,8 +176,7 @@ bool apply(ui::Component* component, const Change& change) {
         }
         char* end = nullptr;
         const long page = std::strtol(change.value.c_str(), &end, 10);
-        if (change.value.empty() || *end || page < 0 || page >= controller->pageCount())
-            fail("controller " + change.target + " has no page " + change.value);
+        if (change.value.empty() || *end || page < 0 || page >= controller->pageCount()) return false;
         controller->setSelectedIndex(static_cast<int>(page));
         return true;
     }
@@ -181,11 +188,11 @@ bool apply(ui::Component* component, const Change& change) {
         child->setIcon(change.value);
     } else if (change.kind == "--value") {
         auto* bar = dynamic_cast<ui::ProgressBar*>(child);
-        if (!bar) fail(change.target + " is no bar");
+        if (!bar) return false;
         bar->setValue(number(change.value, change.kind));
     } else {
         auto* list = dynamic_cast<ui::List*>(child);
-        if (!list) fail(change.target + " is no list");
+        if (!list) return false;
         list->setNumItems(static_cast<int>(number(change.value, change.kind)));
     }
     return true;
@@ -193,29 +200,52 @@ bool apply(ui::Component* component, const Change& change) {
 
 std::vector<Shown> makeAll(Options& options) {
     std::vector<Shown> all;
-    for (const std::string& what : options.what) {
+    for (const std::string& given : options.what) {
+        const std::string what = given.substr(0, given.find(':'));
         const std::string packageName = what.substr(0, what.find('/'));
         const ui::Package* package = ui::Package::add(packageName);
         if (!package) fail("there is no package " + packageName);
         std::vector<std::string> names;
         if (what.find('/') != std::string::npos) {
             names.push_back(what.substr(what.find('/') + 1));
-            if (!package->item(names[0])) fail("there is no component " + what);
+            if (!package->item(names[0])) {
+                if (!Pictures::has(packageName, names[0])) fail("there is no component or picture " + what);
+                all.push_back({names[0], ui::Package::createObjectFromUrl(what)});
+                continue;
+            }
         } else {
             for (const auto& item : package->items()) names.push_back(item->name);
         }
         for (const std::string& name : names) {
-            Shown shown{packageName + "/" + name, ui::Package::createObject(packageName, name)};
-            ui::Root::inst().addChild(shown.component);
-            if (options.size.x > 0) shown.component->setSize(options.size.x, options.size.y);
-            for (Change& change : options.changes) change.met = apply(shown.component, change) || change.met;
-            if (options.names || package->item(name)->layout()->yes("draft")) showNames(shown.component);
-            all.push_back(shown);
+            ui::Component* component = ui::Package::createObject(packageName, name);
+            ui::Root::inst().addChild(component);
+            if (options.size.x > 0) component->setSize(options.size.x, options.size.y);
+            for (size_t at = what.size(); at < given.size();) {
+                const size_t end = std::min(given.find(',', at + 1), given.size());
+                const std::string page = given.substr(at + 1, end - at - 1);
+                const size_t equals = std::min(page.find('='), page.size() - 1);
+                if (!apply(component, {"--page", page.substr(0, equals), page.substr(equals + 1)}))
+                    fail(what + " has no page " + page);
+                at = end;
+            }
+            for (Change& change : options.changes) {
+                // "MsgBox:title" means one of several components.
+                Change own = change;
+                if (const size_t colon = own.target.find(':'); colon != std::string::npos) {
+                    if (own.target.substr(0, colon) != name) continue;
+                    own.target.erase(0, colon + 1);
+                }
+                change.met = apply(component, own) || change.met;
+            }
+            const bool draft = package->item(name)->layout()->yes("draft");
+            if (options.names || draft) showNames(component, draft);
+            all.push_back({name + given.substr(what.size()), component});
         }
     }
     for (const Change& change : options.changes)
         if (!change.met)
-            fail((change.kind == "--page" ? "there is no controller " : "there is no child ") + change.target);
+            fail(change.kind == "--page" ? "there is no controller " + change.target + " with a page " + change.value
+                                         : "there is no child " + change.target);
     return all;
 }
 
@@ -233,7 +263,7 @@ constexpr float cell = 340, gap = 24, label = 40;
 // One component fills the picture; several stand in rows, large ones made smaller. Gives the picture's size.
 Vec2 arrange(std::vector<Shown>& all, const Options& options) {
     if (all.size() == 1) {
-        const ui::Component* only = all[0].component;
+        const ui::Widget* only = all[0].widget;
         // Small parts get some air, since they may reach over their edge.
         const float air = only->width() >= 1080 ? 0 : gap;
         all[0].scale = options.scale;
@@ -242,7 +272,7 @@ Vec2 arrange(std::vector<Shown>& all, const Options& options) {
     }
     // Small ones first, so that each row's height fits its own.
     for (Shown& one : all) {
-        const float width = std::max(1.f, one.component->width()), height = std::max(1.f, one.component->height());
+        const float width = std::max(1.f, one.widget->width()), height = std::max(1.f, one.widget->height());
         one.scale = std::min({1.f, cell / width, 1.8f * cell / height});
         one.place = {0, 0, width * one.scale, height * one.scale};
     }
@@ -272,10 +302,11 @@ void draw(const std::vector<Shown>& all, Vec2 size, const Options& options) {
     canvas.begin(static_cast<int>(std::ceil(size.x)), static_cast<int>(std::ceil(size.y)), Color::rgb(0x9cc4d8));
     for (const Shown& one : all) {
         const Affine place = Affine::translation(one.place.x, one.place.y) * Affine::scaling(one.scale, one.scale);
-        const bool wholeScreen = one.component->width() >= 1080;
+        const bool wholeScreen = one.widget->width() >= 1080;
         canvas.setTransform({});
+        if (all.size() > 1) canvas.rectangle(one.place, Color::rgb(0x8ab6cc), 8);
         if (wholeScreen) canvas.pushClip(one.place);
-        ui::Root::drawAlone(one.component, canvas, place);
+        ui::Root::drawAlone(one.widget, canvas, place);
         canvas.setTransform({});
         if (wholeScreen) canvas.popClip();
         if (all.size() == 1) break;
@@ -283,7 +314,11 @@ void draw(const std::vector<Shown>& all, Vec2 size, const Options& options) {
         style.size = 22 * options.scale;
         style.color = Color::rgb(0x1f3263);
         TextBlock name;
-        name.set({{one.name.substr(one.name.find('/') + 1), style}}, 0, TextAlign::Left);
+        name.set({{one.name, style}}, 0, TextAlign::Left);
+        if (const float room = (cell + gap) * options.scale; name.width() > room) {
+            style.size *= room / name.width();
+            name.set({{one.name, style}}, 0, TextAlign::Left);
+        }
         canvas.setMaterial({});
         canvas.text(name, {one.place.x + (one.place.width - name.width()) / 2, one.place.y + one.place.height + 6});
     }
@@ -295,7 +330,7 @@ void run(int count, char** arguments) {
     Options options = read(count, arguments);
     const fs::path build = fs::read_symlink("/proc/self/exe").parent_path();
     const std::string content = (build.parent_path() / "content").string();
-    pack(build / "pack", content);
+    const pid_t packing = startPacking(build / "pack", content);
 
     Log::setQuiet(true);
     Action<const LogLine&> listen([](const LogLine& line) {
@@ -305,13 +340,14 @@ void run(int count, char** arguments) {
     Files::setContentFolder(content);
     Clock::stepByHand(1.0 / 30);
     if (!Device::open({"preview", 1080, 1920, true})) fail("nothing can be drawn here");
+    finishPacking(packing);
     setLanguage(options.language);
     ui::Root::start();
 
     std::vector<Shown> all = makeAll(options);
     play(options.after);
     draw(all, arrange(all, options), options);
-    for (const Shown& one : all) one.component->dispose();
+    for (const Shown& one : all) one.widget->dispose();
     ui::Root::end();
     Object::releaseDestroyed();
     Device::close();

@@ -63,7 +63,8 @@ static const std::string* strayCell(const RecordType& type, const void* record) 
                 if (namesCells(name) && !BoardCell::ParseList(text)) return &text;
                 break;
             }
-            case Field::IntList: break;
+            case Field::IntList:
+                break;
             case Field::Record:
                 if (const auto* stray = strayCell(field->record(), static_cast<const char*>(record) + field->offset))
                     return stray;

@@ -79,8 +79,8 @@ struct BoardCell {
 //     RoundEvent_MoveList move;
 //     if (!ReadRoundEvent(event, move)) return;
 //
-// False, with a line in the log, for an event that can't be played: its text is no JSON or no record, a cell lies beside
-// the board, or an attack has no attacker. Cells that may be missing are empty texts.
+// False, with a line in the log, for an event that can't be played: its text is no JSON or no record, a cell lies
+// beside the board, or an attack has no attacker. Cells that may be missing are empty texts.
 template <class T>
 bool ReadRoundEvent(const RoundEvent& event, T& record);
 

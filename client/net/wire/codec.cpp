@@ -243,7 +243,8 @@ static void nameFields(const RecordType& type, const void* record, std::string& 
             case Field::RecordList: {
                 const RecordType& inner = field->record();
                 const void* list = static_cast<const char*>(record) + field->offset;
-                writeList(out, field->list->count(list), [&](size_t i) { Codec::NameRecord(inner, field->list->at(list, i), out); });
+                writeList(out, field->list->count(list),
+                          [&](size_t i) { Codec::NameRecord(inner, field->list->at(list, i), out); });
                 break;
             }
         }

@@ -29,7 +29,9 @@ TEST(Csv, ReadsRecords) {
         {"", ""},
         {"a,b\n1,2\n", "[a|b][1|2]"},
         {"a,b\r\n1,2\r3,4", "[a|b][1|2][3|4]"},
-        {"\xEF\xBB\xBF" "a,b\n1,\n,\n,2", "[a|b][1|][|][|2]"},
+        {"\xEF\xBB\xBF"
+         "a,b\n1,\n,\n,2",
+         "[a|b][1|][|][|2]"},
         {" a , b b \n\t1\t,\" 2 \"", "[a|b b][1| 2 ]"},
         {"a,b\n\"say \"\"hi\"\", now\",\"two\r\nlines\"\n", "[a|b][say \"hi\", now|two\r\nlines]"},
         {"a,b\n\"\", \"\"\"\" \n", "[a|b][|\"]"},

@@ -60,8 +60,7 @@ TEST(Hash, Md5AndBase64) {
 }
 
 TEST(Utf, CountsAndReadsCharacters) {
-    const std::pair<std::string, int> lengths[] = {
-        {"abc", 3}, {"中文", 2}, {"😀a", 3}, {"\xE4\xB8", 2}, {"a\xFFz", 3}};
+    const std::pair<std::string, int> lengths[] = {{"abc", 3}, {"中文", 2}, {"😀a", 3}, {"\xE4\xB8", 2}, {"a\xFFz", 3}};
     for (const auto& [text, length] : lengths) EXPECT_EQ(engine::utf16Length(text), length) << text;
     std::string copy;
     const std::string text = "aß中😀";

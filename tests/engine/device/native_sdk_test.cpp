@@ -63,7 +63,9 @@ TEST_F(NativeSdkTest, AnswersEachCall) {
         std::string answer;
     } cases[] = {
         {"SDKPhoneVerificationCodeRequst", {"555", "login"}, nothing, "PHONE_VERIFICATION_CODE_REQUEST_SUCCESS "},
-        {"SDKPhoneVerificationCodeRequst", {"", "login"}, nothing,
+        {"SDKPhoneVerificationCodeRequst",
+         {"", "login"},
+         nothing,
          "PHONE_VERIFICATION_CODE_REQUEST_ERROR(This is no phone number) "},
         {"SDKRegister", {"", ""}, nothing, "ACCOUNT_REGISTER_ERROR(An account needs a name and a password) "},
         {"SDKVerification", {}, nothing, "SDK_VERIFY_STATUS_RSPD(2) "},

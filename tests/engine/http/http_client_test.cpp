@@ -62,9 +62,9 @@ class RawServer {
                 text.append(bytes, static_cast<size_t>(count));
             }
             request = text;
+            const bool hold = holds;  // before the answer is out and the test goes on
             if (send(client, answer.data(), answer.size(), MSG_NOSIGNAL) < 0) perror("send");
-            while (holds && !m_ends && !readable(client)) {
-            }
+            while (hold && !m_ends && !readable(client)) continue;
             close(client);
         }
     }
@@ -85,7 +85,10 @@ class HttpTest : public EngineTest {
     // Frames until it ends, or until so much game time has passed.
     static void finish(const HttpRequest& request, double seconds = 60) {
         const double end = engine::Clock::sinceStart() + seconds;
-        while (request.state() == State::Running && engine::Clock::sinceStart() < end) frames(1);
+        while (request.state() == State::Running && engine::Clock::sinceStart() < end) {
+            HttpRequest::waitForAny(20);
+            frames(1);
+        }
     }
     RawServer server;
 };
@@ -120,7 +123,8 @@ TEST_F(HttpTest, EachMisfortuneEndsInItsOutcome) {
         {"closed in the middle", "HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf", false, State::NetworkError},
         {"rubbish", "\x01\x02 rubbish\r\n\r\n", false, State::NetworkError},
         {"no word", "", true, State::NetworkError},
-        {"half an answer, then no word", "HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf", true, State::NetworkError},
+        {"half an answer, then no word", "HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf", true,
+         State::NetworkError},
     };
     for (const auto& one : cases) {
         server.answer = one.answer;

@@ -170,8 +170,8 @@ TEST_F(NodeTest, IsDestroyedLater) {
 }
 
 void expectNear(Vec3 a, Vec3 b, const std::string& what) {
-    EXPECT_TRUE((a - b).length() < 1e-3f) << what << ": " << a.x << " " << a.y << " " << a.z << " instead of " << b.x
-                                          << " " << b.y << " " << b.z;
+    EXPECT_TRUE((a - b).length() < 1e-3f)
+        << what << ": " << a.x << " " << a.y << " " << a.z << " instead of " << b.x << " " << b.y << " " << b.z;
 }
 
 TEST_F(NodeTest, StandsWhereItsParentsPutIt) {

@@ -57,7 +57,12 @@ TEST_F(RoutineTest, EachWaitLastsAsLongAsItSays) {
         {"no frames", []() -> Routine { co_await Frames(0); }, 0},
         {"0.25 s in frames of 0.1 s", []() -> Routine { co_await Seconds(0.25); }, 3},
         {"0 s", []() -> Routine { co_await Seconds(0); }, 1},
-        {"two waits", []() -> Routine { co_await NextFrame(); co_await Frames(2); }, 3},
+        {"two waits",
+         []() -> Routine {
+             co_await NextFrame();
+             co_await Frames(2);
+         },
+         3},
         {"a condition that holds", []() -> Routine { co_await Until([] { return true; }); }, 0},
         {"a condition", [&]() -> Routine { co_await Until([&] { return open; }); }, 4},
     };
@@ -172,11 +177,21 @@ TEST_F(RoutineTest, AnErrorEndsItAndNothingElse) {
         const char* what;
         std::function<Routine()> routine;
     } cases[] = {
-        {"at once", []() -> Routine { throw std::runtime_error("broken at once"); co_return; }},
-        {"later", []() -> Routine { co_await NextFrame(); throw std::runtime_error("broken later"); }},
-        {"in a condition", []() -> Routine {
+        {"at once",
+         []() -> Routine {
+             throw std::runtime_error("broken at once");
+             co_return;
+         }},
+        {"later",
+         []() -> Routine {
+             co_await NextFrame();
+             throw std::runtime_error("broken later");
+         }},
+        {"in a condition",
+         []() -> Routine {
              int asked = 0;
-             co_await Until([&]() -> bool { return ++asked > 1 ? throw std::runtime_error("broken in a condition") : false; });
+             co_await Until(
+                 [&]() -> bool { return ++asked > 1 ? throw std::runtime_error("broken in a condition") : false; });
          }},
     };
     for (const auto& one : cases) {

@@ -76,18 +76,47 @@ TEST_F(TweenTest, LeadsANodeToItsGoal) {
         std::function<Vec3(Node*)> read;
         Vec3 half, goal;
     } cases[] = {
-        {"in the world", [](Node* n) { return Tween::moveTo(n, {0, 4, 0}, 0.2); },
-         [](Node* n) { return n->position(); }, {50, 2, 0}, {0, 4, 0}},
-        {"local", [](Node* n) { return Tween::moveLocalTo(n, {0, 4, 2}, 0.2); },
-         [](Node* n) { return n->localPosition(); }, {0, 2, 1}, {0, 4, 2}},
-        {"local y", [](Node* n) { return Tween::moveLocalYTo(n, 8, 0.2); },
-         [](Node* n) { return n->localPosition(); }, {0, 4, 0}, {0, 8, 0}},
-        {"scale", [](Node* n) { return Tween::scaleTo(n, {3, 1, 0}, 0.2); },
-         [](Node* n) { return n->localScale(); }, {2, 1, 0.5f}, {3, 1, 0}},
-        {"the short way round", [](Node* n) { n->setLocalEuler({0, 350, 0}); return Tween::turnLocalTo(n, {0, 10, 0}, 0.2); },
-         [](Node* n) { return n->localEuler(); }, {0, 360, 0}, {0, 370, 0}},
-        {"a path", [](Node* n) { return Tween::followLocalPath(n, {{3, 0, 0}, {3, 1, 0}}, 0.2); },
-         [](Node* n) { return n->localPosition(); }, {2, 0, 0}, {3, 1, 0}},
+        {"in the world",
+         [](Node* n) {
+             return Tween::moveTo(n, {0, 4, 0}, 0.2);
+         },
+         [](Node* n) { return n->position(); },
+         {50, 2, 0},
+         {0, 4, 0}},
+        {"local",
+         [](Node* n) {
+             return Tween::moveLocalTo(n, {0, 4, 2}, 0.2);
+         },
+         [](Node* n) { return n->localPosition(); },
+         {0, 2, 1},
+         {0, 4, 2}},
+        {"local y",
+         [](Node* n) { return Tween::moveLocalYTo(n, 8, 0.2); },
+         [](Node* n) { return n->localPosition(); },
+         {0, 4, 0},
+         {0, 8, 0}},
+        {"scale",
+         [](Node* n) {
+             return Tween::scaleTo(n, {3, 1, 0}, 0.2);
+         },
+         [](Node* n) { return n->localScale(); },
+         {2, 1, 0.5f},
+         {3, 1, 0}},
+        {"the short way round",
+         [](Node* n) {
+             n->setLocalEuler({0, 350, 0});
+             return Tween::turnLocalTo(n, {0, 10, 0}, 0.2);
+         },
+         [](Node* n) { return n->localEuler(); },
+         {0, 360, 0},
+         {0, 370, 0}},
+        {"a path",
+         [](Node* n) {
+             return Tween::followLocalPath(n, {{3, 0, 0}, {3, 1, 0}}, 0.2);
+         },
+         [](Node* n) { return n->localPosition(); },
+         {2, 0, 0},
+         {3, 1, 0}},
     };
     for (const auto& one : cases) {
         Node* node = Node::create("node", parent);

@@ -1,0 +1,114 @@
+// What the game's own machinery costs: patchable methods, the event bus, the frame step of all features, tables and
+// texts.
+#include <benchmark/benchmark.h>
+
+#include <functional>
+#include <vector>
+
+#include "client/app/game_manager.h"
+#include "client/config/csv_config_proxy.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_config.h"
+#include "client/core/patch.h"
+#include "client/core/system_registry.h"
+#include "client/ui/ui_hepler.h"
+#include "engine/base/csv.h"
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+#include "engine/toolkit/root.h"
+
+struct Counter {
+    long sum = 0;
+    [[gnu::noinline]] void plain(int value) { sum += value; }
+    [[gnu::noinline]] void patchable(int value) {
+        PATCHABLE(Counter::patchable, value);
+        sum += value;
+    }
+};
+
+namespace {
+
+void PlainMethod(benchmark::State& state) {
+    Counter counter;
+    for (auto _ : state) {
+        counter.plain(1);
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(PlainMethod);
+
+// Limit: 1 ns more than the plain one.
+void PatchableMethod(benchmark::State& state) {
+    Counter counter;
+    for (auto _ : state) {
+        counter.patchable(1);
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(PatchableMethod);
+
+void PlainCallsOf10Functions(benchmark::State& state) {
+    std::vector<Counter> all(10);
+    std::vector<std::function<void(int)>> functions;
+    for (Counter& one : all) functions.emplace_back([&one](int value) { one.plain(value); });
+    for (auto _ : state)
+        for (const auto& function : functions) function(1);
+}
+BENCHMARK(PlainCallsOf10Functions);
+
+// Limit: three times the plain calls.
+void RaiseTo10Listeners(benchmark::State& state) {
+    std::vector<Counter> all(10);
+    EventCtrl bus;
+    for (Counter& one : all) bus.AddEventListener("EVENT_BATTLEOVER", &one, &Counter::plain);
+    for (auto _ : state) bus.TriggerEvent("EVENT_BATTLEOVER", 1);
+}
+BENCHMARK(RaiseTo10Listeners);
+
+// Limit: 0.05 ms.
+void StepOfAllFeatures(benchmark::State& state) {
+    engine::Log::setQuiet(true);
+    engine::Files::setPersistentFolder("/tmp/halfboard_bench");
+    engine::ui::Root::start();
+    GameManager::inst();
+    for (auto _ : state) SystemRegistry::inst().OnUpdate();
+}
+BENCHMARK(StepOfAllFeatures);
+
+std::vector<std::string> texts() {
+    std::vector<std::string> all;
+    for (const std::string& name : CsvConfigProxy::inst().TableNames())
+        all.push_back(engine::loadTextAsset("Config/" + name).value_or(""));
+    return all;
+}
+
+// Into cells that are kept, as those of the tables are.
+void SplitAllTables(benchmark::State& state) {
+    const std::vector<std::string> all = texts();
+    for (auto _ : state)
+        for (const std::string& text : all) {
+            std::vector<std::vector<std::string>> rows;
+            for (engine::CsvReader reader(text); reader.next();)
+                rows.emplace_back(reader.cells().begin(), reader.cells().end());
+            benchmark::DoNotOptimize(rows);
+        }
+}
+BENCHMARK(SplitAllTables)->Unit(benchmark::kMicrosecond);
+
+// Limit: twice the split.
+void LoadAllTables(benchmark::State& state) {
+    const std::vector<std::string> all = texts(), names = CsvConfigProxy::inst().TableNames();
+    for (auto _ : state)
+        for (size_t i = 0; i < all.size(); ++i) CsvConfigProxy::inst().GetCfgManangerByName(names[i])->ReadText(all[i]);
+}
+// Replaced rows are kept, so that a run mustn't be endless.
+BENCHMARK(LoadAllTables)->Unit(benchmark::kMicrosecond)->Iterations(100);
+
+// Limit: 100 ns.
+void TranslateAText(benchmark::State& state) {
+    GameConfig::LanguageId = 10001;
+    for (auto _ : state) benchmark::DoNotOptimize(UIHepler::GetString("A card of a legend."));
+}
+BENCHMARK(TranslateAText);
+
+}  // namespace

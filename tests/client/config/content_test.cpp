@@ -1,0 +1,282 @@
+// What designers write: tables, texts and pictures together. A test ends with every fault it found, each with its file
+// and row.
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "client/config/csv_config_proxy.h"
+#include "client/config/hero_config.h"
+#include "client/config/item_config.h"
+#include "client/config/rank_config.h"
+#include "client/config/skill_config.h"
+#include "client/config/string_config.h"
+#include "client/config/task_config.h"
+#include "client/core/helper.h"
+#include "engine/base/csv.h"
+#include "tests/client/client_test.h"
+
+namespace {
+
+// A table as it is written, with every column, also those that only the server reads.
+struct Sheet {
+    struct Line {
+        int number;
+        std::vector<std::string> cells;
+    };
+    std::string name;
+    std::vector<std::string> columns;  // without their brackets, in small letters
+    std::vector<Line> lines;
+
+    size_t column(std::string header) const {
+        std::transform(header.begin(), header.end(), header.begin(), [](unsigned char c) { return std::tolower(c); });
+        const auto found = std::find(columns.begin(), columns.end(), header);
+        if (found == columns.end()) throw std::runtime_error(name + " has no column " + header);
+        return static_cast<size_t>(found - columns.begin());
+    }
+    std::string place(const Line& line) const { return name + ".csv:" + std::to_string(line.number) + ": "; }
+};
+
+class Content : public ClientTest {
+  protected:
+    ~Content() override {
+        std::string list;
+        for (const std::string& fault : m_faults) list += "\n  " + fault;
+        EXPECT_TRUE(m_faults.empty()) << m_faults.size() << " faults:" << list;
+    }
+    void fault(const std::string& text) { m_faults.push_back(text); }
+
+    static const Sheet& sheet(const std::string& name) {
+        static std::map<std::string, Sheet> known;
+        const auto [entry, isNew] = known.try_emplace(name);
+        Sheet& made = entry->second;
+        if (!isNew) return made;
+        made.name = name;
+        const std::string text = engine::loadTextAsset("Config/" + name).value_or("");
+        engine::CsvReader reader(text);
+        if (!reader.next()) throw std::runtime_error("there is no table " + name);
+        for (const std::string_view header : reader.cells()) {
+            std::string column(header.substr(0, header.find('(')));
+            std::transform(column.begin(), column.end(), column.begin(),
+                           [](unsigned char c) { return std::tolower(c); });
+            made.columns.push_back(column);
+        }
+        reader.next();
+        while (reader.next()) made.lines.push_back({reader.line(), {reader.cells().begin(), reader.cells().end()}});
+        return made;
+    }
+    template <class Numbers>
+    void rises(const std::string& what, const Numbers& numbers, bool always = true) {
+        for (size_t i = 1; i < std::size(numbers); ++i)
+            if (numbers[i] < numbers[i - 1] || (always && numbers[i] == numbers[i - 1]))
+                return fault(what + " doesn't rise at step " + std::to_string(i + 1) + ": " +
+                             std::to_string(numbers[i - 1]) + ", " + std::to_string(numbers[i]));
+    }
+    // One number of each row.
+    template <class Row, class Read>
+    static std::vector<int> each(const std::vector<const Row*>& rows, Read read) {
+        std::vector<int> numbers;
+        for (const Row* row : rows) numbers.push_back(std::invoke(read, *row));
+        return numbers;
+    }
+
+  private:
+    std::vector<std::string> m_faults;
+};
+
+TEST_F(Content, EveryTableReads) {
+    const CsvConfigProxy& tables = CsvConfigProxy::inst();
+    for (const std::string& name : tables.TableNames()) {
+        const auto text = engine::loadTextAsset("Config/" + name);
+        std::string why;
+        if (!text)
+            fault(name + " is missing");
+        else if (!tables.GetCfgManangerByName(name)->CheckText(*text, why))
+            fault(name + ": " + why);
+        else if (sheet(name).lines.empty())
+            fault(name + " is empty");
+    }
+}
+
+TEST_F(Content, ReferencesLeadSomewhere) {
+    // A column, the column that must hold all its values (of a list: each), and whether 0 stands for none.
+    static constexpr struct {
+        const char *table, *column, *toTable, *toColumn;
+        bool mayBeNone;
+    } references[] = {
+        {"hero", "skill", "skill", "id", false},
+        {"hero", "limit_rank", "rank", "id", false},
+        {"hero", "id", "item", "id", false},
+        {"hero", "id", "levelupcost", "id", false},
+        {"hero", "id", "trial", "hero", false},
+        {"levelupcost", "id", "hero", "id", false},
+        {"trial", "hero", "hero", "id", false},
+        {"trial", "reward_id", "item", "id", false},
+        {"skill", "buffid", "buff", "id", true},
+        {"chest", "id", "item", "id", false},
+        {"chest", "limit_rk", "rank", "id", false},
+        {"chest", "item", "item", "id", true},
+        {"gift", "id", "item", "id", false},
+        {"gift", "item_id", "item", "id", true},
+        {"headportrait", "id", "item", "id", false},
+        {"rank", "unlock", "hero", "id", true},
+        {"rank", "task_chest", "chest", "id", false},
+        {"rank", "preview_chest", "chest", "id", false},
+        {"rank", "shop_chest", "chest", "id", false},
+        {"rank", "gift", "chest", "id", true},
+        {"gloryroad", "rank", "rank", "id", false},
+        {"gloryroad", "item_id", "item", "id", false},
+        {"activitygift", "item_id", "item", "id", false},
+        {"expeditionreward", "type", "item", "id", false},
+        {"expeditionlevelup", "floorStars", "expeditionreward", "star", false},
+        {"expeditionlevelup", "upperStars", "expeditionreward", "star", false},
+        {"events", "type", "eventsbanner", "id", false},
+        {"shop", "item_id", "item", "id", false},
+        {"talent", "condition", "talent", "id", true},
+        {"systemlanguage", "languageID", "language", "id", false},
+    };
+    for (const auto& one : references) {
+        const Sheet &from = sheet(one.table + std::string("_mobile")),
+                    &to = sheet(one.toTable + std::string("_mobile"));
+        const size_t column = from.column(one.column), toColumn = to.column(one.toColumn);
+        std::set<std::string> values;
+        for (const Sheet::Line& line : to.lines) values.insert(line.cells[toColumn]);
+        for (const Sheet::Line& line : from.lines)
+            for (const std::string& value : Helper::StrToStrArray(line.cells[column], ':'))
+                if (!values.contains(value) && !(one.mayBeNone && value == "0"))
+                    fault(from.place(line) + one.column + " " + value + " isn't in " + to.name);
+    }
+}
+
+// "{0}", "{name=" and "<img ...", in any order.
+std::multiset<std::string> placeholders(const std::string& text) {
+    std::multiset<std::string> all;
+    for (size_t at = 0; (at = text.find_first_of("{<", at)) != std::string::npos; ++at) {
+        if (text[at] == '<' && text.compare(at, 4, "<img") != 0) continue;
+        all.insert(text.substr(at, text.find_first_of(text[at] == '<' ? ">" : "=}", at) - at));
+    }
+    return all;
+}
+
+TEST_F(Content, TextsAreTranslatedWithTheirPlaceholders) {
+    // Texts that the account windows ask for as they are written, without a table.
+    std::set<std::string> used = {"获取验证码", "重新获取({0})"};
+    const Sheet& translated = sheet("translation_mobile");
+    for (const Sheet::Line& entry : translated.lines) {
+        const Sheet& from = sheet(entry.cells[translated.column("file")]);
+        for (const std::string& field : Helper::StrToStrArray(entry.cells[translated.column("field")], ':')) {
+            const size_t column = from.column(field);
+            for (const Sheet::Line& line : from.lines) {
+                const std::string& text = line.cells[column];
+                if (text.empty()) fault(from.place(line) + field + " is empty");
+                used.insert(text);
+                for (const char* language : {"CN_str_mobile", "TW_str_mobile"}) {
+                    const auto* table =
+                        dynamic_cast<const StrConfigManager*>(CsvConfigProxy::inst().GetCfgManangerByName(language));
+                    std::string key = text;
+                    for (size_t at = 0; (at = key.find("\\n", at)) != std::string::npos;) key.replace(at, 2, "\n");
+                    const std::string& translation = table->GetString(key);
+                    if (translation == key)
+                        fault(from.place(line) + "\"" + text + "\" isn't in " + language);
+                    else if (placeholders(translation) != placeholders(text))
+                        fault(from.place(line) + "\"" + text + "\" has other placeholders in " + language);
+                }
+            }
+        }
+    }
+    for (const char* language : {"CN_str_mobile", "TW_str_mobile"})
+        for (const Sheet::Line& line : sheet(language).lines)
+            if (!used.contains(line.cells[0]))
+                fault(sheet(language).place(line) + "nothing has the text " + line.cells[0]);
+}
+
+TEST_F(Content, ColoursAreEven) {
+    std::map<E_HeroColor, std::multiset<int>> qualities;
+    std::set<int> skills;
+    for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig()) {
+        qualities[hero->colour].insert(hero->quality);
+        if (!skills.insert(hero->skill).second) fault(hero->name + " shares a skill");
+        const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(hero->skill);
+        if (skill && skill->colour != static_cast<int>(hero->colour)) fault(hero->name + "'s skill has another colour");
+        const Rankconfig* rank = RankconfigManager::Instance().GetConfig(hero->limit_rank);
+        if (!rank || std::count(rank->unlock.begin(), rank->unlock.end(), hero->ID) != 1)
+            fault(hero->name + " isn't unlocked by the rank " + std::to_string(hero->limit_rank));
+    }
+    EXPECT_EQ(qualities.size(), 4u);
+    for (const auto& [colour, heroes] : qualities)
+        if (heroes != qualities.begin()->second)
+            fault("colour " + std::to_string(static_cast<int>(colour)) + " has other heroes than the first");
+}
+
+TEST_F(Content, ProgressRises) {
+    for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig()) {
+        if (hero->power_add.size() != 21) fault(hero->name + " has power for another number of levels than 21");
+        rises(hero->name + "'s power", hero->power_add);
+    }
+    for (const LevelUpConfig* hero : LevelUpconfigManager::Instance().GetAllConfig()) {
+        std::vector<int> parts[3];
+        for (int level = 0; level < 20; ++level) {
+            const std::vector<int>& cost = hero->level[level];
+            if (cost.size() != 3) {
+                fault(hero->name + " lacks a cost at level " + std::to_string(level + 1));
+                break;
+            }
+            for (size_t i = 0; i < 3; ++i) parts[i].push_back(cost[i]);
+        }
+        if (hero->level[20] != std::vector<int>{0}) fault(hero->name + " doesn't end at level 21");
+        rises(hero->name + "'s cards", parts[0], false);
+        rises(hero->name + "'s gold", parts[1]);
+        rises(hero->name + "'s runes", parts[2], false);
+        rises(hero->name + "'s experience", hero->exp);
+    }
+    const auto& ranks = RankconfigManager::Instance().GetAllConfig();
+    rises("cups of the ranks", each(ranks, &Rankconfig::cup));
+    rises("gold of the ranks", each(ranks, &Rankconfig::gold));
+    if (ranks.front()->cup != 0) fault("the first rank needs cups");
+
+    // The last level needs nothing.
+    const auto withoutLast = [](std::vector<int> numbers) {
+        numbers.pop_back();
+        return numbers;
+    };
+    const auto& bases = BaseconfigManager::Instance().GetAllConfig();
+    rises("hit points of the base", each(bases, &Baseconfig::health_point));
+    rises("runes of the base", each(bases, &Baseconfig::stone_max));
+    rises("experience of the base", withoutLast(each(bases, &Baseconfig::exp)));
+    const auto& mines = GoldCarconfigManager::Instance().GetAllConfig();
+    rises("gold of the mine", withoutLast(each(mines, &GoldCarconfig::cost_gold)));
+    rises("runes of the mine", withoutLast(each(mines, &GoldCarconfig::cost_stone)));
+
+    const auto& road = gloryroadconfigManager::Instance().GetAllConfig();
+    rises("cups of the glory road", each(road, &gloryroadconfig::value));
+    for (const gloryroadconfig* reward : road) {
+        const Rankconfig *rank = RankconfigManager::Instance().GetConfig(reward->rank),
+                         *next = RankconfigManager::Instance().GetConfig(reward->rank + 1);
+        if (rank && (reward->value <= rank->cup || (next && reward->value > next->cup)))
+            fault("glory road " + std::to_string(reward->ID) + " lies outside its rank");
+    }
+    std::map<int, std::vector<int>> achievements;
+    for (const AchieveConfig* one : AchieveconfigManager::Instance().GetAllConfig())
+        achievements[one->type].push_back(one->sum);
+    for (const auto& [type, sums] : achievements) rises("achievements of type " + std::to_string(type), sums);
+    constexpr int playerLevel = 99;
+    if (achievements[playerLevel].size() != bases.size()) fault("each player level needs its achievement");
+}
+
+// Only of the features whose pictures are drawn; the others' follow with them.
+TEST_F(Content, PicturesAreThere) {
+    const std::string folder = SOURCE_DIR "/content/pictures/";
+    const auto need = [&](const std::string& name, const std::string& who) {
+        if (!engine::Files::exists(folder + name + ".svg") && !engine::Files::exists(folder + name + ".png"))
+            fault(who + ": there is no picture " + name);
+    };
+    for (const Rankconfig* rank : RankconfigManager::Instance().GetAllConfig()) {
+        need("RankIcon/" + rank->resource, rank->name);
+        need("MainRankIcon/" + rank->resource, rank->name);
+        need("common/" + rank->group_resource, rank->name);
+    }
+    for (const HeadPortraitConfig* avatar : HeadPortraitConfigManager::Instance().GetAllConfig())
+        if (const Itemconfig* item = ItemconfigManager::Instance().GetConfig(avatar->ID))
+            need("headicon/" + item->icon_small, avatar->name);
+}
+
+}  // namespace

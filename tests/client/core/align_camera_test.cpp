@@ -1,0 +1,49 @@
+#include "client/core/align_camera.h"
+
+#include "engine/scene/camera.h"
+#include "tests/client/client_test.h"
+
+namespace {
+
+class BattleCamera : public ClientTest {
+  protected:
+    ~BattleCamera() override { AlignCamera::ClearAll(); }
+    static engine::Node* fly(engine::Node* object, engine::Vec3 from, engine::Vec3 to) {
+        AlignCamera::AddToBezier(object, from, to, 0.5f, BezierMoveType::moveStright);
+        return object;
+    }
+};
+
+TEST_F(BattleCamera, FliesObjectsAlongTheirCurves) {
+    const engine::Vec3 start{0, 0, 0}, end{8, 0, 0};
+    engine::Vec3 c0, c1;
+    AlignCamera::GetMCtrl(start, end, c0, c1, BezierMoveType::moveStright);
+    EXPECT_EQ(AlignCamera::GetBezierPos(0.5f, start, end, c0, c1), (engine::Vec3{4, 0, -3}));
+
+    AlignCamera::inst();
+    engine::Node* hero = fly(engine::Node::create("hero"), start, end);
+    engine::Node* lost = fly(engine::Node::create("lost"), start, end);
+    frame(0.05);
+    lost->destroy();
+    frame(0.05);
+    EXPECT_GT(hero->position().x, 0);
+    fly(hero, {0, 5, 0}, {0, 9, 0});
+    EXPECT_EQ(hero->position(), (engine::Vec3{0, 5, 0}));
+    for (int i = 0; i < 10; ++i) frame(0.05);
+    EXPECT_EQ(hero->position(), (engine::Vec3{0, 9, 0}));
+}
+
+TEST_F(BattleCamera, AShakeLeavesThePictureInItsPlace) {
+    engine::Node* scene = engine::Node::create("scene");
+    auto* picture = engine::Node::create("GameCamera", scene)->add<engine::Camera>();
+    auto* camera = engine::Node::create("camera", scene)->add<AlignCamera>();
+    frame(0.01);
+    camera->StartShakeCamera();
+    frame(0.03);
+    EXPECT_NE(picture->viewport.x, 0);
+    for (int i = 0; i < 4; ++i) frame(0.03);
+    EXPECT_EQ(picture->viewport.x, 0);
+    EXPECT_EQ(picture->viewport.y, 0);
+}
+
+}  // namespace

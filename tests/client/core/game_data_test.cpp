@@ -1,0 +1,124 @@
+#include "client/core/game_data_porx.h"
+
+#include <algorithm>
+
+#include "client/account/game_ad_manager.h"
+#include "client/account/messages.h"
+#include "client/guide/guide_sys.h"
+#include "tests/client/client_test.h"
+
+namespace {
+
+class PlayerData : public ClientTest {
+  protected:
+    PlayerData() {
+        model._data = {};
+        model.firstGetUserData = true;
+        model.OnEnter();
+        model.changed.set(engine::Action<>([this] { ++changes; }));
+    }
+    ~PlayerData() override { model.changed.clear(); }
+
+    void change(EUserDataChangeType type, int newValue) {
+        GC_User_DataChange_Rspd reply;
+        reply.dataType = static_cast<int>(type);
+        reply.newValue = newValue;
+        EventCtrl::inst().ServerRspd(reply);
+    }
+    static long calls(const char* name) {
+        const std::vector<std::string>& all = engine::NativeSdk::calls();
+        return std::count(all.begin(), all.end(), name);
+    }
+
+    gameDataPorx& model = gameDataPorx::inst();
+    int changes = 0;
+};
+
+// Runes have their own record; a change may come before the player's first full data.
+TEST_F(PlayerData, EachPushedChangeReachesItsValueAlone) {
+    using Type = EUserDataChangeType;
+    gameData& data = model._data;
+    RuneData& runes = data.runeData;
+    const std::vector<std::pair<Type, int*>> places = {
+        {Type::Exp, &data.exp},
+        {Type::Level, &data.level},
+        {Type::Rank, &data.rank},
+        {Type::Coin, &data.coin},
+        {Type::Gem, &data.gems},
+        {Type::Cup, &data.cup},
+        {Type::FightRewardCountLimit, &data.fightRewardCountLimit},
+        {Type::FightRewardCount, &data.fightRewardCount},
+        {Type::SpriteGreen, &runes.spriteGreen},
+        {Type::SpriteGreenLimit, &runes.spriteGreenLimit},
+        {Type::SpriteRed, &runes.spriteRed},
+        {Type::SpriteRedLimit, &runes.spriteRedLimit},
+        {Type::SpriteBlue, &runes.spriteBlue},
+        {Type::SpriteBlueLimit, &runes.spriteBlueLimit},
+        {Type::SpriteYellow, &runes.spriteYellow},
+        {Type::SpriteYellowLimit, &runes.spriteYellowLimit},
+        {Type::GuildCoin, &data.guildCoin},
+    };
+    int value = 100;
+    for (const auto& [type, place] : places) change(type, ++value);
+    value = 100;
+    for (const auto& [type, place] : places) EXPECT_EQ(*place, ++value) << "type " << static_cast<int>(type);
+    // A key is counted elsewhere, 20 is unknown; the windows refresh all the same.
+    change(Type::ChestKey, 5);
+    change(static_cast<Type>(20), 5);
+    EXPECT_EQ(changes, static_cast<int>(places.size()) + 2);
+
+    EXPECT_EQ(model.GetItemCount(4), runes.spriteRed);
+    EXPECT_EQ(model.GetItemCount(7), runes.spriteGreen);
+    EXPECT_EQ(model.GetRuneCountByColor(E_HeroColor::YELLOW), runes.spriteYellow);
+}
+
+TEST_F(PlayerData, ANewBestRankIsNoticedOnce) {
+    model._data.rankMax = 1;
+    change(EUserDataChangeType::Rank, 2);
+    EXPECT_TRUE(model._data.rankMaxChange);
+    EXPECT_EQ(calls("UserReviewLoad"), 1);
+    change(EUserDataChangeType::Rank, 1);
+    change(EUserDataChangeType::Rank, 2);
+    EXPECT_FALSE(model._data.rankMaxChange);
+    EXPECT_EQ(model._data.rankMax, 2);
+    EXPECT_EQ(calls("UserReviewLoad"), 1);
+}
+
+TEST_F(PlayerData, AsksAboutFightRewardsOnceTheyAreUsedUp) {
+    model._data.fightRewardCountLimit = 3;
+    change(EUserDataChangeType::FightRewardCount, 2);
+    EXPECT_EQ(NetManager::inst().queueLength(), 0u);
+    change(EUserDataChangeType::FightRewardCount, 3);
+    EXPECT_EQ(NetManager::inst().queueLength(), 1u);
+}
+
+TEST_F(PlayerData, TheFirstFullReplyIsReportedAndAnUnfinishedTutorialStartsOver) {
+    for (const auto& [stored, step] : {std::pair(0, 1), {9, 1}, {10, 10}, {-1, -1}}) {
+        GC_User_Data_Rspd reply;
+        reply.guideId = stored;
+        reply.coin = 5;
+        EventCtrl::inst().ServerRspd(reply);
+        EXPECT_EQ(GuideSys::inst().m_CurGuideIndex, step) << stored;
+    }
+    EXPECT_EQ(calls("LoginSucceed"), 1);
+
+    GC_User_Data_Rspd refused;
+    refused.errorCode = 1;
+    EventCtrl::inst().ServerRspd(refused);
+    EXPECT_EQ(model._data.coin, 5);
+}
+
+TEST_F(PlayerData, MoneyStaysWithinItsBounds) {
+    model._data.coin = 0;
+    model._data.gems = 3;
+    EXPECT_FALSE(model.RefreshGems(-5));
+    EXPECT_FALSE(model.RefreshGems(INT32_MAX));
+    EXPECT_EQ(model._data.gems, 3);
+    EXPECT_TRUE(model.RefreshGems(-3));
+    EXPECT_EQ(model._data.gems, 0);
+    EXPECT_TRUE(model.CheckCurrencyCount(E_CurrencyType::GOLD, 0));
+    EXPECT_FALSE(model.CheckCurrencyCount(E_CurrencyType::GOLD, 1));
+    EXPECT_FALSE(model.CheckCurrencyCount(E_CurrencyType::GUILD_COIN, 0));
+}
+
+}  // namespace

@@ -1,0 +1,239 @@
+#include <gmock/gmock.h>
+
+#include "client/core/game_event_type.h"
+#include "client/guide/guide_sys.h"
+#include "client/resources/ui_package_manager.h"
+#include "client/ui/auto_pop_view_sys.h"
+#include "client/ui/check_msg_box_view.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/float_tips_view.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/msg_box_view.h"
+#include "client/ui/wait_views.h"
+#include "tests/client/client_test.h"
+
+using testing::ElementsAre;
+
+static std::vector<std::string> hooks;
+static std::string hidesItselfIn;
+static int built = 0;
+
+// Writes down its hooks. Windows are found by their plain class names.
+class HookedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
+  public:
+    HookedView() {
+        ++built;
+        CloseOnEscape();
+    }
+
+  protected:
+    void ran(const char* hook) {
+        hooks.emplace_back(hook);
+        if (hidesItselfIn == hook) Hide();
+    }
+    void OnInit() override {
+        UIWindowBase::OnInit();
+        ran("init");
+    }
+    void AddListeners() override { ran("listen"); }
+    void RemoveListeners() override { ran("unlisten"); }
+    void OnShown() override { ran("shown"); }
+    void OnHide() override { ran("hide"); }
+};
+REGISTER_WINDOW(HookedView);
+class SecondView : public HookedView {};
+REGISTER_WINDOW(SecondView);
+
+namespace {
+
+class Windows : public ClientTest {
+  protected:
+    Windows() {
+        hooks.clear();
+        hidesItselfIn.clear();
+        built = 0;
+        for (const char* package : {"MsgBoxUI", "LoadingUI"}) UIPackageManager::inst().AddPackages(package);
+        EventCtrl::inst().AddHandler<>(GameEventType::EVENT_SHOWWINDOW,
+                                       engine::Action<>([] { hooks.emplace_back("event"); }));
+    }
+    uiWindowManager& windows = uiWindowManager::inst();
+};
+
+TEST_F(Windows, HooksRunInOrderInsideTheCalls) {
+    int told = 0;
+    HookedView* view = windows.ShowWindow<HookedView>([&] { ++told; });
+    ASSERT_TRUE(view && view->mContentPane());
+    EXPECT_THAT(hooks, ElementsAre("init", "listen", "shown", "event"));
+    hooks.clear();
+    windows.ShowWindow<HookedView>([&] { ++told; });
+    EXPECT_THAT(hooks, ElementsAre()) << "it shows already";
+    EXPECT_EQ(told, 1);
+    windows.HideWindow<HookedView>();
+    windows.HideWindow<HookedView>();
+    EXPECT_THAT(hooks, ElementsAre("unlisten", "hide"));
+    hooks.clear();
+    EXPECT_EQ(windows.ShowWindow<HookedView>(), view);
+    EXPECT_THAT(hooks, ElementsAre("listen", "shown", "event"));
+}
+
+TEST_F(Windows, MayHideItselfWhileItOpens) {
+    hidesItselfIn = "shown";
+    windows.ShowWindow<HookedView>();
+    EXPECT_FALSE(windows.IsAlreadyShowed<HookedView>());
+    EXPECT_THAT(hooks, ElementsAre("init", "listen", "shown", "unlisten", "hide", "event"));
+    // Nothing of it is left on the bus: the back key belongs to the next window.
+    EXPECT_FALSE(EventCtrl::inst().ContainsEvent(GameEventType::EVENT_CLICK_ESCAPE));
+}
+
+TEST_F(Windows, AreKeptUntilTheyAreHiddenForGood) {
+    EXPECT_FALSE(windows.IsAlreadyShowed<HookedView>());
+    windows.ShowWindow<HookedView>();
+    windows.HideWindow<HookedView>();
+    windows.HideWindow<HookedView>(true);  // it doesn't show: it stays
+    windows.ShowWindow<HookedView>();
+    EXPECT_EQ(built, 1);
+    const engine::Ref<HookedView> first = windows.GetWindow<HookedView>();
+    windows.HideWindow<HookedView>(true);
+    EXPECT_FALSE(first);
+    windows.ShowWindow<HookedView>();
+    EXPECT_EQ(built, 2);
+    windows.ShowWindow<SecondView>();
+    windows.HideWindow<SecondView>();
+    windows.HideAllWindow(true);
+    windows.ShowWindow<HookedView>();
+    windows.ShowWindow<SecondView>();
+    EXPECT_EQ(built, 5);
+    EXPECT_EQ(windows.ShowWindow("NoSuchView"), nullptr);
+}
+
+TEST_F(Windows, TheBackKeyClosesTheNewestOne) {
+    windows.ShowWindow<HookedView>();
+    windows.ShowWindow<SecondView>();
+    const auto back = [] { return EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE); };
+    EXPECT_TRUE(back());
+    EXPECT_FALSE(windows.IsAlreadyShowed<SecondView>());
+    EXPECT_TRUE(windows.IsAlreadyShowed<HookedView>());
+    EXPECT_TRUE(back());
+    EXPECT_FALSE(back());
+}
+
+TEST_F(Windows, PopUpByThemselvesOneAfterAnother) {
+    AutoPopViewSys::Release();
+    AutoPopViewSys& queue = AutoPopViewSys::inst();
+    std::string opened;
+    const auto entry = [&](const std::string& name, bool opens = true) {
+        return AutoPopViewData{name, [] { return true; },
+                               [&opened, name, opens] {
+                                   opened += name;
+                                   return opens;
+                               }};
+    };
+    queue.Add(AutoPopViewSys::ChallengeJoin, entry("last"));
+    queue.Add(AutoPopViewSys::SeasonStart, {"never", [] { return false; }, {}});
+    queue.Add(AutoPopViewSys::FirstCharge, entry("skipped ", false));
+    queue.Add(AutoPopViewSys::LimitedCharge, {"HookedView", [] { return true; }, {}});
+    queue.Add(AutoPopViewSys::FirstCharge, entry("offer "));
+
+    GuideSys::inst().m_CurGuideIndex = 27;
+    queue.CheckPopView();
+    EXPECT_EQ(opened, "") << "the tutorial goes first";
+    GuideSys::inst().m_CurGuideIndex = 28;
+    queue.CheckPopView();
+    EXPECT_EQ(opened, "skipped offer ");
+    EXPECT_FALSE(windows.IsAlreadyShowed<HookedView>());
+    queue.CheckPopView();
+    EXPECT_TRUE(windows.IsAlreadyShowed<HookedView>() && windows.GetWindow<HookedView>()->isAutoPop);
+    queue.CheckPopView();
+    queue.CheckPopView();
+    EXPECT_EQ(opened, "skipped offer skipped skipped lastskipped ");
+    AutoPopViewSys::Release();
+}
+
+// Which of its callbacks a box runs, by how it closes.
+TEST_F(Windows, AMessageBoxRunsWhatItsButtonsSay) {
+    const struct {
+        const char* tapped;  // none: code hides it
+        bool okClose, allCancel;
+        const char* ran;
+        bool staysOpen;
+    } cases[] = {
+        {"double_okBtn", false, true, "ok ", false},
+        {"double_okBtn", true, true, "ok ", true},
+        {"double_cancelBtn", false, true, "cancel ", false},
+        {"closeBtn", false, false, "", false},
+        {"closeBtn", false, true, "cancel ", false},
+        {"closeBtn", true, true, "", true},
+        {nullptr, true, true, "cancel ", false},
+        {nullptr, false, false, "", false},
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(std::string(one.tapped ? one.tapped : "hidden") + (one.okClose ? " okClose" : "") +
+                     (one.allCancel ? " allCancel" : ""));
+        std::string ran;
+        MsgBoxContent box;
+        box.btnText = "OK";
+        box.cancelBtnText = "Cancel";
+        box.okBtnClick = [&] { ran += "ok "; };
+        box.cancelClick = [&] { ran += "cancel "; };
+        box.okClose = one.okClose;
+        box.allCancel = one.allCancel;
+        MsgBoxController::inst().ShowMsgBox(box);
+        frame();
+        if (one.tapped)
+            EXPECT_TRUE(ui::Root::inst().tap(windows.GetWindow<MsgBoxView>()->mContentPane()->child(one.tapped)));
+        else
+            windows.HideWindow<MsgBoxView>();
+        frame();
+        EXPECT_EQ(ran, one.ran);
+        EXPECT_EQ(windows.IsAlreadyShowed<MsgBoxView>(), one.staysOpen);
+        MsgBoxController::inst().box = {};
+        windows.HideWindow<MsgBoxView>();
+    }
+}
+
+TEST_F(Windows, ACheckBoxIsReportedAtEveryClose) {
+    std::string ran;
+    MsgBoxContent box;
+    box.okBtnClick = [&] { ran += "ok "; };
+    box.cancelClick = [&] { ran += "cancel "; };
+    box.allCancel = true;
+    box.checkCallBack = [&](bool checked) { ran += checked ? "checked " : "open "; };
+    for (const bool tapsBox : {false, true}) {
+        MsgBoxController::inst().ShowCheckMsgBox(box);
+        auto* content = windows.GetWindow<CheckMsgBoxView>()->mContentPane();
+        frame();
+        if (tapsBox) content->m_notTipCon->setSelectedIndex(1);
+        EXPECT_TRUE(ui::Root::inst().tap(content->child(tapsBox ? "okBtn" : "closeBtn")));
+        frame();
+    }
+    EXPECT_EQ(ran, "cancel open ok checked ");
+    MsgBoxController::inst().box = {};
+}
+
+TEST_F(Windows, TipsWaitInTheirQueueAndStopWhenTheLayerHides) {
+    std::deque<std::string>& waiting = FloatTipsController::inst().tipsQueue;
+    waiting = {"one", "two", "three", "four"};
+    FloatTipsController::inst().ShowView();
+    for (int i = 0; i < 6; ++i) frame();
+    EXPECT_EQ(waiting.size(), 2u) << "one every half second";
+    windows.HideWindow<FloatTipsView>();
+    for (int i = 0; i < 20; ++i) frame();
+    EXPECT_EQ(waiting.size(), 2u);
+    FloatTipsController::inst().ShowView();
+    for (int i = 0; i < 20; ++i) frame();
+    EXPECT_TRUE(waiting.empty());
+}
+
+TEST_F(Windows, TheWaitCoverGivesWayToTheThirdTap) {
+    for (int round = 0; round < 2; ++round) {
+        auto* cover = windows.ShowWindow<WaitLoadingView>(99999);
+        frame();
+        for (const bool shows : {true, true, false}) {
+            ui::Root::inst().tap(cover->mContentPane()->m_clickcover);
+            frame();
+            EXPECT_EQ(windows.IsAlreadyShowed<WaitLoadingView>(), shows);
+        }
+    }
+}
+
+}  // namespace

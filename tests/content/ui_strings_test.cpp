@@ -1,0 +1,65 @@
+#include <algorithm>
+#include <cctype>
+#include <pugixml.hpp>
+#include <set>
+#include <string>
+
+#include "tools/uigen/layouts.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// The names in {name=default}.
+std::set<std::string> variables(const std::string& text) {
+    std::set<std::string> names;
+    for (size_t at = text.find('{'); at != std::string::npos; at = text.find('{', at + 1))
+        names.insert(text.substr(at + 1, text.find_first_of("=}", at) - at - 1));
+    return names;
+}
+
+bool hasLetters(const std::string& text) {
+    return std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); });
+}
+
+}  // namespace
+
+// What a player would see: an English word in the middle of a Chinese window, a text that lost its number, or a
+// translation that nobody shows.
+TEST(UiStrings, EveryDesignedTextIsTranslated) {
+    Layouts layouts;
+    layouts.read(SOURCE_DIR "/content/ui");
+    ASSERT_TRUE(layouts.faults.empty()) << layouts.faults[0];
+    for (const std::string language : {"CN", "TW"}) {
+        const std::string file = SOURCE_DIR "/content/texts/" + language + "_ui_string.xml";
+        pugi::xml_document document;
+        ASSERT_TRUE(document.load_file(file.c_str())) << file;
+        std::map<std::string, std::string> translated;
+        for (const pugi::xml_node text : document.document_element().children("text")) {
+            const std::string of = text.attribute("of").value();
+            EXPECT_TRUE(translated.emplace(of, text.text().get()).second)
+                << file << ": " << of << " stands there twice";
+        }
+        ASSERT_FALSE(translated.empty()) << file;
+
+        std::set<std::string> children;
+        for (const auto& [name, package] : layouts.packages)
+            for (const auto& [item, layout] : package.items)
+                for (const pugi::xml_node child : layout.root.children()) {
+                    const std::string tag = child.name();
+                    if (tag == "controller" || tag == "transition") continue;
+                    const std::string address = name + "/" + item + "/" + child.attribute("name").value();
+                    children.insert(address);
+                    const std::string english = child.attribute(tag == "input" ? "prompt" : "text").value();
+                    if (layout.root.attribute("draft").as_bool() || !hasLetters(english)) continue;
+                    const auto found = translated.find(address);
+                    if (found == translated.end())
+                        ADD_FAILURE() << layout.place(child) << ": \"" << english << "\" has no translation in "
+                                      << file;
+                    else
+                        EXPECT_EQ(variables(found->second), variables(english)) << file << ": " << address;
+                }
+        for (const auto& [address, text] : translated)
+            EXPECT_TRUE(children.contains(address)) << file << ": there is no " << address;
+    }
+}

@@ -1,0 +1,86 @@
+#include "engine/toolkit/layout.h"
+#include "engine/toolkit/ui.h"
+#include "tests/engine/render/drawing.h"
+
+using engine::Picture;
+
+namespace {
+
+// Answers when the test says so.
+class SlowLoader : public ui::Loader {
+  public:
+    void answer(const std::string& url, std::shared_ptr<const Picture> picture) {
+        onExternalLoadSuccess(std::move(picture), url);
+    }
+    void LoadExternal() override { asked += url() + " "; }
+    void FreeExternal(std::shared_ptr<const Picture> picture) override { ++freed; }
+    std::string asked;
+    int freed = 0;
+};
+
+class LoaderTest : public DrawingTest {
+  protected:
+    LoaderTest() : loader(new SlowLoader) {}
+    ~LoaderTest() override {
+        loader->dispose();
+        engine::Object::releaseDestroyed();
+    }
+    void setUp(const std::string& attributes) {
+        std::string fault;
+        loader->setup(*engine::LayoutElement::parse("<loader " + attributes + "/>", "test", fault));
+    }
+    std::shared_ptr<const Picture> square(const char* color) {
+        const std::string row(20, *color);
+        return std::make_shared<const Picture>(picture({row, row, row, row, row, row, row, row, row, row}));
+    }
+    void show() {
+        draw([this](engine::Canvas& canvas) { ui::Root::drawAlone(loader, canvas, {}); });
+    }
+    SlowLoader* loader;
+};
+
+TEST_F(LoaderTest, FitsPicturesIntoItsBox) {
+    // A picture of 20 x 10 in a box of 40 x 40 at 10,10.
+    const struct {
+        const char* attributes;
+        engine::Rect shown;
+    } cases[] = {
+        {"", {10, 20, 40, 20}},
+        {"fit=\"none\"", {20, 25, 20, 10}},
+        {"fit=\"none\" align=\"right\" valign=\"top\"", {30, 10, 20, 10}},
+        {"fit=\"fill\"", {10, 10, 40, 40}},
+        {"fit=\"stretch\"", {10, 10, 40, 40}},
+        {"fit=\"width\" valign=\"bottom\"", {10, 30, 40, 20}},
+        {"fit=\"height\" align=\"left\"", {10, 10, 80, 40}},
+        {"fit=\"size\"", {10, 10, 20, 10}},
+    };
+    for (const auto& one : cases) {
+        setUp(std::string("at=\"10,10\" size=\"40,40\" ") + one.attributes);
+        loader->setUrl("wide");
+        loader->answer("wide", square("r"));
+        show();
+        EXPECT_EQ(countLit(one.shown), static_cast<int>(one.shown.width * one.shown.height)) << one.attributes;
+        EXPECT_EQ(countLit({0, 0, 100, 100}), static_cast<int>(one.shown.width * one.shown.height)) << one.attributes;
+        loader->setUrl("");
+    }
+}
+
+TEST_F(LoaderTest, DropsAnswersForAnOldAddress) {
+    setUp("size=\"100,100\" fit=\"stretch\"");
+    loader->setUrl("old");
+    loader->setUrl("new");
+    loader->answer("new", square("g"));
+    loader->answer("old", square("r"));
+    EXPECT_EQ(loader->asked, "old new ");
+    EXPECT_EQ(loader->freed, 1);
+    show();
+    EXPECT_EQ(at(50, 50), 0x00ff00u);
+
+    loader->setUrl("");
+    EXPECT_EQ(loader->freed, 2);
+    loader->answer("new", square("r"));
+    show();
+    EXPECT_EQ(countLit({0, 0, 100, 100}), 0);
+}
+
+}  // namespace

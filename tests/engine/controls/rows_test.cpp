@@ -1,0 +1,146 @@
+#include "tests/engine/toolkit/content.h"
+
+using ui::List;
+using ui::Widget;
+
+// Lists of 200 x 300 whose rows are 50 high, for what happens to the rows themselves.
+class RowsTest : public ToolkitTest {
+  protected:
+    RowsTest() {
+        write("Row", R"(<component id="row1" size="200,50"><text name="title" size="200,50"/></component>)");
+        write("Tall", R"(<component id="row2" size="200,120"/>)");
+    }
+    List* list(const std::string& attributes = {}, const std::string& rows = {}) {
+        return build(R"(<component id="hold" size="400,900"><list name="list" size="200,300" item="Test/Row" )" +
+                     attributes + ">" + rows + "</list></component>")
+            ->child<List>("list");
+    }
+    static std::string names(const List* list) {
+        std::string all;
+        for (const Widget* row : list->children()) all += row->name + " ";
+        return all;
+    }
+    static void nameRows(List* list) {
+        list->itemRenderer = [](int index, Widget* row) { row->name = std::to_string(index); };
+    }
+};
+
+TEST_F(RowsTest, AVirtualRowStaysWithItsItem) {
+    List* rows = list();
+    nameRows(rows);
+    rows->setVirtual();
+    rows->setNumItems(50);
+    Widget* third = rows->childAt(2);
+    rows->refreshVirtualList();
+    rows->scrollPane()->setPos(0, 60);
+    rows->setNumItems(40);
+    EXPECT_EQ(names(rows), "1 2 3 4 5 6 7 ");
+    EXPECT_EQ(rows->childAt(1), third);
+    EXPECT_EQ(third->y(), 100);
+}
+
+TEST_F(RowsTest, ARendererMaySetTheRowsHandlersAndChangeTheList) {
+    for (const bool isVirtual : {false, true}) {
+        List* rows = list();
+        int own = 0;
+        std::string heard;
+        rows->itemRenderer = [&](int index, Widget* row) {
+            row->name = std::to_string(index);
+            row->onClick.set([&] { ++own; });
+            if (index == 2 && isVirtual) rows->setNumItems(3);
+            if (index == 1) throw std::runtime_error("a fault in one row");
+        };
+        rows->onClickItem.add([&](Widget* row) { heard += row->name; });
+        if (isVirtual) rows->setVirtual();
+        rows->setNumItems(isVirtual ? 20 : 3);
+        EXPECT_EQ(names(rows), "0 1 2 ");
+        tapAt(100, 125);
+        EXPECT_EQ(own, 1);
+        EXPECT_EQ(heard, "2");
+    }
+}
+
+TEST_F(RowsTest, RowsThatTurnOutLargerMoveTheOthers) {
+    List* rows = list("gap=\"10\"");
+    rows->itemRenderer = [](int index, Widget* row) { row->setHeight(index % 2 ? 90 : 70); };
+    rows->setVirtual();
+    rows->setNumItems(100);
+    EXPECT_EQ(rows->childAt(3)->y(), 70 + 90 + 70 + 3 * 10);
+    rows->scrollToView(99);
+    const Widget* last = rows->childAt(rows->numChildren() - 1);
+    EXPECT_EQ(rows->childIndexToItemIndex(rows->numChildren() - 1), 99);
+    EXPECT_EQ(last->y() + last->height() - rows->scrollPane()->posY(), 300);
+
+    // One that grows later moves them too.
+    rows->scrollToView(0, false, true);
+    rows->childAt(0)->setHeight(200);
+    frames(1);
+    EXPECT_EQ(rows->childAt(1)->y(), 210);
+}
+
+TEST_F(RowsTest, RowsOfTheLayoutStayUntilThereIsACount) {
+    for (const bool isVirtual : {false, true}) {
+        List* rows = list({}, R"(<row name="a"/><row name="b" item="Test/Tall"/><row name="c"/>)");
+        if (isVirtual) rows->setVirtual();
+        frames(2);
+        EXPECT_EQ(names(rows), "a b c ");
+        EXPECT_EQ(rows->childAt(2)->y(), 170);
+        nameRows(rows);
+        rows->setNumItems(2);
+        EXPECT_EQ(names(rows), "0 1 ");
+    }
+}
+
+TEST_F(RowsTest, RowsAreTakenAndReturnedByHand) {
+    List* rows = list();
+    Widget* first = rows->addItemFromPool();
+    Widget* tall = rows->addItemFromPool("ui://Test/Tall");
+    Widget* made = rows->addChild(ui::Package::createObject("Test", "Row"));
+    rows->ensureBounds();
+    EXPECT_EQ(made->y(), 170);
+    first->setVisible(false);
+    rows->ensureBounds();
+    EXPECT_EQ(tall->y(), 50) << "a hidden row keeps its place";
+
+    rows->removeChildToPool(first);
+    rows->returnToPool(first);
+    rows->returnToPool(tall);
+    EXPECT_EQ(rows->getFromPool("ui://testpackrow2"), tall) << "either address names the kind";
+    EXPECT_EQ(rows->addItemFromPool(), first);
+    EXPECT_NE(rows->addItemFromPool(), first) << "what was returned twice comes out once";
+
+    rows->removeChildrenToPool();
+    EXPECT_EQ(rows->numItems(), 0);
+    first->dispose();
+    engine::Object::releaseDestroyed();
+    rows->setNumItems(5);
+    EXPECT_EQ(rows->numItems(), 5);
+    tall->dispose();
+}
+
+TEST_F(RowsTest, FitsItsRows) {
+    const struct {
+        const char* attributes;
+        int rows, fit;
+        float minimum, width, height;
+    } cases[] = {
+        {"gap=\"10\"", 5, 3, 0, 200, 170},
+        {"gap=\"10\"", 5, 99, 0, 200, 290},
+        {"gap=\"10\"", 5, 1, 120, 200, 120},
+        {"gap=\"10\" margin=\"0,5,0,7\"", 2, 2, 0, 200, 122},
+        {"valign=\"middle\"", 2, 2, 0, 200, 100},
+        {"layout=\"row\" gap=\"0,20\"", 3, 2, 0, 420, 300},
+        {"layout=\"grid\" columns=\"3\" gap=\"4,6\"", 7, 7, 0, 200, 158},
+        {"", 0, 0, 0, 200, 0},
+    };
+    for (const bool isVirtual : {false, true}) {
+        for (const auto& one : cases) {
+            List* rows = list(one.attributes);
+            if (isVirtual) rows->setVirtual();
+            rows->setNumItems(one.rows);
+            rows->resizeToFit(one.fit, one.minimum);
+            EXPECT_EQ(rows->width(), one.width) << one.attributes << isVirtual;
+            EXPECT_EQ(rows->height(), one.height) << one.attributes << isVirtual;
+        }
+    }
+}
