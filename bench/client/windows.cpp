@@ -8,11 +8,14 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
+#include "engine/device/device.h"
 #include "engine/files/files.h"
+#include "engine/render/canvas.h"
 #include "engine/toolkit/root.h"
 
 namespace {
 
+// Up to the picture: the first drawing is part of the wait.
 void open() {
     MsgBoxContent box;
     box.title = "Quit";
@@ -22,43 +25,47 @@ void open() {
     box.okBtnClick = [] {};
     MsgBoxController::inst().ShowMsgBox(std::move(box));
     engine::Loop::at(engine::Phase::Layout).raise();
+    engine::ui::Root::drawAlone(&engine::ui::Root::inst(), engine::Canvas::inst(), engine::Affine::scaling(0.5f, 0.5f));
 }
 
-void start() {
-    static const bool once = [] {
+void openAndHide(benchmark::State& state, bool forGood) {
+    static const bool ready = [] {
         engine::Log::setQuiet(true);
         engine::Files::setPersistentFolder("/tmp/halfboard_bench");
         GameConfig::LanguageId = 10002;
+        if (!engine::Device::open({"bench", 540, 960, true})) return false;
         engine::ui::Root::start();
         UIPackageManager::inst().AddPackages("MsgBoxUI");
         return true;
     }();
-    (void)once;
-}
-
-// Limit: 2 ms.
-void OpenANewMessageBox(benchmark::State& state) {
-    start();
+    if (!ready) return state.SkipWithError("no drawing context");
+    engine::Canvas& canvas = engine::Canvas::inst();
     for (auto _ : state) {
+        state.PauseTiming();
+        canvas.begin(540, 960, {0, 0, 0, 1});
+        state.ResumeTiming();
         open();
         state.PauseTiming();
-        uiWindowManager::inst().HideWindow<MsgBoxView>(true);
+        canvas.end();
+        canvas.save("/tmp/coretests/box.png");
+        const MsgBoxView* view = uiWindowManager::inst().Showing<MsgBoxView>();
+        if (!view || !view->mContentPane()) return state.SkipWithError("the box didn't open");
+        uiWindowManager::inst().HideWindow<MsgBoxView>(forGood);
         engine::Object::releaseDestroyed();
         state.ResumeTiming();
     }
 }
-BENCHMARK(OpenANewMessageBox)->Unit(benchmark::kMicrosecond);
+
+// Limit: 2 ms.
+void OpenANewMessageBox(benchmark::State& state) {
+    openAndHide(state, true);
+}
+BENCHMARK(OpenANewMessageBox)->Unit(benchmark::kMicrosecond)->Iterations(200);
 
 // Limit: 0.5 ms.
 void OpenAKeptMessageBox(benchmark::State& state) {
-    start();
-    for (auto _ : state) {
-        open();
-        state.PauseTiming();
-        uiWindowManager::inst().HideWindow<MsgBoxView>();
-        state.ResumeTiming();
-    }
+    openAndHide(state, false);
 }
-BENCHMARK(OpenAKeptMessageBox)->Unit(benchmark::kMicrosecond);
+BENCHMARK(OpenAKeptMessageBox)->Unit(benchmark::kMicrosecond)->Iterations(200);
 
 }  // namespace

@@ -107,6 +107,7 @@ void GameManager::CheckDefaultLanguage() {
 
 void GameManager::StartGame() {
     LoadLanguageFountFile();
+    UIPackageManager::inst().LoadUIExXML();  // the loading screen speaks the player's language already
     LoadingSys::inst().ShowLoadingView();
     m_start.stop();
     m_start = startRoutine(startGame(), "startGame");

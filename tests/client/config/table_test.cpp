@@ -13,6 +13,8 @@
 #include "client/config/text_config.h"
 #include "client/config/world_par_config.h"
 #include "client/core/file_utils.h"
+#include "client/core/game_event_type.h"
+#include "engine/base/hash.h"
 #include "tests/client/client_test.h"
 
 using testing::ElementsAre;
@@ -116,6 +118,35 @@ TEST_F(Tables, TheServersCopyWinsUnlessItIsBroken) {
     EXPECT_TRUE(logged("tips_mobile: the saved copy is set aside"));
     EXPECT_FALSE(FileUtils::checkFile(saved));
     EXPECT_TRUE(FileUtils::checkFile(saved + ".bad"));
+}
+
+TEST_F(Tables, TheServerSendsOnlyWhatDiffersAndAFaultCostsOneTable) {
+    CsvConfigProxy& tables = CsvConfigProxy::inst();
+    tables.OnEnter();
+    int done = 0;
+    EventCtrl::inst().AddHandler<>(GameEventType::EVENT_CSV_UPDATE, engine::Action<>([&] { ++done; }));
+    const std::string current = tipsconfigManager::Instance().md5;
+    tables.UpdateConfig({{"tips_mobile", current}});
+    EXPECT_EQ(done, 1);
+    EXPECT_EQ(NetManager::inst().queueLength(), 0u);
+    tables.UpdateConfig({{"tips_mobile", "another"}});
+    EXPECT_EQ(done, 1) << "the login waits for the table";
+    EXPECT_EQ(NetManager::inst().queueLength(), 1u);
+
+    const std::string good = engine::toBase64("ID(k:u),tips(v:s)\n,\n7,new\n");
+    GC_Load_Csv_Rspd reply;
+    reply.fileContentList = {{"hero_mobile", engine::toBase64("id(k:u)\nabout\nx\n")},
+                             {"../../outside", good},
+                             {"rank_mobile", "*no Base64*"},
+                             {"tips_mobile", good}};
+    EventCtrl::inst().ServerRspd(reply);
+    EXPECT_EQ(done, 2);
+    EXPECT_EQ(tipsconfigManager::Instance().GetConfig(7)->tips, "new");
+    EXPECT_FALSE(HeroconfigManager::Instance().GetAllConfig().empty());
+    EXPECT_THAT(engine::Files::list(CSVHelper::NewConfigPath(), "*"), ElementsAre("tips_mobile.csv"));
+    EXPECT_FALSE(FileUtils::checkFile(folder + "/outside.csv"));
+    FileUtils::checkDelete(CSVHelper::SavedPath("tips_mobile"));
+    tipsconfigManager::Instance().InitCSVConfig();
 }
 
 TEST_F(Tables, WhatIsMissingCountsAsNothing) {
