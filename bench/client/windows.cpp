@@ -35,7 +35,7 @@ void openAndHide(benchmark::State& state, bool forGood) {
         GameConfig::LanguageId = 10002;
         if (!engine::Device::open({"bench", 540, 960, true})) return false;
         engine::ui::Root::start();
-        UIPackageManager::inst().AddPackages("MsgBoxUI");
+        for (const char* package : {"common", "MsgBoxUI"}) UIPackageManager::inst().AddPackages(package);
         return true;
     }();
     if (!ready) return state.SkipWithError("no drawing context");
