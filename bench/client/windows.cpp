@@ -6,6 +6,7 @@
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/msg_box_view.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
@@ -24,6 +25,10 @@ void open() {
     box.cancelBtnText = "No";
     box.okBtnClick = [] {};
     MsgBoxController::inst().ShowMsgBox(std::move(box));
+    // The box fades in; only then all of it is drawn.
+    engine::Clock::stepByHand(0.5);
+    engine::Clock::nextFrame();
+    engine::Loop::at(engine::Phase::Tweens).raise();
     engine::Loop::at(engine::Phase::Layout).raise();
     engine::ui::Root::drawAlone(&engine::ui::Root::inst(), engine::Canvas::inst(), engine::Affine::scaling(0.5f, 0.5f));
 }
@@ -47,7 +52,6 @@ void openAndHide(benchmark::State& state, bool forGood) {
         open();
         state.PauseTiming();
         canvas.end();
-        canvas.save("/tmp/coretests/box.png");
         const MsgBoxView* view = uiWindowManager::inst().Showing<MsgBoxView>();
         if (!view || !view->mContentPane()) return state.SkipWithError("the box didn't open");
         uiWindowManager::inst().HideWindow<MsgBoxView>(forGood);
