@@ -1,6 +1,5 @@
 #pragma once
 
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -11,6 +10,8 @@ struct CSVHelper {
     static std::string NewConfigPath();
     static std::string SavedPath(std::string_view table) { return NewConfigPath() + std::string(table) + ".csv"; }
 
+    // Decimal, blanks around it and a plus sign allowed. Throws std::runtime_error for anything else.
+    static int ToInt(std::string_view text);
     // "{1;{2;3};4}" is 1, {2;3} and 4. Throws std::runtime_error for a broken one; a text without braces is no array.
     static std::vector<std::string> ConvertToArrayData(std::string_view text);
     static std::vector<int> ArrayDataConvertToInt(const std::vector<std::string>& elements);
