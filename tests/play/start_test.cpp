@@ -1,6 +1,8 @@
 #include "client/config/string_config.h"
+#include "client/config/world_par_config.h"
 #include "client/core/game_config.h"
 #include "client/core/game_data_porx.h"
+#include "engine/base/log.h"
 #include "tests/play/play_test.h"
 
 #include <gmock/gmock.h>
@@ -93,3 +95,16 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(Stop{"BeforeTheGate", {}, "LoadingView/bg"}, Stop{"AtTheNotice", {}, "NoticeView/cover"},
                     Stop{"AtTheLogin", {"NoticeView/cover", "LoginView/selectBtn"}, "LoginView/guestBtn"}),
     [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(PlayTest, TheStartShakesHandsAndLoadsTables) {
+    static std::string log;  // the game writes on while it ends
+    engine::Log::lines().add([](const engine::LogLine& line) { log += line.text + "\n"; });
+    Practice& game = start();
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("NoticeView"); }));
+    ASSERT_TRUE(game.tap("NoticeView/cover"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    EXPECT_THAT(log, HasSubstr("models: GateProxy CsvConfigProxy AccountProx"));
+    EXPECT_THAT(log, HasSubstr("controllers: AccountSys ShopSys BattleMainSys"));
+    for (const int command : {10080, 10090, 10088}) EXPECT_EQ(game.server().requestCount(command), 1) << command;
+    EXPECT_GT(WorldParconfigManager::Instance().GetValue(30004), 0) << "prices come from the server only";
+}
