@@ -78,29 +78,34 @@ SDL_Surface* load(const fs::path& file) {
     return converted;
 }
 
+// Without its image the drawing counts as changed, so that the next build fails too, until it is mended.
+void refuse(Drawing& one, const std::string& text) {
+    fault(one.source, text);
+    fs::remove(one.image);
+    SDL_FreeSurface(one.pixels);
+    one.pixels = nullptr;
+}
+
 void draw(Drawing& one) {
     if (one.source.extension() == ".svg") {
         pugi::xml_document document;
-        if (!document.load_file(one.source.c_str())) return fault(one.source, "is no well-formed drawing");
+        if (!document.load_file(one.source.c_str())) return refuse(one, "is no well-formed drawing");
         const pugi::xml_node root = document.document_element();
         one.width = root.attribute("width").as_float();
         one.height = root.attribute("height").as_float();
         one.borders = root.attribute("data-borders").value();
-        if (one.width <= 0 || one.height <= 0) return fault(one.source, "needs a width and a height");
+        if (one.width <= 0 || one.height <= 0) return refuse(one, "needs a width and a height");
         // Soft backgrounds needn't be drawn as large as they are shown.
         const std::string scale = root.attribute("data-scale").as_string("1");
         if (isNewer(one.source, one.image) &&
             !run({"rsvg-convert", "-z", scale, "-o", one.image.string(), one.source.string()}))
-            return fault(one.source, "can't be drawn");
+            return refuse(one, "can't be drawn");
     } else if (isNewer(one.source, one.image)) {
         fs::copy_file(one.source, one.image, fs::copy_options::overwrite_existing);
     }
     one.pixels = load(one.image);
-    if (!one.pixels || isEmpty(one.pixels)) {
-        fault(one.source, "comes out empty");
-        fs::remove(one.image);
-        return;
-    }
+    if (!one.pixels || isEmpty(one.pixels)) return refuse(one, "comes out empty");
+    if (std::max(one.pixels->w, one.pixels->h) + 2 * border > pageSize) return refuse(one, "is larger than a page");
     if (one.width == 0) {
         one.width = static_cast<float>(one.pixels->w);
         one.height = static_cast<float>(one.pixels->h);
@@ -152,10 +157,6 @@ void place(std::vector<Drawing*>& drawings) {
     int page = 0, x = 0, y = 0, shelf = 0;
     for (Drawing* one : drawings) {
         const int width = one->pixels->w + 2 * border, height = one->pixels->h + 2 * border;
-        if (width > pageSize || height > pageSize) {
-            fault(one->source, "is larger than a page");
-            continue;
-        }
         if (x + width > pageSize) {
             x = 0;
             y += shelf;
@@ -240,6 +241,10 @@ bool gather(const fs::path& folder, const fs::path& images, const fs::path& made
         one.source = entry.path();
         one.name = fs::relative(entry.path(), folder).replace_extension().string();
         one.image = images / (one.name + ".png");
+        if (std::ranges::find(drawings, one.name, &Drawing::name) != drawings.end()) {
+            fault(one.source, "has the name of another drawing");
+            continue;
+        }
         fs::create_directories(one.image.parent_path());
         changed = changed || fs::last_write_time(one.source) > fs::last_write_time(made);
         drawings.push_back(std::move(one));
