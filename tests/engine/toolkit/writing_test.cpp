@@ -174,7 +174,9 @@ TEST_F(WritingTest, AFieldThatGoesLosesTheFocus) {
         EXPECT_EQ(losses, one.losses) << one.how;
         EXPECT_EQ(Device::isTyping(), InputField::focusedField() != nullptr) << one.how;
         type("b");
-        if (still) EXPECT_EQ(still->text(), "a") << one.how;
+        if (still) {
+            EXPECT_EQ(still->text(), "a") << one.how;
+        }
         if (InputField* other = InputField::focusedField()) other->unfocus();
     }
 }
