@@ -22,6 +22,7 @@ struct RecordType;
 
 // A std::vector of one record class.
 struct ListType {
+    void (*reserve)(void* list, size_t count);
     void* (*append)(void* list);  // gives the new record
     size_t (*count)(const void* list);
     const void* (*at)(const void* list, size_t index);
@@ -53,12 +54,13 @@ struct RecordType {
 
 template <class T>
 struct RecordList {
+    static void reserve(void* list, size_t count) { static_cast<std::vector<T>*>(list)->reserve(count); }
     static void* append(void* list) { return &static_cast<std::vector<T>*>(list)->emplace_back(); }
     static size_t count(const void* list) { return static_cast<const std::vector<T>*>(list)->size(); }
     static const void* at(const void* list, size_t index) {
         return &(*static_cast<const std::vector<T>*>(list))[index];
     }
-    static constexpr ListType type{&append, &count, &at};
+    static constexpr ListType type{&reserve, &append, &count, &at};
 };
 
 template <class T>

@@ -93,25 +93,28 @@ const RecordType& typeOf(int command) {
     return entry->type();
 }
 
-// Finds keys that come in the order of the fields without a search.
-class Members {
-  public:
-    explicit Members(const JsonData& json) : m_members(json.members()) {}
+constexpr size_t noPlace = ~size_t{0};
 
-    const JsonData* find(std::string_view key) {
-        for (size_t i = 0; i < m_members.size(); ++i) {
-            const size_t at = (m_next + i) % m_members.size();
-            if (m_members[at].first != key) continue;
-            m_next = at + 1;
-            return &m_members[at].second;
-        }
-        return nullptr;
+// The reverse of keyAt().
+size_t placeOf(std::string_view key) {
+    if (key.size() == 1 && key[0] >= 'b' && key[0] <= 'z') return static_cast<size_t>(key[0] - 'b');
+    size_t number = 0;
+    if (key.size() < 2 || key[0] != 'a' || key[1] == '0') return noPlace;
+    const auto [rest, error] = std::from_chars(key.data() + 1, key.data() + key.size(), number);
+    return error == std::errc() && rest == key.data() + key.size() ? number + 24 : noPlace;
+}
+
+// Whether the keys come as the fields stand, each once.
+bool isInOrder(const std::vector<JsonData::Member>& members) {
+    size_t next = 0;
+    for (const JsonData::Member& member : members) {
+        const size_t place = placeOf(member.first);
+        if (place == noPlace) continue;
+        if (place < next) return false;
+        next = place + 1;
     }
-
-  private:
-    const std::vector<JsonData::Member>& m_members;
-    size_t m_next = 0;
-};
+    return true;
+}
 
 bool isScalar(const JsonData& value) {
     return value.kind() == JsonData::Kind::Number || value.kind() == JsonData::Kind::Text ||
@@ -151,18 +154,32 @@ bool readField(const JsonData& value, const Field& field, void* record) {
         case Field::RecordList: {
             if (!value.isArray()) return false;
             const RecordType& inner = field.record();
-            for (const JsonData& item : value.items())
-                Codec::DecodeRecord(item, inner, field.list->append(static_cast<char*>(record) + field.offset));
+            void* list = static_cast<char*>(record) + field.offset;
+            field.list->reserve(list, value.items().size());
+            for (const JsonData& item : value.items()) Codec::DecodeRecord(item, inner, field.list->append(list));
             return true;
         }
     }
     return false;
 }
 
-bool readFields(Members& members, const RecordType& type, void* record, size_t firstKey) {
-    for (const Field* field = type.fields; field->name; ++field) {
-        const JsonData* value = members.find(keyAt(firstKey + static_cast<size_t>(field - type.fields)));
-        if (value && !readField(*value, *field, record)) return false;
+// In the order of the fields, since the first broken one ends it.
+bool readFields(const JsonData& json, const RecordType& type, void* record, size_t firstKey) {
+    const Field* field = type.fields;
+    if (!isInOrder(json.members())) {
+        for (size_t place = firstKey; field->name; ++field, ++place) {
+            const JsonData* value = json.find(keyAt(place));
+            if (value && !readField(*value, *field, record)) return false;
+        }
+        return true;
+    }
+    size_t next = firstKey;
+    for (const JsonData::Member& member : json.members()) {
+        const size_t place = placeOf(member.first);
+        if (place == noPlace || place < firstKey) continue;
+        for (; next < place && field->name; ++next) ++field;
+        if (!field->name) return true;
+        if (!readField(member.second, *field, record)) return false;
     }
     return true;
 }
@@ -177,8 +194,7 @@ void Codec::EncodeRecord(const RecordType& type, const void* record, std::string
 
 bool Codec::DecodeRecord(const JsonData& json, const RecordType& type, void* record) {
     if (!json.isObject()) return false;
-    Members members(json);
-    return readFields(members, type, record, 0);
+    return readFields(json, type, record, 0);
 }
 
 std::string Codec::EncodeRequest(const HttpMsgRqstBase& request) {
@@ -190,9 +206,8 @@ std::string Codec::EncodeRequest(const HttpMsgRqstBase& request) {
 
 bool Codec::DecodeRequest(const JsonData& json, HttpMsgRqstBase& request) {
     if (!json.isObject()) return false;
-    Members members(json);
-    if (const JsonData* value = members.find("_2"); value && !readInt(*value, request.lastTs)) return false;
-    return readFields(members, typeOf(request.GetCMD()), &request, requestKeys);
+    if (const JsonData* value = json.find("_2"); value && !readInt(*value, request.lastTs)) return false;
+    return readFields(json, typeOf(request.GetCMD()), &request, requestKeys);
 }
 
 std::string Codec::EncodeReply(const HttpMsgRspdBase& reply) {
@@ -215,11 +230,10 @@ std::string Codec::EncodeReply(const HttpMsgRspdBase& reply) {
 
 bool Codec::DecodeReply(const JsonData& json, HttpMsgRspdBase& reply) {
     if (!json.isObject()) return false;
-    Members members(json);
-    if (const JsonData* value = members.find("c"); value && !readInt(*value, reply.errorCode)) return false;
-    if (const JsonData* value = members.find("d"); value && !readInt(*value, reply.timestamp)) return false;
-    if (const JsonData* value = members.find("e"); value && !readText(*value, reply.message)) return false;
-    return readFields(members, typeOf(reply.GetCMD()), &reply, replyKeys);
+    if (const JsonData* value = json.find("c"); value && !readInt(*value, reply.errorCode)) return false;
+    if (const JsonData* value = json.find("d"); value && !readInt(*value, reply.timestamp)) return false;
+    if (const JsonData* value = json.find("e"); value && !readText(*value, reply.message)) return false;
+    return readFields(json, typeOf(reply.GetCMD()), &reply, replyKeys);
 }
 
 static void nameFields(const RecordType& type, const void* record, std::string& out) {
