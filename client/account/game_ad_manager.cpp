@@ -107,7 +107,7 @@ void GameAdManager::AdEndRspd(const GC_Ad_End_Rspd& reply) {
 }
 
 engine::Routine GameAdManager::CoolDown() {
-    for (; cooltime > 0;) {
+    while (cooltime > 0) {
         --cooltime;
         if (cd && uiWindowManager::inst().IsAlreadyShowed<MsgBoxView>()) ShowCoolTime();
         co_await engine::Seconds(1);
