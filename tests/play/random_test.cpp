@@ -5,12 +5,10 @@
 
 // Somebody's little brother has the phone: taps and strokes everywhere, the back key, letters. Whatever opens, nothing
 // may fail. A failure names its seed; HALFBOARD_SEED plays it again.
-TEST_F(PlayTest, AnythingMayBeTapped) {
+static void tapAnything(Practice& game) {
     using namespace engine;
     const char* given = std::getenv("HALFBOARD_SEED");
     const uint64_t seed = given ? std::strtoull(given, nullptr, 10) : 20261222;
-    Practice& game = start();
-    ASSERT_TRUE(game.enterGame());
     static std::string faults;
     Log::lines().add([](const LogLine& line) {
         if (line.type == LogType::Exception || line.type == LogType::Error) faults += line.text + "\n";
@@ -28,4 +26,14 @@ TEST_F(PlayTest, AnythingMayBeTapped) {
         game.run(randomFloat(0.03f, 0.4f));
     }
     EXPECT_EQ(faults, "") << "seed " << seed;
+}
+
+TEST_F(PlayTest, AnythingMayBeTappedWhileTheGameStarts) {
+    tapAnything(start());
+}
+
+TEST_F(PlayTest, AnythingMayBeTappedInTheMainFrame) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    tapAnything(game);
 }
