@@ -1,9 +1,9 @@
 // Reading a reply may cost little more than parsing its text. "Parse" is the bare parse of the same bytes.
 #include <benchmark/benchmark.h>
 
-#include "client/core/messages.h"
-#include "client/fight/messages.h"
-#include "client/net/wire/codec.h"
+#include "common/messages/player.h"
+#include "common/messages/fight.h"
+#include "common/wire/codec.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "client/net/wire/message.h"
+#include "common/wire/message.h"
 #include "server/player.h"
 #include "server/server.h"
 #include "server/tables.h"

@@ -7,7 +7,7 @@
 #include <ctime>
 #include <stdexcept>
 
-#include "client/net/wire/codec.h"
+#include "common/wire/codec.h"
 
 namespace server {
 

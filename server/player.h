@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-#include "client/guide/messages.h"
-#include "client/heroes/messages.h"
+#include "common/messages/guide.h"
+#include "common/messages/heroes.h"
 #include "engine/base/fields.h"
 
 struct sqlite3;

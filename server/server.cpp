@@ -11,9 +11,9 @@
 #include <random>
 #include <thread>
 
-#include "client/core/messages.h"
-#include "client/net/messages.h"
-#include "client/net/wire/codec.h"
+#include "common/messages/player.h"
+#include "common/messages/server.h"
+#include "common/wire/codec.h"
 #include "server/handler.h"
 
 namespace server {

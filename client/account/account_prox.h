@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "client/account/messages.h"
+#include "common/messages/account.h"
 #include "client/account/sdk_manager.h"
 #include "client/core/system_registry.h"
 

@@ -18,7 +18,7 @@
 #include "client/guild/guild_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/gate_proxy.h"
-#include "client/net/messages.h"
+#include "common/messages/server.h"
 #include "client/net/net_manager.h"
 #include "client/resources/ui_package_manager.h"
 #include "client/ui/float_tips_controller.h"

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "client/account/messages.h"
+#include "common/messages/account.h"
 #include "client/core/system_registry.h"
 
 struct GC_Server_Error_Rspd;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "client/account/messages.h"
+#include "common/messages/account.h"
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/MsgBoxUI/UI_AdBox.h"
 

@@ -3,7 +3,7 @@
 #include <functional>
 #include <string>
 
-#include "client/account/messages.h"
+#include "common/messages/account.h"
 #include "client/core/system_registry.h"
 
 // What a rewarded advert is watched for.

@@ -1,44 +1,12 @@
 #pragma once
 
-#include <cstddef>
-#include <functional>
 #include <memory>
 #include <span>
 #include <string>
-#include <string_view>
-#include <type_traits>
 #include <unordered_map>
-#include <utility>
 #include <vector>
 
-// How a cell becomes a field. Numbers are decimal integers, lists are split at ':'. An empty or missing cell leaves the
-// field as it is.
-struct Column {
-    enum Kind { Int, Text, IntList, TextList };
-
-    const char* header;
-    Kind kind;
-    size_t offset;
-};
-
-template <class T>
-constexpr Column::Kind columnKind() {
-    if constexpr (std::is_same_v<T, std::string>) return Column::Text;
-    if constexpr (std::is_same_v<T, std::vector<int>>) return Column::IntList;
-    if constexpr (std::is_same_v<T, std::vector<std::string>>) return Column::TextList;
-    static_assert(sizeof(T) == sizeof(int) || !std::is_integral_v<T>);
-    return Column::Int;
-}
-
-// Inside a row: its columns by their exact header texts, the key first.
-#define COLUMNS(Type, ...)                             \
-    using Row = Type;                                  \
-    static std::span<const Column> columns() {         \
-        static constexpr Column all[] = {__VA_ARGS__}; \
-        return all;                                    \
-    }
-#define COLUMN(header, field) \
-    { header, columnKind<std::remove_reference_t<decltype((std::declval<Row&>().field))>>(), offsetof(Row, field) }
+#include "common/tables/column.h"
 
 // One design table: its rows by key, and the MD5 of the text they came from, by which the server knows whether it has a
 // newer one.
@@ -56,9 +24,6 @@ class CsvConfigManagerBase {
     virtual bool CheckText(const std::string& text, std::string& fault) const = 0;
     virtual const char* TableName() const = 0;
 };
-
-// Fills one row object after another from a table's text; `add` makes the object to fill.
-void readRows(const std::string& text, std::span<const Column> columns, const std::function<void*()>& add);
 
 // A table of rows, whatever their class: everything that needn't know it is compiled once.
 class RowTable : public CsvConfigManagerBase {

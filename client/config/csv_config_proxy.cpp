@@ -15,7 +15,7 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/file_utils.h"
 #include "client/core/game_event_type.h"
-#include "client/net/messages.h"
+#include "common/messages/server.h"
 #include "engine/base/hash.h"
 #include "engine/base/log.h"
 #include "engine/files/files.h"

@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "client/config/config_manager.h"
-#include "client/config/messages.h"
 #include "client/core/system_registry.h"
+#include "common/messages/tables.h"
 
 struct GC_Ping_Rspd;
 

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <stdexcept>
 
+#include "common/tables/column.h"
 #include "engine/base/format.h"
 #include "engine/base/log.h"
 #include "engine/files/files.h"
@@ -16,15 +17,7 @@ std::string CSVHelper::NewConfigPath() {
 }
 
 int CSVHelper::ToInt(std::string_view text) {
-    const size_t first = text.find_first_not_of(" \t\r\n"), last = text.find_last_not_of(" \t\r\n");
-    if (first == std::string_view::npos) throw std::runtime_error("no number: \"" + std::string(text) + "\"");
-    std::string_view digits = text.substr(first, last - first + 1);
-    if (digits.size() > 1 && digits[0] == '+') digits.remove_prefix(1);
-    int number = 0;
-    const auto [rest, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-    if (error != std::errc() || rest != digits.data() + digits.size())
-        throw std::runtime_error("no number: \"" + std::string(text) + "\"");
-    return number;
+    return cellNumber(text);
 }
 
 std::vector<std::string> CSVHelper::ConvertToArrayData(std::string_view text) {

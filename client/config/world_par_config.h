@@ -3,7 +3,7 @@
 #include <string>
 
 #include "client/config/config_manager.h"
-#include "client/config/messages.h"
+#include "common/messages/tables.h"
 
 struct WorldParconfig {
     int ID = 0;

@@ -1,7 +1,7 @@
 #include "client/core/event_ctrl.h"
 
 #include "client/core/time_utils.h"
-#include "client/net/wire/message.h"
+#include "common/wire/message.h"
 
 void EventCtrl::ServerRspd(const HttpMsgRspdBase& data) {
     TimeUtils::SetServerTime(data.serverTime());

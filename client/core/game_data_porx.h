@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "client/core/game_enums.h"
-#include "client/core/messages.h"
+#include "common/enums.h"
+#include "common/messages/player.h"
 #include "client/core/system_registry.h"
 #include "engine/base/action.h"
 

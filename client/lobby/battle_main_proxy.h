@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "client/core/game_enums.h"
-#include "client/core/messages.h"
+#include "common/enums.h"
+#include "common/messages/player.h"
 #include "client/core/system_registry.h"
 
 // Increases of one value that no animation has shown yet.

@@ -14,7 +14,7 @@
 #include "client/lobby/base_home_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/quiet_page_view.h"
-#include "client/net/messages.h"
+#include "common/messages/server.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/tasks/task_data_prox.h"

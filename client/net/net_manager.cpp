@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "client/core/event_ctrl.h"
-#include "client/net/wire/codec.h"
+#include "common/wire/codec.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "client/core/singleton.h"
-#include "client/net/messages.h"
+#include "common/messages/server.h"
 #include "engine/base/action.h"
 #include "engine/http/http_client.h"
 

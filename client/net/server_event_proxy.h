@@ -5,7 +5,7 @@
 #include <string>
 
 #include "client/core/system_registry.h"
-#include "client/net/messages.h"
+#include "common/messages/server.h"
 
 enum class EServerEventType { RankUpUnlockChest = 10 };
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "client/core/game_enums.h"
+#include "common/enums.h"
 #include "client/core/system_registry.h"
 
 // Holds the shop catalogue, store prices and pending payments. The feature is still to come.

@@ -1,6 +1,6 @@
-#include "client/account/messages.h"
+#include "common/messages/account.h"
 
-#include "client/lobby/messages.h"
+#include "common/messages/lobby.h"
 #include "engine/base/hash.h"
 #include "server/handlers/player_data.h"
 

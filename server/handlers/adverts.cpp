@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <ctime>
 
-#include "client/account/messages.h"
+#include "common/messages/account.h"
 #include "server/handler.h"
 
 // Rewarded adverts: an id is given out, and only that id ends one.

@@ -1,6 +1,6 @@
 #include <sstream>
 
-#include "client/net/messages.h"
+#include "common/messages/server.h"
 #include "server/handler.h"
 
 namespace server {

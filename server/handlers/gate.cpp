@@ -1,4 +1,4 @@
-#include "client/net/messages.h"
+#include "common/messages/server.h"
 #include "engine/base/hash.h"
 #include "server/handler.h"
 

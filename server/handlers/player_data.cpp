@@ -1,6 +1,6 @@
 #include "server/handlers/player_data.h"
 
-#include "client/core/messages.h"
+#include "common/messages/player.h"
 
 namespace server {
 

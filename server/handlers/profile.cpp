@@ -2,8 +2,8 @@
 #include <cctype>
 #include <ctime>
 
-#include "client/guide/messages.h"
-#include "client/lobby/messages.h"
+#include "common/messages/guide.h"
+#include "common/messages/lobby.h"
 #include "engine/base/utf.h"
 #include "server/handlers/player_data.h"
 

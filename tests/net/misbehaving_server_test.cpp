@@ -4,7 +4,7 @@
 #include <set>
 
 #include "client/net/net_manager.h"
-#include "client/net/wire/codec.h"
+#include "common/wire/codec.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/base/loop.h"

@@ -8,7 +8,7 @@
 #include <thread>
 #include <vector>
 
-#include "client/net/wire/codec.h"
+#include "common/wire/codec.h"
 
 // A server that does with each post what the test wants, in the order given; what follows is answered.
 class ScriptedServer {

@@ -5,7 +5,7 @@
 #include "client/core/game_config.h"
 #include "client/net/gate_proxy.h"
 #include "client/net/server_event_proxy.h"
-#include "client/net/wire/codec.h"
+#include "common/wire/codec.h"
 
 static void push(int command, const std::string& payload) {
     EventCtrl::inst().ServerRspd(*MsgHelper::DecodeMsg(command, payload));

@@ -1,7 +1,7 @@
 #include "client/core/event_ctrl.h"
 
 #include "client/core/time_utils.h"
-#include "client/shop/messages.h"
+#include "common/messages/shop.h"
 #include "tests/client/client_test.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "client/account/game_ad_manager.h"
-#include "client/account/messages.h"
+#include "common/messages/account.h"
 #include "client/guide/guide_sys.h"
 #include "tests/client/client_test.h"
 

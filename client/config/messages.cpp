@@ -1,5 +1,0 @@
-// Makes these messages known wherever the wire format is linked.
-#include "client/config/messages.h"
-
-ANNOUNCE(CG_Load_Csv_Rqst)
-ANNOUNCE(GC_Load_Csv_Rspd)

@@ -1,5 +1,0 @@
-// Makes these messages known wherever the wire format is linked.
-#include "client/guide/messages.h"
-
-ANNOUNCE(CG_User_SetGuide_Rqst)
-ANNOUNCE(GC_User_SetGuide_Rspd)

@@ -1,2 +1,0 @@
-// Makes these messages known wherever the wire format is linked.
-#include "client/ui/messages.h"

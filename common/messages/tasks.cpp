@@ -1,0 +1,22 @@
+// Makes these messages known wherever the wire format is linked.
+#include "common/messages/tasks.h"
+
+ANNOUNCE(CG_Task_Data_Rqst)
+ANNOUNCE(GC_Task_Data_Rspd)
+ANNOUNCE(CG_Task_Refresh_Rqst)
+ANNOUNCE(GC_Task_Refresh_Rspd)
+ANNOUNCE(CG_Task_Reward_Rqst)
+ANNOUNCE(GC_Task_Reward_Rspd)
+ANNOUNCE(GC_Task_Change_Rspd)
+ANNOUNCE(CG_Task_Reset_Rqst)
+ANNOUNCE(GC_Task_Reset_Rspd)
+ANNOUNCE(CG_DailyTask_Data_Rqst)
+ANNOUNCE(GC_DailyTask_Data_Rspd)
+ANNOUNCE(GC_DailyTask_Change_Rspd)
+ANNOUNCE(CG_DailyTask_Reward_Rqst)
+ANNOUNCE(GC_DailyTask_Reward_Rspd)
+ANNOUNCE(CG_Achievement_Data_Rqst)
+ANNOUNCE(GC_Achievement_Data_Rspd)
+ANNOUNCE(CG_Achievement_Reward_Rqst)
+ANNOUNCE(GC_Achievement_Reward_Rspd)
+ANNOUNCE(GC_Achievement_Change_Rspd)
