@@ -9,7 +9,9 @@
 #include "engine/base/utf.h"
 #include "engine/toolkit/ui.h"
 
-bool AccountInput::isLongEnough(const ui::InputField* field) { return engine::utf16Length(field->text()) >= shortest; }
+bool AccountInput::isLongEnough(const ui::InputField* field) {
+    return engine::utf16Length(field->text()) >= shortest;
+}
 
 void AccountInput::showSendButton(const ui::InputField* phone, ui::Controller* usable, ui::TextField* label) {
     const int wait = AccountProx::inst().PVCRemainTime;
@@ -22,7 +24,7 @@ void AccountInput::showSendButton(const ui::InputField* phone, ui::Controller* u
 void AccountInput::showNoticeOrPing() {
     GateProxy& gate = GateProxy::inst();
     if (gate.data.noticeData && !gate.firstShownNotice)
-        uiWindowManager::inst().ShowWindow<NoticeView>(200);
+        uiWindowManager::inst().ShowWindow<NoticeView>();
     else
         gate.PingRqst();
 }

@@ -1,7 +1,7 @@
 #include "client/account/account_prox.h"
 
-#include <charconv>
 #include <strings.h>
+#include <charconv>
 
 #include "client/account/account_sys.h"
 #include "client/app/game_manager.h"
@@ -22,45 +22,25 @@
 using engine::Preferences;
 using SdkEvent = GameEventType::VantrelSDKEvent;
 
-static constexpr std::string_view loginSuccesses[] = {
-    SdkEvent::SDK_LOGIN_SUCCESS,    SdkEvent::ACCOUNT_LOGIN_SUCCESS, SdkEvent::GUEST_LOGIN_SUCCESS,
-    SdkEvent::WECHAT_LOGIN_SUCCESS, SdkEvent::PHONE_LONGIN_SUCCESS,  SdkEvent::TOKEN_LOGIN_SUCCESS,
+static constexpr GameEvent<std::string> loginSuccesses[] = {
+    SdkEvent::SDK_LOGIN_SUCCESS,       SdkEvent::ACCOUNT_LOGIN_SUCCESS, SdkEvent::GUEST_LOGIN_SUCCESS,
+    SdkEvent::WECHAT_LOGIN_SUCCESS,    SdkEvent::PHONE_LONGIN_SUCCESS,  SdkEvent::TOKEN_LOGIN_SUCCESS,
     SdkEvent::ACCOUNT_REGISTER_SUCCESS};
 
 void AccountProx::AddListeners() {
-    EventCtrl& bus = EventCtrl::inst();
-    bus.AddReplyListener(this, &AccountProx::loginRspd);
-    bus.AddReplyListener(this, &AccountProx::UserBindingRspd);
-    bus.AddEventListener(GameEventType::SDKEvent::GoogleLogin, this, &AccountProx::GoogleLogin);
-    bus.AddEventListener(GameEventType::SDKEvent::GooglePlayGameLogin, this, &AccountProx::GooglePlayGameLogin);
-    bus.AddEventListener(GameEventType::SDKEvent::GoogleLoginError, this, &AccountProx::GoogleLoginError);
-    bus.AddEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &AccountProx::SDKUpdate);
-    for (const std::string_view event : loginSuccesses)
-        bus.AddEventListener(event, this, &AccountProx::SDKLoginSuccess);
-    bus.AddEventListener(SdkEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountProx::SDKVerifyStatusRspd);
-    bus.AddEventListener(SdkEvent::BIND_PHONE_SUCCESS, this, &AccountProx::SDKBindPhoneSuccess);
-    bus.AddEventListener(SdkEvent::WECHAT_BIND_SUCCESS, this, &AccountProx::SDKBindWechatSuccess);
-    bus.AddEventListener(SdkEvent::PHONE_VERIFICATION_CODE_REQUEST_SUCCESS, this, &AccountProx::SDKPVCSuccess);
-    bus.AddEventListener(SdkEvent::AddictedPrevention, this, &AccountProx::AddictedPrevention);
-    bus.AddEventListener(GameEventType::EVENT_QUIT_GAME, this, &AccountProx::UserLogOut);
-}
-
-void AccountProx::RemoveListeners() {
-    EventCtrl& bus = EventCtrl::inst();
-    bus.RemoveReplyListener(this, &AccountProx::loginRspd);
-    bus.RemoveReplyListener(this, &AccountProx::UserBindingRspd);
-    bus.RemoveEventListener(GameEventType::SDKEvent::GoogleLogin, this, &AccountProx::GoogleLogin);
-    bus.RemoveEventListener(GameEventType::SDKEvent::GooglePlayGameLogin, this, &AccountProx::GooglePlayGameLogin);
-    bus.RemoveEventListener(GameEventType::SDKEvent::GoogleLoginError, this, &AccountProx::GoogleLoginError);
-    bus.RemoveEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &AccountProx::SDKUpdate);
-    for (const std::string_view event : loginSuccesses)
-        bus.RemoveEventListener(event, this, &AccountProx::SDKLoginSuccess);
-    bus.RemoveEventListener(SdkEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountProx::SDKVerifyStatusRspd);
-    bus.RemoveEventListener(SdkEvent::BIND_PHONE_SUCCESS, this, &AccountProx::SDKBindPhoneSuccess);
-    bus.RemoveEventListener(SdkEvent::WECHAT_BIND_SUCCESS, this, &AccountProx::SDKBindWechatSuccess);
-    bus.RemoveEventListener(SdkEvent::PHONE_VERIFICATION_CODE_REQUEST_SUCCESS, this, &AccountProx::SDKPVCSuccess);
-    bus.RemoveEventListener(SdkEvent::AddictedPrevention, this, &AccountProx::AddictedPrevention);
-    bus.RemoveEventListener(GameEventType::EVENT_QUIT_GAME, this, &AccountProx::UserLogOut);
+    m_listening.to(this, &AccountProx::loginRspd);
+    m_listening.to(this, &AccountProx::UserBindingRspd);
+    m_listening.to(GameEventType::SDKEvent::GoogleLogin, this, &AccountProx::GoogleLogin);
+    m_listening.to(GameEventType::SDKEvent::GooglePlayGameLogin, this, &AccountProx::GooglePlayGameLogin);
+    m_listening.to(GameEventType::SDKEvent::GoogleLoginError, this, &AccountProx::GoogleLoginError);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &AccountProx::SDKUpdate);
+    for (const auto& event : loginSuccesses) m_listening.to(event, this, &AccountProx::SDKLoginSuccess);
+    m_listening.to(SdkEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountProx::SDKVerifyStatusRspd);
+    m_listening.to(SdkEvent::BIND_PHONE_SUCCESS, this, &AccountProx::SDKBindPhoneSuccess);
+    m_listening.to(SdkEvent::WECHAT_BIND_SUCCESS, this, &AccountProx::SDKBindWechatSuccess);
+    m_listening.to(SdkEvent::PHONE_VERIFICATION_CODE_REQUEST_SUCCESS, this, &AccountProx::SDKPVCSuccess);
+    m_listening.to(SdkEvent::AddictedPrevention, this, &AccountProx::AddictedPrevention);
+    m_listening.to(GameEventType::EVENT_QUIT_GAME, this, &AccountProx::UserLogOut);
 }
 
 void AccountProx::TryGetLocalAccount() {
@@ -84,7 +64,9 @@ CG_User_Login_Rqst AccountProx::NewLogin(const std::string& userId) const {
     return request;
 }
 
-void AccountProx::loginServerRqst(const std::string& userId) { NewLogin(userId).Send(1); }
+void AccountProx::loginServerRqst(const std::string& userId) {
+    NewLogin(userId).Send(1);
+}
 
 void AccountProx::SDKLoginServerRqst(const std::string& userId, const std::string& sdkData) {
     CG_User_Login_Rqst request = NewLogin(userId);
@@ -218,13 +200,17 @@ void AccountProx::SDKVerifyStatusRspd(const std::string& status) {
     if (!account.isLogin && !sdkLoginData.empty()) SDKLoginServerRqst(account.userID, sdkLoginData);
 }
 
-void AccountProx::SDKPVCSuccess() { PVCRemainTime = PhoneVerificationCodeRemainTime; }
+void AccountProx::SDKPVCSuccess() {
+    PVCRemainTime = PhoneVerificationCodeRemainTime;
+}
 
 void AccountProx::SDKUpdate() {
     if (PVCRemainTime > 0) --PVCRemainTime;
 }
 
-void AccountProx::AddictedPrevention() { account.addicted = true; }
+void AccountProx::AddictedPrevention() {
+    account.addicted = true;
+}
 
 void AccountProx::UserLogOut() {
     CG_User_Logout_Rqst request;
@@ -232,22 +218,19 @@ void AccountProx::UserLogOut() {
     request.Send(0);
 }
 
-void AccountProx::ClearData() {
+void AccountProx::Forget() {
     NetManager::inst().RemoveHeader("x-user-token");
-    account.userID.clear();
-    account.token.clear();
-    account.bindId.clear();
-    account.isBind = false;
-    account.isLogin = false;
-    account.isGuest = true;
-    account.bindPhone = account.bindWeChat = false;
+    const bool consent = account.agreePrivate;  // of the device
+    account = {};
+    account.agreePrivate = consent;
+    CloudAccount.reset();
+    PVCRemainTime = 0;
     sdkLoginData.clear();
 }
 
-void AccountProx::CoverAccount() {
-    if (!CloudAccount) return;
-    account.userID = CloudAccount->userID;
-    account.token = CloudAccount->userToken;
+void AccountProx::CoverAccount(const CloudAccountInfo& other) {
+    account.userID = other.userID;
+    account.token = other.userToken;
     Preferences::setText("userID", account.userID);
     Preferences::setText("userToken", account.token);
 }

@@ -3,9 +3,9 @@
 #include <optional>
 #include <string>
 
-#include "common/messages/account.h"
 #include "client/account/sdk_manager.h"
 #include "client/core/system_registry.h"
+#include "common/messages/account.h"
 
 struct AccountModel {
     std::string userID;
@@ -33,8 +33,8 @@ struct CloudAccountInfo {
     std::string alreadyBindUserGuildName, alreadyBindUserGuildBadge;
 };
 
-// The player's account: who is logged in, how it is bound, and what of it is stored on the device. Turns the native SDK's
-// answers into requests to the game server.
+// The player's account: who is logged in, how it is bound, and what of it is stored on the device. Turns the native
+// SDK's answers into requests to the game server.
 class AccountProx : public Singleton<AccountProx>, public IModleProx {
   public:
     static constexpr int PhoneVerificationCodeRemainTime = 60;
@@ -44,7 +44,7 @@ class AccountProx : public Singleton<AccountProx>, public IModleProx {
     int PVCRemainTime = 0;  // seconds until another phone code may be asked for
 
     void OnEnter() override { AddListeners(); }
-    void OnExit() override { RemoveListeners(); }
+    void Forget() override;
 
     // The stored id before the first login; empty for a new player.
     const std::string& getUId() const { return account.userID; }
@@ -56,13 +56,11 @@ class AccountProx : public Singleton<AccountProx>, public IModleProx {
     void SDKLoginServerRqst(const std::string& userId, const std::string& sdkData);
     void SDKBindRqst(const std::string& data);
     void UserLogOut();
-    void ClearData();
     // Takes over the other account: the next login is in its name.
-    void CoverAccount();
+    void CoverAccount(const CloudAccountInfo& other);
 
   private:
     void AddListeners();
-    void RemoveListeners();
     void loginRspd(const GC_User_Login_Rspd& reply);
     void UserBindingRspd(const GC_User_Binding_Rspd& reply);
     void GoogleLogin(const std::string& data);

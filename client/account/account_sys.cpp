@@ -10,7 +10,6 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
-#include "client/core/game_data_porx.h"
 #include "client/core/game_event_type.h"
 #include "client/core/game_timer.h"
 #include "client/core/logger.h"
@@ -18,8 +17,8 @@
 #include "client/guild/guild_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/gate_proxy.h"
-#include "common/messages/server.h"
 #include "client/net/net_manager.h"
+#include "client/player/game_data_porx.h"
 #include "client/resources/ui_package_manager.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
@@ -27,6 +26,7 @@
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "client/ui/wait_views.h"
+#include "common/messages/server.h"
 #include "engine/base/clock.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
@@ -34,57 +34,34 @@
 
 using SdkEvent = GameEventType::VantrelSDKEvent;
 
-static constexpr std::string_view sdkErrors[] = {
-    SdkEvent::SDK_LOGOUT_ERROR,
-    SdkEvent::PHONE_LONGIN_ERROR,
-    SdkEvent::PHONE_VERIFICATION_CODE_REQUEST_ERROR,
-    SdkEvent::ACCOUNT_REGISTER_ERROR,
-    SdkEvent::ACCOUNT_LOGIN_ERROE,
+static constexpr GameEvent<std::string> sdkErrors[] = {
+    SdkEvent::SDK_LOGOUT_ERROR,       SdkEvent::PHONE_LONGIN_ERROR,  SdkEvent::PHONE_VERIFICATION_CODE_REQUEST_ERROR,
+    SdkEvent::ACCOUNT_REGISTER_ERROR, SdkEvent::ACCOUNT_LOGIN_ERROE,
     SdkEvent::WECHAT_LOGIN_ERROE,  // also that of a failed binding
-    SdkEvent::GUEST_LOGIN_ERROE,
-    SdkEvent::BIND_PHONE_FAILED,
+    SdkEvent::GUEST_LOGIN_ERROE,      SdkEvent::BIND_PHONE_FAILED,
 };
 
-void AccountSys::init() { isShowShowRightAgeView = engine::Preferences::getInt("isShowShowRightAgeView") == 1; }
+void AccountSys::init() {
+    isShowShowRightAgeView = engine::Preferences::getInt("isShowShowRightAgeView") == 1;
+}
 
 void AccountSys::OnEnter() {
     PATCHABLE(AccountSys::OnEnter);
-    EventCtrl& bus = EventCtrl::inst();
-    bus.AddReplyListener(this, &AccountSys::loginRspd);
-    bus.AddReplyListener(this, &AccountSys::ServerError);
-    bus.AddReplyListener(this, &AccountSys::UserLogoutRspd);
-    bus.AddEventListener(GameEventType::EVENT_CSV_UPDATE, this, &AccountSys::CsvUpdate);
-    bus.AddEventListener(SdkEvent::ACCOUNT_REGISTER_SUCCESS, this, &AccountSys::SDKRegisterSuccess);
-    bus.AddEventListener(SdkEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountSys::SDKVerifyStatusRspd);
-    bus.AddEventListener(SdkEvent::BIND_PHONE_SUCCESS, this, &AccountSys::SDKBindSuccess);
-    bus.AddEventListener(SdkEvent::WECHAT_BIND_SUCCESS, this, &AccountSys::SDKBindSuccess);
-    bus.AddEventListener(SdkEvent::SDK_LOGOUT_SUCCESS, this, &AccountSys::SDKLogOut);
-    for (const std::string_view event : sdkErrors) bus.AddEventListener(event, this, &AccountSys::SDKShowFloatError);
-    bus.AddEventListener(SdkEvent::AddictedPrevention, this, &AccountSys::AddictedPrevention);
-    bus.AddEventListener(SdkEvent::AddictedPrevention_Ban_Time, this, &AccountSys::AddictedPreventionBanTime);
-    NetManager::inst().NetworkErrorHandler.add({this, &AccountSys::NetworkErrorTips});
-    NetManager::inst().LongTimeMsgHandler.add({this, &AccountSys::ShowWaitView});
-    NetManager::inst().MessageHandler.add({this, &AccountSys::CheckErrorTips});
-}
-
-void AccountSys::OnExit() {
-    PATCHABLE(AccountSys::OnExit);
-    EventCtrl& bus = EventCtrl::inst();
-    bus.RemoveReplyListener(this, &AccountSys::loginRspd);
-    bus.RemoveReplyListener(this, &AccountSys::ServerError);
-    bus.RemoveReplyListener(this, &AccountSys::UserLogoutRspd);
-    bus.RemoveEventListener(GameEventType::EVENT_CSV_UPDATE, this, &AccountSys::CsvUpdate);
-    bus.RemoveEventListener(SdkEvent::ACCOUNT_REGISTER_SUCCESS, this, &AccountSys::SDKRegisterSuccess);
-    bus.RemoveEventListener(SdkEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountSys::SDKVerifyStatusRspd);
-    bus.RemoveEventListener(SdkEvent::BIND_PHONE_SUCCESS, this, &AccountSys::SDKBindSuccess);
-    bus.RemoveEventListener(SdkEvent::WECHAT_BIND_SUCCESS, this, &AccountSys::SDKBindSuccess);
-    bus.RemoveEventListener(SdkEvent::SDK_LOGOUT_SUCCESS, this, &AccountSys::SDKLogOut);
-    for (const std::string_view event : sdkErrors) bus.RemoveEventListener(event, this, &AccountSys::SDKShowFloatError);
-    bus.RemoveEventListener(SdkEvent::AddictedPrevention, this, &AccountSys::AddictedPrevention);
-    bus.RemoveEventListener(SdkEvent::AddictedPrevention_Ban_Time, this, &AccountSys::AddictedPreventionBanTime);
-    NetManager::inst().NetworkErrorHandler.remove({this, &AccountSys::NetworkErrorTips});
-    NetManager::inst().LongTimeMsgHandler.remove({this, &AccountSys::ShowWaitView});
-    NetManager::inst().MessageHandler.remove({this, &AccountSys::CheckErrorTips});
+    m_listening.to(this, &AccountSys::loginRspd);
+    m_listening.to(this, &AccountSys::ServerError);
+    m_listening.to(this, &AccountSys::UserLogoutRspd);
+    m_listening.to(GameEventType::EVENT_CSV_UPDATE, this, &AccountSys::CsvUpdate);
+    m_listening.to(SdkEvent::ACCOUNT_REGISTER_SUCCESS, this, &AccountSys::SDKRegisterSuccess);
+    m_listening.to(SdkEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountSys::SDKVerifyStatusRspd);
+    m_listening.to(SdkEvent::BIND_PHONE_SUCCESS, this, &AccountSys::SDKBindSuccess);
+    m_listening.to(SdkEvent::WECHAT_BIND_SUCCESS, this, &AccountSys::SDKBindSuccess);
+    m_listening.to(SdkEvent::SDK_LOGOUT_SUCCESS, this, &AccountSys::SDKLogOut);
+    for (const GameEvent<std::string>& event : sdkErrors) m_listening.to(event, this, &AccountSys::SDKShowFloatError);
+    m_listening.to(SdkEvent::AddictedPrevention, this, &AccountSys::AddictedPrevention);
+    m_listening.to(SdkEvent::AddictedPrevention_Ban_Time, this, &AccountSys::AddictedPreventionBanTime);
+    m_listening.to(NetManager::inst().NetworkErrorHandler, this, &AccountSys::NetworkErrorTips);
+    m_listening.to(NetManager::inst().LongTimeMsgHandler, this, &AccountSys::ShowWaitView);
+    m_listening.to(NetManager::inst().MessageHandler, this, &AccountSys::CheckErrorTips);
 }
 
 int AccountSys::SecondsOnline() const {
@@ -95,7 +72,7 @@ int AccountSys::SecondsOnline() const {
 void AccountSys::startLogin() {
     PATCHABLE(AccountSys::startLogin);
     AccountProx::inst().TryGetLocalAccount();
-    uiWindowManager::inst().ShowWindow<LoginView>(80);
+    uiWindowManager::inst().ShowWindow<LoginView>();
 }
 
 void AccountSys::ShowAgreePrivacyPolicy() {
@@ -104,7 +81,7 @@ void AccountSys::ShowAgreePrivacyPolicy() {
     if (AccountProx::inst().account.agreePrivate)
         startLogin();
     else
-        uiWindowManager::inst().ShowWindow<PrivacyPolicyView>(80);
+        uiWindowManager::inst().ShowWindow<PrivacyPolicyView>();
 }
 
 void AccountSys::CsvUpdate() {
@@ -142,7 +119,7 @@ void AccountSys::loginRspd(const GC_User_Login_Rspd& reply) {
     m_userID = reply.userId;
     uiWindowManager::inst().HideWindow("LoginServerView", false);
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_PLAYER_LOGIN);
-    if (GameConfig::m_PolicyLogin) uiWindowManager::inst().ShowWindow<PolicyLoginView>(190);
+    if (GameConfig::m_PolicyLogin) uiWindowManager::inst().ShowWindow<PolicyLoginView>();
 }
 
 void AccountSys::ServerError(const GC_Server_Error_Rspd& reply) {
@@ -179,7 +156,7 @@ void AccountSys::NetworkErrorTips() {
 
 void AccountSys::ShowWaitView() {
     PATCHABLE(AccountSys::ShowWaitView);
-    uiWindowManager::inst().ShowWindow<NetLongTimeView>(1000);
+    uiWindowManager::inst().ShowWindow<NetLongTimeView>();
 }
 
 void AccountSys::CheckErrorTips(const HttpMsgRspdBase& reply) {
@@ -191,7 +168,6 @@ void AccountSys::CheckErrorTips(const HttpMsgRspdBase& reply) {
 void AccountSys::SDKLogOut(const std::string& content) {
     PATCHABLE(AccountSys::SDKLogOut, content);
     autoSDKLog = content == "1";
-    gameDataPorx::inst().firstGetUserData = true;
     SDKManager::inst().QuellEventAchievement(E_QuellEventType::LOG_OUT, SecondsOnline(), 0, "");
     AccountProx::inst().UserLogOut();
     // The player is out on this device also when the server can't be told.
@@ -215,15 +191,14 @@ void AccountSys::LogOut() {
     PATCHABLE(AccountSys::LogOut);
     constexpr int paymentRetryTimer = 20001;
     GameTimerManager::inst().RemoveTimer(paymentRetryTimer);
-    GuideSys::inst().m_CurGuideIndex = 0;
-    GuildSys::inst().StopRefreshEventList();
-    BattleMainSys::inst().CloseGameOver(0, 0);
+    BattleMainSys::inst().CloseGameOver(false, false);
     uiWindowManager::inst().HideAllWindow(true);
     UIPackageManager::inst().UnloadAllUIPackage();
     uiWindowManager::inst().RemoveAllUI();
     UIPackageManager::inst().AddHotUpdatePackage();
     UIPackageManager::inst().AddPackages();
-    AccountProx::inst().ClearData();
+    for (IModleProx* model : SystemRegistry::inst().models()) model->Forget();
+    for (IGameSystem* controller : SystemRegistry::inst().controllers()) controller->Forget();
     NetManager::inst().ResetQueue();
     canLogin = false;
     GameManager::inst().StartGame();
@@ -231,8 +206,9 @@ void AccountSys::LogOut() {
 
 void AccountSys::CoverAccount() {
     PATCHABLE(AccountSys::CoverAccount);
+    const std::optional<CloudAccountInfo> other = AccountProx::inst().CloudAccount;
     LogOut();
-    AccountProx::inst().CoverAccount();
+    if (other) AccountProx::inst().CoverAccount(*other);
 }
 
 void AccountSys::AddictedPrevention() {
@@ -281,23 +257,23 @@ void AccountSys::SDKVerifyStatusRspd(const std::string& status) {
 
 void AccountSys::ShowRegisterView() {
     PATCHABLE(AccountSys::ShowRegisterView);
-    uiWindowManager::inst().ShowWindow<RegisterView>(90);
+    uiWindowManager::inst().ShowWindow<RegisterView>();
 }
 
 void AccountSys::ShowRightAgeView() {
     PATCHABLE(AccountSys::ShowRightAgeView);
     // Above the loading screen, from which it can be opened too.
-    uiWindowManager::inst().ShowWindow<RightAgeView>(210);
+    uiWindowManager::inst().ShowWindow<RightAgeView>();
 }
 
 void AccountSys::ShowBindView() {
     PATCHABLE(AccountSys::ShowBindView);
-    uiWindowManager::inst().ShowWindow<BindView>(200);
+    uiWindowManager::inst().ShowWindow<BindView>();
 }
 
 void AccountSys::ShowProtocolView(int type) {
     PATCHABLE(AccountSys::ShowProtocolView, type);
-    if (ProtocolView* view = uiWindowManager::inst().ShowWindow<ProtocolView>(195)) view->SetProtocolType(type);
+    if (ProtocolView* view = uiWindowManager::inst().ShowWindow<ProtocolView>()) view->SetProtocolType(type);
 }
 
 void AccountSys::HideLoginView() {

@@ -2,14 +2,14 @@
 
 #include <string>
 
-#include "common/messages/account.h"
 #include "client/core/system_registry.h"
+#include "common/messages/account.h"
 
 struct GC_Server_Error_Rspd;
 class HttpMsgRspdBase;
 
-// Leads the player through the login: table update, native login, server login, consent. Also reacts to what concerns the
-// whole run: network trouble, log-out and restart, switching accounts, limits of play time for minors.
+// Leads the player through the login: table update, native login, server login, consent. Also reacts to what concerns
+// the whole run: network trouble, log-out and restart, switching accounts, limits of play time for minors.
 class AccountSys : public TSingletonHotfix<AccountSys>, public IGameSystem {
   public:
     // The tables are up to date and nobody is logged in yet: a tap on the loading picture tries the native login again.
@@ -17,7 +17,6 @@ class AccountSys : public TSingletonHotfix<AccountSys>, public IGameSystem {
     bool isShowShowRightAgeView = false;  // the age notice has been seen
 
     void OnEnter() override;
-    void OnExit() override;
 
     void startLogin();
     // As startLogin, but asks for consent first where it hasn't been given on this device.
@@ -58,7 +57,7 @@ class AccountSys : public TSingletonHotfix<AccountSys>, public IGameSystem {
     void FinishLogOut();
 
     std::string m_userID;
-    int onlineTime = 0;       // seconds since the start when the last log-out happened
-    bool autoSDKLog = true;   // the next table update starts the native login by itself
+    int onlineTime = 0;      // seconds since the start when the last log-out happened
+    bool autoSDKLog = true;  // the next table update starts the native login by itself
     engine::RoutineHandle m_logOut;
 };

@@ -4,7 +4,7 @@
 #include "client/core/event_ctrl.h"
 #include "client/ui/ui_window_manager.h"
 
-REGISTER_WINDOW(AdBoxView);
+REGISTER_WINDOW(AdBoxView, Layer::Box);
 
 void AdBoxController::ShowAdBox(const std::string& title, const std::string& content, const std::string& price,
                                 std::function<void()> okBtnClick, std::function<void()> adBtnClick) {
@@ -13,25 +13,17 @@ void AdBoxController::ShowAdBox(const std::string& title, const std::string& con
     _price = price;
     _okBtnClick = std::move(okBtnClick);
     _adBtnClick = std::move(adBtnClick);
-    uiWindowManager::inst().ShowWindow<AdBoxView>(500);
+    uiWindowManager::inst().ShowWindow<AdBoxView>();
 }
 
 void AdBoxView::AddListeners() {
     PATCHABLE(AdBoxView::AddListeners);
-    UIWindowBase::AddListeners();
-    EventCtrl::inst().AddReplyListener(this, &AdBoxView::AdEndRspd);
-}
-
-void AdBoxView::RemoveListeners() {
-    PATCHABLE(AdBoxView::RemoveListeners);
-    UIWindowBase::RemoveListeners();
-    EventCtrl::inst().RemoveReplyListener(this, &AdBoxView::AdEndRspd);
+    m_listening.to(this, &AdBoxView::AdEndRspd);
 }
 
 void AdBoxView::OnShown() {
     PATCHABLE(AdBoxView::OnShown);
-    UIWindowBase::OnShown();
-    if (mContentPane()) RefreshView();
+    RefreshView();
 }
 
 void AdBoxView::RefreshView() {

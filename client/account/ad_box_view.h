@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/messages/account.h"
 #include "client/ui/ui_window_base.h"
+#include "common/messages/account.h"
 #include "ui_packages/MsgBoxUI/UI_AdBox.h"
 
 // The dialog of AdBoxController. It closes by itself once any advert has ended well.
@@ -12,7 +12,6 @@ class AdBoxView : public UIWindowBase<MsgBoxUI::UI_AdBox> {
 
   protected:
     void AddListeners() override;
-    void RemoveListeners() override;
     void OnShown() override;
 
   private:

@@ -5,24 +5,22 @@
 #include "client/account/account_sys.h"
 #include "client/config/rank_config.h"
 #include "client/core/event_ctrl.h"
-#include "client/core/game_data_porx.h"
 #include "client/core/game_event_type.h"
 #include "client/core/helper.h"
+#include "client/player/game_data_porx.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 
-REGISTER_WINDOW(BindAccountView);
-REGISTER_WINDOW(BindView);
-REGISTER_WINDOW(BindeTipsView);
+REGISTER_WINDOW(BindAccountView, Layer::Dialog);
+REGISTER_WINDOW(BindView, Layer::Top);
+REGISTER_WINDOW(BindeTipsView, Layer::Dialog);
 
 // The page of the platform whose login is meant.
 static constexpr int platformPage = 5;
 
 void BindAccountView::OnShown() {
     PATCHABLE(BindAccountView::OnShown);
-    UIWindowBase::OnShown();
-    if (!mContentPane()) return;
     BattleMainUI::UI_BindAccount& view = *mContentPane();
     UIVfxDatas::PlaceOnce(view.m_bindVfx, "ui_flash_white_big");
     view.m_BindType->setSelectedIndex(platformPage);
@@ -39,8 +37,6 @@ void BindAccountView::Bind() {
 
 void BindView::OnInit() {
     PATCHABLE(BindView::OnInit);
-    UIWindowBase::OnInit();
-    if (!mContentPane()) return;
     AccountUI::UI_BindView& view = *mContentPane();
     view.m_phoneInput->onChanged.set({this, &BindView::OnPhoneInput});
     view.m_verificationCodeInput->onChanged.set({this, &BindView::OnVerificationCodeInput});
@@ -53,20 +49,12 @@ void BindView::OnInit() {
 
 void BindView::AddListeners() {
     PATCHABLE(BindView::AddListeners);
-    UIWindowBase::AddListeners();
-    EventCtrl::inst().AddEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BindView::OnPhoneInput);
-}
-
-void BindView::RemoveListeners() {
-    PATCHABLE(BindView::RemoveListeners);
-    UIWindowBase::RemoveListeners();
-    EventCtrl::inst().RemoveEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BindView::OnPhoneInput);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BindView::OnPhoneInput);
 }
 
 void BindView::OnShown() {
     PATCHABLE(BindView::OnShown);
-    UIWindowBase::OnShown();
-    if (mContentPane()) mContentPane()->m_loginstateCtrl->setSelectedIndex(0);
+    mContentPane()->m_loginstateCtrl->setSelectedIndex(0);
 }
 
 void BindView::OnPhoneInput() {
@@ -101,8 +89,7 @@ void BindView::OnWechatBtnClick() {
 
 void BindeTipsView::OnShown() {
     PATCHABLE(BindeTipsView::OnShown);
-    UIWindowBase::OnShown();
-    if (!AccountProx::inst().CloudAccount || !mContentPane()) return Hide();
+    if (!AccountProx::inst().CloudAccount) return Hide();
     const CloudAccountInfo& other = *AccountProx::inst().CloudAccount;
     BattleMainUI::UI_BindeTips& view = *mContentPane();
     UIVfxDatas::PlaceOnce(view.m_bindVfx, "ui_flash_white_big");

@@ -15,15 +15,13 @@
 
 using engine::Preferences;
 
-REGISTER_WINDOW(PrivacyPolicyView);
-REGISTER_WINDOW(PolicyLoginView);
-REGISTER_WINDOW(ProtocolView);
-REGISTER_WINDOW(RightAgeView);
+REGISTER_WINDOW(PrivacyPolicyView, Layer::Login);
+REGISTER_WINDOW(PolicyLoginView, Layer::Consent);
+REGISTER_WINDOW(ProtocolView, Layer::Agreement);
+REGISTER_WINDOW(RightAgeView, Layer::RightAge);
 
 void PrivacyPolicyView::AddListeners() {
     PATCHABLE(PrivacyPolicyView::AddListeners);
-    UIWindowBase::AddListeners();
-    if (!mContentPane()) return;
     mContentPane()->m_agreeBtn->onClick.set({this, &PrivacyPolicyView::OnAgreeBtnClick});
     mContentPane()->m_notAgreeBtn->onClick.set({this, &PrivacyPolicyView::OnNotAgreeBtnClick});
     mContentPane()->m_n15->onClick.set({this, &PrivacyPolicyView::OnAgreeLocationClick});
@@ -32,7 +30,6 @@ void PrivacyPolicyView::AddListeners() {
 
 void PrivacyPolicyView::OnShown() {
     PATCHABLE(PrivacyPolicyView::OnShown);
-    UIWindowBase::OnShown();
     LoadingSys::inst().HideLoadingInfo();
 }
 
@@ -63,8 +60,6 @@ void PrivacyPolicyView::OnClickLink(const std::string& target) {
 
 void PolicyLoginView::OnInit() {
     PATCHABLE(PolicyLoginView::OnInit);
-    UIWindowBase::OnInit();
-    if (!mContentPane()) return;
     mContentPane()->m_loginBtn->onClick.set({this, &PolicyLoginView::OnLoginBtnClick});
     mContentPane()->m_userProtocolTxt->onClick.set({this, &PolicyLoginView::ShowProtocol});
     mContentPane()->m_privateProtocolTxt->onClick.set({this, &PolicyLoginView::ShowProtocol});
@@ -73,13 +68,12 @@ void PolicyLoginView::OnInit() {
 
 void PolicyLoginView::OnShown() {
     PATCHABLE(PolicyLoginView::OnShown);
-    UIWindowBase::OnShown();
     if (Preferences::getInt("PolicyLogin") != 0) ArgeePolicy();
 }
 
 void PolicyLoginView::ArgeePolicy() {
     PATCHABLE(PolicyLoginView::ArgeePolicy);
-    if (mContentPane()) mContentPane()->m_agreePolicyCtrl->setSelectedIndex(1);
+    mContentPane()->m_agreePolicyCtrl->setSelectedIndex(1);
 }
 
 void PolicyLoginView::OnAgreePolicyCtrlChanged() {
@@ -102,15 +96,12 @@ void PolicyLoginView::ShowProtocol() {
 
 void ProtocolView::AddListeners() {
     PATCHABLE(ProtocolView::AddListeners);
-    UIWindowBase::AddListeners();
-    if (!mContentPane()) return;
     mContentPane()->m_returnBtn->onClick.set({this, &ProtocolView::Hide});
     mContentPane()->m_okBtn->onClick.set({this, &ProtocolView::OnOkBtnClick});
 }
 
 void ProtocolView::SetProtocolType(int type) {
     PATCHABLE(ProtocolView::SetProtocolType, type);
-    if (!mContentPane()) return;
     const std::string text = ResourcesManager::inst().LoadText("Config/UserProtocol").value_or("");
     mContentPane()->m_contentTxt->m_n4->setText(text);
 }
@@ -123,15 +114,12 @@ void ProtocolView::OnOkBtnClick() {
 
 void RightAgeView::OnInit() {
     PATCHABLE(RightAgeView::OnInit);
-    UIWindowBase::OnInit();
-    if (!mContentPane()) return;
     mContentPane()->m_cover->onClick.set({this, &RightAgeView::Hide});
     mContentPane()->m_returnBtn->onClick.set({this, &RightAgeView::Hide});
 }
 
 void RightAgeView::OnShown() {
     PATCHABLE(RightAgeView::OnShown);
-    UIWindowBase::OnShown();
     AccountSys::inst().isShowShowRightAgeView = true;
     Preferences::setInt("isShowShowRightAgeView", 1);
 }

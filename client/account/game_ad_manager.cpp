@@ -37,31 +37,16 @@ std::string GameAdManager::NameOf(EAdType type) {
 }
 
 void GameAdManager::AddListeners() {
-    EventCtrl& bus = EventCtrl::inst();
-    bus.AddEventListener(SdkEvent::RewardAdReady, this, &GameAdManager::onRewardAdReady);
-    bus.AddEventListener(SdkEvent::RewardAdPlayStart, this, &GameAdManager::onRewardAdPlayStart);
-    bus.AddEventListener(SdkEvent::RewardAdPlayEnd, this, &GameAdManager::onRewardAdPlayEnd);
-    bus.AddEventListener(SdkEvent::RewardAdPlayFailed, this, &GameAdManager::onRewardAdPlayFailed);
-    bus.AddEventListener(SdkEvent::RewardAdClosed, this, &GameAdManager::onRewardAdClosed);
-    bus.AddEventListener(SdkEvent::Reward, this, &GameAdManager::onReward);
-    bus.AddEventListener(SdkEvent::PlayAd, this, &GameAdManager::onPlayAd);
-    bus.AddEventListener(SdkEvent::ShowLoadTips, this, &GameAdManager::onShowLoadTips);
-    bus.AddReplyListener(this, &GameAdManager::AdStartRspd);
-    bus.AddReplyListener(this, &GameAdManager::AdEndRspd);
-}
-
-void GameAdManager::RemoveListeners() {
-    EventCtrl& bus = EventCtrl::inst();
-    bus.RemoveEventListener(SdkEvent::RewardAdReady, this, &GameAdManager::onRewardAdReady);
-    bus.RemoveEventListener(SdkEvent::RewardAdPlayStart, this, &GameAdManager::onRewardAdPlayStart);
-    bus.RemoveEventListener(SdkEvent::RewardAdPlayEnd, this, &GameAdManager::onRewardAdPlayEnd);
-    bus.RemoveEventListener(SdkEvent::RewardAdPlayFailed, this, &GameAdManager::onRewardAdPlayFailed);
-    bus.RemoveEventListener(SdkEvent::RewardAdClosed, this, &GameAdManager::onRewardAdClosed);
-    bus.RemoveEventListener(SdkEvent::Reward, this, &GameAdManager::onReward);
-    bus.RemoveEventListener(SdkEvent::PlayAd, this, &GameAdManager::onPlayAd);
-    bus.RemoveEventListener(SdkEvent::ShowLoadTips, this, &GameAdManager::onShowLoadTips);
-    bus.RemoveReplyListener(this, &GameAdManager::AdStartRspd);
-    bus.RemoveReplyListener(this, &GameAdManager::AdEndRspd);
+    m_listening.to(SdkEvent::RewardAdReady, this, &GameAdManager::onRewardAdReady);
+    m_listening.to(SdkEvent::RewardAdPlayStart, this, &GameAdManager::onRewardAdPlayStart);
+    m_listening.to(SdkEvent::RewardAdPlayEnd, this, &GameAdManager::onRewardAdPlayEnd);
+    m_listening.to(SdkEvent::RewardAdPlayFailed, this, &GameAdManager::onRewardAdPlayFailed);
+    m_listening.to(SdkEvent::RewardAdClosed, this, &GameAdManager::onRewardAdClosed);
+    m_listening.to(SdkEvent::Reward, this, &GameAdManager::onReward);
+    m_listening.to(SdkEvent::PlayAd, this, &GameAdManager::onPlayAd);
+    m_listening.to(SdkEvent::ShowLoadTips, this, &GameAdManager::onShowLoadTips);
+    m_listening.to(this, &GameAdManager::AdStartRspd);
+    m_listening.to(this, &GameAdManager::AdEndRspd);
 }
 
 void GameAdManager::playAdReward(EAdType type, int fight) {
@@ -134,8 +119,12 @@ void GameAdManager::onShowLoadTips() {
     MsgBoxController::inst().ShowMsgBox(std::move(box));
 }
 
-void GameAdManager::onRewardAdReady() { isAdLoaded = true; }
-void GameAdManager::onRewardAdPlayStart() { Logger::info("广告播放开始"); }
+void GameAdManager::onRewardAdReady() {
+    isAdLoaded = true;
+}
+void GameAdManager::onRewardAdPlayStart() {
+    Logger::info("广告播放开始");
+}
 void GameAdManager::onRewardAdPlayEnd() {
     isAdLoaded = false;
     Logger::info("广告播放结束");

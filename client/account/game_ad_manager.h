@@ -3,8 +3,8 @@
 #include <functional>
 #include <string>
 
-#include "common/messages/account.h"
 #include "client/core/system_registry.h"
+#include "common/messages/account.h"
 
 // What a rewarded advert is watched for.
 enum class EAdType {
@@ -25,8 +25,8 @@ enum class EAdType {
     ShopCardRefresh = 15
 };
 
-// Rewarded adverts for all features: asks the server for an id, lets the native SDK play, tells the server when the reward
-// is earned. Features react to the server's end reply. Between two adverts lies a cool-down.
+// Rewarded adverts for all features: asks the server for an id, lets the native SDK play, tells the server when the
+// reward is earned. Features react to the server's end reply. Between two adverts lies a cool-down.
 class GameAdManager : public Singleton<GameAdManager>, public IGameSystem {
   public:
     static std::string NameOf(EAdType type);
@@ -34,13 +34,11 @@ class GameAdManager : public Singleton<GameAdManager>, public IGameSystem {
     int chestIndex = 0;  // set by callers whose advert is for a chest slot
 
     void OnEnter() override { AddListeners(); }
-    void OnExit() override { RemoveListeners(); }
     void playAdReward(EAdType type, int fight);
     void StopCoolTime() { dis.stop(); }
 
   private:
     void AddListeners();
-    void RemoveListeners();
     void onRewardAdReady();
     void onRewardAdPlayStart();
     void onRewardAdPlayEnd();

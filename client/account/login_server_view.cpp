@@ -5,11 +5,10 @@
 #include "client/ui/loading_sys.h"
 #include "client/ui/ui_window_manager.h"
 
-REGISTER_WINDOW(LoginServerView);
+REGISTER_WINDOW(LoginServerView, Layer::Login);
 
 void LoginServerView::OnShown() {
     PATCHABLE(LoginServerView::OnShown);
-    UIWindowBase::OnShown();
     LoadingSys::inst().HideLoadingInfo();
     if (mContentPane()) {
         mContentPane()->m_isEditor->setSelectedIndex(0);

@@ -11,12 +11,10 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/device/device.h"
 
-REGISTER_WINDOW(LoginView);
+REGISTER_WINDOW(LoginView, Layer::Login);
 
 void LoginView::OnInit() {
     PATCHABLE(LoginView::OnInit);
-    UIWindowBase::OnInit();
-    if (!mContentPane()) return;
     AccountUI::UI_LoginView& view = *mContentPane();
     view.m_accountInput->onChanged.set({this, &LoginView::CheckAccountInputSize});
     view.m_passwordInput->onChanged.set({this, &LoginView::CheckPasswordInputSize});
@@ -43,23 +41,12 @@ void LoginView::OnInit() {
 
 void LoginView::AddListeners() {
     PATCHABLE(LoginView::AddListeners);
-    UIWindowBase::AddListeners();
-    EventCtrl& bus = EventCtrl::inst();
-    bus.AddEventListener(GameEventType::VantrelSDKEvent::TOKEN_LOGIN_ERROR, this, &LoginView::ShowContent);
-    bus.AddEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &LoginView::UpdateTime);
-}
-
-void LoginView::RemoveListeners() {
-    PATCHABLE(LoginView::RemoveListeners);
-    UIWindowBase::RemoveListeners();
-    EventCtrl& bus = EventCtrl::inst();
-    bus.RemoveEventListener(GameEventType::VantrelSDKEvent::TOKEN_LOGIN_ERROR, this, &LoginView::ShowContent);
-    bus.RemoveEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &LoginView::UpdateTime);
+    m_listening.to(GameEventType::VantrelSDKEvent::TOKEN_LOGIN_ERROR, this, &LoginView::ShowContent);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &LoginView::UpdateTime);
 }
 
 void LoginView::OnShown() {
     PATCHABLE(LoginView::OnShown);
-    UIWindowBase::OnShown();
     if (mContentPane()) {
         mContentPane()->m_showContent->setSelectedIndex(0);
         mContentPane()->m_systemCtrl->setSelectedIndex(0);
@@ -72,7 +59,7 @@ void LoginView::OnShown() {
 
 void LoginView::ShowContent(const std::string& reason) {
     PATCHABLE(LoginView::ShowContent, reason);
-    if (mContentPane()) mContentPane()->m_showContent->setSelectedIndex(1);
+    mContentPane()->m_showContent->setSelectedIndex(1);
 }
 
 void LoginView::CheckAccountInputSize() {
@@ -92,7 +79,8 @@ void LoginView::CheckPasswordInputSize() {
 void LoginView::CheckLoginBtnState() {
     PATCHABLE(LoginView::CheckLoginBtnState);
     AccountUI::UI_LoginView& view = *mContentPane();
-    const bool ready = AccountInput::isLongEnough(view.m_accountInput) && AccountInput::isLongEnough(view.m_passwordInput);
+    const bool ready =
+        AccountInput::isLongEnough(view.m_accountInput) && AccountInput::isLongEnough(view.m_passwordInput);
     view.m_loginstateCtrl->setSelectedIndex(ready ? 1 : 0);
 }
 

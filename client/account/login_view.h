@@ -13,7 +13,6 @@ class LoginView : public UIWindowBase<AccountUI::UI_LoginView> {
   protected:
     void OnInit() override;
     void AddListeners() override;
-    void RemoveListeners() override;
     void OnShown() override;
 
   private:

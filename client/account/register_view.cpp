@@ -9,12 +9,10 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/device/device.h"
 
-REGISTER_WINDOW(RegisterView);
+REGISTER_WINDOW(RegisterView, Layer::Register);
 
 void RegisterView::AddListeners() {
     PATCHABLE(RegisterView::AddListeners);
-    UIWindowBase::AddListeners();
-    if (!mContentPane()) return;
     AccountUI::UI_RegisterView& view = *mContentPane();
     view.m_accountInput->onChanged.set({this, &RegisterView::CheckAccountInputSize});
     view.m_passwordInput->onChanged.set({this, &RegisterView::CheckPasswordInputSize});
@@ -50,7 +48,8 @@ void RegisterView::CheckPasswordInputSize() {
 void RegisterView::CheckRegisterBtnState() {
     PATCHABLE(RegisterView::CheckRegisterBtnState);
     AccountUI::UI_RegisterView& view = *mContentPane();
-    const bool ready = AccountInput::isLongEnough(view.m_accountInput) && AccountInput::isLongEnough(view.m_passwordInput);
+    const bool ready =
+        AccountInput::isLongEnough(view.m_accountInput) && AccountInput::isLongEnough(view.m_passwordInput);
     view.m_registerBtnStateCtrl->setSelectedIndex(ready ? 1 : 0);
 }
 

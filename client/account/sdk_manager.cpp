@@ -5,8 +5,8 @@
 #include "client/account/game_ad_manager.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
-#include "client/core/game_data_porx.h"
 #include "client/core/logger.h"
+#include "client/player/game_data_porx.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "engine/base/json.h"
@@ -16,7 +16,9 @@
 using engine::Json;
 using engine::NativeSdk;
 
-void SDKManager::Login(ELoginType, const std::string&, const std::string&, bool) { NativeSdk::call("SDKLogin"); }
+void SDKManager::Login(ELoginType, const std::string&, const std::string&, bool) {
+    NativeSdk::call("SDKLogin");
+}
 
 void SDKManager::SDKRegister(const std::string& account, const std::string& password) {
     NativeSdk::call("SDKRegister", {account, password});
@@ -27,9 +29,15 @@ void SDKManager::PhoneVerificationCodeRequst(const std::string& phone, EPhone_Ve
     NativeSdk::call("SDKPhoneVerificationCodeRequst", {phone, names[static_cast<int>(type)]});
 }
 
-void SDKManager::Verification() { NativeSdk::call("SDKVerification"); }
-void SDKManager::AgreePrivacyPolicy() { NativeSdk::call("AgreePrivacyPolicy"); }
-void SDKManager::SDKLogOut() { NativeSdk::call("SDKLogOut"); }
+void SDKManager::Verification() {
+    NativeSdk::call("SDKVerification");
+}
+void SDKManager::AgreePrivacyPolicy() {
+    NativeSdk::call("AgreePrivacyPolicy");
+}
+void SDKManager::SDKLogOut() {
+    NativeSdk::call("SDKLogOut");
+}
 
 void SDKManager::LoginSucceed(const std::string& gameUid, const std::string& gameNickName, int level,
                               const std::string& gameServerId, const std::string& gameServerName, int vipLevel,
@@ -63,11 +71,17 @@ void SDKManager::WeChatInvite(const std::string& url, const std::string& title, 
     NativeSdk::call("InviteFriends", {url, title, desc, iconUrl, AccountProx::inst().getUId()});
 }
 
-void SDKManager::PlayAds(EAdType type) { NativeSdk::call("PlayAds", {GameAdManager::NameOf(type)}); }
-void SDKManager::CheckAdLoad() { NativeSdk::call("isLoadedAds"); }
+void SDKManager::PlayAds(EAdType type) {
+    NativeSdk::call("PlayAds", {GameAdManager::NameOf(type)});
+}
+void SDKManager::CheckAdLoad() {
+    NativeSdk::call("isLoadedAds");
+}
 
 // Players are asked for a review at one moment only.
-static bool isReviewRank() { return gameDataPorx::inst()._data.rank == 2; }
+static bool isReviewRank() {
+    return gameDataPorx::inst()._data.rank == 2;
+}
 
 void SDKManager::TryUserReviewLoad() {
     if (isReviewRank()) NativeSdk::call("UserReviewLoad");
@@ -132,7 +146,9 @@ void SDKManager::QuitGame(std::string_view text) {
     MsgBoxController::inst().ShowMsgBox(std::move(box));
 }
 
-void SDKManager::CloseHighPower() { GameConfig::m_PowerOpen = false; }
+void SDKManager::CloseHighPower() {
+    GameConfig::m_PowerOpen = false;
+}
 
 void SDKManager::CallVexor(std::string_view text) {
     std::string fault;

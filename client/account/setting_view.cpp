@@ -7,12 +7,12 @@
 #include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
-#include "client/core/game_data_porx.h"
 #include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/gate_proxy.h"
+#include "client/player/game_data_porx.h"
 #include "client/shop/shop_proxy.h"
 #include "client/social/mail_sys.h"
 #include "client/ui/float_tips_controller.h"
@@ -24,14 +24,14 @@
 #include "engine/device/device.h"
 #include "ui_packages/SettingUI/UI_languageItem.h"
 
-REGISTER_WINDOW(SettingView);
+REGISTER_WINDOW(SettingView, Layer::Dialog);
 
-static int renamePrice() { return WorldParconfigManager::Instance().GetValue(30004); }
+static int renamePrice() {
+    return WorldParconfigManager::Instance().GetValue(30004);
+}
 
 void SettingView::OnInit() {
     PATCHABLE(SettingView::OnInit);
-    UIWindowBase::OnInit();
-    if (!mContentPane()) return;
     SettingUI::UI_SettingUI& view = *mContentPane();
     view.m_cover->onClick.set({this, &SettingView::Hide});
     view.m_closeBtn->onClick.set({this, &SettingView::Hide});
@@ -58,27 +58,17 @@ void SettingView::OnInit() {
 
 void SettingView::AddListeners() {
     PATCHABLE(SettingView::AddListeners);
-    UIWindowBase::AddListeners();
-    EventCtrl::inst().AddReplyListener(this, &SettingView::UserBindingRspd);
-}
-
-void SettingView::RemoveListeners() {
-    PATCHABLE(SettingView::RemoveListeners);
-    UIWindowBase::RemoveListeners();
-    EventCtrl::inst().RemoveReplyListener(this, &SettingView::UserBindingRspd);
+    m_listening.to(this, &SettingView::UserBindingRspd);
 }
 
 void SettingView::OnShown() {
     PATCHABLE(SettingView::OnShown);
-    UIWindowBase::OnShown();
-    if (!mContentPane()) return;
     RefreshView();
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
 }
 
 void SettingView::OnHide() {
     PATCHABLE(SettingView::OnHide);
-    UIWindowBase::OnHide();
     GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
 }
 
@@ -92,8 +82,8 @@ void SettingView::RefreshView() {
     view.m_isFree->setSelectedIndex(player.canFreeName ? 1 : 0);
     if (!player.canFreeName) {
         const std::string gems = ShopProxy::inst().GetCurrencyUrl(E_CurrencyType::GEMS, 0);
-        view.m_changeNameOkBtn->setTitle(engine::format("<img src='{0}' width='64' height='64'/> {1}", gems,
-                                                        Helper::GetMoneyStr(renamePrice())));
+        view.m_changeNameOkBtn->setTitle(
+            engine::format("<img src='{0}' width='64' height='64'/> {1}", gems, Helper::GetMoneyStr(renamePrice())));
     }
     view.m_changenamebtnstate->setSelectedIndex(player.canFreeName || player.gems >= renamePrice() ? 1 : 0);
     view.m_codeRewardBtnInfo->setVisible(WorldParconfigManager::Instance().GetValue(12003) == 0);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/messages/account.h"
 #include "client/ui/ui_window_base.h"
+#include "common/messages/account.h"
 #include "ui_packages/SettingUI/UI_SettingUI.h"
 
 // The settings: switches, language, account binding, rename, gift code, log-out; four pages on one content.
@@ -14,7 +14,6 @@ class SettingView : public UIWindowBase<SettingUI::UI_SettingUI> {
   protected:
     void OnInit() override;
     void AddListeners() override;
-    void RemoveListeners() override;
     void OnShown() override;
     void OnHide() override;
 

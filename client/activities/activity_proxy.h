@@ -6,4 +6,5 @@
 class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
 };

@@ -6,7 +6,7 @@
 #include "client/battle/playback/skill_base.h"
 #include "client/config/csv_config_proxy.h"
 #include "client/core/error_log_report_sys.h"
-#include "client/core/game_data_porx.h"
+#include "client/core/system_registry.h"
 #include "client/expedition/expedition_proxy.h"
 #include "client/expedition/expedition_sys.h"
 #include "client/fight/pvp_data_proxy.h"
@@ -22,6 +22,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/gate_proxy.h"
 #include "client/net/server_event_proxy.h"
+#include "client/player/game_data_porx.h"
 #include "client/resources/game_hot_fix_proxy.h"
 #include "client/resources/hot_update_proxy.h"
 #include "client/rewards/item_proxy.h"
@@ -38,57 +39,27 @@
 #include "client/tasks/task_sys.h"
 #include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/loading_sys.h"
-#include "client/core/system_registry.h"
 
-// Every feature of the client, in the order in which they start and are stepped. Replies rely on it: add a new one at the
-// end of its list unless it must hear something before the others do.
+// Every feature of the client, in the order in which they start and are stepped. Replies rely on it: add a new one at
+// the end of its list unless it must hear something before the others do.
 
 void SystemRegistry::registryModleProx() {
     mModleProxList = {
-        &GateProxy::inst(),
-        &CsvConfigProxy::inst(),
-        &AccountProx::inst(),
-        &ItemProxy::inst(),
-        &heroProxy::inst(),
-        &gameDataPorx::inst(),
-        &TaskDataProx::inst(),
-        &ShopProxy::inst(),
-        &OpenBoxProxy::inst(),
-        &BattleMainProxy::inst(),
-        &AchieveDataPorx::inst(),
-        &GuildProxy::inst(),
-        &PvpDataProxy::inst(),
-        &TalentProxy::inst(),
-        &HotUpdateProxy::inst(),
-        &GameHotFixProxy::inst(),
-        &ActivityProxy::inst(),
-        &ServerEventProxy::inst(),
-        &MailProxy::inst(),
-        &ExpeditionProxy::inst(),
-        &FriendProxy::inst(),
-        &ActivityTaskProxy::inst(),
-        &SkillBase::inst(),
+        &GateProxy::inst(),     &CsvConfigProxy::inst(),    &AccountProx::inst(),     &ItemProxy::inst(),
+        &heroProxy::inst(),     &gameDataPorx::inst(),      &TaskDataProx::inst(),    &ShopProxy::inst(),
+        &OpenBoxProxy::inst(),  &BattleMainProxy::inst(),   &AchieveDataPorx::inst(), &GuildProxy::inst(),
+        &PvpDataProxy::inst(),  &TalentProxy::inst(),       &HotUpdateProxy::inst(),  &GameHotFixProxy::inst(),
+        &ActivityProxy::inst(), &ServerEventProxy::inst(),  &MailProxy::inst(),       &ExpeditionProxy::inst(),
+        &FriendProxy::inst(),   &ActivityTaskProxy::inst(), &SkillBase::inst(),
     };
 }
 
 void SystemRegistry::registryGameSystem() {
     mSystemList = {
-        &AccountSys::inst(),
-        &ShopSys::inst(),
-        &BattleMainSys::inst(),
-        &HeroSys::inst(),
-        &TaskSys::inst(),
-        &GuildSys::inst(),
-        &GuideSys::inst(),
-        &TalentSys::inst(),
-        &LoadingSys::inst(),
-        &BaseHomeSys::inst(),
-        &GameAdManager::inst(),
-        &ErrorLogReportSys::inst(),
-        &ActivitySys::inst(),
-        &MailSys::inst(),
-        &ExpeditionSys::inst(),
-        &FriendSys::inst(),
+        &AccountSys::inst(),     &ShopSys::inst(),     &BattleMainSys::inst(), &HeroSys::inst(),
+        &TaskSys::inst(),        &GuildSys::inst(),    &GuideSys::inst(),      &TalentSys::inst(),
+        &LoadingSys::inst(),     &BaseHomeSys::inst(), &GameAdManager::inst(), &ErrorLogReportSys::inst(),
+        &ActivitySys::inst(),    &MailSys::inst(),     &ExpeditionSys::inst(), &FriendSys::inst(),
         &AutoPopViewSys::inst(),
     };
 }

@@ -76,13 +76,8 @@ void CsvConfigProxy::AddLanguages() {
 }
 
 void CsvConfigProxy::AddListeners() {
-    EventCtrl::inst().AddReplyListener(this, &CsvConfigProxy::pingRspd);
-    EventCtrl::inst().AddReplyListener(this, &CsvConfigProxy::LoadCsvRspd);
-}
-
-void CsvConfigProxy::RemoveListeners() {
-    EventCtrl::inst().RemoveReplyListener(this, &CsvConfigProxy::pingRspd);
-    EventCtrl::inst().RemoveReplyListener(this, &CsvConfigProxy::LoadCsvRspd);
+    m_listening.to(this, &CsvConfigProxy::pingRspd);
+    m_listening.to(this, &CsvConfigProxy::LoadCsvRspd);
 }
 
 CsvConfigManagerBase* CsvConfigProxy::GetCfgManangerByName(const std::string& name) const {

@@ -17,7 +17,7 @@ struct GC_Ping_Rspd;
 class CsvConfigProxy : public Singleton<CsvConfigProxy>, public IModleProx {
   public:
     void OnEnter() override { AddListeners(); }
-    void OnExit() override { RemoveListeners(); }
+    void Forget() override {}
 
     // Null for an unknown name.
     CsvConfigManagerBase* GetCfgManangerByName(const std::string& name) const;
@@ -32,7 +32,6 @@ class CsvConfigProxy : public Singleton<CsvConfigProxy>, public IModleProx {
 
   private:
     void AddListeners();
-    void RemoveListeners();
     void initAllCSVConfig();
     void AddLanguages();
     void pingRspd(const GC_Ping_Rspd& reply);

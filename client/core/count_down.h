@@ -60,15 +60,7 @@ class TimeCoolDown : public engine::Behaviour {
         FormatDayORHM2
     };
     // Actions that may pass only once in a while.
-    enum ETimeSpanCheckType {
-        NONE,
-        ABYSS,
-        DAILY_MISSION,
-        SWITCH_LEVEL,
-        GUEST_LOGIN_IOS,
-        GAMECENTER_LOGIN_IOS,
-        NUM
-    };
+    enum ETimeSpanCheckType { NONE, ABYSS, DAILY_MISSION, SWITCH_LEVEL, GUEST_LOGIN_IOS, GAMECENTER_LOGIN_IOS, NUM };
 
     std::function<void()> OnUpdate;
     std::function<void(float secondsLeft)> OnUpdateTime;

@@ -3,9 +3,9 @@
 #include "client/account/account_prox.h"
 #include "client/app/game_manager.h"
 #include "client/core/date_time.h"
+#include "client/net/net_manager.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
-#include "client/net/net_manager.h"
 #include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/files/files.h"
@@ -14,13 +14,8 @@ using engine::LogLine;
 using engine::LogType;
 
 void ErrorLogReportSys::AddListeners() {
-    engine::Log::lines().add({this, &ErrorLogReportSys::Application_logMessageReceived});
-    if (GameManager::inst().SaveLog) engine::Log::lines().add({this, &ErrorLogReportSys::OnReceiveLogMsg});
-}
-
-void ErrorLogReportSys::RemoveListeners() {
-    engine::Log::lines().remove({this, &ErrorLogReportSys::Application_logMessageReceived});
-    engine::Log::lines().remove({this, &ErrorLogReportSys::OnReceiveLogMsg});
+    m_listening.to(engine::Log::lines(), this, &ErrorLogReportSys::Application_logMessageReceived);
+    if (GameManager::inst().SaveLog) m_listening.to(engine::Log::lines(), this, &ErrorLogReportSys::OnReceiveLogMsg);
 }
 
 void ErrorLogReportSys::OnUpdate() {

@@ -9,19 +9,17 @@ namespace engine {
 struct LogLine;
 }
 
-// Reports every error and exception of the log to the game server, and writes all lines to an hourly file when log saving
-// is on, one a frame.
+// Reports every error and exception of the log to the game server, and writes all lines to an hourly file when log
+// saving is on, one a frame.
 class ErrorLogReportSys : public Singleton<ErrorLogReportSys>, public IGameSystem {
   public:
     void OnEnter() override { AddListeners(); }
     void OnUpdate() override;
-    void OnExit() override { RemoveListeners(); }
 
     void SaveLog(std::string_view text, bool withTime, bool appendLineFeed);
 
   private:
     void AddListeners();
-    void RemoveListeners();
     void Application_logMessageReceived(const engine::LogLine& line);
     void OnReceiveLogMsg(const engine::LogLine& line);
     void CheckLogs();

@@ -14,17 +14,26 @@
 
 class HttpMsgRspdBase;
 
+// A named event and what it tells. Raising it with other arguments doesn't compile, nor does a listener that takes
+// others.
+template <class... Args>
+struct GameEvent {
+    std::string_view name;
+    constexpr operator std::string_view() const { return name; }
+};
+template <class T>
+inline constexpr bool isGameEvent = false;
+template <class... Args>
+inline constexpr bool isGameEvent<GameEvent<Args...>> = true;
+
 // The one event bus of the client. Features announce changes by named events; every decoded server reply arrives under
-// its command. Listeners are methods, found again by object and method; they run in the order of adding, on the list as
-// it stood when the raise began:
+// its command. Listeners are methods; they run in the order of adding, on the list as it stood when the raise began.
+// They are added and ended through a Listening, see listening.h:
 //
-//     EventCtrl& bus = EventCtrl::inst();
-//     bus.AddEventListener(GameEventType::EVENT_SHOWRED, this, &MainView::ShowRedCoin);
-//     bus.AddReplyListener(this, &ShopSys::ShopBuyRspd);      // takes a const GC_Shop_Buy_Rspd&
-//     bus.TriggerEvent(GameEventType::EVENT_BATTLEOVER, true);
+//     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEOVER, true);
 //
-// All listeners of a key take the same arguments; others are refused with std::invalid_argument. What a listener throws
-// ends the raise and reaches the raiser.
+// Scripts and the native side raise events by their texts; listeners of such a text all take the same arguments, others
+// are refused with std::invalid_argument. What a listener throws ends the raise and reaches the raiser.
 class EventCtrl : public Singleton<EventCtrl> {
   public:
     // Texts and records travel by reference, numbers by value.
@@ -33,28 +42,46 @@ class EventCtrl : public Singleton<EventCtrl> {
     template <class... Args>
     using Handler = engine::Action<Arg<Args>...>;
 
+    template <class... Args, class T, class C, class R, class... P>
+    void AddEventListener(const GameEvent<Args...>& event, T* target, R (C::*method)(P...)) {
+        list<Args...>(event.name, true)->event.add(Handler<Args...>(target, method));
+    }
+    template <class... Args, class T, class C, class R, class... P>
+    void RemoveEventListener(const GameEvent<Args...>& event, T* target, R (C::*method)(P...)) {
+        if (auto* known = list<Args...>(event.name, false)) known->event.remove(Handler<Args...>(target, method));
+        drop(event.name);
+    }
+    template <class... Args>
+    void TriggerEvent(const GameEvent<Args...>& event, const std::type_identity_t<Args>&... args) {
+        raise<Args...>(event.name, args...);
+    }
+
     template <class Key, class T, class C, class R, class... P>
-    void AddEventListener(const Key& key, T* target, R (C::*method)(P...)) {
+    requires(!isGameEvent<Key>) void AddEventListener(const Key& key, T* target, R (C::*method)(P...)) {
         list<P...>(key, true)->event.add(Handler<P...>(target, method));
     }
     template <class Key, class T, class C, class R, class... P>
-    void RemoveEventListener(const Key& key, T* target, R (C::*method)(P...)) {
+    requires(!isGameEvent<Key>) void RemoveEventListener(const Key& key, T* target, R (C::*method)(P...)) {
         if (auto* known = list<P...>(key, false)) known->event.remove(Handler<P...>(target, method));
         drop(key);
     }
     // Any other callable, with its argument types: AddHandler<int>(key, handler).
-    template <class... Args, class Key>
-    void AddHandler(const Key& key, const Handler<Args...>& handler) {
+    template <class... Args>
+    void AddHandler(std::string_view key, const Handler<Args...>& handler) {
         list<Args...>(key, true)->event.add(handler);
     }
-    template <class... Args, class Key>
-    void RemoveHandler(const Key& key, const Handler<Args...>& handler) {
+    template <class... Args>
+    void AddHandler(int key, const Handler<Args...>& handler) {
+        list<Args...>(key, true)->event.add(handler);
+    }
+    template <class... Args>
+    void RemoveHandler(std::string_view key, const Handler<Args...>& handler) {
         if (auto* known = list<Args...>(key, false)) known->event.remove(handler);
         drop(key);
     }
 
     template <class Key, class... Args>
-    void TriggerEvent(const Key& key, const Args&... args) {
+    requires(!isGameEvent<Key>) void TriggerEvent(const Key& key, const Args&... args) {
         // Text literals reach listeners that take a text.
         raise<std::conditional_t<std::is_convertible_v<Args, std::string_view>, std::string, Args>...>(key, args...);
     }

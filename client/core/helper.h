@@ -26,12 +26,13 @@ struct Helper {
     static engine::Color GetColorByColorHex(std::string_view hex);  // missing pairs count as FF
     static std::string SetColorString(std::string_view text, std::string_view hexColor);
 
-    static std::string FormatTimeSpanMS(TimeSpan span);            // 5:07
-    static std::string FormatTimeSpanMSM(TimeSpan span);           // 05:07:31, hundredths last
-    static std::string FormatTimeSpanHM(TimeSpan span);            // 02:05
-    static std::string FormatTimeSpanHMS(TimeSpan span);           // 26:03:04
-    static std::string FormatAllTime(TimeSpan span);               // 1 02:03:04, 02:03:04 or 03:04
-    static std::string FromateTimeSpan_DH_HM_MS_zh(TimeSpan span); // the first two parts that aren't 0, with their units
+    static std::string FormatTimeSpanMS(TimeSpan span);   // 5:07
+    static std::string FormatTimeSpanMSM(TimeSpan span);  // 05:07:31, hundredths last
+    static std::string FormatTimeSpanHM(TimeSpan span);   // 02:05
+    static std::string FormatTimeSpanHMS(TimeSpan span);  // 26:03:04
+    static std::string FormatAllTime(TimeSpan span);      // 1 02:03:04, 02:03:04 or 03:04
+    static std::string FromateTimeSpan_DH_HM_MS_zh(
+        TimeSpan span);  // the first two parts that aren't 0, with their units
     static std::string FormatThreeUnit(TimeSpan span);
     static std::string FormatThreeUnitDHM(TimeSpan span);
     static std::string FormatDayORHM(TimeSpan span);

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "client/core/listening.h"
 #include "client/core/singleton.h"
 
 // A feature's data: holds it, sends its requests, hears the replies. Every model registers its listeners in OnEnter.
@@ -10,9 +11,14 @@ class IModleProx {
     virtual ~IModleProx() = default;
     virtual void OnEnter() = 0;
     virtual void OnReadModel() {}
-    virtual void OnExit() {}
+    virtual void OnExit() { m_listening.stop(); }
     virtual void OnUpdate() {}
     virtual void saveData() {}
+    // The player leaves: what was his goes, and the model is as at the start of the program.
+    virtual void Forget() = 0;
+
+  protected:
+    Listening m_listening;
 };
 
 // A feature's controller: opens and closes its windows, acts for the player, reacts to events.
@@ -21,7 +27,12 @@ class IGameSystem {
     virtual ~IGameSystem() = default;
     virtual void OnEnter() = 0;
     virtual void OnUpdate() {}
-    virtual void OnExit() {}
+    virtual void OnExit() { m_listening.stop(); }
+    // As for models; a controller keeps little of a player.
+    virtual void Forget() {}
+
+  protected:
+    Listening m_listening;
 };
 
 // Creates the models and controllers of the whole client in their order, lets each register its listeners, and steps

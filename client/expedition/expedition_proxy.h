@@ -6,4 +6,5 @@
 class ExpeditionProxy : public TSingletonHotfix<ExpeditionProxy>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
 };

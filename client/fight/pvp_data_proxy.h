@@ -9,6 +9,7 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx {
     bool m_ShowEmo = true;  // the opponent's emotes show
 
     void OnEnter() override {}
+    void Forget() override {}
     // Takes up the fight that was left in this room.
     void ContinueFight(const std::string& roomKey) {}
 };

@@ -8,5 +8,6 @@ class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
     int m_CurGuideIndex = -1;  // step of the tutorial
 
     void OnEnter() override {}
+    void Forget() override { m_CurGuideIndex = -1; }
     void ShowGuideView(int step) {}
 };

@@ -6,5 +6,6 @@
 class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
     void GetGuildRqst() {}
 };

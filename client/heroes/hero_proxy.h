@@ -6,4 +6,5 @@
 class heroProxy : public TSingletonHotfix<heroProxy>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
 };

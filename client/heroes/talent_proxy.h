@@ -6,4 +6,5 @@
 class TalentProxy : public Singleton<TalentProxy>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
 };

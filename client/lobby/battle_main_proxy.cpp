@@ -6,12 +6,7 @@
 
 void BattleMainProxy::OnEnter() {
     PATCHABLE(BattleMainProxy::OnEnter);
-    EventCtrl::inst().AddReplyListener(this, &BattleMainProxy::UserDataChangeRspd);
-}
-
-void BattleMainProxy::OnExit() {
-    PATCHABLE(BattleMainProxy::OnExit);
-    EventCtrl::inst().RemoveReplyListener(this, &BattleMainProxy::UserDataChangeRspd);
+    m_listening.to(this, &BattleMainProxy::UserDataChangeRspd);
 }
 
 void BattleMainProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
@@ -25,8 +20,10 @@ void BattleMainProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
         case EUserDataChangeType::SpriteGreen:
         case EUserDataChangeType::SpriteRed:
         case EUserDataChangeType::SpriteBlue:
-        case EUserDataChangeType::SpriteYellow: break;
-        default: return;
+        case EUserDataChangeType::SpriteYellow:
+            break;
+        default:
+            return;
     }
     if (reply.errorCode != 0) return;
     // Nobody celebrates a gain that is spent already.

@@ -2,9 +2,9 @@
 
 #include <map>
 
+#include "client/core/system_registry.h"
 #include "common/enums.h"
 #include "common/messages/player.h"
-#include "client/core/system_registry.h"
 
 // Increases of one value that no animation has shown yet.
 struct ChangeData {
@@ -20,7 +20,7 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
     std::map<EUserDataChangeType, ChangeData> changeDataDict;
 
     void OnEnter() override;
-    void OnExit() override;
+    void Forget() override { changeDataDict.clear(); }
 
   private:
     void UserDataChangeRspd(const GC_User_DataChange_Rspd& reply);

@@ -1,48 +1,36 @@
 #include "client/lobby/battle_main_sys.h"
 
 #include "client/account/bind_views.h"
-#include "common/messages/account.h"
 #include "client/account/setting_view.h"
 #include "client/config/item_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/main_view.h"
-#include "common/messages/lobby.h"
 #include "client/lobby/quiet_page_view.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "client/ui/wait_views.h"
+#include "common/messages/account.h"
+#include "common/messages/lobby.h"
 
 void BattleMainSys::OnEnter() {
     PATCHABLE(BattleMainSys::OnEnter);
-    EventCtrl& bus = EventCtrl::inst();
-    bus.AddReplyListener(this, &BattleMainSys::UserDataChangeRspd);
-    bus.AddReplyListener(this, &BattleMainSys::UserBindingRspd);
-    bus.AddReplyListener(this, &BattleMainSys::UserChangeNameRspd);
-    bus.AddReplyListener(this, &BattleMainSys::SetHeadRspd);
-    bus.AddReplyListener(this, &BattleMainSys::CodeRewardRspd);
-    bus.AddEventListener(GameEventType::SHOW_WAITLOADING_EVENT, this, &BattleMainSys::ShowWaitLoadingView);
-}
-
-void BattleMainSys::OnExit() {
-    PATCHABLE(BattleMainSys::OnExit);
-    EventCtrl& bus = EventCtrl::inst();
-    bus.RemoveReplyListener(this, &BattleMainSys::UserDataChangeRspd);
-    bus.RemoveReplyListener(this, &BattleMainSys::UserBindingRspd);
-    bus.RemoveReplyListener(this, &BattleMainSys::UserChangeNameRspd);
-    bus.RemoveReplyListener(this, &BattleMainSys::SetHeadRspd);
-    bus.RemoveReplyListener(this, &BattleMainSys::CodeRewardRspd);
-    bus.RemoveEventListener(GameEventType::SHOW_WAITLOADING_EVENT, this, &BattleMainSys::ShowWaitLoadingView);
+    m_listening.to(this, &BattleMainSys::UserDataChangeRspd);
+    m_listening.to(this, &BattleMainSys::UserBindingRspd);
+    m_listening.to(this, &BattleMainSys::UserChangeNameRspd);
+    m_listening.to(this, &BattleMainSys::SetHeadRspd);
+    m_listening.to(this, &BattleMainSys::CodeRewardRspd);
+    m_listening.to(GameEventType::SHOW_WAITLOADING_EVENT, this, &BattleMainSys::ShowWaitLoadingView);
 }
 
 void BattleMainSys::ShowBattleMianView() {
     PATCHABLE(BattleMainSys::ShowBattleMianView);
     uiWindowManager& windows = uiWindowManager::inst();
     if (windows.GetWindow("BattleMainView")) {
-        windows.ShowWindow("BattleMainView")->setSortingOrder(10);
-    } else if (QuietPageView* page = windows.ShowWindow<QuietPageView>(10)) {
+        windows.ShowWindow("BattleMainView");
+    } else if (QuietPageView* page = windows.ShowWindow<QuietPageView>()) {
         page->SetTab(static_cast<int>(MainUIType::FightUI));
     }
 }
@@ -65,29 +53,30 @@ void BattleMainSys::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
 
 void BattleMainSys::ShowSettingView() {
     PATCHABLE(BattleMainSys::ShowSettingView);
-    uiWindowManager::inst().ShowWindow<SettingView>(110);
+    uiWindowManager::inst().ShowWindow<SettingView>();
 }
 
 void BattleMainSys::OpenChangeName() {
     PATCHABLE(BattleMainSys::OpenChangeName);
-    if (!uiWindowManager::inst().IsAlreadyShowed<SettingView>()) uiWindowManager::inst().ShowWindow<SettingView>(141);
+    if (!uiWindowManager::inst().IsAlreadyShowed<SettingView>())
+        uiWindowManager::inst().ShowWindow<SettingView>(Layer::Rename);
     if (SettingView* view = uiWindowManager::inst().Showing<SettingView>()) view->OpenChangeNameUI();
 }
 
 void BattleMainSys::ShowBindView() {
     PATCHABLE(BattleMainSys::ShowBindView);
-    uiWindowManager::inst().ShowWindow<BindAccountView>(110);
+    uiWindowManager::inst().ShowWindow<BindAccountView>();
 }
 
 void BattleMainSys::ShowBindTipsView() {
     PATCHABLE(BattleMainSys::ShowBindTipsView);
-    uiWindowManager::inst().ShowWindow<BindeTipsView>(110);
+    uiWindowManager::inst().ShowWindow<BindeTipsView>();
 }
 
 void BattleMainSys::ShowWaitLoadingView() {
     PATCHABLE(BattleMainSys::ShowWaitLoadingView);
     if (!uiWindowManager::inst().IsAlreadyShowed<WaitLoadingView>())
-        uiWindowManager::inst().ShowWindow<WaitLoadingView>(99999);
+        uiWindowManager::inst().ShowWindow<WaitLoadingView>();
 }
 
 void BattleMainSys::UserChangeName(const std::string& newName) {
@@ -152,9 +141,16 @@ void BattleMainSys::CodeRewardRspd(const GC_ActiveCode_Reward_Rspd& reply) {
             FloatTipsController::inst().ShowTips(UIHepler::GetString(11013));
             uiWindowManager::inst().HideWindow<SettingView>();
             break;
-        case 201: FloatTipsController::inst().ShowTips(UIHepler::GetString(11010)); break;
-        case 202: FloatTipsController::inst().ShowTips(UIHepler::GetString(11011)); break;
-        case 203: FloatTipsController::inst().ShowTips(UIHepler::GetString(11012)); break;
-        default: ShowRefusal(reply.message);
+        case 201:
+            FloatTipsController::inst().ShowTips(UIHepler::GetString(11010));
+            break;
+        case 202:
+            FloatTipsController::inst().ShowTips(UIHepler::GetString(11011));
+            break;
+        case 203:
+            FloatTipsController::inst().ShowTips(UIHepler::GetString(11012));
+            break;
+        default:
+            ShowRefusal(reply.message);
     }
 }

@@ -10,12 +10,11 @@ struct GC_User_DataChange_Rspd;
 struct GC_User_SetHead_Rspd;
 struct GC_ActiveCode_Reward_Rspd;
 
-// Drives the lobby: opens its windows, sends the requests about the player's profile. Entering and leaving battles and the
-// lobby page are still to come.
+// Drives the lobby: opens its windows, sends the requests about the player's profile. Entering and leaving battles and
+// the lobby page are still to come.
 class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem {
   public:
     void OnEnter() override;
-    void OnExit() override;
 
     void ShowBattleMianView();
     // Plays the gains that nobody has seen yet.
@@ -26,7 +25,7 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void ShowBindView();
     void ShowBindTipsView();
     void ShowWaitLoadingView();
-    void CloseGameOver(int matchType, int result) {}
+    void CloseGameOver(bool isShowMainView, bool isShowHeroView) {}
 
     void UserChangeName(const std::string& newName);
     void ChangeHead(int headId, int headFrame);

@@ -7,14 +7,13 @@
 #include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
-#include "client/core/game_data_porx.h"
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/base_home_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/quiet_page_view.h"
-#include "common/messages/server.h"
+#include "client/player/game_data_porx.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/tasks/task_data_prox.h"
@@ -22,10 +21,11 @@
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/server.h"
 #include "ui_packages/MainUI/UI_line.h"
 #include "ui_packages/MainUI/UI_mainBottom.h"
 
-REGISTER_WINDOW(MainView);
+REGISTER_WINDOW(MainView, Layer::Frame);
 
 // By tab: its button's picture, its title's text, its page window.
 static const struct {
@@ -41,8 +41,6 @@ static constexpr int tabCount = 5;
 
 void MainView::OnInit() {
     PATCHABLE(MainView::OnInit);
-    UIWindowBase::OnInit();
-    if (!mContentPane()) return;
     // The glow at the number flashes as each flying icon arrives.
     for (int i = 1; i <= 5; ++i) {
         const std::string label = "end" + std::to_string(i);
@@ -53,22 +51,12 @@ void MainView::OnInit() {
 
 void MainView::AddListeners() {
     PATCHABLE(MainView::AddListeners);
-    UIWindowBase::AddListeners();
-    EventCtrl::inst().AddEventListener(GameEventType::EVENT_SHOWRED, this, &MainView::ShowRedCoin);
-    gameDataPorx::inst().changed.addOnce({this, &MainView::RefreshUI});
-}
-
-void MainView::RemoveListeners() {
-    PATCHABLE(MainView::RemoveListeners);
-    UIWindowBase::RemoveListeners();
-    EventCtrl::inst().RemoveEventListener(GameEventType::EVENT_SHOWRED, this, &MainView::ShowRedCoin);
-    gameDataPorx::inst().changed.remove({this, &MainView::RefreshUI});
+    m_listening.to(GameEventType::EVENT_SHOWRED, this, &MainView::ShowRedCoin);
+    m_listening.to(gameDataPorx::inst().changed, this, &MainView::RefreshUI);
 }
 
 void MainView::OnShown() {
     PATCHABLE(MainView::OnShown);
-    UIWindowBase::OnShown();
-    if (!mContentPane()) return;
     MainUI::UI_MainUI& view = *mContentPane();
     view.m_isShowGm->setSelectedIndex(GameConfig::m_OpenGMInput ? 1 : 0);
     ShopProxy::inst().CheckPay(0);
@@ -93,7 +81,8 @@ void MainView::InitMainUI() {
     PATCHABLE(MainView::InitMainUI);
     MainUI::UI_MainUI& view = *mContentPane();
     for (int i = 0; i < tabCount; ++i)
-        if (auto* button = dynamic_cast<MainUI::UI_mainBottom*>(GetBottomButton(i))) button->m_icon->setUrl(tabs[i].icon);
+        if (auto* button = dynamic_cast<MainUI::UI_mainBottom*>(GetBottomButton(i)))
+            button->m_icon->setUrl(tabs[i].icon);
     RefreshUI();
     view.m_gold_add->onClick.set({this, &MainView::GoldBuyEvent});
     view.m_n93->onClick.set({this, &MainView::GoldBuyEvent});
@@ -147,8 +136,8 @@ void MainView::ShowPage(int tab) {
     PATCHABLE(MainView::ShowPage, tab);
     uiWindowManager& windows = uiWindowManager::inst();
     if (windows.GetWindow(tabs[tab].page)) {
-        if (ui::Window* page = windows.ShowWindow(tabs[tab].page)) page->setSortingOrder(10);
-    } else if (QuietPageView* page = windows.ShowWindow<QuietPageView>(10)) {
+        windows.ShowWindow(tabs[tab].page);
+    } else if (QuietPageView* page = windows.ShowWindow<QuietPageView>()) {
         page->SetTab(tab);
     }
 }

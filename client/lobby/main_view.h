@@ -16,8 +16,8 @@ class LobbyPage {
     virtual void CrossMovie(MovieType movie) = 0;
 };
 
-// The frame around every lobby page: five tabs with red points, gold and gems, level and experience, and the animations of
-// what the player gains.
+// The frame around every lobby page: five tabs with red points, gold and gems, level and experience, and the animations
+// of what the player gains.
 class MainView : public UIWindowBase<MainUI::UI_MainUI> {
   public:
     void ChangeUIView(E_MainViewRelevanceView view);
@@ -34,7 +34,6 @@ class MainView : public UIWindowBase<MainUI::UI_MainUI> {
   protected:
     void OnInit() override;
     void AddListeners() override;
-    void RemoveListeners() override;
     void OnShown() override;
 
   private:
@@ -45,8 +44,8 @@ class MainView : public UIWindowBase<MainUI::UI_MainUI> {
     LobbyPage* Page(int tab);
     void MarkLine();
     void LoadVfx();
-    void Gain(int oldNum, int newNum, const char* sound, int asset, ui::Controller* shown, MainUI::UI_AseetAddAni* icons,
-              ui::Transition* frame, ui::TextField* number);
+    void Gain(int oldNum, int newNum, const char* sound, int asset, ui::Controller* shown,
+              MainUI::UI_AseetAddAni* icons, ui::Transition* frame, ui::TextField* number);
     void Flash(const engine::Ref<engine::Node>& glow);
     void GoldBuyEvent();
     void DiamondBuyEvent();

@@ -1,35 +1,25 @@
 #include "client/lobby/quiet_page_view.h"
 
-#include "client/core/game_data_porx.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 
-REGISTER_WINDOW(QuietPageView);
+REGISTER_WINDOW(QuietPageView, Layer::Page);
 
 void QuietPageView::OnInit() {
     PATCHABLE(QuietPageView::OnInit);
-    UIWindowBase::OnInit();
-    if (!mContentPane()) return;
     mContentPane()->m_settingBtn->onClick.set([] { BattleMainSys::inst().ShowSettingView(); });
     mContentPane()->onSwipe.set({this, &QuietPageView::OnSwipe});
 }
 
 void QuietPageView::AddListeners() {
     PATCHABLE(QuietPageView::AddListeners);
-    UIWindowBase::AddListeners();
-    gameDataPorx::inst().changed.addOnce({this, &QuietPageView::ShowPlayer});
-}
-
-void QuietPageView::RemoveListeners() {
-    PATCHABLE(QuietPageView::RemoveListeners);
-    UIWindowBase::RemoveListeners();
-    gameDataPorx::inst().changed.remove({this, &QuietPageView::ShowPlayer});
+    m_listening.to(gameDataPorx::inst().changed, this, &QuietPageView::ShowPlayer);
 }
 
 void QuietPageView::OnShown() {
     PATCHABLE(QuietPageView::OnShown);
-    UIWindowBase::OnShown();
     ShowPlayer();
 }
 

@@ -13,7 +13,6 @@ class QuietPageView : public UIWindowBase<MainUI::UI_QuietPage>, public LobbyPag
   protected:
     void OnInit() override;
     void AddListeners() override;
-    void RemoveListeners() override;
     void OnShown() override;
 
   private:

@@ -7,13 +7,8 @@
 #include "engine/device/device.h"
 
 void GateProxy::OnEnter() {
-    EventCtrl::inst().AddReplyListener(this, &GateProxy::gateRspd);
-    EventCtrl::inst().AddReplyListener(this, &GateProxy::pingRspd);
-}
-
-void GateProxy::OnExit() {
-    EventCtrl::inst().RemoveReplyListener(this, &GateProxy::gateRspd);
-    EventCtrl::inst().RemoveReplyListener(this, &GateProxy::pingRspd);
+    m_listening.to(this, &GateProxy::gateRspd);
+    m_listening.to(this, &GateProxy::pingRspd);
 }
 
 void GateProxy::GateRqst() {

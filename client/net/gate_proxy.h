@@ -36,7 +36,7 @@ class GateProxy : public Singleton<GateProxy>, public IModleProx {
     std::string updateUrl;
 
     void OnEnter() override;
-    void OnExit() override;
+    void Forget() override {}  // it tells of the server, not of the player
     void GateRqst();
     void PingRqst();
     // In the player's language, else in the default one; null without either.

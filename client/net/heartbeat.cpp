@@ -1,8 +1,8 @@
 // The server can't call the client. What it has to say beside its answers comes back with the heartbeat.
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
-#include "client/core/game_data_porx.h"
 #include "client/net/net_manager.h"
+#include "client/player/game_data_porx.h"
 #include "client/social/friend_proxy.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/clock.h"

@@ -3,10 +3,7 @@
 #include "client/core/event_ctrl.h"
 
 void ServerEventProxy::OnEnter() {
-    EventCtrl::inst().AddReplyListener(this, &ServerEventProxy::ServerEvent);
-}
-void ServerEventProxy::OnExit() {
-    EventCtrl::inst().RemoveReplyListener(this, &ServerEventProxy::ServerEvent);
+    m_listening.to(this, &ServerEventProxy::ServerEvent);
 }
 
 void ServerEventProxy::ServerEvent(const GC_Server_Event_Rspd& reply) {

@@ -13,7 +13,7 @@ enum class EServerEventType { RankUpUnlockChest = 10 };
 class ServerEventProxy : public Singleton<ServerEventProxy>, public IModleProx {
   public:
     void OnEnter() override;
-    void OnExit() override;
+    void Forget() override { data.clear(); }
     // Takes it away; the other one leaves it.
     std::optional<std::string> GetServerEventDataByType(EServerEventType type);
     std::optional<std::string> PeekServerEventDataByType(EServerEventType type) const;

@@ -8,4 +8,5 @@ class GameHotFixProxy : public Singleton<GameHotFixProxy>, public IModleProx {
     bool hotFix = false;  // the patches are in place
 
     void OnEnter() override {}
+    void Forget() override {}
 };

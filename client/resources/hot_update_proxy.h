@@ -9,5 +9,6 @@ class HotUpdateProxy : public Singleton<HotUpdateProxy>, public IModleProx {
     bool updateEnd = false;
 
     void OnEnter() override {}
+    void Forget() override {}
     void HotUpdateEnd();
 };

@@ -6,5 +6,6 @@
 class ItemProxy : public Singleton<ItemProxy>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
     int GetItemCount(int itemId) const { return 0; }
 };

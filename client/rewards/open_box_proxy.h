@@ -6,4 +6,5 @@
 class OpenBoxProxy : public Singleton<OpenBoxProxy>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
 };

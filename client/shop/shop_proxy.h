@@ -9,6 +9,7 @@
 class ShopProxy : public TSingletonHotfix<ShopProxy>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
     void CheckPay(int index) {}
     // The currency's picture.
     std::string GetCurrencyUrl(E_CurrencyType type, int itemId) const;

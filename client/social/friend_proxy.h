@@ -6,6 +6,7 @@
 class FriendProxy : public Singleton<FriendProxy>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
     // A friendly battle waits for its answer.
     bool isBattleOpening() const { return false; }
 };

@@ -6,5 +6,6 @@
 class MailProxy : public TSingletonHotfix<MailProxy>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
     int GetMailMaxId() const { return 0; }
 };

@@ -6,4 +6,5 @@
 class AchieveDataPorx : public Singleton<AchieveDataPorx>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
 };

@@ -6,4 +6,5 @@
 class ActivityTaskProxy : public TSingletonHotfix<ActivityTaskProxy>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
 };

@@ -6,5 +6,6 @@
 class TaskDataProx : public Singleton<TaskDataProx>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
     void TaskRqstEvent() {}
 };

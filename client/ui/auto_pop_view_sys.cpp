@@ -10,7 +10,7 @@ static constexpr int firstGuideIndex = 28;
 
 bool AutoPopViewData::PopView() const {
     if (popView) return popView();
-    uiWindowManager::inst().ShowWindow(type, true);
+    uiWindowManager::inst().AutoPopWindow(type);
     return true;
 }
 

@@ -3,12 +3,11 @@
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
 
-REGISTER_WINDOW(CheckMsgBoxView);
+REGISTER_WINDOW(CheckMsgBoxView, Layer::Box);
 
 void CheckMsgBoxView::OnShown() {
     PATCHABLE(CheckMsgBoxView::OnShown);
-    UIWindowBase::OnShown();
-    if (mContentPane()) RefreshView();
+    RefreshView();
 }
 
 void CheckMsgBoxView::RefreshView() {
@@ -52,10 +51,11 @@ void CheckMsgBoxView::CancelClick() {
 
 void CheckMsgBoxView::OnHide() {
     PATCHABLE(CheckMsgBoxView::OnHide);
-    UIWindowBase::OnHide();
     const MsgBoxContent box = MsgBoxController::inst().box;
     if (!OkBtnHide && box.allCancel && box.cancelClick) box.cancelClick();
     if (box.checkCallBack) box.checkCallBack(mContentPane()->m_notTipCon->selectedIndex() == 1);
 }
 
-bool CheckMsgBoxView::MayCloseOnEscape() const { return !MsgBoxController::inst().box.okClose; }
+bool CheckMsgBoxView::MayCloseOnEscape() const {
+    return !MsgBoxController::inst().box.okClose;
+}

@@ -4,7 +4,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/toolkit/text_field.h"
 
-REGISTER_WINDOW(FloatTipsView);
+REGISTER_WINDOW(FloatTipsView, Layer::Tips);
 
 void FloatTipsController::ShowTips(const std::string& text) {
     ShowView();
@@ -12,8 +12,7 @@ void FloatTipsController::ShowTips(const std::string& text) {
 }
 
 void FloatTipsController::ShowView() {
-    if (!uiWindowManager::inst().IsAlreadyShowed<FloatTipsView>())
-        uiWindowManager::inst().ShowWindow<FloatTipsView>(1000);
+    if (!uiWindowManager::inst().IsAlreadyShowed<FloatTipsView>()) uiWindowManager::inst().ShowWindow<FloatTipsView>();
 }
 
 void FloatTipsController::ClearTipsItem() {
@@ -22,9 +21,7 @@ void FloatTipsController::ClearTipsItem() {
 
 void FloatTipsView::OnInit() {
     PATCHABLE(FloatTipsView::OnInit);
-    UIWindowBase::OnInit();
     setTouchable(false);
-    if (!mContentPane()) return;
     tipItem = Item::CreateInstance();
     if (!tipItem) return;
     tipItem->setVisible(false);
@@ -60,13 +57,11 @@ void FloatTipsView::ClearTipsItem() {
 
 void FloatTipsView::OnShown() {
     PATCHABLE(FloatTipsView::OnShown);
-    UIWindowBase::OnShown();
     m_queue = engine::startRoutine(ShowQueue());
 }
 
 void FloatTipsView::OnHide() {
     PATCHABLE(FloatTipsView::OnHide);
-    UIWindowBase::OnHide();
     m_queue.stop();
 }
 
@@ -79,7 +74,7 @@ engine::Routine FloatTipsView::ShowQueue() {
 
 void FloatTipsView::Step() {
     std::deque<std::string>& waiting = FloatTipsController::inst().tipsQueue;
-    if (waiting.empty() || !mContentPane()) return;
+    if (waiting.empty()) return;
     const std::string text = std::move(waiting.front());
     waiting.pop_front();
     Item* item = nullptr;

@@ -10,9 +10,11 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/device/device.h"
 
-REGISTER_WINDOW(LoadingView);
+REGISTER_WINDOW(LoadingView, Layer::Top);
 
-void LoadingSys::ShowLoadingView() { uiWindowManager::inst().ShowWindow<LoadingView>(200); }
+void LoadingSys::ShowLoadingView() {
+    uiWindowManager::inst().ShowWindow<LoadingView>();
+}
 void LoadingSys::SetLoadingValue(double value, bool isAni) {
     if (LoadingView* view = uiWindowManager::inst().Showing<LoadingView>()) view->SetProgressBarValue(value, isAni);
 }
@@ -28,34 +30,19 @@ void LoadingSys::SetRightAgeBtnCtrl(bool isShow) {
 
 void LoadingView::OnInit() {
     PATCHABLE(LoadingView::OnInit);
-    UIWindowBase::OnInit();
-    if (!mContentPane()) return;
     mContentPane()->m_rightAgeBtn->onClick.set([] { AccountSys::inst().ShowRightAgeView(); });
     mContentPane()->m_bg->onClick.set({this, &LoadingView::OnBgClick});
 }
 
 void LoadingView::AddListeners() {
     PATCHABLE(LoadingView::AddListeners);
-    UIWindowBase::AddListeners();
-    EventCtrl& bus = EventCtrl::inst();
-    bus.AddEventListener(GameEventType::CHANGE_HOTUPDATE_VIEW_TIPS, this, &LoadingView::SetTipsText);
-    bus.AddEventListener(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE, this,
-                         static_cast<void (LoadingView::*)(double)>(&LoadingView::SetProgressBarValue));
-}
-
-void LoadingView::RemoveListeners() {
-    PATCHABLE(LoadingView::RemoveListeners);
-    UIWindowBase::RemoveListeners();
-    EventCtrl& bus = EventCtrl::inst();
-    bus.RemoveEventListener(GameEventType::CHANGE_HOTUPDATE_VIEW_TIPS, this, &LoadingView::SetTipsText);
-    bus.RemoveEventListener(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE, this,
-                            static_cast<void (LoadingView::*)(double)>(&LoadingView::SetProgressBarValue));
+    m_listening.to(GameEventType::CHANGE_HOTUPDATE_VIEW_TIPS, this, &LoadingView::SetTipsText);
+    m_listening.to(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE, this,
+                   static_cast<void (LoadingView::*)(double)>(&LoadingView::SetProgressBarValue));
 }
 
 void LoadingView::OnShown() {
     PATCHABLE(LoadingView::OnShown);
-    UIWindowBase::OnShown();
-    if (!mContentPane()) return;
     LoadingUI::UI_loadingUI& view = *mContentPane();
     SetRightAgeBtnCtrl(true);
     view.m_bar->setMax(100);
@@ -68,7 +55,7 @@ void LoadingView::OnShown() {
 }
 
 void LoadingView::SetProgressBarValue(double value, bool isAni) {
-    PATCHABLE_AS(void (LoadingView::*)(double, bool), LoadingView::SetProgressBarValue, value, isAni);
+    PATCHABLE_AS(void(LoadingView::*)(double, bool), LoadingView::SetProgressBarValue, value, isAni);
     if (isAni) {
         mContentPane()->m_bar->tweenValue(value, 0.3, {this, &LoadingView::ShowPercent});
         return;

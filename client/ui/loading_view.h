@@ -3,7 +3,8 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/LoadingUI/UI_loadingUI.h"
 
-// The loading screen: picture, progress, version, age rating. It covers the client from its start until the lobby opens.
+// The loading screen: picture, progress, version, age rating. It covers the client from its start until the lobby
+// opens.
 class LoadingView : public UIWindowBase<LoadingUI::UI_loadingUI> {
   public:
     void SetProgressBarValue(double value, bool isAni);
@@ -15,7 +16,6 @@ class LoadingView : public UIWindowBase<LoadingUI::UI_loadingUI> {
   protected:
     void OnInit() override;
     void AddListeners() override;
-    void RemoveListeners() override;
     void OnShown() override;
 
   private:

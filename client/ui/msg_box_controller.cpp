@@ -5,7 +5,7 @@
 
 #include "client/config/string_config.h"
 #include "client/config/world_par_config.h"
-#include "client/core/game_data_porx.h"
+#include "client/player/game_data_porx.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/check_msg_box_view.h"
 #include "client/ui/msg_box_view.h"
@@ -19,7 +19,7 @@ void MsgBoxController::ShowMsgBox(MsgBoxContent content) {
     if (MsgBoxView* view = uiWindowManager::inst().Showing<MsgBoxView>())
         view->RefreshView();
     else
-        uiWindowManager::inst().ShowWindow<MsgBoxView>(500);
+        uiWindowManager::inst().ShowWindow<MsgBoxView>();
 }
 
 void MsgBoxController::ShowCheckMsgBox(MsgBoxContent content) {
@@ -28,7 +28,7 @@ void MsgBoxController::ShowCheckMsgBox(MsgBoxContent content) {
     if (CheckMsgBoxView* view = uiWindowManager::inst().Showing<CheckMsgBoxView>())
         view->RefreshView();
     else
-        uiWindowManager::inst().ShowWindow<CheckMsgBoxView>(500);
+        uiWindowManager::inst().ShowWindow<CheckMsgBoxView>();
 }
 
 void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack) {
@@ -36,7 +36,8 @@ void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::
     const int rate = WorldParconfigManager::Instance().GetValue(10043);
     if (rate <= 0) return;
     const gameData& player = gameDataPorx::inst()._data;
-    const int gems = static_cast<int>(std::ceil(static_cast<float>(coinCount - player.coin) / static_cast<float>(rate)));
+    const int gems =
+        static_cast<int>(std::ceil(static_cast<float>(coinCount - player.coin) / static_cast<float>(rate)));
     if (player.gems < gems) return ShopSys::inst().ShopSkipToView(E_ShopOrderType::GOLD, E_ShopSkipFrom::NONE);
     MsgBoxContent content;
     content.title = UIHepler::GetString(95021);

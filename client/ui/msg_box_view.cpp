@@ -3,12 +3,11 @@
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
 
-REGISTER_WINDOW(MsgBoxView);
+REGISTER_WINDOW(MsgBoxView, Layer::Box);
 
 void MsgBoxView::OnShown() {
     PATCHABLE(MsgBoxView::OnShown);
-    UIWindowBase::OnShown();
-    if (mContentPane()) RefreshView();
+    RefreshView();
 }
 
 void MsgBoxView::RefreshView() {
@@ -54,9 +53,10 @@ void MsgBoxView::CancelClick() {
 
 void MsgBoxView::OnHide() {
     PATCHABLE(MsgBoxView::OnHide);
-    UIWindowBase::OnHide();
     const MsgBoxContent box = MsgBoxController::inst().box;
     if (!OkBtnHide && box.allCancel && box.cancelClick) box.cancelClick();
 }
 
-bool MsgBoxView::MayCloseOnEscape() const { return !MsgBoxController::inst().box.okClose; }
+bool MsgBoxView::MayCloseOnEscape() const {
+    return !MsgBoxController::inst().box.okClose;
+}

@@ -5,15 +5,13 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/device/device.h"
 
-REGISTER_WINDOW(NoticeView);
+REGISTER_WINDOW(NoticeView, Layer::Top);
 
 static constexpr int closeTimer = 5001;
 
 void NoticeView::OnShown() {
     PATCHABLE(NoticeView::OnShown);
-    UIWindowBase::OnShown();
     GateProxy::inst().firstShownNotice = true;
-    if (!mContentPane()) return Hide();
     mContentPane()->m_cover->onClick.set({this, &NoticeView::Hide});
     SetData();
 }
@@ -36,7 +34,6 @@ void NoticeView::OnClickLink(const std::string& target) {
 
 void NoticeView::OnHide() {
     PATCHABLE(NoticeView::OnHide);
-    UIWindowBase::OnHide();
     GameTimerManager::inst().RemoveTimer(closeTimer);
     GateProxy::inst().PingRqst();
 }

@@ -8,7 +8,7 @@
 #include "engine/base/log.h"
 #include "ui_packages/common/UI_RewardDetailItem.h"
 
-REGISTER_WINDOW(RewardDetailView);
+REGISTER_WINDOW(RewardDetailView, Layer::Tips);
 
 // Where the tip's box stands when its pointer is at its left or right end.
 static constexpr float LeftX = 36, RightX = 532;
@@ -25,8 +25,8 @@ void RewardDetailController::ShowRewardDetail(int rewardId, int, std::string_vie
             engine::Log::warning("skipped a part of a breakdown: " + part);
         }
     }
-    RewardDetailView* view = uiWindowManager::inst().ShowWindow<RewardDetailView>(1000);
-    if (!view || !view->mContentPane()) return;
+    RewardDetailView* view = uiWindowManager::inst().ShowWindow<RewardDetailView>();
+    if (!view) return;
     common::UI_RewardDetailView& content = *view->mContentPane();
     const engine::Vec2 point = tapped->localTo(&content, {tapped->width() / 2, tapped->height()});
     const bool right = point.x > RightX;
@@ -36,8 +36,6 @@ void RewardDetailController::ShowRewardDetail(int rewardId, int, std::string_vie
 
 void RewardDetailView::OnShown() {
     PATCHABLE(RewardDetailView::OnShown);
-    UIWindowBase::OnShown();
-    if (!mContentPane()) return;
     mContentPane()->m_cover->onClick.set({this, &RewardDetailView::Hide});
     SetItemData();
 }
@@ -51,8 +49,9 @@ void RewardDetailView::SetItemData() {
         auto* cell = dynamic_cast<common::UI_RewardDetailItem*>(row);
         cell->m_icon->setUrl(UIHepler::CoinSourceIcon(item.source));
         const bool named = item.count != 0 || item.source == ECoinSource::FightWin;
-        cell->m_title->setText(named ? engine::format(UIHepler::CoinSourceText(item.source), "+" + std::to_string(item.count))
-                                     : UIHepler::GetString(100300));
+        cell->m_title->setText(
+            named ? engine::format(UIHepler::CoinSourceText(item.source), "+" + std::to_string(item.count))
+                  : UIHepler::GetString(100300));
     };
     list->setNumItems(static_cast<int>(items.size()));
     list->resizeToFit(static_cast<int>(items.size()));

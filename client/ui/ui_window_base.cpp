@@ -25,37 +25,38 @@ std::string FeatureWindow::componentname() const {
     return item ? item->name : "";
 }
 
-void FeatureWindow::OnInit() {
+bool FeatureWindow::makeContent() {
     const std::string package = packagename();
-    if (package.empty()) return Log::error("Packagename为空: " + name);
-    UIPackageManager::inst().AddPackages(package);
+    if (!package.empty()) UIPackageManager::inst().AddPackages(package);
     const std::string component = componentname();
-    if (component.empty()) return Log::error("componentname为空: " + name);
-    ui::Component* content = ui::Package::createObject(package, component);
-    if (!content) return Log::error("componentname 创建失败： " + name);
+    ui::Component* content = component.empty() ? nullptr : ui::Package::createObject(package, component);
+    if (!content) {
+        Log::error("componentname 创建失败： " + name + " " + URL());
+        return false;
+    }
     setContentPane(content);
     content->setPosition(0, 0, -500);
     content->makeFullScreen();
     content->center();
+    return true;
 }
 
 void FeatureWindow::DoShowAnimation() {
     AddListeners();
-    if (m_closesOnEscape)
-        EventCtrl::inst().AddEventListener(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
+    if (m_closesOnEscape) m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
     if (m_WindowOpen) m_WindowOpen->play({this, &FeatureWindow::OpenAnimComplete});
     OnShown();
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWWINDOW);
 }
 
 void FeatureWindow::DoHideAnimation() {
-    RemoveListeners();
-    if (m_closesOnEscape)
-        EventCtrl::inst().RemoveEventListener(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
+    m_listening.stop();
     if (m_WindowClose)
         m_WindowClose->play({this, &FeatureWindow::HideImmediately});
     else
         HideImmediately();
 }
 
-void FeatureWindow::CloseOnEscape() { m_closesOnEscape = true; }
+void FeatureWindow::CloseOnEscape() {
+    m_closesOnEscape = true;
+}

@@ -2,13 +2,14 @@
 
 #include <string>
 
+#include "client/core/listening.h"
 #include "engine/toolkit/controller.h"
 #include "engine/toolkit/transition.h"
 #include "engine/toolkit/window.h"
 
-// What all feature windows share. On the first show the content is made from its package and OnInit runs; every show runs
-// AddListeners, the open transition if there is one, OnShown, and raises EVENT_SHOWWINDOW; every hide runs
-// RemoveListeners, the close transition, OnHide. Overriders call the base first.
+// What all feature windows share. On the first show the content is made from its package and OnInit runs; every show
+// runs AddListeners, the open transition if there is one, OnShown, and raises EVENT_SHOWWINDOW; every hide ends what
+// the window listens to and runs the close transition and OnHide. In all hooks the content is there.
 class FeatureWindow : public ui::Window {
   public:
     virtual std::string URL() const = 0;
@@ -17,12 +18,13 @@ class FeatureWindow : public ui::Window {
     std::string componentname() const;
 
   protected:
-    void OnInit() override;
+    bool makeContent() override;
     void DoShowAnimation() override;
     void DoHideAnimation() override;
     virtual void AddListeners() {}
-    virtual void RemoveListeners() {}
     virtual void OpenAnimComplete() {}
+
+    Listening m_listening;  // ends at every hide
 
     // While the window shows, the back key closes it, unless it may not be closed at the moment.
     void CloseOnEscape();
@@ -43,6 +45,6 @@ template <class T>
 class UIWindowBase : public FeatureWindow {
   public:
     std::string URL() const override { return T::URL; }
-    // Null when the content couldn't be made.
-    T* mContentPane() const { return dynamic_cast<T*>(contentPane()); }
+    // Null only before the first show.
+    T* mContentPane() const { return static_cast<T*>(contentPane()); }
 };

@@ -8,13 +8,17 @@
 using engine::Ref;
 using ui::Window;
 
-static std::map<std::string, std::function<Window*()>>& windowClasses() {
-    static std::map<std::string, std::function<Window*()>> classes;
+struct WindowClass {
+    Layer layer;
+    std::function<Window*()> make;
+};
+static std::map<std::string, WindowClass>& windowClasses() {
+    static std::map<std::string, WindowClass> classes;
     return classes;
 }
 
-bool uiWindowManager::Register(const char* name, std::function<Window*()> make) {
-    return windowClasses().emplace(name, std::move(make)).second;
+bool uiWindowManager::Register(const char* name, Layer layer, std::function<Window*()> make) {
+    return windowClasses().emplace(name, WindowClass{layer, std::move(make)}).second;
 }
 
 Window* uiWindowManager::GetWindow(const std::string& name) {
@@ -25,7 +29,7 @@ Window* uiWindowManager::GetWindow(const std::string& name) {
     const auto known = windowClasses().find(name);
     if (known == windowClasses().end()) return nullptr;
     Window* window = nullptr;
-    engine::guarded(name, [&] { window = known->second(); });
+    engine::guarded(name, [&] { window = known->second.make(); });
     if (window) {
         window->name = name;
         windowList.emplace(name, window);
@@ -45,17 +49,25 @@ Window* uiWindowManager::prepare(const std::string& name) {
 Window* uiWindowManager::ShowWindow(const std::string& name, const UIShowCallback& OnUIShow) {
     Ref<Window> window = prepare(name);
     if (!window || window->isShowing()) return window;
+    window->setSortingOrder(static_cast<int>(windowClasses()[name].layer));
     window->Show();
-    // It may have closed or disposed itself while it opened.
-    if (window) window->Center();
+    // It may have closed or disposed itself while it opened; without its content it didn't open at all.
+    if (!window || !window->inited()) return nullptr;
+    window->Center();
     if (OnUIShow) OnUIShow();
     return window;
 }
 
-Window* uiWindowManager::ShowWindow(const std::string& name, bool autoPop, const UIShowCallback& OnUIShow) {
+Window* uiWindowManager::ShowWindow(const std::string& name, Layer layer) {
+    Window* window = ShowWindow(name);
+    if (window) window->setSortingOrder(static_cast<int>(layer));
+    return window;
+}
+
+Window* uiWindowManager::AutoPopWindow(const std::string& name) {
     Window* window = GetWindow(name);
-    if (window && !window->isShowing()) window->isAutoPop = autoPop;
-    return ShowWindow(name, OnUIShow);
+    if (window && !window->isShowing()) window->isAutoPop = true;
+    return ShowWindow(name);
 }
 
 Window* uiWindowManager::PopupWindow(const std::string& name, const UIShowCallback& OnUIShow) {
@@ -76,7 +88,9 @@ void uiWindowManager::HideWindow(const std::string& name, bool dispose) {
     window->Hide();
 }
 
-void uiWindowManager::DestroyWindow(const std::string& name) { windowList.erase(name); }
+void uiWindowManager::DestroyWindow(const std::string& name) {
+    windowList.erase(name);
+}
 
 bool uiWindowManager::IsAlreadyShowed(const std::string& name) {
     const auto known = windowList.find(name);

@@ -8,18 +8,41 @@
 #include "client/core/singleton.h"
 #include "engine/toolkit/window.h"
 
-// Makes a window class known by its name. One line in the window's source file: REGISTER_WINDOW(ShopView);
-#define REGISTER_WINDOW(Type) \
-    static const bool registered##Type = uiWindowManager::Register(#Type, []() -> ui::Window* { return new Type; })
+// How high a window lies; higher ones cover lower ones.
+enum class Layer : int {
+    Page = 10,
+    Login = 80,
+    Register = 90,
+    Frame = 100,
+    Dialog = 110,
+    Notice = 120,  // opened from dialogs: warnings, hints
+    Detail = 130,  // one thing out of a dialog
+    Result = 140,  // of a fight
+    Rename = 141,
+    Level = 150,
+    Draft = 160,
+    Consent = 190,
+    Agreement = 195,
+    Top = 200,  // loading, binding, guide, opened chests
+    RightAge = 210,
+    Matching = 300,
+    Box = 500,
+    Tips = 1000,
+    Cover = 99999,
+};
+
+// Makes a window class known by its name, with the layer on which it opens. One line in the window's source file:
+// REGISTER_WINDOW(SettingView, Layer::Dialog);
+#define REGISTER_WINDOW(Type, layer)     \
+    static const bool registered##Type = \
+        uiWindowManager::Register(#Type, layer, []() -> ui::Window* { return new Type; })
 
 // Turns window classes into live windows: at most one of each, made when first asked for, shown in the middle of the
-// screen, kept until it is hidden with disposal. Callers set the layer (sorting order) right after a show:
-// 10 pages, 80 login, 90 registration, 100 main frame, 110 lobby dialogs, 150 player level, 190 consent, 195 agreement,
-// 200 loading and binding, 500 message boxes, 1000 tips, 99999 wait cover.
+// screen on its layer, kept until it is hidden with disposal.
 class uiWindowManager : public Singleton<uiWindowManager> {
   public:
     using UIShowCallback = std::function<void()>;
-    static bool Register(const char* name, std::function<ui::Window*()> make);
+    static bool Register(const char* name, Layer layer, std::function<ui::Window*()> make);
 
     // Only while HideAllWindow runs; hide hooks skip what makes sense for a single close.
     bool isHideAllWindow = false;
@@ -27,7 +50,10 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     // Null, for a name that no window class has: its feature isn't built.
     ui::Window* GetWindow(const std::string& name);
     ui::Window* ShowWindow(const std::string& name, const UIShowCallback& OnUIShow = {});
-    ui::Window* ShowWindow(const std::string& name, bool autoPop, const UIShowCallback& OnUIShow = {});
+    // Exceptionally on another layer than its own.
+    ui::Window* ShowWindow(const std::string& name, Layer layer);
+    // As one that opens by itself, not at a tap.
+    ui::Window* AutoPopWindow(const std::string& name);
     ui::Window* PopupWindow(const std::string& name, const UIShowCallback& OnUIShow = {});
     // `dispose` forgets a showing window; the next show builds a new one.
     void HideWindow(const std::string& name, bool dispose = false);
@@ -43,12 +69,9 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     T* ShowWindow(const UIShowCallback& OnUIShow = {}) {
         return static_cast<T*>(ShowWindow(className(typeid(T)), OnUIShow));
     }
-    // With its layer.
     template <class T>
-    T* ShowWindow(int sortingOrder) {
-        T* window = ShowWindow<T>();
-        if (window) window->setSortingOrder(sortingOrder);
-        return window;
+    T* ShowWindow(Layer layer) {
+        return static_cast<T*>(ShowWindow(className(typeid(T)), layer));
     }
     template <class T>
     T* PopupWindow(const UIShowCallback& OnUIShow = {}) {

@@ -8,7 +8,6 @@
 class WaitLoadingView : public UIWindowBase<LoadingUI::UI_waitLoading> {
   protected:
     void AddListeners() override;
-    void RemoveListeners() override;
     void OnShown() override;
 
   private:

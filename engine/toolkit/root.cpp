@@ -121,7 +121,7 @@ void Root::showWindow(Window* window) {
     if (!window || window->isDestroyed() || window->isShowing()) return;
     const Ref<Window> still = window;
     addChild(window);
-    window->Init();
+    if (!window->Init()) return removeChild(window);
     // Its own OnInit may have hidden or disposed it.
     if (still && window->isShowing()) window->DoShowAnimation();
 }

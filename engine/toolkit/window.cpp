@@ -8,10 +8,12 @@ namespace engine::ui {
 Window::Window() = default;
 Window::~Window() = default;
 
-void Window::Init() {
-    if (m_inited) return;
+bool Window::Init() {
+    if (m_inited) return true;
+    if (!makeContent()) return false;
     m_inited = true;
     OnInit();
+    return true;
 }
 
 void Window::Show() {

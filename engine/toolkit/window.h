@@ -4,9 +4,10 @@
 
 namespace engine::ui {
 
-// A component that is shown and hidden as a whole. Constructing makes no content. The first show runs OnInit, every
-// show DoShowAnimation, every hide DoHideAnimation, all inside the call; an override may defer the end of a hide. A
-// window may hide or dispose itself from inside any of its hooks.
+// A component that is shown and hidden as a whole. Constructing makes no content. The first show makes it and runs
+// OnInit, every show DoShowAnimation, every hide DoHideAnimation, all inside the call; an override may defer the end of
+// a hide. A window whose content can't be made doesn't show, and runs no hook. It may hide or dispose itself from
+// inside any of its hooks.
 class Window : public Component {
   public:
     Window();
@@ -15,8 +16,8 @@ class Window : public Component {
     void Show();
     void Hide();
     void HideImmediately();
-    // Makes the content without showing.
-    void Init();
+    // Makes the content without showing; false when it can't be made.
+    bool Init();
     bool isShowing() const;
     bool inited() const { return m_inited; }
 
@@ -36,6 +37,7 @@ class Window : public Component {
 
   protected:
     friend class Root;
+    virtual bool makeContent() { return true; }
     virtual void OnInit() {}
     virtual void OnShown() {}
     virtual void OnHide() {}

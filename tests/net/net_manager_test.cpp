@@ -9,7 +9,7 @@
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/core/event_ctrl.h"
-#include "client/core/game_data_porx.h"
+#include "client/player/game_data_porx.h"
 #include "common/messages/payment.h"
 #include "common/messages/shop.h"
 #include "engine/base/clock.h"

@@ -1,7 +1,7 @@
 #include "client/config/string_config.h"
 #include "client/config/world_par_config.h"
 #include "client/core/game_config.h"
-#include "client/core/game_data_porx.h"
+#include "client/player/game_data_porx.h"
 #include "engine/base/log.h"
 #include "tests/play/play_test.h"
 

@@ -6,4 +6,5 @@
 class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
   public:
     void OnEnter() override {}
+    void Forget() override {}
 };

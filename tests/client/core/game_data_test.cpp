@@ -1,10 +1,10 @@
-#include "client/core/game_data_porx.h"
+#include "client/player/game_data_porx.h"
 
 #include <algorithm>
 
 #include "client/account/game_ad_manager.h"
-#include "common/messages/account.h"
 #include "client/guide/guide_sys.h"
+#include "common/messages/account.h"
 #include "tests/client/client_test.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "client/ui/ui_hepler.h"
 
 #include "client/config/world_par_config.h"
-#include "client/core/game_data_porx.h"
 #include "client/core/game_event_type.h"
+#include "client/player/game_data_porx.h"
 #include "client/resources/ui_package_manager.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/msg_box_view.h"

@@ -32,17 +32,15 @@ class HookedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
         if (hidesItselfIn == hook) Hide();
     }
     void OnInit() override {
-        UIWindowBase::OnInit();
         ran("init");
     }
     void AddListeners() override { ran("listen"); }
-    void RemoveListeners() override { ran("unlisten"); }
     void OnShown() override { ran("shown"); }
     void OnHide() override { ran("hide"); }
 };
-REGISTER_WINDOW(HookedView);
+REGISTER_WINDOW(HookedView, Layer::Dialog);
 class SecondView : public HookedView {};
-REGISTER_WINDOW(SecondView);
+REGISTER_WINDOW(SecondView, Layer::Dialog);
 
 namespace {
 
@@ -70,7 +68,7 @@ TEST_F(Windows, HooksRunInOrderInsideTheCalls) {
     EXPECT_EQ(told, 1);
     windows.HideWindow<HookedView>();
     windows.HideWindow<HookedView>();
-    EXPECT_THAT(hooks, ElementsAre("unlisten", "hide"));
+    EXPECT_THAT(hooks, ElementsAre("hide"));
     hooks.clear();
     EXPECT_EQ(windows.ShowWindow<HookedView>(), view);
     EXPECT_THAT(hooks, ElementsAre("listen", "shown", "event"));
@@ -80,7 +78,7 @@ TEST_F(Windows, MayHideItselfWhileItOpens) {
     hidesItselfIn = "shown";
     windows.ShowWindow<HookedView>();
     EXPECT_FALSE(windows.IsAlreadyShowed<HookedView>());
-    EXPECT_THAT(hooks, ElementsAre("init", "listen", "shown", "unlisten", "hide", "event"));
+    EXPECT_THAT(hooks, ElementsAre("init", "listen", "shown", "hide", "event"));
     // Nothing of it is left on the bus: the back key belongs to the next window.
     EXPECT_FALSE(EventCtrl::inst().ContainsEvent(GameEventType::EVENT_CLICK_ESCAPE));
 }
@@ -226,7 +224,7 @@ TEST_F(Windows, TipsWaitInTheirQueueAndStopWhenTheLayerHides) {
 
 TEST_F(Windows, TheWaitCoverGivesWayToTheThirdTap) {
     for (int round = 0; round < 2; ++round) {
-        auto* cover = windows.ShowWindow<WaitLoadingView>(99999);
+        auto* cover = windows.ShowWindow<WaitLoadingView>();
         frame();
         for (const bool shows : {true, true, false}) {
             ui::Root::inst().tap(cover->mContentPane()->m_clickcover);

@@ -1,51 +1,47 @@
-#include "client/core/game_data_porx.h"
+#include "client/player/game_data_porx.h"
 
 #include "client/account/account_prox.h"
 #include "client/account/game_ad_manager.h"
-#include "common/messages/account.h"
 #include "client/account/sdk_manager.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
-#include "common/messages/fight.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/guide/guide_sys.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
-#include "common/messages/lobby.h"
 #include "client/net/gate_proxy.h"
 #include "client/rewards/item_proxy.h"
-#include "common/messages/shop.h"
 #include "client/ui/ui_hepler.h"
+#include "common/messages/account.h"
+#include "common/messages/fight.h"
+#include "common/messages/lobby.h"
+#include "common/messages/shop.h"
 #include "engine/files/files.h"
 
 void gameDataPorx::AddListeners() {
-    EventCtrl& bus = EventCtrl::inst();
-    bus.AddReplyListener(this, &gameDataPorx::UserDataRspd);
-    bus.AddReplyListener(this, &gameDataPorx::UserDataChangeRspd);
-    bus.AddReplyListener(this, &gameDataPorx::UserChangeNameRspd);
-    bus.AddReplyListener(this, &gameDataPorx::SetHeadRspd);
-    bus.AddReplyListener(this, &gameDataPorx::SetContinueFight);
-    bus.AddReplyListener(this, &gameDataPorx::GemBuyCoinRspd);
-    bus.AddReplyListener(this, &gameDataPorx::FightRewardCountRspd);
-    bus.AddReplyListener(this, &gameDataPorx::AdEndRspd);
-    bus.AddEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &gameDataPorx::RemainTimeUpdate);
+    m_listening.to(this, &gameDataPorx::UserDataRspd);
+    m_listening.to(this, &gameDataPorx::UserDataChangeRspd);
+    m_listening.to(this, &gameDataPorx::UserChangeNameRspd);
+    m_listening.to(this, &gameDataPorx::SetHeadRspd);
+    m_listening.to(this, &gameDataPorx::SetContinueFight);
+    m_listening.to(this, &gameDataPorx::GemBuyCoinRspd);
+    m_listening.to(this, &gameDataPorx::FightRewardCountRspd);
+    m_listening.to(this, &gameDataPorx::AdEndRspd);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &gameDataPorx::RemainTimeUpdate);
 }
 
-void gameDataPorx::RemoveListeners() {
-    EventCtrl& bus = EventCtrl::inst();
-    bus.RemoveReplyListener(this, &gameDataPorx::UserDataRspd);
-    bus.RemoveReplyListener(this, &gameDataPorx::UserDataChangeRspd);
-    bus.RemoveReplyListener(this, &gameDataPorx::UserChangeNameRspd);
-    bus.RemoveReplyListener(this, &gameDataPorx::SetHeadRspd);
-    bus.RemoveReplyListener(this, &gameDataPorx::SetContinueFight);
-    bus.RemoveReplyListener(this, &gameDataPorx::GemBuyCoinRspd);
-    bus.RemoveReplyListener(this, &gameDataPorx::FightRewardCountRspd);
-    bus.RemoveReplyListener(this, &gameDataPorx::AdEndRspd);
-    bus.RemoveEventListener(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &gameDataPorx::RemainTimeUpdate);
+void gameDataPorx::Forget() {
+    _data = {};
+    firstGetUserData = true;
+    m_IsReFight = false;
 }
 
-void gameDataPorx::SendGetUserDataRsst() { CG_User_Data_Rqst().Send(0); }
-void gameDataPorx::FightRewardCountRqst() { CG_Fight_RewardCount_Rqst().Send(0); }
+void gameDataPorx::SendGetUserDataRsst() {
+    CG_User_Data_Rqst().Send(0);
+}
+void gameDataPorx::FightRewardCountRqst() {
+    CG_Fight_RewardCount_Rqst().Send(0);
+}
 
 void gameDataPorx::ContinueRsst() {
     const std::string roomKey = engine::Preferences::getText("roomKey").value_or("");
@@ -96,8 +92,8 @@ void gameDataPorx::UserDataRspd(const GC_User_Data_Rspd& data) {
 void gameDataPorx::ReportLogin(const GC_User_Data_Rspd& data) {
     const AccountModel& account = AccountProx::inst().account;
     const GateData& gate = GateProxy::inst().data;
-    SDKManager::inst().LoginSucceed(AccountProx::inst().getUId(), data.nickName, data.rank, gate.gameServerId, gate.gameServerName, 1,
-                                    data.gem, std::to_string(account.regTime));
+    SDKManager::inst().LoginSucceed(AccountProx::inst().getUId(), data.nickName, data.rank, gate.gameServerId,
+                                    gate.gameServerName, 1, data.gem, std::to_string(account.regTime));
     if (account.regTime == account.loginTime)
         SDKManager::inst().QuellEventAchievement(E_QuellEventType::CREAT_ROLE, 0, 0, "");
     SDKManager::inst().QuellEventAchievement(E_QuellEventType::LOGIN, 0, 0, "");
@@ -107,8 +103,12 @@ void gameDataPorx::UserDataChangeRspd(const GC_User_DataChange_Rspd& data) {
     if (data.errorCode != 0) return;
     RuneData& runes = _data.runeData;
     switch (static_cast<EUserDataChangeType>(data.dataType)) {
-        case EUserDataChangeType::Exp: _data.exp = data.newValue; break;
-        case EUserDataChangeType::Level: _data.level = data.newValue; break;
+        case EUserDataChangeType::Exp:
+            _data.exp = data.newValue;
+            break;
+        case EUserDataChangeType::Level:
+            _data.level = data.newValue;
+            break;
         case EUserDataChangeType::Rank:
             _data.rank = data.newValue;
             _data.rankMaxChange = _data.rankMax < _data.rank;
@@ -118,29 +118,56 @@ void gameDataPorx::UserDataChangeRspd(const GC_User_DataChange_Rspd& data) {
             }
             SDKManager::inst().QuellEventAchievement(E_QuellEventType::LEVEL_UP, data.oldValue, data.newValue, "");
             break;
-        case EUserDataChangeType::Coin: _data.coin = data.newValue; break;
+        case EUserDataChangeType::Coin:
+            _data.coin = data.newValue;
+            break;
         case EUserDataChangeType::Gem:
             _data.gems = data.newValue;
             SDKManager::inst().QuellEventAchievement(E_QuellEventType::GEMS_CHANGE, data.oldValue, data.newValue,
                                                      std::to_string(data.changeReason));
             break;
-        case EUserDataChangeType::Cup: _data.cup = data.newValue; break;
-        case EUserDataChangeType::Guild: GuildProxy::inst().GetGuildRqst(); break;
+        case EUserDataChangeType::Cup:
+            _data.cup = data.newValue;
+            break;
+        case EUserDataChangeType::Guild:
+            GuildProxy::inst().GetGuildRqst();
+            break;
         case EUserDataChangeType::FightRewardCount:
             _data.fightRewardCount = data.newValue;
             if (_data.fightRewardCount >= _data.fightRewardCountLimit) FightRewardCountRqst();
             break;
-        case EUserDataChangeType::FightRewardCountLimit: _data.fightRewardCountLimit = data.newValue; break;
-        case EUserDataChangeType::SpriteGreen: runes.spriteGreen = data.newValue; break;
-        case EUserDataChangeType::SpriteGreenLimit: runes.spriteGreenLimit = data.newValue; break;
-        case EUserDataChangeType::SpriteRed: runes.spriteRed = data.newValue; break;
-        case EUserDataChangeType::SpriteRedLimit: runes.spriteRedLimit = data.newValue; break;
-        case EUserDataChangeType::SpriteBlue: runes.spriteBlue = data.newValue; break;
-        case EUserDataChangeType::SpriteBlueLimit: runes.spriteBlueLimit = data.newValue; break;
-        case EUserDataChangeType::SpriteYellow: runes.spriteYellow = data.newValue; break;
-        case EUserDataChangeType::SpriteYellowLimit: runes.spriteYellowLimit = data.newValue; break;
-        case EUserDataChangeType::GuildCoin: _data.guildCoin = data.newValue; break;
-        case EUserDataChangeType::ChestKey: break;
+        case EUserDataChangeType::FightRewardCountLimit:
+            _data.fightRewardCountLimit = data.newValue;
+            break;
+        case EUserDataChangeType::SpriteGreen:
+            runes.spriteGreen = data.newValue;
+            break;
+        case EUserDataChangeType::SpriteGreenLimit:
+            runes.spriteGreenLimit = data.newValue;
+            break;
+        case EUserDataChangeType::SpriteRed:
+            runes.spriteRed = data.newValue;
+            break;
+        case EUserDataChangeType::SpriteRedLimit:
+            runes.spriteRedLimit = data.newValue;
+            break;
+        case EUserDataChangeType::SpriteBlue:
+            runes.spriteBlue = data.newValue;
+            break;
+        case EUserDataChangeType::SpriteBlueLimit:
+            runes.spriteBlueLimit = data.newValue;
+            break;
+        case EUserDataChangeType::SpriteYellow:
+            runes.spriteYellow = data.newValue;
+            break;
+        case EUserDataChangeType::SpriteYellowLimit:
+            runes.spriteYellowLimit = data.newValue;
+            break;
+        case EUserDataChangeType::GuildCoin:
+            _data.guildCoin = data.newValue;
+            break;
+        case EUserDataChangeType::ChestKey:
+            break;
     }
     changed.raise();
 }
@@ -181,16 +208,33 @@ void gameDataPorx::FightRewardCountRspd(const GC_Fight_RewardCount_Rspd& data) {
 void gameDataPorx::AdEndRspd(const GC_Ad_End_Rspd& data) {
     if (data.errorCode != 0) return;
     switch (static_cast<EAdType>(data.adType)) {
-        case EAdType::GoldCar: --_data.adGoldCarCount; break;
-        case EAdType::FightReward: --_data.adFightRewardCount; break;
+        case EAdType::GoldCar:
+            --_data.adGoldCarCount;
+            break;
+        case EAdType::FightReward:
+            --_data.adFightRewardCount;
+            break;
         case EAdType::ChestSpeedUp:
-        case EAdType::ChestOpen: --_data.adFreeChestCount; break;
-        case EAdType::LotteryRefreshCommon: --_data.adLotteryRefreshCommonCount; break;
-        case EAdType::LotteryRefreshHigh: --_data.adLotteryRefreshHighCount; break;
-        case EAdType::TaskRefresh: --_data.adTaskRefreshCount; break;
-        case EAdType::ExpeditionRefresh: --_data.adExpeditionRefreshCount; break;
-        case EAdType::ShopCardRefresh: --_data.adShopCardRefreshCount; break;
-        default: break;
+        case EAdType::ChestOpen:
+            --_data.adFreeChestCount;
+            break;
+        case EAdType::LotteryRefreshCommon:
+            --_data.adLotteryRefreshCommonCount;
+            break;
+        case EAdType::LotteryRefreshHigh:
+            --_data.adLotteryRefreshHighCount;
+            break;
+        case EAdType::TaskRefresh:
+            --_data.adTaskRefreshCount;
+            break;
+        case EAdType::ExpeditionRefresh:
+            --_data.adExpeditionRefreshCount;
+            break;
+        case EAdType::ShopCardRefresh:
+            --_data.adShopCardRefreshCount;
+            break;
+        default:
+            break;
     }
 }
 
@@ -206,27 +250,42 @@ bool gameDataPorx::CheckCurrencyCount(E_CurrencyType currencyType, int num) cons
 
 int gameDataPorx::GetRuneCountByColor(E_HeroColor color) const {
     switch (color) {
-        case E_HeroColor::GREEN: return _data.runeData.spriteGreen;
-        case E_HeroColor::RED: return _data.runeData.spriteRed;
-        case E_HeroColor::BLUE: return _data.runeData.spriteBlue;
-        case E_HeroColor::YELLOW: return _data.runeData.spriteYellow;
-        case E_HeroColor::NONE: break;
+        case E_HeroColor::GREEN:
+            return _data.runeData.spriteGreen;
+        case E_HeroColor::RED:
+            return _data.runeData.spriteRed;
+        case E_HeroColor::BLUE:
+            return _data.runeData.spriteBlue;
+        case E_HeroColor::YELLOW:
+            return _data.runeData.spriteYellow;
+        case E_HeroColor::NONE:
+            break;
     }
     return 0;
 }
 
 int gameDataPorx::GetItemCount(int itemId) const {
     switch (itemId) {
-        case 1: return _data.exp;
-        case 2: return _data.coin;
-        case 3: return _data.gems;
-        case 4: return _data.runeData.spriteRed;
-        case 5: return _data.runeData.spriteYellow;
-        case 6: return _data.runeData.spriteBlue;
-        case 7: return _data.runeData.spriteGreen;
-        case 8: return _data.cup;
-        case 18: return _data.guildCoin;
-        default: return ItemProxy::inst().GetItemCount(itemId);
+        case 1:
+            return _data.exp;
+        case 2:
+            return _data.coin;
+        case 3:
+            return _data.gems;
+        case 4:
+            return _data.runeData.spriteRed;
+        case 5:
+            return _data.runeData.spriteYellow;
+        case 6:
+            return _data.runeData.spriteBlue;
+        case 7:
+            return _data.runeData.spriteGreen;
+        case 8:
+            return _data.cup;
+        case 18:
+            return _data.guildCoin;
+        default:
+            return ItemProxy::inst().GetItemCount(itemId);
     }
 }
 

@@ -2,9 +2,9 @@
 
 #include <string>
 
+#include "client/core/system_registry.h"
 #include "common/enums.h"
 #include "common/messages/player.h"
-#include "client/core/system_registry.h"
 #include "engine/base/action.h"
 
 struct GC_User_ChangeName_Rspd;
@@ -47,8 +47,8 @@ struct gameData {
     int fightRewardRemainTime = 0;  // seconds
 };
 
-// Keeps the player's data up to date from the full reply and from the changes that the server pushes. Every feature reads
-// it; windows that show player values listen to `changed` while they are open.
+// Keeps the player's data up to date from the full reply and from the changes that the server pushes. Every feature
+// reads it; windows that show player values listen to `changed` while they are open.
 class gameDataPorx : public Singleton<gameDataPorx>, public IModleProx {
   public:
     gameData _data;
@@ -57,7 +57,7 @@ class gameDataPorx : public Singleton<gameDataPorx>, public IModleProx {
     engine::Event<> changed;
 
     void OnEnter() override { AddListeners(); }
-    void OnExit() override { RemoveListeners(); }
+    void Forget() override;
 
     void SendGetUserDataRsst();
     void FightRewardCountRqst();
@@ -66,8 +66,8 @@ class gameDataPorx : public Singleton<gameDataPorx>, public IModleProx {
 
     bool CheckCurrencyCount(E_CurrencyType currencyType, int num) const;
     int GetRuneCountByColor(E_HeroColor color) const;
-    // By item id: 1 experience, 2 gold, 3 gems, 4 to 7 red, yellow, blue and green runes, 8 cups, 18 guild coins; others
-    // are looked up in the inventory.
+    // By item id: 1 experience, 2 gold, 3 gems, 4 to 7 red, yellow, blue and green runes, 8 cups, 18 guild coins;
+    // others are looked up in the inventory.
     int GetItemCount(int itemId) const;
     // False, and nothing changed, when the sum would be below 0.
     bool RefreshGold(int gold);
@@ -75,7 +75,6 @@ class gameDataPorx : public Singleton<gameDataPorx>, public IModleProx {
 
   private:
     void AddListeners();
-    void RemoveListeners();
     void UserDataRspd(const GC_User_Data_Rspd& data);
     void UserDataChangeRspd(const GC_User_DataChange_Rspd& data);
     void UserChangeNameRspd(const GC_User_ChangeName_Rspd& data);
