@@ -1,15 +1,117 @@
 #pragma once
 
-#include "client/core/system_registry.h"
+#include <optional>
+#include <string>
+#include <vector>
 
-// Holds the fight model. The feature is still to come.
+#include "client/battle/board/piece_data.h"
+#include "client/core/system_registry.h"
+#include "common/enums.h"
+#include "common/messages/fight.h"
+
+struct GuideBoardConfig;
+
+// What can be saved or doubled after a fight.
+enum class ECupRankProtectType {
+    None,
+    AdCupProtect,
+    GemCupProtect,
+    AdRankProtect,
+    GemRankProtect,
+    AdOpenChest,
+    AdReplaceChest,
+    GemOpenChest
+};
+
+// One of the two fighters.
+struct RoleInfo {
+    std::string uRoleId, name;
+    int headIcon = 0, avatarFrame = 0;
+    int hp = 0, maxHp = 0;  // of the base
+    std::vector<int> buffId;
+    bool isActivePassport = false;
+    std::vector<OneHero> heroList;
+};
+
+struct PvpData {
+    RoleInfo mSelfInfo, mEnemyInfo;
+    int currBouts = 0;                   // rounds so far
+    CampType currCamp = CampType::NONE;  // whose turn it is
+    CampType inCamp = CampType::Camp_A;
+    Board board;  // as the viewer sees it
+};
+
+struct MatchResultModel {
+    int result = 0;
+    std::string matchUserId, roomKey, matchUserNickName, matchUserGuildName, matchUserGuildBadge;
+    int matchUserHead = 0, matchUserAvatarFrame = 0, matchUserCup = 0;
+    std::vector<OneHero> matchUserHeroList, selfHeroList;
+};
+
+// The fight: who fights, the board, whose turn it is; it finds a rival, and exchanges lines, events and results with
+// the server. The flags of a running fight stand here too, since the battle, its screen and the lobby all ask them.
 class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx {
   public:
-    int Multiple = 0;       // by which the last fight's reward was multiplied
-    bool m_ShowEmo = true;  // the opponent's emotes show
+    PvpData currPvpData;
+    EMatchType m_matchType = EMatchType::Fight;  // sought, fought, or fought last
+    MatchResultModel MatchResultData;            // its room key goes into every request of the fight
+    GC_Fight_Refresh_Rspd RefreshData;           // the round, and the events that wait to be played
+    GC_Fight_Result_Rspd GameOverResult;
+    std::optional<GC_Fight_Guide_Rspd> GuideMovelists;  // a scripted line, which the board takes away
+    ChooseHeroData m_CurChooseHeroData;
+    std::vector<FightSlot> m_ReconnectHeros;  // heroes to put back after a reload
+    bool m_StartRefreshRqst = true;           // the server is polled
+    bool m_IsResetBoard = false;              // a reload runs
+    bool isWin = false;
+    bool m_ExtraTime = false;
+    bool m_IsPvpGuide = false, isSkillGuide = false;  // a scripted fight: for the input, for the hints
+    bool m_IsShowGiveUp = false;                      // the fight's menu is open and the board deaf
+    bool m_ShowEmo = true;                            // the rival's emotes show
+    bool m_IsChooseHeroChallenge = false, m_isChallenge = false, m_isFriendlyBattle = false;
+    int m_RefreshTime = 0;  // seconds left in the turn
+    int m_MatchTime = 12;
+    bool m_ReceivedMatchResult = true;
+    std::optional<std::string> matchKey;
+    int Multiple = 0;  // by which the last fight's reward was multiplied
+    int fightId = 0;
 
     void OnEnter() override {}
     void Forget() override {}
+
+    // The search for a rival.
+    void MatchRegisterRqst(EMatchType type, int heroId = 0, int guildbattletype = 0, const std::string& heroIds = {});
+    void MatchResultRqst();
+    void MatchCancelRqst();
+    void FriendlyBattleMatch(const std::string& key);
+
+    // The fight.
+    void FightDataRqst();  // its whole state
+    void FightRefreshRqst();
+    void FightMovePieceRqst(const std::vector<engine::Ref<piecesprite>>& line);
+    void RoundEndRqst();
+    void ResulrRqst();
+    void EndGameFightRqst();
+    void CupProtect(ECupRankProtectType type);
+    void FightChestKeyRqst();
+    void GiveUpToFight();
+    void EmoChatToFight(int emoID);
     // Takes up the fight that was left in this room.
     void ContinueFight(const std::string& roomKey) {}
+
+    // The draft of heroes before some fights.
+    void ShowChooseHeroView();
+    void ChooseHeroToFightData();
+    void ChooseHeroToFight(int color, int heroid);
+
+    // The model of the board.
+    bool isSelfCamp() const;
+    void changeCamp();
+    void InitLocalBoardData();
+    void InitNetBoardData();
+    const GuideBoardConfig* GetGuideType();
+    const OneHero* GetSelfBattleHeroByColor(int color) const;
+    pieceHeroData* getPieceHeroData(int index) const;
+    pieceHeroData* getPieceHeroDataBypos(int x, int y) const;
+    std::vector<int> getHerosByCamp(CampType camp) const;
+    static std::shared_ptr<pieceData> CreatePieceData(int x, int y, PieceType type, PieceSkill kind);
 };

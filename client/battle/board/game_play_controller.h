@@ -1,15 +1,82 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
+#include "client/battle/board/piece_data.h"
 #include "client/core/singleton.h"
+#include "client/core/system_registry.h"
 
-// Drives a battle: turns, polling, results. The feature is still to come.
-class GamePlayController : public SingletonMono<GamePlayController> {
+namespace engine {
+class Sprite;
+}
+class playui;
+
+// Drives a battle: takes the player's line, polls the server, plays the rounds that come, and tells the battle's
+// screen.
+class GamePlayController : public SingletonMono<GamePlayController>, public IGameSystem {
   public:
-    static inline bool isInBattle = false;
+    static inline bool isInBattle = false;  // a fight is on the board
 
-    void OnUpdate() {}
-    void OpenBattleBloom() {}
-    void CloseBattleBloom() {}
-    void OpenBattleShadow() {}
-    void CloseBattleShadow() {}
+    bool canInput = false;       // a line may be started
+    bool firstcanInput = false;  // input was opened in this round
+    engine::Ref<playui> ui;      // the battle's screen, or none
+    engine::Ref<engine::Sprite> BoardMid, BoardTop, BoardBtm, offPressSpr;
+    engine::Ref<engine::Node> m_Bloom, m_Outline, m_OutlineCamrea;
+    int m_GuideLineIndex = 0;  // guided lines so far
+
+    void OnEnter() override;
+    void OnExit() override;
+    void OnUpdate() override;
+    void StopAllEvent();
+    void SetBattleBg();
+    void changeCamp(CampType camp, int currBouts);
+    void SetDelayTime(int roundid, bool isShow);
+    void SetRoundID(int roundid);
+    void SetGiveUpUI(int roundid);
+    void ShowEmo(bool isSelf, int emoID);
+    void onAttackRspd(std::vector<AttackRspd> list);
+    void OperatingRspd(const ::OperatingRspd& rspd);
+
+    // Costly effects; the camera switches them off where they make the game slow.
+    void OpenBattleShadow();
+    void CloseBattleShadow();
+    void OpenBattleBloom();
+    void CloseBattleBloom();
+
+    void onPieceMouseDown(piecesprite* view);
+    void onPieceMouseEnter(piecesprite* view);
+    void onPieceResetSize();
+
+    // The guided lines of the tutorial.
+    void SetGuidePieceLight();
+    void CheckSelfGuide(const std::string& text);
+    void HideSelfGuide();
+    void RestGuidePieces();
+
+  private:
+    void initGameBoard();
+    void StartBattleEvent();
+    engine::Routine RefreshRoundEvent();
+    void OpenResult(bool isWin);
+    void onPieceMouseUp();
+    bool checkBorder(piecesprite* view);
+    void CheckPieceGrey(piecesprite* view);
+    void onFirstPiece();
+    void CheckPiecesPower(piecesprite* view);
+    void SetShowOffPress(bool isShow, engine::Node* at);
+    bool GuideMoveTrue(piecesprite* view);
+    bool GuideMoveFirstTrue(piecesprite* first, piecesprite* last);
+    void GuideStartLineAni(int temp);
+
+    float m_RefreshCD = 0, m_MoveTipTime = 0;
+    bool m_IsShowTipMove = false;
+    bool startLine = false;
+    PieceType currSelectPieceType = PieceType::pieceEmpty;
+    std::vector<engine::Ref<piecesprite>> OperatingpiecesLine, tempList;
+    int m_25GuideIndex = 0;
+    bool m_GuideLine = false, isPressInGuide = false;
+    std::vector<engine::Vec2> guidesPieces;
+    std::vector<engine::Vec3> m_guideLinePieces1, m_guideLinePieces2, m_guideLinePieces3, m_guideLinePieces4,
+        skillmovelists;
 };

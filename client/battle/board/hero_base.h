@@ -1,0 +1,51 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "client/battle/board/piece_data.h"
+#include "engine/scene/behaviour.h"
+#include "engine/scene/math.h"
+
+namespace engine {
+class Animator;
+}
+class piecesprite;
+
+// A hero's model: how he is born, stands, strikes, is hit and falls. Pooled by hero id.
+class HeroBase : public engine::Behaviour {
+  public:
+    int heroid = 0;
+    engine::Ref<engine::Animator> mAnimator;
+    engine::Ref<engine::Node> m_Shadow;
+    bool m_IsIceState = false, m_IsPlayStand = false;
+
+    void PlayHeroAnima(const std::string& trigger);
+    void ResetShadowPos();
+    void onBirth();
+    void onStandBy();
+    void PlaySkillAnimator(int action);  // 1: the attack's pose
+    void onAttack();
+    engine::Routine onHit(int atkHero, engine::Node* at, int skillId);
+    void onDie(int atkHero, engine::Node* at);
+    void onAddHp() {}
+
+    // Turn, strike, turn back. The first one is pictures only, the others bring the damage along.
+    engine::Routine HeroAttack(CampType camp, int index, int hp, int skillId, engine::Ref<piecesprite> view);
+    engine::Routine HeroKDEAttacks(AttackRspd data, CampType camp, engine::Ref<piecesprite> view);
+    void HeroAttacks(const AttackRspd& data, CampType camp, piecesprite* view);
+    engine::Routine HeroAttacks(std::vector<AttackRspd> list, CampType camp, engine::Ref<piecesprite> view);
+
+    void AddBuff(int id, engine::Node* at);
+    void RemoveBuff(int id);
+    void RemoveHeroAllBUff();
+
+  private:
+    engine::Vec3 GetBasePos(CampType camp) const;
+    engine::Routine SetDeath();
+    void SetNewMaterial();
+
+    std::map<int, engine::Ref<engine::Node>> m_BuffDic;
+    std::vector<int> m_AllBuffId;
+};

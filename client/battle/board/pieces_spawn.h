@@ -1,0 +1,69 @@
+#pragma once
+
+#include <deque>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "client/battle/board/piece_data.h"
+#include "client/core/singleton.h"
+
+// The pools of what comes and goes in a battle.
+enum class FightRecType {
+    HeroModel = 0,
+    HeroBornFx = 1,
+    HeroBeHitFx = 2,
+    HeroBuff = 3,
+    HeroAtkFx = 4,
+    HeroSkillFx = 5,
+    OthersFx = 6
+};
+
+// Sets the battle's scene up and keeps its pools.
+class piecesSpawn : public SingletonMono<piecesSpawn> {
+  public:
+    using NodeRef = engine::Ref<engine::Node>;
+
+    NodeRef m_sainCamera;              // "GameCamera"
+    NodeRef m_UICamera;                // "Stage Camera": switched against the other one
+    NodeRef m_TargetPos, m_SelfPos;    // marks of the rival's and the viewer's base
+    std::vector<NodeRef> m_InitTrans;  // on during a battle
+    NodeRef m_Gameplay, m_InitPieces, m_Panel, m_PanelPrefab, m_EnemyMask;
+
+    // The battle's screen, then the first round: of the tutorial in its steps 1 to 8, else of a fight on the server.
+    void InitBoard();
+    void InitPeices();
+    void ActiveTrans();
+    void HideActiveTrans();
+    // Takes loose views below the board into the pool.
+    void ActivePlayUI();
+    void CreateInitHero();
+    // The mask over the rival's half, only while it is the viewer's turn.
+    void ShowEnemyMask(bool on);
+    void SetMaskPosScale();
+
+    piecesprite* GetPiece(PieceSkill color, PieceType type, engine::Node* parent);
+    void addtopool(piecesprite* view);
+    void CollectSelectFx(engine::Node* effect);
+    void CollectSelectSkillFx(engine::Node* effect);
+    void CollectHideFx(engine::Node* effect);  // back after a second
+    void CollectHideSkillFx(engine::Node* effect);
+    // The first of the pool or none; hero models come active, effects inactive.
+    engine::Node* GetHeroObject(int id, FightRecType kind);
+    engine::Node* GetHeroObject(const std::string& name, FightRecType kind);
+    // Back into the pool after the delay. What is in there already stays once.
+    void RecHeroObjects(int id, engine::Node* object, FightRecType kind, float delay);
+    void RecHeroObjects(const std::string& name, engine::Node* object, FightRecType kind, float delay);
+
+    std::deque<engine::Ref<piecesprite>> pieceList;
+    std::deque<NodeRef> selectFxLists, selectSkillFxLists, hideFxLists, hideSkillFxLists;
+
+  private:
+    piecesprite* creatPiece();
+
+    std::map<int, std::deque<NodeRef>> m_RecHeroObjs, m_CreatHeroFxs, m_HitFxs, m_HeroBuffFxs, m_HeroAtkFxs,
+        m_HeroSkillFxs;
+    std::map<std::string, std::deque<NodeRef>> m_OthersFxs;
+    NodeRef m_HeroBaseRecParent, m_HitFxRecParent, m_AtkFxRecParent;
+    unsigned count = 0;
+};

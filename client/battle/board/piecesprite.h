@@ -1,0 +1,125 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "client/battle/board/piece_data.h"
+#include "engine/scene/touchable.h"
+
+namespace engine {
+class Sprite;
+class WorldText;
+}  // namespace engine
+class HeroBase;
+
+// What one cell shows: its piece, or the hero that stands on it with his number, effects and marks. It decides nothing;
+// the board's model does. Views are pooled.
+class piecesprite : public engine::Touchable {
+  public:
+    using NodeRef = engine::Ref<engine::Node>;
+
+    NodeRef heronode;       // holds and turns the hero's model
+    NodeRef iconTransform;  // the piece's picture
+    NodeRef hpPanel;
+    engine::Ref<engine::WorldText> hptext;  // its text is the number shown
+    engine::Ref<engine::WorldText> AddHpAni, talentMeshPro;
+    NodeRef talentIcon;
+    NodeRef targetFxPos;  // what is shot at this cell lands here
+    NodeRef hitFxPos;     // hits, deaths, ends of beams
+    int point_x = 0, point_y = 0;
+
+    PieceType type() const { return m_type; }
+    void setType(PieceType type);  // derives kind and picture
+    PieceSkill color() const { return m_color; }
+    void setColor(PieceSkill kind);  // derives colour and picture
+    bool Gray() const { return m_gray; }
+    void setGray(bool on);  // a grey cell ignores the finger
+
+    bool isHero = false;
+    bool isMove = false;  // falling
+    CampType currCamp = CampType::NONE;
+    // The model's pose on rows 0 to 4 and on rows 5 to 9, and where its shots start.
+    engine::Vec3 forwardEulerAngles, backEulerAngles, forwardPostion, backPostion;
+    engine::Vec3 selfAtkFxPos, enemyAtkFxPos;
+    engine::Ref<HeroBase> HeroObj, HeroTest;
+
+    void setpoint(int x, int y);
+    bool GetCamp() const;  // in the own half
+    // A point before a base's picture on the screen, level with the board.
+    engine::Vec3 GetBasePos(CampType camp) const;
+    void Reset();
+    void resetType();
+    void ReSetDefaultSpite();
+    void resetColor();
+    void Selected(bool on);
+    void SetSelectPiece();
+    void SetLine();
+    void CancelLine();
+    void Move(int y);
+    void CreadHero();
+    void InitHeroTest(const pieceHeroData& hero);
+    void StartBattleEvent(const std::string& hpSource, int lasthp);
+    void SetColorPanel(PieceType type);
+    bool GetContainsHeroObj() const;
+    // Hides the shadow and gives the model's node; it stays.
+    engine::Node* DestoryHeroibj();
+    void pieceHide(float duration, bool del, bool playfx = true, bool rightNow = false);
+    // Stops its routines and goes back to the pool.
+    void OnRemove();
+
+    // Numbers.
+    engine::Routine SetCreateHeroHp();
+    void CreateHeroHpAni(int number, const std::string& symbol, int lasthp);
+    engine::Routine ShowTalentAni(int lastHp);
+    void ShowTalent(int talentId, bool isAdd, int number);
+    void AddHp(int lasthp, const std::string& hpsource);
+    // A hit or a death; `lasthp` is what is left.
+    void onDamage(int lasthp, int atkHero, const std::string& hpsource, int skillId);
+    void StartDeiToHide();
+
+    // Buffs.
+    void AddBuff(int id);
+    void RemoveBuff(int id);
+    void AddBuffToPieces(int id);
+    void RemovePieceBuff(int id);
+    void AddBaseBuff(CampType camp, int id);
+
+    // Skills. Targets are flat indexes, -1 the base.
+    engine::Routine PlaySkill(int skillId, std::vector<int> targets, engine::Action<> callback);
+    void PlayNowSkill(int skillId, std::vector<int> targets, engine::Action<> callback);
+    engine::Routine CreateAllFx(int skillId);
+    void CreateNewSkillPiece();
+    void CreateNewSkillPiece(piecesprite* target, int skillid);
+    void CreatePieceHit();
+
+    // Attacks.
+    engine::Routine Attack(CampType camp, int index, int hp, int skillId);
+    engine::Routine Attack(CampType camp, std::vector<AttackRspd> data);
+    void BaseOnHit(CampType camp, int atkheroID);
+
+  protected:
+    void start() override;
+    void pressed() override;
+    void entered() override;
+
+  private:
+    void onMoveCoplete();
+    void DefaultPieceBuff();
+    void FlyHp(int cur, int last);
+    engine::Routine HPAnis(int cur, int last);
+    void SetTweenScale(int cur, int last);
+    engine::Routine DieToHide();
+
+    PieceType m_type = PieceType::pieceEmpty;
+    PieceSkill m_color = PieceSkill::pieceEmpty;
+    bool m_gray = false;
+    engine::Ref<engine::Sprite> spriteRenderer;
+    engine::RoutineHandle m_CreateHeroHP;
+    std::string m_hpStr, m_DamageHPSource;
+    int m_heroHP = 0;
+    NodeRef m_HideFx, m_LineNormalPart, m_LineSkillPart;
+    int m_poisonous = 0;  // points that buff 40020 added
+    std::map<int, NodeRef> m_PieceBuffDic;
+    std::vector<int> m_PiecesBuffId;
+};
