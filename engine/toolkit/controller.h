@@ -37,4 +37,21 @@ class Controller : public Object {
     int m_selected = 0, m_previous = -1;
 };
 
+// A controller whose pages code knows by name, as generated classes hold it:
+// view.m_loginType.show(UI_LoginView::LoginType::account).
+template <class Page>
+class Switch {
+  public:
+    Switch(Controller* controller = nullptr) : m_controller(controller) {}
+    operator Controller*() const { return m_controller; }
+    Controller* operator->() const { return m_controller; }
+
+    void show(Page page) const { m_controller->setSelectedIndex(static_cast<int>(page)); }
+    bool shows(Page page) const { return this->page() == page; }
+    Page page() const { return static_cast<Page>(m_controller->selectedIndex()); }
+
+  private:
+    Controller* m_controller;
+};
+
 }  // namespace engine::ui

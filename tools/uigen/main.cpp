@@ -1,5 +1,5 @@
-// Turns the layouts of content/ui into classes: one header a component, one binder a package. Files whose text stays the
-// same aren't touched, so a change of looks alone compiles nothing again.
+// Turns the layouts of content/ui into classes: a header and a source a component, one binder a package. Files whose
+// text stays the same aren't touched, so a change of looks alone compiles nothing again.
 //
 //     uigen <ui folder> <pictures folder> <output folder> [package]
 
@@ -14,23 +14,57 @@
 namespace {
 
 const std::map<std::string, std::string> typeOfTag = {
-    {"image", "Image"},         {"movieclip", "MovieClip"}, {"loader", "Loader"},
-    {"text", "TextField"},      {"richtext", "RichTextField"}, {"input", "InputField"},
-    {"graph", "Graph"},         {"group", "Group"},         {"list", "List"},
+    {"image", "Image"},
+    {"movieclip", "MovieClip"},
+    {"loader", "Loader"},
+    {"text", "TextField"},
+    {"richtext", "RichTextField"},
+    {"input", "InputField"},
+    {"graph", "Graph"},
+    {"group", "Group"},
+    {"list", "List"},
 };
 const std::map<std::string, std::string> typeOfKind = {
-    {"component", "Component"}, {"button", "Button"}, {"label", "Label"}, {"progressbar", "ProgressBar"},
-    {"slider", "Slider"},
+    {"component", "Component"},     {"button", "Button"}, {"label", "Label"},
+    {"progressbar", "ProgressBar"}, {"slider", "Slider"},
 };
 
 struct Field {
     std::string type, field, name, lookup;
+    std::string pages;  // of a controller whose pages have names: those, as enumerators
+
+    std::string pageType() const { return type.substr(11, type.size() - 12); }  // ui::Switch<...>
 };
 
 std::string identifier(const std::string& name) {
     std::string result;
     for (const char c : name) result += std::isalnum(static_cast<unsigned char>(c)) ? c : '_';
     return result;
+}
+
+// The pages as C++ names: "list, grid" as they are, "default" as default_. None where all are mere numbers.
+std::string enumerators(const std::string& pages) {
+    static const std::set<std::string> keywords = {
+        "and",     "auto",     "bool",   "break",    "case",   "catch",   "char",   "class",  "const",   "continue",
+        "default", "delete",   "do",     "double",   "else",   "enum",    "export", "false",  "float",   "for",
+        "friend",  "goto",     "if",     "int",      "long",   "new",     "not",    "or",     "private", "protected",
+        "public",  "register", "return", "short",    "signed", "static",  "struct", "switch", "this",    "throw",
+        "true",    "try",      "union",  "unsigned", "using",  "virtual", "void",   "while",
+    };
+    std::istringstream in(pages);
+    std::string result;
+    std::map<std::string, int> taken;
+    bool named = false;
+    for (std::string page; std::getline(in >> std::ws, page, ',');) {
+        page = identifier(page.substr(0, page.find_last_not_of(" \t\n") + 1));
+        const bool number = page.find_first_not_of("0123456789") == std::string::npos;
+        named = named || !number;
+        if (number) page = "page" + page;
+        if (keywords.contains(page)) page += "_";
+        if (const int count = ++taken[page]; count > 1) page += "_" + std::to_string(count);
+        result += (result.empty() ? "" : ", ") + page;
+    }
+    return named ? result : "";
 }
 
 // Controllers first, then children in drawing order, then transitions. A name that is taken gets "_2".
@@ -41,10 +75,17 @@ std::vector<Field> fieldsOf(const Layouts& layouts, const Layout& layout) {
         if (name.empty()) return;
         std::string field = "m_" + identifier(name);
         if (const int count = ++taken[field]; count > 1) field += "_" + std::to_string(count);
-        fields.push_back({type, field, name, lookup});
+        fields.push_back({type, field, name, lookup, {}});
     };
-    for (const pugi::xml_node node : layout.root.children("controller"))
+    for (const pugi::xml_node node : layout.root.children("controller")) {
         add("ui::Controller", node.attribute("name").value(), "controller");
+        const std::string pages = enumerators(node.attribute("pages").value());
+        if (pages.empty() || fields.empty()) continue;
+        std::string type = fields.back().field.substr(2);
+        type[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(type[0])));
+        fields.back().type = "ui::Switch<" + type + ">";
+        fields.back().pages = pages;
+    }
     for (const pugi::xml_node node : layout.root.children()) {
         const std::string tag = node.name(), name = node.attribute("name").value();
         if (const auto plain = typeOfTag.find(tag); plain != typeOfTag.end()) {
@@ -70,58 +111,100 @@ void writeIfChanged(const std::filesystem::path& path, const std::string& text) 
     std::ofstream(path, std::ios::binary) << text;
 }
 
+const std::map<std::string, const char*> headerOfType = {
+    {"Image", "image"},
+    {"MovieClip", "image"},
+    {"Loader", "loader"},
+    {"TextField", "text_field"},
+    {"RichTextField", "text_field"},
+    {"InputField", "input_field"},
+    {"Graph", "graph"},
+    {"Group", "group"},
+    {"List", "list"},
+    {"Component", "component"},
+    {"Button", "button"},
+    {"Label", "button"},
+    {"ProgressBar", "progress_bar"},
+    {"Slider", "progress_bar"},
+    {"Transition", "transition"},
+    {"Controller", "controller"},
+    {"Switch", "controller"},
+};
+
+// Only what the fields are: a changed control compiles the components that have one.
+std::string includesOf(const std::string& base, const std::vector<Field>& fields) {
+    std::set<std::string> headers = {"engine/toolkit/" + std::string(headerOfType.at(base)) + ".h"};
+    for (const Field& field : fields) {
+        const size_t colons = field.type.find("::");
+        const std::string space = field.type.substr(0, colons), type = field.type.substr(colons + 2);
+        if (space == "ui")
+            headers.insert("engine/toolkit/" + std::string(headerOfType.at(type.substr(0, type.find('<')))) + ".h");
+        else
+            headers.insert("ui_packages/" + space + "/" + type + ".h");
+    }
+    std::string text;
+    for (const std::string& one : headers) text += "#include \"" + one + "\"\n";
+    return text;
+}
+
+std::string headerOf(const std::string& package, const Layout& layout, const std::string& url,
+                     const std::vector<Field>& fields) {
+    const std::string name = "UI_" + identifier(layout.item), base = typeOfKind.at(layout.kind);
+    std::ostringstream text;
+    text << "#pragma once\n\n"
+         << includesOf(base, fields) << "\nnamespace " << package << " {\n\nstruct " << name << " : ui::" << base
+         << " {\n"
+         << "    static constexpr const char* URL = \"" << url << "\";\n";
+    for (const Field& field : fields)
+        if (!field.pages.empty()) text << "    enum class " << field.pageType() << " { " << field.pages << " };\n";
+    for (const Field& field : fields)
+        text << "    " << field.type << (field.pages.empty() ? "* " : " ") << field.field << " = nullptr;\n";
+    text << "\n    static " << name << "* CreateInstance();\n    void ConstructFromXML() override;\n};\n\n"
+         << "}  // namespace " << package << "\n";
+    return text.str();
+}
+
+std::string sourceOf(const std::string& package, const Layout& layout, const std::vector<Field>& fields) {
+    const std::string name = "UI_" + identifier(layout.item), base = "ui::" + typeOfKind.at(layout.kind);
+    std::ostringstream text;
+    text << "#include \"ui_packages/" << package << "/" << name << ".h\"\n\n#include \"engine/toolkit/package.h\"\n\n"
+         << "namespace " << package << " {\n\n"
+         << "ui::Component* make_" << name << "() {\n    return new " << name << ";\n}\n\n"
+         << "// A component of another class means that the binder has not run: an error of the program.\n"
+         << name << "* " << name << "::CreateInstance() {\n"
+         << "    ui::Component* made = ui::Package::createObject(\"" << package << "\", \"" << layout.item << "\");\n"
+         << "    return made ? &dynamic_cast<" << name << "&>(*made) : nullptr;\n}\n\n"
+         << "void " << name << "::ConstructFromXML() {\n    " << base << "::ConstructFromXML();\n";
+    for (const Field& field : fields)
+        text << "    " << field.field << " = " << field.lookup << "(\"" << field.name << "\");\n";
+    text << "}\n\n}  // namespace " << package << "\n";
+    return text.str();
+}
+
+// One source a component; the binder names their makers only, so a new child compiles its component and what uses it.
 void generate(const Layouts& layouts, const PackageLayouts& package, const std::filesystem::path& folder) {
     std::filesystem::create_directories(folder);
-    std::ostringstream binder, includes, constructs, registrations;
+    std::ostringstream makers, registrations;
     for (const auto& [item, layout] : package.items) {
-        const std::string name = "UI_" + identifier(item), base = "ui::" + typeOfKind.at(layout.kind);
+        const std::string name = "UI_" + identifier(item), url = layout.url(package.id);
         const std::vector<Field> fields = fieldsOf(layouts, layout);
-        std::ostringstream header;
-        header << "#pragma once\n\n#include \"engine/toolkit/ui.h\"\n";
-        std::map<std::string, std::set<std::string>> others;
-        for (const Field& field : fields)
-            if (const size_t colons = field.type.find("::UI_"); colons != std::string::npos)
-                others[field.type.substr(0, colons)].insert(field.type.substr(colons + 2));
-        for (const auto& [space, names] : others)
-            for (const std::string& one : names)
-                header << "#include \"ui_packages/" << space << "/" << one << ".h\"\n";
-        header << "\n";
-        header << "namespace " << package.name << " {\n\nstruct " << name << " : " << base << " {\n"
-               << "    static constexpr const char* URL = \"" << layout.url(package.id) << "\";\n";
-        for (const Field& field : fields) header << "    " << field.type << "* " << field.field << " = nullptr;\n";
-        header << "\n    static " << name << "* CreateInstance();\n    void ConstructFromXML() override;\n};\n\n"
-               << "}  // namespace " << package.name << "\n";
-        writeIfChanged(folder / (name + ".h"), header.str());
-
-        includes << "#include \"ui_packages/" << package.name << "/" << name << ".h\"\n";
-        constructs << "\n" << name << "* " << name << "::CreateInstance() {\n    return instanceOf<" << name << ">(\""
-                   << package.name << "\", \"" << item << "\");\n}\n\nvoid " << name << "::ConstructFromXML() {\n    "
-                   << base << "::ConstructFromXML();\n";
-        for (const Field& field : fields)
-            constructs << "    " << field.field << " = " << field.lookup << "(\"" << field.name << "\");\n";
-        constructs << "}\n";
+        writeIfChanged(folder / (name + ".h"), headerOf(package.name, layout, url, fields));
+        writeIfChanged(folder / (name + ".cpp"), sourceOf(package.name, layout, fields));
         if (layout.root.attribute("unbound").as_string() == std::string("yes")) continue;
-        registrations << "    ui::Package::setClass(" << name
-                      << "::URL, []() -> ui::Component* { return new " << name << "; });\n";
+        makers << "ui::Component* make_" << name << "();\n";
+        registrations << "    ui::Package::setClass(\"" << url << "\", make_" << name << ");\n";
     }
-    std::set<std::string> unique;
-    std::istringstream lines(includes.str());
-    for (std::string line; std::getline(lines, line);) unique.insert(line);
-    binder << "#include \"ui_packages/" << package.name << "/" << package.name << "Binder.h\"\n\n";
-    for (const std::string& line : unique) binder << line << "\n";
-    binder << "\nnamespace " << package.name
-           << " {\n\n"
-              "// A component of another class means that the binder has not run: an error of the program.\n"
-              "template <class T>\nstatic T* instanceOf(const char* package, const char* item) {\n"
-              "    ui::Component* made = ui::Package::createObject(package, item);\n"
-              "    return made ? &dynamic_cast<T&>(*made) : nullptr;\n}\n"
-           << constructs.str() << "\n}  // namespace " << package.name << "\n\nvoid " << package.name
-           << "Binder::BindAll() {\n    using namespace " << package.name << ";\n"
-           << registrations.str() << "}\n";
-    writeIfChanged(folder / (package.name + "Binder.cpp"), binder.str());
-    writeIfChanged(folder / (package.name + "Binder.h"),
-                   "#pragma once\n\n// Tells the toolkit which class to build for each component of the package.\nstruct " +
-                       package.name + "Binder {\n    static void BindAll();\n};\n");
+    writeIfChanged(folder / (package.name + "Binder.cpp"),
+                   "#include \"ui_packages/" + package.name + "/" + package.name +
+                       "Binder.h\"\n\n#include \"engine/toolkit/package.h\"\n\n"
+                       "namespace engine::ui {}\nnamespace ui = engine::ui;\n\nnamespace " +
+                       package.name + " {\n" + makers.str() + "}  // namespace " + package.name + "\n\nvoid " +
+                       package.name + "Binder::BindAll() {\n    using namespace " + package.name + ";\n" +
+                       registrations.str() + "}\n");
+    writeIfChanged(
+        folder / (package.name + "Binder.h"),
+        "#pragma once\n\n// Tells the toolkit which class to build for each component of the package.\nstruct " +
+            package.name + "Binder {\n    static void BindAll();\n};\n");
 }
 
 }  // namespace
