@@ -95,7 +95,7 @@ void LoginView::LoginWithConsent(ELoginType type) {
     if (isSelectProtocol)
         SDKManager::inst().Login(type, "", "", false);
     else
-        mContentPane()->m_showTipsCtrl->setSelectedIndex(1);
+        mContentPane()->m_showTipsCtrl.show(AccountUI::UI_LoginView::ShowTipsCtrl::shown);
 }
 
 void LoginView::OnGuestBtnClick() {
@@ -113,17 +113,17 @@ void LoginView::OnAppleLoginBtnClick() {
 
 void LoginView::OnAccountLoginTitleClick() {
     PATCHABLE(LoginView::OnAccountLoginTitleClick);
-    mContentPane()->m_loginType->setSelectedIndex(1);
+    mContentPane()->m_loginType.show(AccountUI::UI_LoginView::LoginType::account);
 }
 void LoginView::OnPhoneLoginTitleClick() {
     PATCHABLE(LoginView::OnPhoneLoginTitleClick);
-    mContentPane()->m_loginType->setSelectedIndex(0);
+    mContentPane()->m_loginType.show(AccountUI::UI_LoginView::LoginType::phone);
 }
 
 void LoginView::OnPhoneLoginClick() {
     PATCHABLE(LoginView::OnPhoneLoginClick);
     if (isSelectProtocol) return mContentPane()->m_showPhoneLogin->setSelectedIndex(1);
-    mContentPane()->m_showTipsCtrl->setSelectedIndex(1);
+    mContentPane()->m_showTipsCtrl.show(AccountUI::UI_LoginView::ShowTipsCtrl::shown);
     FloatTipsController::inst().ShowTips(UIHepler::GetString(500007));
 }
 
