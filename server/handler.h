@@ -1,44 +1,138 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
+#include "common/enums.h"
+#include "common/messages/server.h"
 #include "common/wire/message.h"
-#include "server/player.h"
+#include "server/players.h"
 #include "server/server.h"
 #include "server/tables.h"
+#include "server/world.h"
 
 namespace server {
 
-// The kinds of amounts that pushes name (EUserDataChangeType).
-enum class Amount { Exp = 1, Level = 2, Rank = 3, Coin = 4, Gem = 5, Cup = 6 };
+using Amount = EUserDataChangeType;
 
-// One request on its way: who asks, what the answer may use, and what goes back.
+// One request on its way: who asks, what the answer may use, and what goes back. What a handler changes of players and
+// books is saved when it has ended, all of it or, when it throws, nothing.
 class Visit {
   public:
+    explicit Visit(World& world);
+
+    World& world;
     const Options& options;
     Tables& tables;
     Players& players;
-    const std::string serverUrl;  // "http://127.0.0.1:8620"
-    // Null before the login. Saved after the handler when it was changed.
-    Player* player = nullptr;
-    std::vector<std::unique_ptr<HttpMsgRspdBase>> answers;
+    const int64_t now;  // Unix milliseconds
+    int seconds() const { return static_cast<int>(now / 1000); }
+    int day() const { return seconds() / 86400; }
 
+    Player* player = nullptr;  // null before the login
+    // Another player's record; null for an id that nobody has.
+    Player* find(const std::string& id);
+
+    // A feature's own record of a player, or of whatever it names: `book<GuildBook>("guild 12")`. Its class lists
+    // FIELDS, and new ones go to the end. `void begin(Visit&)`, if it has that, fills it for those who have none yet.
+    template <class T>
+    T& book(const std::string& owner);
+    template <class T>
+    T& book() {
+        return book<T>(player->id);
+    }
+
+    Answers answers;
     // Adds a reply or a push; they arrive in this order.
     template <class T>
-    T& answer(int errorCode = 0, std::string message = {}) {
-        auto made = std::make_unique<T>();
-        made->errorCode = errorCode;
-        made->message = std::move(message);
-        T& reply = *made;
-        answers.push_back(std::move(made));
+    T& answer() {
+        return static_cast<T&>(*answers.emplace_back(std::make_unique<T>()));
+    }
+    // Adds a reply that says no. `code` is one of EServerError or of the message's own; the text is written in English
+    // and reaches the player in his language, by server/data/refusals.csv.
+    template <class T, class Code>
+    T& refuse(Code code, std::string_view why) {
+        T& reply = answer<T>();
+        reply.errorCode = static_cast<int>(code);
+        reply.message = tables.translate(why, player ? player->lang : 0);
         return reply;
     }
-    // Changes an amount of the player's and pushes it. False, without a change, when there is too little.
-    bool change(Amount kind, int by, int reason = 0);
+    // A push for anybody: here when he is asking, else with the next answer that he gets.
+    template <class T>
+    T& tell(const std::string& playerId) {
+        if (player && player->id == playerId) return answer<T>();
+        return static_cast<T&>(wait(playerId, std::make_unique<T>()));
+    }
+
+    // Changes an amount of the player's and tells him. False, without a change, when there is too little.
+    bool change(Amount kind, int by, int reason = 0) { return change(*player, kind, by, reason); }
+    bool change(Player& whose, Amount kind, int by, int reason = 0);
+
+    // From now on somebody is logged in.
+    void enter(const std::string& playerId);
+    void save();
     void log(const std::string& text) const;
+
+  private:
+    struct Book {
+        const engine::RecordType* type = nullptr;
+        std::shared_ptr<void> record;
+        std::string before;
+    };
+    // False: it was never written.
+    bool open(const std::string& owner, Book& book);
+    HttpMsgRspdBase& wait(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push);
+    void sendPushes();
+    std::map<std::pair<std::string, std::string>, Book> m_books;                     // by owner and class
+    std::vector<std::pair<std::string, std::unique_ptr<HttpMsgRspdBase>>> m_pushes;  // by player
 };
+
+template <class T>
+T& Visit::book(const std::string& owner) {
+    Book& book = m_books[{owner, T::recordType().name}];
+    if (!book.record) {
+        book.type = &T::recordType();
+        const auto record = std::make_shared<T>();
+        book.record = record;
+        const bool isNew = !open(owner, book);
+        if constexpr (requires { record->begin(*this); })
+            if (isNew) record->begin(*this);
+    }
+    return *static_cast<T*>(book.record.get());
+}
+
+// A place where other files join in without being named there:
+//
+//     using AtNewRank = Joint<struct NewRank, Visit&, Player&>;  // in a header
+//     AtNewRank::run(visit, player);                             // where it happens
+//     static const AtNewRank chests{&unlockAll};                 // in any other file
+template <class Name, class... Arguments>
+class Joint {
+  public:
+    explicit Joint(void (*join)(Arguments...)) : m_join(join), m_next(s_first) { s_first = this; }
+    static void run(Arguments... arguments) {
+        for (const Joint* one = s_first; one; one = one->m_next) one->m_join(arguments...);
+    }
+
+  private:
+    void (*m_join)(Arguments...);
+    const Joint* m_next;
+    inline static const Joint* s_first = nullptr;
+};
+
+// A player has logged in; what his client needs unasked goes out.
+using AtLogin = Joint<struct Login, Visit&>;
+// Before each request.
+using AsTimePasses = Joint<struct TimePasses, Visit&>;
+// A player has reached a rank for the first time.
+using AtNewRank = Joint<struct NewRank, Visit&, Player&>;
+
+// A debug command, "name 12": whoever knows it does it and sets `known`.
+using DebugCommand = Joint<struct Debug, Visit&, const std::string&, int, bool&>;
 
 using Handler = void (*)(Visit& visit, const HttpMsgRqstBase& request);
 

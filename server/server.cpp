@@ -4,7 +4,6 @@
 
 #include <atomic>
 #include <chrono>
-#include <ctime>
 #include <iostream>
 #include <map>
 #include <mutex>
@@ -18,45 +17,19 @@
 
 namespace server {
 
-HandlerEntry* HandlerEntry::first = nullptr;
-
-bool Visit::change(Amount kind, int by, int reason) {
-    int* const amounts[] = {nullptr,      &player->exp, &player->level, &player->rank,
-                            &player->coin, &player->gem, &player->cup};
-    int& amount = *amounts[static_cast<int>(kind)];
-    if (amount + by < 0) return false;
-    if (by == 0) return true;
-    GC_User_DataChange_Rspd& push = answer<GC_User_DataChange_Rspd>();
-    push.dataType = static_cast<int>(kind);
-    push.oldValue = amount;
-    push.changeValue = by;
-    push.newValue = amount += by;
-    push.changeReason = reason;
-    return true;
-}
-
-void Visit::log(const std::string& text) const {
-    if (!options.quiet) std::clog << "server: " << text << std::endl;
-}
-
 struct Server::Impl {
-    explicit Impl(Options given)
-        : options(std::move(given)),
-          tables({options.content + "/tables", options.content + "/texts", options.data}),
-          chance(options.misbehaviour.seed) {}
+    explicit Impl(Options given) : world(std::move(given)), bad(world.options.misbehaviour), chance(bad.seed) {}
 
-    Options options;
-    Tables tables;
-    Players players;
+    World world;
     httplib::Server http;
     std::thread thread;
-    std::mutex mutex;  // one request at a time touches players and tables
+    std::mutex mutex;  // one request at a time touches the world
+    Misbehaviour bad;
     std::mt19937 chance;
     std::map<int, int> counts;
     std::atomic<int> total = 0;
     int port = 0;
 
-    std::string url() const { return "http://127.0.0.1:" + std::to_string(port); }
     bool happens(double share) { return share > 0 && std::uniform_real_distribution<>()(chance) < share; }
     void post(const httplib::Request& request, httplib::Response& response);
     std::string answer(const httplib::Request& request, int command);
@@ -70,50 +43,71 @@ static std::string envelope(const HttpMsgRspdBase& reply) {
 }
 
 // An error reply of whatever class belongs to the request.
-static void refuse(Visit& visit, int command, const std::string& why) {
+static void refuse(Visit& visit, int command, EServerError code, const std::string& why) {
     visit.log("request " + std::to_string(command) + ": " + why);
     if (!MsgObjectFactory::ContainsCMD(command + 1)) return;
     visit.answers.push_back(MsgObjectFactory::createRspdMsgObjectByCommand(command + 1));
-    visit.answers.back()->errorCode = 1;
-    visit.answers.back()->message = why;
+    visit.answers.back()->errorCode = static_cast<int>(code);
+    visit.answers.back()->message = visit.tables.translate(why, visit.player ? visit.player->lang : 0);
 }
 
-std::string Server::Impl::answer(const httplib::Request& http, int command) {
-    std::optional<Player> player = players.byToken(http.get_header_value("x-user-token"));
-    const std::string before = player ? Codec::Encode(*player) : std::string();
-    Visit visit{options, tables, players, url(), player ? &*player : nullptr, {}};
-
+static void carryOut(Visit& visit, int command, const std::string& content, bool hasToken) {
+    AsTimePasses::run(visit);
     const HandlerEntry* handler = HandlerEntry::find(command);
-    std::string fault;
-    const JsonData json = JsonData::parse(MsgHelper::DecodeBase64String(http.get_param_value("r")), fault);
-    if (!handler) {
-        refuse(visit, command, "This server doesn't answer it yet");
-    } else if (handler->who == Who::Players && !player) {
-        refuse(visit, command, "Nobody is logged in");
-    } else {
-        const auto request = MsgObjectFactory::createRqstMsgObjectByCommand(command);
-        if (!fault.empty() || !Codec::DecodeRequest(json, *request)) {
-            refuse(visit, command, "The request can't be read");
-        } else {
-            handler->run(visit, *request);
-            if (player && Codec::Encode(*player) != before) players.save(*player);
-        }
+    if (!handler) return refuse(visit, command, EServerError::Refused, "This server doesn't answer it yet");
+    if (handler->who == Who::Players && !visit.player) {
+        // Each login ends the one before it.
+        if (hasToken) return refuse(visit, command, EServerError::LoggedInElsewhere, "You play on another device now");
+        return refuse(visit, command, EServerError::NotLoggedIn, "Nobody is logged in");
     }
+    std::string fault;
+    const JsonData json = JsonData::parse(content, fault);
+    const auto request = MsgObjectFactory::createRqstMsgObjectByCommand(command);
+    if (!fault.empty() || !Codec::DecodeRequest(json, *request))
+        return refuse(visit, command, EServerError::Refused, "The request can't be read");
+    handler->run(visit, *request);
+}
+
+static std::string written(const Answers& answers, int now) {
     std::string body = "[";
-    const int now = static_cast<int>(std::time(nullptr));
-    for (const auto& reply : visit.answers) {
+    for (const auto& reply : answers) {
         reply->timestamp = now;
         body += (body.size() > 1 ? "," : "") + envelope(*reply);
     }
     return body + "]";
 }
 
+std::string Server::Impl::answer(const httplib::Request& http, int command) {
+    constexpr size_t kept = 16;
+    const std::string token = http.get_header_value("x-user-token");
+    const std::string content = MsgHelper::DecodeBase64String(http.get_param_value("r"));
+    const std::string playerId = world.players.byToken(token);
+    Visit visit(world);
+    if (!playerId.empty()) {
+        for (const World::Answered& earlier : world.answered[playerId])
+            if (earlier.token == token && earlier.request == content) return written(earlier.answers, visit.seconds());
+        visit.enter(playerId);
+    }
+    carryOut(visit, command, content, !token.empty());
+    visit.save();
+    if (visit.player) {
+        Answers& waiting = world.waiting[visit.player->id];
+        visit.answers.insert(visit.answers.begin(), std::make_move_iterator(waiting.begin()),
+                             std::make_move_iterator(waiting.end()));
+        waiting.clear();
+    }
+    const std::string body = written(visit.answers, visit.seconds());
+    if (!playerId.empty()) {
+        std::deque<World::Answered>& answered = world.answered[playerId];
+        answered.push_back({token, content, std::move(visit.answers)});
+        if (answered.size() > kept) answered.pop_front();
+    }
+    return body;
+}
+
 // Works on the plain text, so that what goes wrong reaches every layer of the client.
 void Server::Impl::misbehave(std::string& body, httplib::Response& response) {
-    const Misbehaviour& bad = options.misbehaviour;
-    const auto first = [&](const std::string& message) {
-        body.insert(1, body.size() > 2 ? message + "," : message);
-    };
+    const auto first = [&](const std::string& message) { body.insert(1, body.size() > 2 ? message + "," : message); };
     if (happens(bad.unknownShare)) first(MsgHelper::EncodeMsg(77777, "{}"));
     if (happens(bad.strayPushShare)) {
         GC_User_DataChange_Rspd push;
@@ -141,14 +135,14 @@ void Server::Impl::post(const httplib::Request& request, httplib::Response& resp
         try {
             body = answer(request, command);
         } catch (const std::exception& fault) {
-            if (!options.quiet) std::clog << "server: request " << command << ": " << fault.what() << std::endl;
+            if (!world.options.quiet) std::clog << "server: request " << command << ": " << fault.what() << std::endl;
             GC_Server_Error_Rspd reply;
             reply.errorInfo = "The server failed at request " + std::to_string(command);
             body = "[" + envelope(reply) + "]";
         }
         misbehave(body, response);
-        if (happens(options.misbehaviour.delayShare)) delay = options.misbehaviour.delaySeconds;
-        if (happens(options.misbehaviour.dropShare)) {
+        if (happens(bad.delayShare)) delay = bad.delaySeconds;
+        if (happens(bad.dropShare)) {
             // A length that never comes: the connection closes in the middle.
             response.set_content_provider(body.size() + 1, "text/plain",
                                           [](size_t, size_t, httplib::DataSink&) { return false; });
@@ -167,8 +161,8 @@ Server::~Server() {
 
 bool Server::start() {
     Impl& impl = *m_impl;
-    if (!impl.players.open(impl.options.database)) {
-        std::clog << "server: the players' file " << impl.options.database << " can't be opened" << std::endl;
+    if (!impl.world.players.open(impl.world.options.database)) {
+        std::clog << "server: the players' file " << impl.world.options.database << " can't be opened" << std::endl;
         return false;
     }
     const auto post = [&impl](const httplib::Request& request, httplib::Response& response) {
@@ -176,20 +170,21 @@ bool Server::start() {
     };
     impl.http.Post("/gate", post);
     impl.http.Post("/game", post);
-    impl.http.set_mount_point("/", impl.options.data + "/pages");
+    impl.http.set_mount_point("/", impl.world.options.data + "/pages");
     impl.http.new_task_queue = [] { return new httplib::ThreadPool(4); };
     // A test that starts many servers in a row gets its port back at once.
     impl.http.set_keep_alive_timeout(1);
     // Else the end of each answer waits for the client's acknowledgement.
     impl.http.set_tcp_nodelay(true);
-    if (impl.options.port == 0)
+    if (impl.world.options.port == 0)
         impl.port = impl.http.bind_to_any_port("127.0.0.1");
-    else if (impl.http.bind_to_port("127.0.0.1", impl.options.port))
-        impl.port = impl.options.port;
+    else if (impl.http.bind_to_port("127.0.0.1", impl.world.options.port))
+        impl.port = impl.world.options.port;
     if (impl.port <= 0) {
-        std::clog << "server: port " << impl.options.port << " is taken" << std::endl;
+        std::clog << "server: port " << impl.world.options.port << " is taken" << std::endl;
         return false;
     }
+    impl.world.url = "http://127.0.0.1:" + std::to_string(impl.port);
     impl.listen();
     return true;
 }
@@ -212,7 +207,7 @@ int Server::port() const {
     return m_impl->port;
 }
 std::string Server::gateUrl() const {
-    return m_impl->url() + "/gate";
+    return m_impl->world.url + "/gate";
 }
 int Server::requestCount() const {
     return m_impl->total;
@@ -224,8 +219,11 @@ int Server::requestCount(int command) const {
 }
 void Server::misbehave(const Misbehaviour& misbehaviour) {
     const std::lock_guard lock(m_impl->mutex);
-    m_impl->options.misbehaviour = misbehaviour;
+    m_impl->bad = misbehaviour;
     m_impl->chance.seed(misbehaviour.seed);
+}
+void Server::setTime(int64_t milliseconds) {
+    m_impl->world.setTime = milliseconds;
 }
 void Server::setReachable(bool reachable) {
     if (reachable == m_impl->http.is_running()) return;

@@ -1,38 +1,40 @@
 #pragma once
 
-#include <functional>
+#include <cstdint>
 #include <memory>
 #include <string>
 
 namespace server {
 
-// What a server can do wrong on purpose, to see what the client makes of it. Shares are 0 to 1 and drawn for each request.
+// What a server can do wrong on purpose, to see what the client makes of it. Shares are 0 to 1 and drawn for each
+// request.
 struct Misbehaviour {
     double delayShare = 0, delaySeconds = 0;
-    double dropShare = 0;        // the request is carried out, and the connection closes without an answer
-    double httpErrorShare = 0;   // status 500
-    double emptyShare = 0;       // status 200 without a body
-    double repeatShare = 0;      // the answer comes twice in one reply
-    double cutShare = 0;         // the body ends in the middle
-    double garbleShare = 0;      // some letters of the body are others
-    double unknownShare = 0;     // a message with an unknown command comes first
-    double strayPushShare = 0;   // a push that nobody waits for comes first
+    double dropShare = 0;       // the request is carried out, and the connection closes without an answer
+    double httpErrorShare = 0;  // status 500
+    double emptyShare = 0;      // status 200 without a body
+    double repeatShare = 0;     // the answer comes twice in one reply
+    double cutShare = 0;        // the body ends in the middle
+    double garbleShare = 0;     // some letters of the body are others
+    double unknownShare = 0;    // a message with an unknown command comes first
+    double strayPushShare = 0;  // a push that nobody waits for comes first
     unsigned seed = 1;
 };
 
 struct Options {
-    int port = 8620;         // 0: any free one
-    std::string database;    // file of all players; empty: in memory
-    std::string content = "content";    // folder of the design tables and texts
+    int port = 8620;                   // 0: any free one
+    std::string database;              // file of all players; empty: in memory
+    std::string content = "content";   // folder of the design tables and texts
     std::string data = "server/data";  // gift codes, notices, pages
-    bool debug = false;      // takes debug commands
-    bool testLogins = false; // a bare user id logs in
-    bool quiet = false;      // no log
+    bool debug = false;                // takes debug commands
+    bool testLogins = false;           // a bare user id logs in
+    bool quiet = false;                // no log
+    unsigned seed = 0;                 // of everything that chance decides; 0: another one each time
     Misbehaviour misbehaviour;
 };
 
-// The game server for one machine: gate, game and table updates on one port of the loopback address. It decides all that
-// the client only asks for. Each request type has a handler in handlers/.
+// The game server for one machine: gate, game and table updates on one port of the loopback address. It decides all
+// that the client only asks for. Each request type has a handler in handlers/.
 class Server {
   public:
     explicit Server(Options options);
@@ -49,6 +51,8 @@ class Server {
     int requestCount(int command) const;
     // From the next request on.
     void misbehave(const Misbehaviour& misbehaviour);
+    // From now on the server's clock shows this (Unix milliseconds) until it is set again; 0 follows the machine's.
+    void setTime(int64_t milliseconds);
     // Off: nobody listens at the port, as when a server is down.
     void setReachable(bool reachable);
 

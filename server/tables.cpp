@@ -30,10 +30,13 @@ const Tables::Table* Tables::find(const std::string& name) {
     for (int record = 0; reader.next(); ++record) {
         const std::vector<std::string_view>& cells = reader.cells();
         if (record == 0)
-            for (size_t i = 0; i < cells.size(); ++i)
-                table.columns.emplace(cells[i].substr(0, cells[i].find('(')), i);
-        if (record > 1)
-            table.rows[std::atoi(std::string(cells[0]).c_str())] = {cells.begin(), cells.end()};
+            for (size_t i = 0; i < cells.size(); ++i) table.columns.emplace(cells[i].substr(0, cells[i].find('(')), i);
+        if (record < 2) continue;
+        const std::vector<std::string> row(cells.begin(), cells.end());
+        if (table.columns.contains("text") && table.columns["text"] == 0)
+            table.byText[row[0]] = row;
+        else
+            table.rows[std::atoi(row[0].c_str())] = row;
     }
     return &table;
 }
@@ -57,6 +60,15 @@ std::string Tables::text(const std::string& table, int row, std::string_view col
     const auto cells = found->rows.find(row);
     const auto place = found->columns.find(column);
     return cells == found->rows.end() || place == found->columns.end() ? std::string() : cells->second[place->second];
+}
+
+std::string Tables::translate(std::string_view text, int lang) {
+    if (const Table* refusals = find("refusals")) {
+        const auto row = refusals->byText.find(text);
+        const auto column = refusals->columns.find(std::to_string(lang));
+        if (row != refusals->byText.end() && column != refusals->columns.end()) return row->second[column->second];
+    }
+    return std::string(text);
 }
 
 int Tables::number(const std::string& table, int row, std::string_view column) {

@@ -17,6 +17,8 @@ class Tables {
         std::string text, md5;
         std::map<std::string, size_t, std::less<>> columns;  // by name without its kind
         std::map<int, std::vector<std::string>> rows;        // by the first cell
+        std::map<std::string, std::vector<std::string>, std::less<>>
+            byText;  // instead, when the first column is "text"
         long long changed = 0;
     };
     // Null when there is none; names from outside are safe to ask for.
@@ -29,6 +31,8 @@ class Tables {
     int number(const std::string& table, int row, std::string_view column);
     std::string text(const std::string& table, int row, std::string_view column);
     bool hasRow(const std::string& table, int row);
+    // A refusal as its player reads it, by his language id; English where nobody has translated it.
+    std::string translate(std::string_view text, int lang);
     int parameter(int id) { return number("worldpar_mobile", id, "val"); }
 
   private:

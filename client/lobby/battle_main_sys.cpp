@@ -136,18 +136,19 @@ void BattleMainSys::SetHeadRspd(const GC_User_SetHead_Rspd& reply) {
 
 void BattleMainSys::CodeRewardRspd(const GC_ActiveCode_Reward_Rspd& reply) {
     PATCHABLE(BattleMainSys::CodeRewardRspd, reply);
-    switch (reply.errorCode) {
-        case 0:
-            FloatTipsController::inst().ShowTips(UIHepler::GetString(11013));
-            uiWindowManager::inst().HideWindow<SettingView>();
-            break;
-        case 201:
+    if (reply.errorCode == 0) {
+        FloatTipsController::inst().ShowTips(UIHepler::GetString(11013));
+        uiWindowManager::inst().HideWindow<SettingView>();
+        return;
+    }
+    switch (static_cast<EGiftCodeError>(reply.errorCode)) {
+        case EGiftCodeError::Unknown:
             FloatTipsController::inst().ShowTips(UIHepler::GetString(11010));
             break;
-        case 202:
+        case EGiftCodeError::Used:
             FloatTipsController::inst().ShowTips(UIHepler::GetString(11011));
             break;
-        case 203:
+        case EGiftCodeError::Expired:
             FloatTipsController::inst().ShowTips(UIHepler::GetString(11012));
             break;
         default:

@@ -2,6 +2,10 @@
 
 #include "common/wire/message.h"
 
+enum class EAccountError {
+    NotYours = 1001,  // the login or the account that was shown proves nothing here, or belongs to somebody else
+};
+
 struct CG_User_Login_Rqst : Request<10100> {
     int osType = 0;      // 1 on this platform; only the login flow sets it
     std::string userId;  // known user id; empty for a first login

@@ -182,6 +182,8 @@ struct GC_RuneBox_Open_Rspd : Reply<11807> {
     FIELDS(GC_RuneBox_Open_Rspd, runeBoxData, chestId, itemList)
 };
 
+enum class EGiftCodeError { Unknown = 201, Used = 202, Expired = 203 };
+
 struct CG_ActiveCode_Reward_Rqst : Request<12201> {
     std::string activeCode;  // gift code as typed
     FIELDS(CG_ActiveCode_Reward_Rqst, activeCode)

@@ -4,6 +4,14 @@
 #include "common/messages/tables.h"
 #include "common/wire/message.h"
 
+// Error codes that any reply may have; a message's own ones stand beside it. 0 is success.
+enum class EServerError {
+    Refused = 1,  // the message tells the player why
+    TooPoor = 2,
+    NotLoggedIn = 3,
+    LoggedInElsewhere = 100,  // a later login ended this one: the client logs out
+};
+
 struct CG_Gate_Rqst : Request<10080> {
     int osType = 0;           // 1 on this platform
     int lang = 0;             // current display language id

@@ -18,8 +18,8 @@ namespace {
 constexpr size_t requestKeys = 1, replyKeys = 4;
 
 const std::string& keyAt(size_t place) {
-    static const std::array<std::string, 64> keys = [] {
-        std::array<std::string, 64> all;
+    static const std::array<std::string, replyKeys + engine::mostFields> keys = [] {
+        std::array<std::string, replyKeys + engine::mostFields> all;
         for (size_t i = 0; i < all.size(); ++i)
             all[i] = i < 25 ? std::string(1, static_cast<char>('b' + i)) : "a" + std::to_string(i - 24);
         return all;

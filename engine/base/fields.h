@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <string>
+#include <string_view>
 #include <type_traits>
 #include <vector>
 
@@ -13,12 +14,20 @@
 //         FIELDS(OneItem, itemId, count)
 //     };
 //
-// That makes a constant table, which codecs, scripts and tests walk without knowing the class. A field is an int, a
-// text, a list of ints, another record, or a list of records.
+// That makes a constant table, which codecs, scripts and tests walk without knowing the class. A field is an int, an
+// enum, a text, a list of ints, another record, or a list of records.
 
 namespace engine {
 
 struct RecordType;
+
+constexpr int mostFields = 64;
+// Of the texts that FIELDS is given.
+constexpr int countFields(std::string_view names) {
+    int count = names.empty() ? 0 : 1;
+    for (const char letter : names) count += letter == ',' ? 1 : 0;
+    return count;
+}
 
 // A std::vector of one record class.
 struct ListType {
@@ -66,7 +75,8 @@ struct RecordList {
 template <class T>
 struct FieldOf {
     static constexpr Field make(const char* name, size_t offset) {
-        if constexpr (std::is_same_v<T, int>)
+        static_assert(!std::is_enum_v<T> || sizeof(T) == sizeof(int), "an enum in a record is as wide as an int");
+        if constexpr (std::is_same_v<T, int> || std::is_enum_v<T>)
             return {name, Field::Int, offset, nullptr};
         else if constexpr (std::is_same_v<T, std::string>)
             return {name, Field::Text, offset, nullptr};
@@ -107,6 +117,8 @@ struct Announcement {
 
 #define FIELDS(Type, ...)                                                                                 \
     using Self = Type;                                                                                    \
+    static_assert(engine::countFields(#__VA_ARGS__) <= engine::mostFields,                                \
+                  #Type " has more than 64 fields: give some of them a record of their own");             \
     static const engine::RecordType& recordType() {                                                       \
         static constexpr engine::Field fields[] = {__VA_OPT__(FIELDS_EACH(__VA_ARGS__)) engine::Field{}}; \
         static constexpr engine::RecordType type{#Type, fields};                                          \
@@ -121,4 +133,4 @@ struct Announcement {
 #define FIELDS_X1(...) __VA_ARGS__
 #define FIELDS_X4(...) FIELDS_X1(FIELDS_X1(FIELDS_X1(FIELDS_X1(__VA_ARGS__))))
 #define FIELDS_X16(...) FIELDS_X4(FIELDS_X4(FIELDS_X4(FIELDS_X4(__VA_ARGS__))))
-#define FIELDS_EACH(...) FIELDS_X16(FIELDS_X16(FIELDS_STEP(__VA_ARGS__)))
+#define FIELDS_EACH(...) FIELDS_X16(FIELDS_X16(FIELDS_X16(FIELDS_STEP(__VA_ARGS__))))

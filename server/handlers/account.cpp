@@ -1,94 +1,125 @@
 #include "common/messages/account.h"
 
-#include "common/messages/lobby.h"
 #include "engine/base/hash.h"
 #include "server/handlers/player_data.h"
 
 // Who a player is: login, binding, log-out.
 namespace server {
 
-static constexpr int notYours = 1001;
+namespace {
+struct AccountBook {
+    int registered = 0;  // Unix seconds
+    int bindingType = 0;
+    std::string bindingId;
+    std::string provenOther;  // a player whose bound account this one's owner has proven to have
+    FIELDS(AccountBook, registered, bindingType, bindingId, provenOther)
+
+    void begin(Visit& visit) { registered = visit.seconds(); }
+};
+}  // namespace
 
 static void startOut(Visit& visit, Player& player) {
     player.coin = visit.tables.parameter(50201);
     player.gem = visit.tables.parameter(50202);
     const int runes = visit.tables.parameter(50203);
     player.runes.spriteGreen = player.runes.spriteRed = player.runes.spriteBlue = player.runes.spriteYellow = runes;
+    player.chestKeys = visit.tables.parameter(50205);
     player.nickName = "Player" + player.id.substr(player.id.size() - 4);
     player.head = visit.tables.parameter(40001);
 }
 
-static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
-    std::optional<Player> player;
-    const std::string loginData = engine::fromBase64(request.loginData).value_or("");
-    if (!loginData.empty()) {
-        player = visit.players.byLogin(loginData);
-        if (!player) {
-            player = visit.players.create(loginData);
-            startOut(visit, *player);
-        }
-        if (!request.userId.empty() && request.userId == player->provenOther) {
-            player = visit.players.byId(request.userId);
-            visit.players.moveLogin(loginData, request.userId);
-        }
-    } else if (visit.options.testLogins) {
-        player = visit.players.byId(request.userId);
+// The player whom these login data belong to, made if there is none yet.
+static std::string ownerOf(Visit& visit, const std::string& loginData, const std::string& wanted) {
+    std::string id = visit.players.byLogin(loginData);
+    if (id.empty()) {
+        id = visit.players.create(loginData);
+        Player& player = visit.book<Player>(id);
+        player.id = id;
+        startOut(visit, player);
     }
+    if (wanted.empty() || wanted != visit.book<AccountBook>(id).provenOther) return id;
+    visit.players.moveLogin(loginData, wanted);
+    return wanted;
+}
+
+static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
+    const std::string loginData = engine::fromBase64(request.loginData).value_or("");
+    std::string id;
     // An id alone proves nothing.
-    if (!player) {
-        visit.answer<GC_User_Login_Rspd>(notYours, "This login isn't known here");
+    if (!loginData.empty())
+        id = ownerOf(visit, loginData, request.userId);
+    else if (visit.options.testLogins && visit.find(request.userId))
+        id = request.userId;
+    if (id.empty()) {
+        visit.refuse<GC_User_Login_Rspd>(EAccountError::NotYours, "This login isn't known here");
         return;
     }
-    player->lang = request.lang;
-    visit.players.save(*player);
+    visit.enter(id);
+    visit.player->lang = request.lang;
+    visit.world.waiting.erase(id);  // all of it comes anew now
 
+    const AccountBook& account = visit.book<AccountBook>();
     GC_User_Login_Rspd& reply = visit.answer<GC_User_Login_Rspd>();
-    reply.userId = player->id;
-    reply.userToken = visit.players.newToken(player->id);
-    reply.bindingType = player->bindingType;
-    reply.bindingId = player->bindingId;
+    reply.userId = id;
+    reply.userToken = visit.players.newToken(id);
+    reply.bindingType = account.bindingType;
+    reply.bindingId = account.bindingId;
     reply.currencySymbol = "$";
     reply.sv = "1";
-    reply.regTime = player->registered;
-    tellPlayerData(visit, *player);
+    reply.regTime = account.registered;
+    tellPlayerData(visit);
+    AtLogin::run(visit);
 }
 static const Handles<&logIn, Who::Guests> login;
 
+// Whoever was logged out already is glad to hear it again.
 static void logOut(Visit& visit, const CG_User_Logout_Rqst& request) {
-    visit.players.endToken(visit.player->id);
+    if (visit.player) visit.players.endToken(visit.player->id);
     visit.answer<GC_User_Logout_Rspd>();
 }
-static const Handles<&logOut> logout;
+static const Handles<&logOut, Who::Guests> logout;
+
+// What the other side can show as well: chat and phone accounts come as the login data that they also log in with.
+static std::string proofOf(const CG_User_Binding_Rqst& request) {
+    if (!request.platformUid.empty()) return request.platformUid + request.platformToken;
+    return engine::fromBase64(request.platformToken).value_or(request.platformToken);
+}
 
 static void bindAccount(Visit& visit, const CG_User_Binding_Rqst& request) {
-    const std::string proof = request.platformToken + request.platformUid;
+    const std::string proof = proofOf(request);
     if (proof.empty()) {
-        visit.answer<GC_User_Binding_Rspd>(notYours, "There is nothing to bind");
+        visit.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "There is nothing to bind");
         return;
     }
     // The proof is a secret; what is shown and kept is made from it.
     const std::string id = engine::md5(proof).substr(0, 12);
-    const std::optional<Player> other = visit.players.byBinding(request.platform, id);
-    if (!other || other->id == visit.player->id) {
-        visit.player->bindingType = request.platform;
-        visit.player->bindingId = id;
+    const std::string account = std::to_string(request.platform) + ":" + id;
+    std::string owner = visit.players.byBinding(account);
+    if (owner.empty()) owner = visit.players.byLogin(proof);
+    AccountBook& book = visit.book<AccountBook>();
+    if (owner.empty() || owner == visit.player->id) {
+        visit.players.bind(account, proof, visit.player->id);
+        book.bindingType = request.platform;
+        book.bindingId = id;
         GC_User_Binding_Rspd& reply = visit.answer<GC_User_Binding_Rspd>();
         reply.bindingType = request.platform;
         reply.bindingId = id;
         return;
     }
-    visit.player->provenOther = other->id;
-    GC_User_Binding_Rspd& reply = visit.answer<GC_User_Binding_Rspd>(notYours, "Another player has this account");
-    reply.alreadyBindUserId = other->id;
-    reply.alreadyBindNickName = other->nickName;
-    reply.alreadyBindCoin = other->coin;
-    reply.alreadyBindGem = other->gem;
-    reply.alreadyBindLevel = other->level;
-    reply.alreadyBindRank = other->rank;
-    reply.alreadyBindCup = other->cup;
-    reply.alreadyBindUserHead = other->head;
-    reply.alreadyBindUserHeadFrame = other->headFrame;
-    reply.alreadyBindUserExp = other->exp;
+    book.provenOther = owner;
+    const Player& other = visit.book<Player>(owner);
+    GC_User_Binding_Rspd& reply =
+        visit.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "Another player has this account");
+    reply.alreadyBindUserId = other.id;
+    reply.alreadyBindNickName = other.nickName;
+    reply.alreadyBindCoin = other.coin;
+    reply.alreadyBindGem = other.gem;
+    reply.alreadyBindLevel = other.level;
+    reply.alreadyBindRank = other.rank;
+    reply.alreadyBindCup = other.cup;
+    reply.alreadyBindUserHead = other.head;
+    reply.alreadyBindUserHeadFrame = other.headFrame;
+    reply.alreadyBindUserExp = other.exp;
 }
 static const Handles<&bindAccount> binding;
 

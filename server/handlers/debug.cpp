@@ -1,3 +1,4 @@
+#include <map>
 #include <sstream>
 
 #include "common/messages/server.h"
@@ -5,30 +6,28 @@
 
 namespace server {
 
-// "coin 100", "gem -5", "exp 20", "cup 30", "guide 99": amounts are added, the guide's step is set.
+// "coin 100", "gem -5", "exp 20", "cup 30", "key 1": the amounts are added. Features know more.
 static void runCommand(Visit& visit, const CG_GM_Cmd_Rqst& request) {
     if (!visit.options.debug) {
-        visit.answer<GC_GM_Cmd_Rspd>(1, "This server takes no debug commands");
+        visit.refuse<GC_GM_Cmd_Rspd>(EServerError::Refused, "This server takes no debug commands");
         return;
     }
+    static const std::map<std::string, Amount> amounts = {{"coin", Amount::Coin},
+                                                          {"gem", Amount::Gem},
+                                                          {"exp", Amount::Exp},
+                                                          {"cup", Amount::Cup},
+                                                          {"key", Amount::ChestKey}};
     std::istringstream words(request.command);
     std::string name;
     int amount = 0;
     words >> name >> amount;
-    bool known = true;
-    if (name == "coin")
-        known = visit.change(Amount::Coin, amount);
-    else if (name == "gem")
-        known = visit.change(Amount::Gem, amount);
-    else if (name == "exp")
-        known = visit.change(Amount::Exp, amount);
-    else if (name == "cup")
-        known = visit.change(Amount::Cup, amount);
-    else if (name == "guide")
-        visit.player->guideId = amount;
+    const auto kind = amounts.find(name);
+    bool known = kind != amounts.end() && visit.change(kind->second, amount);
+    DebugCommand::run(visit, name, amount, known);
+    if (known)
+        visit.answer<GC_GM_Cmd_Rspd>();
     else
-        known = false;
-    visit.answer<GC_GM_Cmd_Rspd>(known ? 0 : 1, known ? "" : "Unknown command, or too little to take away");
+        visit.refuse<GC_GM_Cmd_Rspd>(EServerError::Refused, "Unknown command, or too little to take away");
 }
 static const Handles<&runCommand> command;
 

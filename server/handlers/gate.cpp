@@ -7,9 +7,9 @@ namespace server {
 
 static void findServer(Visit& visit, const CG_Gate_Rqst& request) {
     GC_Gate_Rspd& reply = visit.answer<GC_Gate_Rspd>();
-    reply.gameUrl = visit.serverUrl + "/game";
-    reply.resUrl = visit.serverUrl + "/res";
-    reply.privatePolicyUrl = visit.serverUrl + "/PrivacyPolicy.html";
+    reply.gameUrl = visit.world.url + "/game";
+    reply.resUrl = visit.world.url + "/res";
+    reply.privatePolicyUrl = visit.world.url + "/PrivacyPolicy.html";
     reply.serverId = "1";
     reply.serverName = "This machine";
     reply.noticeAutoCloseTime = 60;

@@ -1,10 +1,9 @@
 #include "server/handlers/player_data.h"
 
-#include "common/messages/player.h"
-
 namespace server {
 
-void tellPlayerData(Visit& visit, const Player& player) {
+void tellPlayerData(Visit& visit) {
+    const Player& player = *visit.player;
     GC_User_Data_Rspd& reply = visit.answer<GC_User_Data_Rspd>();
     reply.nickName = player.nickName;
     reply.head = player.head;
@@ -16,17 +15,16 @@ void tellPlayerData(Visit& visit, const Player& player) {
     reply.level = player.level;
     reply.rank = player.rank;
     reply.rankMax = player.rankMax;
-    reply.guideId = player.guideId;
-    reply.guideList = player.guides;
-    reply.canFreeName = player.freeNameUsed ? 0 : 1;
+    reply.guildCoin = player.guildCoin;
     reply.runeData = player.runes;
     const int limit = visit.tables.number("base_mobile", player.level, "stone_max");
     reply.runeData.spriteGreenLimit = reply.runeData.spriteRedLimit = limit;
     reply.runeData.spriteBlueLimit = reply.runeData.spriteYellowLimit = limit;
+    PlayerDataPart::run(visit, reply);
 }
 
 static void sendPlayerData(Visit& visit, const CG_User_Data_Rqst& request) {
-    tellPlayerData(visit, *visit.player);
+    tellPlayerData(visit);
 }
 static const Handles<&sendPlayerData> data;
 

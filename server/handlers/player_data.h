@@ -1,10 +1,14 @@
 #pragma once
 
+#include "common/messages/player.h"
 #include "server/handler.h"
 
 namespace server {
 
 // The player's whole record, as the client needs it after each login.
-void tellPlayerData(Visit& visit, const Player& player);
+void tellPlayerData(Visit& visit);
+
+// What a feature adds to it, from its own record.
+using PlayerDataPart = Joint<struct PlayerData, Visit&, GC_User_Data_Rspd&>;
 
 }  // namespace server

@@ -67,6 +67,7 @@ bool Practice::waitFor(const std::function<bool()>& condition, double seconds) {
     for (const double end = Clock::sinceStart() + seconds; Clock::sinceStart() < end;) {
         if (condition()) return true;
         Loop::frame();
+        m_server->setTime(Clock::utcMilliseconds());
         HttpRequest::waitForAny(10);
     }
     return condition();

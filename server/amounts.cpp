@@ -1,0 +1,98 @@
+#include <algorithm>
+
+#include "common/messages/player.h"
+#include "server/handler.h"
+
+// Gold, cups, runes and the rest: what a player has of them, and what follows when they change.
+namespace server {
+
+static int* amountOf(Player& player, Amount kind) {
+    switch (kind) {
+        case Amount::Exp:
+            return &player.exp;
+        case Amount::Level:
+            return &player.level;
+        case Amount::Rank:
+            return &player.rank;
+        case Amount::Coin:
+            return &player.coin;
+        case Amount::Gem:
+            return &player.gem;
+        case Amount::Cup:
+            return &player.cup;
+        case Amount::SpriteGreen:
+            return &player.runes.spriteGreen;
+        case Amount::SpriteRed:
+            return &player.runes.spriteRed;
+        case Amount::SpriteBlue:
+            return &player.runes.spriteBlue;
+        case Amount::SpriteYellow:
+            return &player.runes.spriteYellow;
+        case Amount::ChestKey:
+            return &player.chestKeys;
+        case Amount::GuildCoin:
+            return &player.guildCoin;
+        default:
+            return nullptr;
+    }
+}
+
+static bool isRune(Amount kind) {
+    return kind == Amount::SpriteGreen || kind == Amount::SpriteRed || kind == Amount::SpriteBlue ||
+           kind == Amount::SpriteYellow;
+}
+
+static void push(Visit& visit, const Player& player, Amount kind, int from, int to, int reason) {
+    GC_User_DataChange_Rspd& push = visit.tell<GC_User_DataChange_Rspd>(player.id);
+    push.dataType = static_cast<int>(kind);
+    push.oldValue = from;
+    push.changeValue = to - from;
+    push.newValue = to;
+    push.changeReason = reason;
+}
+
+// Experience counts from the last level on, so a new level uses it up.
+static void growUp(Visit& visit, Player& player, int reason) {
+    for (;;) {
+        const int needed = visit.tables.number("base_mobile", player.level, "exp");
+        if (needed <= 0 || player.exp < needed) return;
+        visit.change(player, Amount::Exp, -needed, reason);
+        visit.change(player, Amount::Level, 1, reason);
+        const int limit = visit.tables.number("base_mobile", player.level, "stone_max");
+        const int before = visit.tables.number("base_mobile", player.level - 1, "stone_max");
+        for (const Amount kind :
+             {Amount::SpriteGreenLimit, Amount::SpriteRedLimit, Amount::SpriteBlueLimit, Amount::SpriteYellowLimit})
+            push(visit, player, kind, before, limit, reason);
+    }
+}
+
+static void findRank(Visit& visit, Player& player, int reason) {
+    int rank = 1;
+    if (const Tables::Table* ranks = visit.tables.find("rank_mobile"))
+        for (const auto& [id, cells] : ranks->rows)
+            if (player.cup >= visit.tables.number("rank_mobile", id, "cup")) rank = std::max(rank, id);
+    visit.change(player, Amount::Rank, rank - player.rank, reason);
+    while (player.rankMax < player.rank) {
+        ++player.rankMax;
+        visit.change(player, Amount::Coin, visit.tables.number("rank_mobile", player.rankMax, "gold"), reason);
+        AtNewRank::run(visit, player);
+    }
+}
+
+bool Visit::change(Player& whose, Amount kind, int by, int reason) {
+    int* const amount = amountOf(whose, kind);
+    if (!amount || *amount + int64_t{by} < 0 || *amount + int64_t{by} > INT32_MAX) return false;
+    const int from = *amount;
+    int to = from + by;
+    // What a full bag can't hold is lost.
+    if (isRune(kind) && by > 0)
+        to = std::max(from, std::min(to, tables.number("base_mobile", whose.level, "stone_max")));
+    if (to == from) return true;
+    *amount = to;
+    push(*this, whose, kind, from, to, reason);
+    if (kind == Amount::Exp && by > 0) growUp(*this, whose, reason);
+    if (kind == Amount::Cup) findRank(*this, whose, reason);
+    return true;
+}
+
+}  // namespace server

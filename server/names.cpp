@@ -1,0 +1,42 @@
+#include "server/names.h"
+
+#include <algorithm>
+
+#include "engine/base/utf.h"
+
+namespace server {
+
+namespace {
+struct Range {
+    char32_t first, last;
+};
+// The letters and signs that the game's fonts have in every language.
+constexpr Range letters[] = {
+    {0x21, 0x7E},     {0xA1, 0xAC},     {0xAE, 0x17F},    {0x180, 0x24F},   {0x370, 0x377},   {0x37A, 0x37F},
+    {0x384, 0x38A},   {0x38C, 0x38C},   {0x38E, 0x3A1},   {0x3A3, 0x3FF},   {0x400, 0x482},   {0x48A, 0x4FF},
+    {0x1E00, 0x1EFF}, {0x2010, 0x2027}, {0x2030, 0x205E}, {0x20A0, 0x20BF}, {0x2190, 0x2193}, {0x25A0, 0x25CF},
+    {0x2605, 0x2606}, {0x2640, 0x2642}, {0x266A, 0x266A}, {0x3001, 0x3029}, {0x3041, 0x3096}, {0x309B, 0x30FF},
+    {0x3400, 0x4DBF}, {0x4E00, 0x9FFC}, {0xAC00, 0xD7A3}, {0xFF01, 0xFF9F}, {0xFFE0, 0xFFE6}, {0x20000, 0x2A6DD},
+};
+// They take part in a letter or stand between two, but nobody sees them alone.
+constexpr Range silent[] = {{0x20, 0x20}, {0xA0, 0xA0}, {0x300, 0x36F}, {0x3000, 0x3000}};
+}  // namespace
+
+template <size_t Count>
+static bool holds(const Range (&ranges)[Count], char32_t character) {
+    return std::ranges::any_of(ranges, [=](Range one) { return character >= one.first && character <= one.last; });
+}
+
+int shownCharacters(std::string_view name) {
+    int shown = 0;
+    for (size_t at = 0; at < name.size();) {
+        const char32_t character = engine::nextCharacter(name, at);
+        if (holds(letters, character))
+            ++shown;
+        else if (!holds(silent, character))
+            return -1;
+    }
+    return shown;
+}
+
+}  // namespace server

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <string_view>
+
+namespace server {
+
+// How many characters of a name show on the screen, or -1 when it holds one that no player's client can show.
+int shownCharacters(std::string_view name);
+
+}  // namespace server

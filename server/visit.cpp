@@ -1,0 +1,78 @@
+#include <iostream>
+#include <stdexcept>
+
+#include "common/wire/codec.h"
+#include "server/handler.h"
+
+namespace server {
+
+HandlerEntry* HandlerEntry::first = nullptr;
+
+Visit::Visit(World& world)
+    : world(world), options(world.options), tables(world.tables), players(world.players), now(world.now()) {}
+
+void Visit::enter(const std::string& playerId) {
+    player = &book<Player>(playerId);
+}
+
+Player* Visit::find(const std::string& id) {
+    Player& found = book<Player>(id);
+    return found.id.empty() ? nullptr : &found;
+}
+
+static std::string written(const engine::RecordType& type, const void* record) {
+    std::string text;
+    Codec::EncodeRecord(type, record, text);
+    return text;
+}
+
+bool Visit::open(const std::string& owner, Book& book) {
+    const std::optional<std::string> kept = players.read(owner, book.type->name);
+    if (kept) {
+        std::string fault;
+        const JsonData json = JsonData::parse(*kept, fault);
+        if (!fault.empty() || !Codec::DecodeRecord(json, *book.type, book.record.get()))
+            throw std::runtime_error(std::string(book.type->name) + " of " + owner + " is broken");
+    }
+    book.before = written(*book.type, book.record.get());
+    return kept.has_value();
+}
+
+void Visit::save() {
+    players.begin();
+    try {
+        for (auto& [key, book] : m_books) {
+            if (!book.record) continue;
+            std::string now = written(*book.type, book.record.get());
+            if (now == book.before) continue;
+            players.write(key.first, key.second, now);
+            book.before = std::move(now);
+        }
+        players.commit();
+    } catch (...) {
+        players.rollBack();
+        throw;
+    }
+    sendPushes();
+}
+
+HttpMsgRspdBase& Visit::wait(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push) {
+    return *m_pushes.emplace_back(playerId, std::move(push)).second;
+}
+
+void Visit::sendPushes() {
+    // Who stays away hears all of it anew when he logs in.
+    constexpr size_t most = 100;
+    for (auto& [playerId, push] : m_pushes) {
+        Answers& waiting = world.waiting[playerId];
+        if (waiting.size() >= most) waiting.clear();
+        waiting.push_back(std::move(push));
+    }
+    m_pushes.clear();
+}
+
+void Visit::log(const std::string& text) const {
+    if (!options.quiet) std::clog << "server: " << text << std::endl;
+}
+
+}  // namespace server

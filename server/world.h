@@ -1,0 +1,65 @@
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <deque>
+#include <map>
+#include <memory>
+#include <random>
+#include <string>
+#include <typeindex>
+#include <vector>
+
+#include "common/wire/message.h"
+#include "server/players.h"
+#include "server/server.h"
+#include "server/tables.h"
+
+namespace server {
+
+using Answers = std::vector<std::unique_ptr<HttpMsgRspdBase>>;
+
+// What all requests share. One request at a time touches it.
+struct World {
+    explicit World(Options given)
+        : options(std::move(given)),
+          tables({options.content + "/tables", options.content + "/texts", options.data}),
+          chance(options.seed ? options.seed : std::random_device()()) {}
+
+    const Options options;
+    Tables tables;
+    Players players;
+    std::mt19937 chance;
+    std::string url;  // "http://127.0.0.1:8620"
+
+    // Unix milliseconds. Follows the machine's clock until somebody sets it, then stands still between two settings.
+    int64_t now() const {
+        using namespace std::chrono;
+        const int64_t set = setTime;
+        return set ? set : duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+    }
+    std::atomic<int64_t> setTime = 0;
+
+    // What a feature holds while the server runs, and need not be kept: made at first use.
+    template <class T>
+    T& running() {
+        std::shared_ptr<void>& held = m_running[typeid(T)];
+        if (!held) held = std::make_shared<T>();
+        return *static_cast<T*>(held.get());
+    }
+
+    // Messages for players who aren't asking at the moment; they go along with the next answer.
+    std::map<std::string, Answers> waiting;
+    // The last answers to each player. A request whose answer was lost comes again, letter for letter, and must not
+    // be carried out again.
+    struct Answered {
+        std::string token, request;
+        Answers answers;
+    };
+    std::map<std::string, std::deque<Answered>> answered;
+
+  private:
+    std::map<std::type_index, std::shared_ptr<void>> m_running;
+};
+
+}  // namespace server

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <httplib.h>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/messages/account.h"
+#include "common/wire/codec.h"
+#include "engine/base/hash.h"
+#include "server/server.h"
+
+// A server with the game's own tables, whose clock stands until a test moves it.
+struct TestServer : server::Server {
+    static server::Options options() {
+        server::Options options;
+        options.port = 0;
+        options.quiet = !std::getenv("SERVER_LOG");
+        options.content = SOURCE_DIR "/content";
+        options.data = SOURCE_DIR "/server/data";
+        options.debug = true;
+        options.seed = 1;
+        return options;
+    }
+    explicit TestServer(const server::Options& settings = options()) : Server(settings) {
+        pass(0);
+        start();
+    }
+    void pass(double seconds) { setTime(m_now += static_cast<int64_t>(seconds * 1000)); }
+
+  private:
+    int64_t m_now = 1'800'000'000'000;
+};
+
+// One player's device: asks over the wire, and keeps all that came with the last answer.
+class Caller {
+  public:
+    explicit Caller(const server::Server& server) : m_http("127.0.0.1", server.port()) {}
+    Caller(const server::Server& server, const std::string& loginData) : Caller(server) { logIn(loginData); }
+
+    void logIn(const std::string& loginData, int lang = 10002) {
+        CG_User_Login_Rqst request;
+        request.loginData = engine::toBase64(loginData);
+        request.lang = lang;
+        const GC_User_Login_Rspd reply = ask<GC_User_Login_Rspd>(request);
+        id = reply.userId;
+        token = reply.userToken;
+    }
+    // The reply of the class, or one with error code -1 when none came.
+    template <class Reply>
+    Reply ask(const HttpMsgRqstBase& request) {
+        post(request.GetCMD(), Codec::EncodeRequest(request));
+        const Reply* reply = last<Reply>();
+        if (reply) return *reply;
+        Reply none;
+        none.errorCode = -1;
+        return none;
+    }
+    template <class Reply>
+    const Reply* last() const {
+        for (const auto& one : answers)
+            if (one->GetCMD() == Reply::wCmd) return static_cast<const Reply*>(one.get());
+        return nullptr;
+    }
+    template <class Push>
+    std::vector<Push> all() const {
+        std::vector<Push> found;
+        for (const auto& one : answers)
+            if (one->GetCMD() == Push::wCmd) found.push_back(static_cast<const Push&>(*one));
+        return found;
+    }
+    // The text of a request as it travels; the same text again is what the client sends when an answer was lost.
+    void post(int command, const std::string& content) {
+        answers.clear();
+        const httplib::Params form = {{"c", std::to_string(command)}, {"r", MsgHelper::EncodeBase64String(content)}};
+        const auto response = m_http.Post("/game", {{"x-user-token", token}}, form);
+        if (!response) return;
+        std::string fault, payload;
+        int answered = 0;
+        const JsonData messages = JsonData::parse(MsgHelper::DecodeBase64String(response->body), fault);
+        for (const JsonData& message : messages.items())
+            if (MsgHelper::PeekMsg(message, answered, payload))
+                answers.push_back(MsgHelper::DecodeMsg(answered, payload));
+    }
+
+    std::string id, token;
+    std::vector<std::unique_ptr<HttpMsgRspdBase>> answers;
+
+  private:
+    httplib::Client m_http;
+};

@@ -1,0 +1,149 @@
+#include <gtest/gtest.h>
+
+#include <regex>
+#include <set>
+
+#include "common/messages/lobby.h"
+#include "common/messages/player.h"
+#include "common/messages/server.h"
+#include "engine/base/csv.h"
+#include "engine/files/files.h"
+#include "tests/server/caller.h"
+
+static GC_User_Data_Rspd dataOf(Caller& caller) {
+    return caller.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
+}
+
+static void debug(Caller& caller, const std::string& command) {
+    CG_GM_Cmd_Rqst request;
+    request.command = command;
+    ASSERT_EQ(caller.ask<GC_GM_Cmd_Rspd>(request).errorCode, 0) << command;
+}
+
+TEST(Server, ARepeatedRequestIsCarriedOutOnce) {
+    TestServer server;
+    Caller player(server, "one");
+    const int before = dataOf(player).coin;
+    CG_GM_Cmd_Rqst request;
+    request.command = "coin 100";
+    const std::string content = Codec::EncodeRequest(request);
+    for (int i = 0; i < 3; ++i) {
+        player.post(request.GetCMD(), content);
+        ASSERT_EQ(player.answers.size(), 2u) << "the answer comes again whole";
+        EXPECT_EQ(player.last<GC_User_DataChange_Rspd>()->newValue, before + 100);
+    }
+    EXPECT_EQ(dataOf(player).coin, before + 100);
+    // Another start of the game counts its requests from 1 again.
+    player.logIn("one");
+    player.post(request.GetCMD(), content);
+    EXPECT_EQ(dataOf(player).coin, before + 200);
+}
+
+TEST(Server, RecordsOutliveIt) {
+    const std::string file = testing::TempDir() + "/server_test.db";
+    for (const char* end : {"", "-wal", "-shm"}) engine::Files::remove(file + end);
+    server::Options options = TestServer::options();
+    options.database = file;
+    GC_User_Data_Rspd left;
+    {
+        TestServer server(options);
+        Caller player(server, "one");
+        debug(player, "gem 7");
+        debug(player, "guide 5");
+        left = dataOf(player);
+    }
+    TestServer server(options);
+    Caller player(server, "one");
+    left.timestamp = dataOf(player).timestamp;
+    EXPECT_EQ(left.guideId, 5);
+    EXPECT_EQ(Codec::EncodeReply(dataOf(player)), Codec::EncodeReply(left));
+}
+
+TEST(Server, ASecondDeviceEndsTheFirstLogin) {
+    TestServer server;
+    Caller first(server, "one"), second(server, "one");
+    EXPECT_EQ(dataOf(first).errorCode, static_cast<int>(EServerError::LoggedInElsewhere));
+    EXPECT_EQ(first.ask<GC_User_Logout_Rspd>(CG_User_Logout_Rqst()).errorCode, 0);
+    EXPECT_EQ(dataOf(second).errorCode, 0) << "the first one's log-out isn't his";
+    Caller nobody(server);
+    EXPECT_EQ(dataOf(nobody).errorCode, static_cast<int>(EServerError::NotLoggedIn));
+}
+
+TEST(Server, ABoundAccountIsALogin) {
+    TestServer server;
+    Caller player(server, "guest");
+    CG_User_Binding_Rqst binding;
+    binding.platform = 3;
+    binding.platformToken = engine::toBase64("chat account");
+    ASSERT_EQ(player.ask<GC_User_Binding_Rspd>(binding).errorCode, 0);
+    EXPECT_EQ(Caller(server, "chat account").id, player.id);
+    EXPECT_NE(Caller(server, "somebody else").id, player.id);
+
+    // The next account takes its place.
+    player.logIn("guest");
+    binding.platformToken = engine::toBase64("another account");
+    ASSERT_EQ(player.ask<GC_User_Binding_Rspd>(binding).errorCode, 0);
+    EXPECT_EQ(Caller(server, "another account").id, player.id);
+    EXPECT_NE(Caller(server, "chat account").id, player.id);
+}
+
+TEST(Server, NamesShowOnEveryScreen) {
+    TestServer server;
+    const struct {
+        const char* name;
+        bool taken;
+    } cases[] = {{"Wren", true},
+                 {"小鹅", true},
+                 {"Ünal Ø", true},
+                 {"W", false},
+                 {"   ", false},
+                 {"a ", false},
+                 {"\u3000\u3000\u3000", false},
+                 {"\u200b\u200b\u200b", false},
+                 {"ab\u202eba", false},
+                 {"\u115f\u1160", false},
+                 {"ab\n", false},
+                 {"𓀀𓀁𓀂", false},
+                 {"a name too long for it", false}};
+    int number = 0;
+    for (const auto& one : cases) {
+        Caller player(server, std::to_string(++number));
+        CG_User_ChangeName_Rqst request;
+        request.nickName = one.name;
+        const GC_User_ChangeName_Rspd reply = player.ask<GC_User_ChangeName_Rspd>(request);
+        EXPECT_EQ(reply.errorCode == 0, one.taken) << one.name;
+        EXPECT_EQ(dataOf(player).nickName == one.name, one.taken) << one.name;
+    }
+}
+
+TEST(Server, RefusesInThePlayersLanguage) {
+    TestServer server;
+    CG_User_ChangeName_Rqst request;
+    request.nickName = "W";
+    Caller player(server);
+    player.logIn("one", 10002);
+    EXPECT_EQ(player.ask<GC_User_ChangeName_Rspd>(request).message, "A name has 2 to 12 letters");
+    player.logIn("one", 10001);
+    EXPECT_EQ(player.ask<GC_User_ChangeName_Rspd>(CG_User_ChangeName_Rqst(request)).message, "名字需要2到12个字");
+}
+
+TEST(Server, EveryRefusalIsTranslated) {
+    std::vector<std::string> texts;
+    for (const char* folder : {"/server", "/server/handlers", "/server/fight"})
+        for (const std::string& name : engine::Files::list(SOURCE_DIR + std::string(folder), "*.cpp")) {
+            const std::string source = engine::Files::read(SOURCE_DIR + std::string(folder) + "/" + name).value_or("");
+            // Each text within a call of refuse().
+            static const std::regex calls(R"(refuse(<\w+>|\(visit, command,)[^;]*;)"), quoted(R"re("([^"\n]+)")re");
+            for (std::sregex_iterator call(source.begin(), source.end(), calls), end; call != end; ++call) {
+                const std::string arguments = call->str();
+                for (std::sregex_iterator text(arguments.begin(), arguments.end(), quoted); text != end; ++text)
+                    texts.push_back((*text)[1]);
+            }
+        }
+    ASSERT_GT(texts.size(), 10u);
+    const std::string table = engine::Files::read(SOURCE_DIR "/server/data/refusals.csv").value_or("");
+    std::set<std::string, std::less<>> known;
+    engine::CsvReader reader(table);
+    while (reader.next()) known.emplace(reader.cells()[0]);
+    for (const std::string& text : texts) EXPECT_TRUE(known.contains(text)) << text;
+}
