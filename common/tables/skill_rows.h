@@ -18,6 +18,7 @@ struct SkillConfig {
     int time = 0;
     int type = 0;
     int buffid = 0;
+    int value = 0;  // strength, in percent of the hero's hit points
     std::string icon;
     std::string resource;
     std::string resource2;
@@ -31,11 +32,11 @@ struct SkillConfig {
     COLUMNS(SkillConfig, COLUMN("id(k:u)", ID), COLUMN("name(v:s)", name), COLUMN("colour(v:u)", colour),
             COLUMN("describe(v:s)", describle), COLUMN("target(v:u)", target), COLUMN("range(v:u)", range),
             COLUMN("range_value(v:u)", range_value), COLUMN("time(v:u)", time), COLUMN("type(v:u)", type),
-            COLUMN("buffid(v:u)", buffid), COLUMN("icon(v:s)", icon), COLUMN("resource(v:s)", resource),
-            COLUMN("resource2(v:s)", resource2), COLUMN("sound_skill_cast(v:s)", sound_skill_cast),
-            COLUMN("yell(v:s)", yell), COLUMN("sound_skill_hit(v:s)", sound_skill_hit),
-            COLUMN("skill_action(v:u)", skill_action), COLUMN("orientation(v:s)", orientation),
-            COLUMN("features(v:s)", features))
+            COLUMN("buffid(v:u)", buffid), COLUMN("value(v:u)", value), COLUMN("icon(v:s)", icon),
+            COLUMN("resource(v:s)", resource), COLUMN("resource2(v:s)", resource2),
+            COLUMN("sound_skill_cast(v:s)", sound_skill_cast), COLUMN("yell(v:s)", yell),
+            COLUMN("sound_skill_hit(v:s)", sound_skill_hit), COLUMN("skill_action(v:u)", skill_action),
+            COLUMN("orientation(v:s)", orientation), COLUMN("features(v:s)", features))
 };
 
 struct Buffconfig {

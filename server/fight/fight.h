@@ -19,6 +19,7 @@
 // The same setup and the same moves make the same fight on every machine.
 namespace fight {
 
+struct Match;
 struct State;
 
 struct Fighter {
@@ -43,7 +44,6 @@ class Fight {
     Fight(std::shared_ptr<const Rulebook> rules, Setup setup);
     // The same fight after these moves, as moves() gave them.
     Fight(std::shared_ptr<const Rulebook> rules, Setup setup, const std::vector<std::string>& moves);
-    Fight(const Fight& other);
     ~Fight();
 
     // Each makes a new batch of events, or changes nothing and says why.
@@ -71,13 +71,17 @@ class Fight {
     const Setup& setup() const { return m_setup; }
     const std::vector<std::string>& moves() const { return m_moves; }
     const Rulebook& rules() const { return *m_rules; }
+    // For those who think ahead.
     const State& state() const { return *m_state; }
+    const Match& match() const { return *m_match; }
 
   private:
-    void finish(int winner);
+    void tellEnd(int winner);
+    void end(int winner);
 
     std::shared_ptr<const Rulebook> m_rules;
     Setup m_setup;
+    std::shared_ptr<const Match> m_match;
     std::unique_ptr<State> m_state;
     std::vector<RoundEvent> m_events;
     std::vector<std::string> m_moves;
