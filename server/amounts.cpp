@@ -2,6 +2,7 @@
 
 #include "common/messages/player.h"
 #include "server/handler.h"
+#include "server/handlers/items.h"
 
 // Gold, cups, runes and the rest: what a player has of them, and what follows when they change.
 namespace server {
@@ -90,6 +91,8 @@ bool Visit::change(Player& whose, Amount kind, int by, int reason) {
     if (to == from) return true;
     *amount = to;
     push(*this, whose, kind, from, to, reason);
+    // The client counts keys among the items, too.
+    if (kind == Amount::ChestKey) tell<GC_Item_Change_Rspd>(whose.id).item = {static_cast<int>(EItemId::ChestKey), to};
     if (kind == Amount::Exp && by > 0) growUp(*this, whose, reason);
     if (kind == Amount::Cup) findRank(*this, whose, reason);
     return true;

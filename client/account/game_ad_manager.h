@@ -6,25 +6,6 @@
 #include "client/core/system_registry.h"
 #include "common/messages/account.h"
 
-// What a rewarded advert is watched for.
-enum class EAdType {
-    FreeChest = 1,
-    GoldCar = 2,
-    FightReward = 3,
-    ChestSpeedUp = 4,
-    ChestOpen = 5,
-    AdChest = 6,
-    AdCupProtect = 7,
-    AdRankProtect = 8,
-    ChestFullOpen = 9,
-    ChestFullReplace = 10,
-    LotteryRefreshCommon = 11,
-    LotteryRefreshHigh = 12,
-    TaskRefresh = 13,
-    ExpeditionRefresh = 14,
-    ShopCardRefresh = 15
-};
-
 // Rewarded adverts for all features: asks the server for an id, lets the native SDK play, tells the server when the
 // reward is earned. Features react to the server's end reply. Between two adverts lies a cool-down.
 class GameAdManager : public Singleton<GameAdManager>, public IGameSystem {

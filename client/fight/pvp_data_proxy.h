@@ -11,18 +11,6 @@
 
 struct GuideBoardConfig;
 
-// What can be saved or doubled after a fight.
-enum class ECupRankProtectType {
-    None,
-    AdCupProtect,
-    GemCupProtect,
-    AdRankProtect,
-    GemRankProtect,
-    AdOpenChest,
-    AdReplaceChest,
-    GemOpenChest
-};
-
 // One of the two fighters.
 struct RoleInfo {
     std::string uRoleId, name;

@@ -7,8 +7,6 @@
 #include "client/core/system_registry.h"
 #include "common/messages/server.h"
 
-enum class EServerEventType { RankUpUnlockChest = 10 };
-
 // Keeps what the server announced until a window comes to show it; of each kind the latest.
 class ServerEventProxy : public Singleton<ServerEventProxy>, public IModleProx {
   public:

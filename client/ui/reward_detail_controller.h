@@ -4,21 +4,11 @@
 #include <vector>
 
 #include "client/core/singleton.h"
+#include "common/messages/fight.h"
 
 namespace engine::ui {
 class Widget;
 }
-
-// Where an amount came from.
-enum class ECoinSource {
-    FightWin = 1,
-    Subscription = 2,
-    Talent = 4,
-    Base = 8,
-    BaseLimit = 16,
-    WinningStreak = 32,
-    MachDamage = 64
-};
 
 struct DetailItem {
     ECoinSource source;

@@ -88,6 +88,25 @@ struct GC_User_Logout_Rspd : Reply<10122> {
     FIELDS(GC_User_Logout_Rspd)
 };
 
+// What a rewarded advert is watched for.
+enum class EAdType {
+    FreeChest = 1,
+    GoldCar = 2,
+    FightReward = 3,
+    ChestSpeedUp = 4,
+    ChestOpen = 5,
+    AdChest = 6,
+    AdCupProtect = 7,
+    AdRankProtect = 8,
+    ChestFullOpen = 9,
+    ChestFullReplace = 10,
+    LotteryRefreshCommon = 11,
+    LotteryRefreshHigh = 12,
+    TaskRefresh = 13,
+    ExpeditionRefresh = 14,
+    ShopCardRefresh = 15
+};
+
 struct CG_Ad_Start_Rqst : Request<11500> {
     int adType = 0;  // EAdType 1 to 15
     FIELDS(CG_Ad_Start_Rqst, adType)

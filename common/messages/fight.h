@@ -176,11 +176,34 @@ struct FightUserInfo {
     FIELDS(FightUserInfo, selfMaxHp, targetMaxHp, selfCup, targetCup, heroTrialId, heroTrialLv, guildBattle)
 };
 
+// What can be saved or doubled after a fight.
+enum class ECupRankProtectType {
+    None,
+    AdCupProtect,
+    GemCupProtect,
+    AdRankProtect,
+    GemRankProtect,
+    AdOpenChest,
+    AdReplaceChest,
+    GemOpenChest
+};
+
 struct CupRankProtectInfo {
     int cupRankProtectType = 0;  // ECupRankProtectType; 0 = none
     int gem = 0;                 // the gem price of a gem offer (types 2, 4 and 7)
     int gotChestKey = 0;         // chest keys won in this fight
     FIELDS(CupRankProtectInfo, cupRankProtectType, gem, gotChestKey)
+};
+
+// Where a part of a reward came from.
+enum class ECoinSource {
+    FightWin = 1,
+    Subscription = 2,
+    Talent = 4,
+    Base = 8,
+    BaseLimit = 16,
+    WinningStreak = 32,
+    MachDamage = 64
 };
 
 struct GC_Fight_Result_Rspd : Reply<10309> {

@@ -77,6 +77,8 @@ struct GC_Heartbeat_Rspd : Reply<10095> {
     FIELDS(GC_Heartbeat_Rspd, heartbeat, onlineTime, guildEvent, friendEvent, mailEvent, mailTime)
 };
 
+enum class EServerEventType { RankUpUnlockChest = 10 };
+
 struct GC_Server_Event_Rspd : Reply<10098> {
     int eventType = 0;      // EServerEventType: RankUpUnlockChest 10, the only kind
     std::string eventData;  // kind 10: chest slot indices joined by ","

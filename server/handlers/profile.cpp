@@ -5,6 +5,7 @@
 #include "common/messages/guide.h"
 #include "common/messages/lobby.h"
 #include "engine/base/utf.h"
+#include "server/handlers/items.h"
 #include "server/handlers/player_data.h"
 #include "server/names.h"
 
@@ -14,10 +15,9 @@ namespace server {
 namespace {
 struct ProfileBook {
     int freeNameUsed = 0;
-    std::vector<int> heads;  // avatars and frames that were unlocked
     std::vector<int> usedCodes;
     std::vector<GuideData> guides;
-    FIELDS(ProfileBook, freeNameUsed, heads, usedCodes, guides)
+    FIELDS(ProfileBook, freeNameUsed, usedCodes, guides)
 };
 }  // namespace
 
@@ -54,14 +54,24 @@ static void changeName(Visit& visit, const CG_User_ChangeName_Rqst& request) {
 static const Handles<&changeName> name;
 
 static constexpr const char* portraits = "headportrait_mobile";
-enum HowToGet { FromStart = 0, ByRank = 1, ForGold = 2, ForGems = 3 };
 
 static bool owns(Visit& visit, int portrait) {
-    if (std::ranges::count(visit.book<ProfileBook>().heads, portrait) > 0) return true;
-    const int how = visit.tables.number(portraits, portrait, "type");
-    return how == FromStart ||
-           (how == ByRank && visit.player->rankMax >= visit.tables.number(portraits, portrait, "value"));
+    return visit.book<ItemBook>().find(portrait) != nullptr;
 }
+
+static E_HeadUnlockType howToGet(Visit& visit, int portrait) {
+    return static_cast<E_HeadUnlockType>(visit.tables.number(portraits, portrait, "type"));
+}
+
+// Some come with a rank.
+static void giveHeads(Visit& visit, Player& whose) {
+    if (const Tables::Table* table = visit.tables.find(portraits))
+        for (const auto& [portrait, cells] : table->rows)
+            if (howToGet(visit, portrait) == E_HeadUnlockType::RANK &&
+                visit.tables.number(portraits, portrait, "value") == whose.rankMax)
+                give(visit, whose, portrait, 1);
+}
+static const AtNewRank headsOfRank{&giveHeads};
 
 // 0 keeps the present one.
 static bool canWear(Visit& visit, int portrait, int isFrame) {
@@ -84,18 +94,19 @@ static const Handles<&setHead> head;
 
 static void unlockHead(Visit& visit, const CG_User_UnlockHead_Rqst& request) {
     const int portrait = request.head != 0 ? request.head : request.headFrame;
-    const int how = visit.tables.number(portraits, portrait, "type");
+    const E_HeadUnlockType how = howToGet(visit, portrait);
     const int price = visit.tables.number(portraits, portrait, "value");
-    if (!visit.tables.hasRow(portraits, portrait) || owns(visit, portrait) || (how != ForGold && how != ForGems)) {
+    if (!visit.tables.hasRow(portraits, portrait) || owns(visit, portrait) ||
+        (how != E_HeadUnlockType::GOLD && how != E_HeadUnlockType::GEMS)) {
         visit.refuse<GC_User_UnlockHead_Rspd>(EServerError::Refused, "This one isn't for sale");
         return;
     }
-    if (!visit.change(how == ForGold ? Amount::Coin : Amount::Gem, -price)) {
+    if (!visit.change(how == E_HeadUnlockType::GOLD ? Amount::Coin : Amount::Gem, -price)) {
         visit.refuse<GC_User_UnlockHead_Rspd>(EServerError::TooPoor,
-                                              how == ForGold ? "Not enough gold" : "Not enough gems");
+                                              how == E_HeadUnlockType::GOLD ? "Not enough gold" : "Not enough gems");
         return;
     }
-    visit.book<ProfileBook>().heads.push_back(portrait);
+    give(visit, *visit.player, portrait, 1);
     GC_User_UnlockHead_Rspd& reply = visit.answer<GC_User_UnlockHead_Rspd>();
     reply.head = request.head;
     reply.headFrame = request.headFrame;

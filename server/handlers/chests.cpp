@@ -1,0 +1,126 @@
+#include "server/handlers/chests.h"
+
+#include <algorithm>
+#include <map>
+
+#include "common/tables/item_rows.h"
+#include "server/handlers/items.h"
+
+namespace server {
+
+static constexpr int firstChest = 10113, slotCount = 4;
+
+// Chests won in fights are numbered 102xy: x is 0 for wood, 1 for iron, 2 for gold. The first one is a present.
+static int materialOf(int chestId) {
+    return chestId == firstChest ? -1 : chestId / 10 % 10;
+}
+
+void ChestBook::begin(Visit& visit) {
+    slots.resize(slotCount);
+    slots[0] = {firstChest, visit.seconds()};
+}
+
+bool addChest(Visit& visit, const Player& whose, int chestId) {
+    std::vector<ChestSlot>& slots = visit.book<ChestBook>(whose.id).slots;
+    const auto free = std::ranges::find(slots, 0, &ChestSlot::chestId);
+    if (free == slots.end()) return false;
+    *free = {chestId};
+    return true;
+}
+
+int unlockSeconds(Visit& visit, const ChestBook& book, int chestId) {
+    const int material = materialOf(chestId);
+    const int minutes = visit.tables.parameter(material < 0 ? 50111 : 50104 + material);
+    const int percent = book.fastUntil > visit.seconds() ? 100 - visit.tables.parameter(50117) : 100;
+    return minutes * 60 * percent / 100;
+}
+
+int keysFor(Visit& visit, int chestId) {
+    return visit.tables.parameter(50107 + std::max(materialOf(chestId), 0));
+}
+
+// Cards of `quality`, spread over a few heroes whom the player's best rank allows.
+static void addCards(Visit& visit, const Player& whose, int quality, int count, std::map<int, int>& items) {
+    std::vector<int> heroes;
+    if (const Tables::Table* table = visit.tables.find("hero_mobile"))
+        for (const auto& [hero, cells] : table->rows)
+            if (visit.tables.number("hero_mobile", hero, "quality") == quality &&
+                visit.tables.number("hero_mobile", hero, "limit_rank") <= whose.rankMax)
+                heroes.push_back(hero);
+    if (heroes.empty() && quality > 1) return addCards(visit, whose, quality - 1, count, items);
+    if (heroes.empty() || count <= 0) return;
+    std::ranges::shuffle(heroes, visit.world.chance);
+    const int kinds = std::min({static_cast<int>(heroes.size()), count, quality == 1 ? 3 : 1});
+    for (int i = 0; i < kinds; ++i)
+        items[heroes[static_cast<size_t>(i)]] += count / kinds + (i < count % kinds ? 1 : 0);
+}
+
+std::vector<OneItem> openChest(Visit& visit, Player& whose, int chestId) {
+    constexpr const char* table = "chest_mobile";
+    const auto number = [&](const char* column) { return visit.tables.number(table, chestId, column); };
+    std::map<int, int> items;
+    const int least = number("gold_min"), most = std::max(number("gold_max"), least);
+    items[static_cast<int>(EItemId::Coin)] = std::uniform_int_distribution(least, most)(visit.world.chance);
+    items[static_cast<int>(EItemId::Gem)] = number("gem");
+    for (const EItemId rune : {EItemId::SpriteRed, EItemId::SpriteYellow, EItemId::SpriteBlue, EItemId::SpriteGreen})
+        items[static_cast<int>(rune)] = number("stone") / 4;
+    const int rare = number("contain_q2"), legend = number("contain_q3");
+    addCards(visit, whose, 1, number("sum") - rare - legend, items);
+    addCards(visit, whose, 2, rare, items);
+    addCards(visit, whose, 3, legend, items);
+
+    std::vector<OneItem> shown;
+    for (const auto& [item, count] : items) {
+        if (count <= 0) continue;
+        shown.push_back({item, count});
+        give(visit, whose, item, count);
+    }
+    return shown;
+}
+
+std::vector<ChestListItem> chestList(Visit& visit, const ChestBook& book) {
+    std::vector<ChestListItem> list;
+    for (const ChestSlot& slot : book.slots) {
+        ChestListItem& item = list.emplace_back();
+        if (slot.chestId == 0) continue;
+        item.chestId = slot.chestId;
+        item.isUnlock = slot.readyAt != 0;
+        item.cdTime =
+            slot.readyAt != 0 ? std::max(slot.readyAt - visit.seconds(), 0) : unlockSeconds(visit, book, slot.chestId);
+        item.speedUp = slot.spedUp;
+        item.queuing = slot.queued;
+        item.costKey = keysFor(visit, slot.chestId);
+    }
+    return list;
+}
+
+static void sendChests(Visit& visit, const CG_Chest_Info_Rqst& request) {
+    const ChestBook& book = visit.book<ChestBook>();
+    GC_Chest_Info_Rspd& reply = visit.answer<GC_Chest_Info_Rspd>();
+    reply.chestList = chestList(visit, book);
+    reply.rankUpSpeedRemainTime = std::max(book.fastUntil - visit.seconds(), 0);
+    reply.keyCount = visit.player->chestKeys;
+    reply.keyOpening = 1;
+}
+static const Handles<&sendChests> info;
+
+// A new rank unlocks every chest that waits, and for a while the next ones unlock faster.
+static void celebrateRank(Visit& visit, Player& whose) {
+    ChestBook& book = visit.book<ChestBook>(whose.id);
+    std::string unlocked;
+    for (size_t i = 0; i < book.slots.size(); ++i) {
+        ChestSlot& slot = book.slots[i];
+        if (slot.chestId == 0 || (slot.readyAt != 0 && slot.readyAt <= visit.seconds())) continue;
+        slot.readyAt = visit.seconds();
+        slot.queued = 0;
+        unlocked += (unlocked.empty() ? "" : ",") + std::to_string(i);
+    }
+    book.fastUntil = visit.seconds() + visit.tables.parameter(50118) * 3600;
+    if (unlocked.empty()) return;
+    GC_Server_Event_Rspd& event = visit.tell<GC_Server_Event_Rspd>(whose.id);
+    event.eventType = static_cast<int>(EServerEventType::RankUpUnlockChest);
+    event.eventData = unlocked;
+}
+static const AtNewRank celebration{&celebrateRank};
+
+}  // namespace server

@@ -1,0 +1,75 @@
+#include "server/handlers/items.h"
+
+#include <algorithm>
+#include <map>
+
+#include "server/handlers/heroes.h"
+
+namespace server {
+
+E_ItemType kindOf(Visit& visit, int itemId) {
+    return static_cast<E_ItemType>(visit.tables.number("item_mobile", itemId, "type"));
+}
+
+OneItem* ItemBook::find(int itemId) {
+    const auto found = std::ranges::find(items, itemId, &OneItem::itemId);
+    return found == items.end() ? nullptr : &*found;
+}
+
+void ItemBook::begin(Visit& visit) {
+    const int cards = visit.tables.parameter(50204);
+    for (const int hero : firstTeam(visit)) items.push_back({hero, cards, 1});
+    if (const Tables::Table* heads = visit.tables.find("headportrait_mobile"))
+        for (const auto& [head, cells] : heads->rows)
+            if (visit.tables.number("headportrait_mobile", head, "type") == 0) items.push_back({head, 1});
+}
+
+// As the client reads it: times are seconds left.
+static OneItem shown(const Visit& visit, OneItem item) {
+    if (item.expireTime > 0) item.expireTime = std::max(item.expireTime - visit.seconds(), 1);
+    return item;
+}
+
+void tellItem(Visit& visit, const Player& whose, const OneItem& item) {
+    visit.tell<GC_Item_Change_Rspd>(whose.id).item = shown(visit, item);
+}
+
+void tellItems(Visit& visit) {
+    GC_Item_Data_Rspd& reply = visit.answer<GC_Item_Data_Rspd>();
+    for (const OneItem& item : visit.book<ItemBook>().items) reply.itemList.push_back(shown(visit, item));
+    reply.itemList.push_back({static_cast<int>(EItemId::ChestKey), visit.player->chestKeys});
+}
+
+void give(Visit& visit, Player& whose, int itemId, int count, int reason) {
+    static const std::map<EItemId, Amount> amounts = {
+        {EItemId::Exp, Amount::Exp},
+        {EItemId::Coin, Amount::Coin},
+        {EItemId::Gem, Amount::Gem},
+        {EItemId::SpriteRed, Amount::SpriteRed},
+        {EItemId::SpriteYellow, Amount::SpriteYellow},
+        {EItemId::SpriteBlue, Amount::SpriteBlue},
+        {EItemId::SpriteGreen, Amount::SpriteGreen},
+        {EItemId::Cup, Amount::Cup},
+        {EItemId::ChestKey, Amount::ChestKey},
+        {EItemId::GuildCoin, Amount::GuildCoin},
+    };
+    if (const auto amount = amounts.find(static_cast<EItemId>(itemId)); amount != amounts.end()) {
+        visit.change(whose, amount->second, count, reason);
+        return;
+    }
+    ItemBook& book = visit.book<ItemBook>(whose.id);
+    OneItem* item = book.find(itemId);
+    const bool isNew = !item;
+    if (isNew) item = &book.items.emplace_back(OneItem{itemId, 0, kindOf(visit, itemId) == E_ItemType::HERO ? 1 : 0});
+    item->count += count;
+    tellItem(visit, whose, *item);
+    if (isNew) visit.tell<GC_Item_New_Rspd>(whose.id).itemId = itemId;
+}
+
+static void sendItems(Visit& visit, const CG_Item_Data_Rqst& request) {
+    tellItems(visit);
+    tellHeroes(visit);  // the client ties its line-up to the inventory that came last
+}
+static const Handles<&sendItems> data;
+
+}  // namespace server

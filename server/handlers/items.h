@@ -1,0 +1,45 @@
+#pragma once
+
+#include <vector>
+
+#include "common/messages/rewards.h"
+#include "common/tables/item_rows.h"
+#include "server/handler.h"
+
+namespace server {
+
+// What a player owns piece by piece: heroes with their cards and level, avatars and frames, tickets. Amounts such as
+// gold stand in Player.
+struct ItemBook {
+    std::vector<OneItem> items;  // an expireTime is the Unix second at which it ends
+    FIELDS(ItemBook, items)
+
+    void begin(Visit& visit);
+    // Null for what he doesn't own.
+    OneItem* find(int itemId);
+};
+
+// The ids under which amounts stand in lists of items.
+enum class EItemId {
+    Exp = 1,
+    Coin = 2,
+    Gem = 3,
+    SpriteRed = 4,
+    SpriteYellow = 5,
+    SpriteBlue = 6,
+    SpriteGreen = 7,
+    Cup = 8,
+    ChestKey = 17,
+    GuildCoin = 18
+};
+
+// Gives whatever the id stands for, an amount or a piece, and tells the player.
+void give(Visit& visit, Player& whose, int itemId, int count, int reason = 0);
+// After a change to one of his pieces.
+void tellItem(Visit& visit, const Player& whose, const OneItem& item);
+// The whole inventory.
+void tellItems(Visit& visit);
+
+E_ItemType kindOf(Visit& visit, int itemId);
+
+}  // namespace server
