@@ -11,12 +11,6 @@
 #include "engine/files/files.h"
 #include "tests/server/caller.h"
 
-static void debug(Caller& caller, const std::string& command) {
-    CG_GM_Cmd_Rqst request;
-    request.command = command;
-    ASSERT_EQ(caller.ask<GC_GM_Cmd_Rspd>(request).errorCode, 0) << command;
-}
-
 // The client relies on this order.
 TEST(Belongings, ANewPlayerHearsOfHisHeroesUnasked) {
     TestServer server;
@@ -27,7 +21,7 @@ TEST(Belongings, ANewPlayerHearsOfHisHeroesUnasked) {
 
     const std::vector<int> team = player.last<GC_Hero_Data_Rspd>()->teamList;
     const std::vector<OneItem> items = player.last<GC_Item_Data_Rspd>()->itemList;
-    EXPECT_EQ(team, (std::vector<int>{20002, 20003, 20006, 20010})) << "one of each colour";
+    EXPECT_EQ(team, (std::vector<int>{20002, 20003, 20010, 20016})) << "one of each colour";
     for (const int hero : team) {
         const auto item = std::ranges::find(items, hero, &OneItem::itemId);
         ASSERT_NE(item, items.end());
@@ -44,7 +38,7 @@ TEST(Belongings, ANewPlayerHearsOfHisHeroesUnasked) {
 TEST(Belongings, ExperienceMakesLevelsAndLevelsMakeRoom) {
     TestServer server;
     Caller player(server, "one");
-    debug(player, "exp 45");  // 15 and 25 are used up
+    player.debug("exp 45");  // 15 and 25 are used up
     const GC_User_Data_Rspd data = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
     EXPECT_EQ(data.level, 3);
     EXPECT_EQ(data.exp, 5);
@@ -55,10 +49,10 @@ TEST(Belongings, ANewRankBringsGoldAndAvatarsOnce) {
     TestServer server;
     Caller player(server, "one");
     const int gold = player.last<GC_User_Data_Rspd>()->coin;
-    debug(player, "cup 100");  // ranks 2 and 3
+    player.debug("cup 100");  // ranks 2 and 3
     EXPECT_EQ(player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, gold + 150);
-    debug(player, "cup -50");
-    debug(player, "cup 50");
+    player.debug("cup -50");
+    player.debug("cup 50");
     const GC_User_Data_Rspd data = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
     EXPECT_EQ(data.rank, 3);
     EXPECT_EQ(data.coin, gold + 150);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <gtest/gtest.h>
 #include <httplib.h>
 
 #include <memory>
@@ -7,6 +8,7 @@
 #include <vector>
 
 #include "common/messages/account.h"
+#include "common/messages/server.h"
 #include "common/wire/codec.h"
 #include "engine/base/hash.h"
 #include "server/server.h"
@@ -56,6 +58,11 @@ class Caller {
         Reply none;
         none.errorCode = -1;
         return none;
+    }
+    void debug(const std::string& command) {
+        CG_GM_Cmd_Rqst request;
+        request.command = command;
+        EXPECT_EQ(ask<GC_GM_Cmd_Rspd>(request).errorCode, 0) << command;
     }
     template <class Reply>
     const Reply* last() const {

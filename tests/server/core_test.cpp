@@ -14,12 +14,6 @@ static GC_User_Data_Rspd dataOf(Caller& caller) {
     return caller.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
 }
 
-static void debug(Caller& caller, const std::string& command) {
-    CG_GM_Cmd_Rqst request;
-    request.command = command;
-    ASSERT_EQ(caller.ask<GC_GM_Cmd_Rspd>(request).errorCode, 0) << command;
-}
-
 TEST(Server, ARepeatedRequestIsCarriedOutOnce) {
     TestServer server;
     Caller player(server, "one");
@@ -48,8 +42,8 @@ TEST(Server, RecordsOutliveIt) {
     {
         TestServer server(options);
         Caller player(server, "one");
-        debug(player, "gem 7");
-        debug(player, "guide 5");
+        player.debug("gem 7");
+        player.debug("guide 5");
         left = dataOf(player);
     }
     TestServer server(options);
