@@ -31,7 +31,7 @@ bool addChest(Visit& visit, const Player& whose, int chestId) {
 int unlockSeconds(Visit& visit, const ChestBook& book, int chestId) {
     const int material = materialOf(chestId);
     const int minutes = visit.tables.parameter(material < 0 ? 50111 : 50104 + material);
-    const int percent = book.fastUntil > visit.seconds() ? 100 - visit.tables.parameter(50117) : 100;
+    const int percent = book.fastUntil > visit.seconds() ? 100 - visit.tables.parameter(50114) : 100;
     return minutes * 60 * percent / 100;
 }
 
@@ -115,7 +115,7 @@ static void celebrateRank(Visit& visit, Player& whose) {
         slot.queued = 0;
         unlocked += (unlocked.empty() ? "" : ",") + std::to_string(i);
     }
-    book.fastUntil = visit.seconds() + visit.tables.parameter(50118) * 3600;
+    book.fastUntil = visit.seconds() + visit.tables.parameter(50115) * 3600;
     if (unlocked.empty()) return;
     GC_Server_Event_Rspd& event = visit.tell<GC_Server_Event_Rspd>(whose.id);
     event.eventType = static_cast<int>(EServerEventType::RankUpUnlockChest);
