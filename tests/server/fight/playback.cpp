@@ -1,0 +1,278 @@
+#include "tests/server/fight/playback.h"
+
+#include <utility>
+
+Playback::Playback(std::string userId, const std::vector<FightSlot>& slots, int ownBase, int rivalBase)
+    : ownBase(ownBase), rivalBase(rivalBase), m_userId(std::move(userId)) {
+    m_isOwnTurn = true;
+    for (const FightSlot& slot : slots) place(slot);
+}
+
+void Playback::play(const std::vector<RoundEvent>& events, const std::string& mover) {
+    m_isOwnTurn = mover == m_userId;
+    for (size_t i = 0; i < events.size(); ++i) {
+        m_event = events[i].eventType;
+        const bool isEnd = m_event == 98 || m_event == 99;
+        if (isEnd != (i + 1 == events.size())) fault("an end in the middle, or none at the end");
+        play(events[i]);
+    }
+}
+
+Playback::Piece& Playback::at(const std::string& xy) {
+    const auto cell = BoardCell::Parse(xy);
+    if (!cell) {
+        fault("no cell \"" + xy + "\"");
+        return m_nowhere = {};
+    }
+    const BoardCell seen = m_isOwnTurn ? *cell : cell->mirrored();
+    return board[static_cast<size_t>(seen.x + 5 * seen.y)];
+}
+
+Playback::Piece& Playback::heroAt(const std::string& xy) {
+    Piece& piece = at(xy);
+    if (!piece.hero) fault("no hero on " + xy);
+    return piece;
+}
+
+void Playback::remove(const std::string& xy) {
+    if (!at(xy).isThere) fault("nothing on " + xy);
+    at(xy) = {};
+}
+
+void Playback::removeAll(const std::string& cells) {
+    for (size_t from = 0; from < cells.size(); from += 4) remove(cells.substr(from, 3));
+}
+
+void Playback::hurt(const std::string& xy, int amount, bool isFatal) {
+    Piece& hero = heroAt(xy);
+    hero.hp -= amount;
+    if ((hero.hp < 1) != isFatal) fault("the hero on " + xy + " has " + std::to_string(hero.hp));
+    if (isFatal) remove(xy);
+}
+
+void Playback::hitBase(int amount) {
+    (m_isOwnTurn ? rivalBase : ownBase) -= amount;
+}
+
+void Playback::blow(const std::string& from, const std::string& to, int amount, bool isFatal, int base, int shield,
+                    int back) {
+    heroAt(from);
+    if (!to.empty()) hurt(to, amount, isFatal);
+    if (!shield) hitBase(base);
+    if (back) heroAt(from).hp -= back;
+}
+
+void Playback::addBuff(int target, const std::string& xy, int buff) {
+    if (target == 1) {
+        (m_isOwnTurn ? ownBuffs : rivalBuffs).insert(buff);
+    } else if (target == 2) {
+        (m_isOwnTurn ? rivalBuffs : ownBuffs).insert(buff);
+    } else {
+        Piece& hero = heroAt(xy);
+        if (!hero.buffs.insert(buff).second) fault("put on again");
+        if (buff == 40020) hero.hp += hero.tonic = (hero.hp + 3) / 4;
+    }
+}
+
+void Playback::place(const FightSlot& slot) {
+    Piece& piece = at(slot.xy);
+    piece = {.isThere = true, .colour = slot.colour};
+    if (slot.spriteType == 3) piece.skill = slot.skillId;
+    if (slot.spriteType == 2) {
+        piece.hero = slot.heroId;
+        piece.hp = slot.hp;
+    }
+}
+
+// Pieces fall toward the mover; new ones come row by row, as he sees it.
+void Playback::fill(const RoundEvent_SpriteFill& record) {
+    const auto piece = [&](int x, int y) -> Piece& { return at(std::to_string(x) + "_" + std::to_string(y)); };
+    for (int x = 0; x < 5; ++x)
+        for (int pass = 0; pass < 9; ++pass)
+            for (int y = 0; y < 9; ++y)
+                if (!piece(x, y).isThere) std::swap(piece(x, y), piece(x, y + 1));
+    size_t next = 0;
+    for (int y = 0; y < 10; ++y)
+        for (int x = 0; x < 5; ++x) {
+            if (piece(x, y).isThere) continue;
+            if (next == record.slotList.size()) return fault("too few new pieces");
+            const FightSlot& slot = record.slotList[next++];
+            if (slot.spriteType > 1 || (slot.spriteType == 1) != (slot.colour == 0)) fault("a strange new piece");
+            piece(x, y) = {.isThere = true, .colour = slot.colour};
+        }
+    if (next != record.slotList.size()) fault("too many new pieces");
+}
+
+void Playback::play(const RoundEvent& event) {
+    const auto read = [&]<class Record>(Record record) {
+        if (!ReadRoundEvent(event, record)) fault("can't be read");
+        return record;
+    };
+    switch (event.eventType) {
+        case 1: {
+            const std::string line = read(RoundEvent_MoveList()).moveList;
+            removeAll(line.substr(0, line.size() - 4));
+            at(line.substr(line.size() - 3)).hero = 0;
+            break;
+        }
+        case 2:
+            return fill(read(RoundEvent_SpriteFill()));
+        case 3: {
+            const auto record = read(RoundEvent_HeroAppear());
+            Piece& piece = at(record.slot.xy);
+            if (piece.hero) {
+                piece.hp = record.slot.hp;
+                break;
+            }
+            place(record.slot);
+            if (!record.skillSlot.skillId) break;
+            if (at(record.skillSlot.xy).hero || at(record.skillSlot.xy).skill) fault("a skill on something");
+            place(record.skillSlot);
+            break;
+        }
+        case 5:
+            heroAt(read(RoundEvent_ReleaseSkill()).genHeroXy);
+            break;
+        case 7: {
+            const auto r = read(RoundEvent_NormalAtk());
+            return blow(r.heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, r.atkBaseHp, r.atkBaseBuff,
+                        r.reverseDamage);
+        }
+        case 10: {
+            const auto record = read(RoundEvent_AddBuff());
+            return addBuff(record.addTarget, record.xy, record.buffId);
+        }
+        case 11: {
+            const auto record = read(RoundEvent_DelBuff());
+            size_t taken = 0;
+            if (record.addTarget == 0) {
+                Piece& hero = heroAt(record.xy);
+                taken = hero.buffs.erase(record.buffId);
+                if (record.buffId == 40007) hero.buffs.erase(40035);
+                if (record.buffId == 40020) hero.hp -= std::exchange(hero.tonic, 0);
+            } else {
+                taken = ((record.addTarget == 1) == m_isOwnTurn ? ownBuffs : rivalBuffs).erase(record.buffId);
+            }
+            if (!taken) fault("there is no buff " + std::to_string(record.buffId));
+            break;
+        }
+        case 12:
+            for (const FightSlot& slot : read(RoundEvent_ChangeToHero()).slotList) {
+                if (at(slot.xy).hero || !at(slot.xy).isThere) fault("a helper needs a piece");
+                place(slot);
+            }
+            break;
+        case 13:
+            for (const ChangePosition& change : read(RoundEvent_ChangePosition()).changeList) {
+                heroAt(change.fromXY).buffs.clear();
+                heroAt(change.fromXY).tonic = 0;
+                if (at(change.toXY).hero) fault("two heroes change places");
+                std::swap(at(change.fromXY), at(change.toXY));
+            }
+            break;
+        case 14:
+            for (const HeroAddHp& gain : read(RoundEvent_AddHp()).addHpList) heroAt(gain.xy).hp += gain.addHp;
+            break;
+        case 15: {
+            const auto r = read(RoundEvent_SecKill());
+            return blow(r.heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, 0, 0, 0);
+        }
+        case 16: {
+            const auto r = read(RoundEvent_Confusion());
+            return blow(r.heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, 0, 0, 0);
+        }
+        case 18:
+            return hitBase(read(RoundEvent_AtkBase()).atkBaseHp);
+        case 19:
+            (m_isOwnTurn ? ownBase : rivalBase) += read(RoundEvent_AddBaseHp()).addBaseHp;
+            break;
+        case 20:
+        case 23: {
+            const auto all =
+                event.eventType == 20 ? read(RoundEvent_AtkAll()).atkHeroList : read(RoundEvent_AtkRandom()).atkList;
+            if (all.empty()) fault("nobody is hit");
+            for (const auto& r : all)
+                blow(all[0].heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, 0, 0, r.reverseDamage);
+            break;
+        }
+        case 21:
+            return remove(read(RoundEvent_DestroySkill()).xy);
+        case 24: {
+            const auto record = read(RoundEvent_SacrificeForBase());
+            remove(record.xy);
+            (m_isOwnTurn ? ownBase : rivalBase) += record.addBaseHp;
+            break;
+        }
+        case 25: {
+            const auto record = read(RoundEvent_SacrificeForAtk());
+            remove(record.xy);
+            if (!record.atkBaseBuff) hitBase(record.atkBaseHp);
+            break;
+        }
+        case 26:
+            return removeAll(read(RoundEvent_ShockWave()).removeList);
+        case 27: {
+            const auto record = read(RoundEvent_Cleavage());
+            const auto& r = record.atkTarget;
+            blow(r.heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, 0, 0, r.reverseDamage);
+            for (const auto& splash : record.cleavageList)
+                hurt(splash.atkHeroXy, splash.atkHeroHp, splash.atkHeroIsDie);
+            break;
+        }
+        case 28: {
+            const auto record = read(RoundEvent_AddHeroHp());
+            heroAt(record.heroXy).hp += record.addHp;
+            break;
+        }
+        case 29:
+            for (const HeroDelHp& loss : read(RoundEvent_DelHp()).delHpList) hurt(loss.xy, loss.delHp, loss.delIsDie);
+            break;
+        case 30: {
+            const auto r = read(RoundEvent_CrossRoad());
+            blow(r.heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, 0, 0, 0);
+            return removeAll(r.killList);
+        }
+        case 31: {
+            const auto record = read(RoundEvent_Revive());
+            if (at(record.slot.xy).isThere) fault("the old piece is still there");
+            return place(record.slot);
+        }
+        case 32:
+            break;
+        case 33:
+            return removeAll(read(RoundEvent_HeroDisappear()).heroList);
+        case 35:
+            for (const AddBuffListItem& item : read(RoundEvent_AddBuffList()).addBuffList)
+                addBuff(item.addTarget, item.xy, item.buffId);
+            break;
+        case 36:
+            for (const FightSlot& slot : read(RoundEvent_ChangeToCommonSprite()).slotList) {
+                if (slot.skillId != 1) fault("the old picture stays");
+                place(slot);
+            }
+            break;
+        case 37: {
+            const auto r = read(RoundEvent_Snipe());
+            return blow(r.heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, r.atkBaseHp, r.atkBaseBuff, 0);
+        }
+        case 38:
+            for (const DestructionSkill& skill : read(RoundEvent_Destruction()).destructionSkillList) {
+                for (const DestructionAtk& atk : skill.atkList) hurt(atk.atkHeroXy, atk.atkHeroHp, atk.atkHeroIsDie);
+                if (!at(skill.skillXy).skill) fault("no skill on " + skill.skillXy);
+                remove(skill.skillXy);
+            }
+            break;
+        case 40:
+            break;
+        case 41:
+            return remove(read(RoundEvent_DestroySprite()).xy);
+        case 98:
+            nextMover = read(RoundEvent_RoundChange()).roundUserId;
+            break;
+        case 99:
+            winner = read(RoundEvent_GameOver()).winnerUserId;
+            break;
+        default:
+            fault("nobody should send this");
+    }
+}

@@ -1,0 +1,101 @@
+#include "tests/server/fight/playback.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "tests/server/fight/arena.h"
+
+using namespace fight;
+
+static std::string describe(const Playback::Piece& piece) {
+    std::string text = "colour " + std::to_string(piece.colour) + " skill " + std::to_string(piece.skill) + " hero " +
+                       std::to_string(piece.hero) + " hp " + std::to_string(piece.hp) + " buffs";
+    for (const int buff : piece.buffs) text += " " + std::to_string(buff);
+    return text;
+}
+
+// What differs between a player's screen and the fight, empty when nothing does.
+static std::string difference(const Playback& screen, const Fight& fight, int player) {
+    std::string all;
+    const bool isMover = player == fight.mover();
+    // Nobody plays the refill that would follow the last blow.
+    for (int cell = 0; cell < 50 && !fight.isOver(); ++cell) {
+        const Cell& real = fight.state().cells[static_cast<size_t>(isMover ? cell : 49 - cell)];
+        Playback::Piece piece{true, real.colour, real.skill, real.hero, real.hp, real.tonic, {}};
+        for (int buff = firstBuff; buff <= lastBuff; ++buff)
+            if (real.buffs[buff]) piece.buffs.insert(buff);
+        if (piece != screen.board[static_cast<size_t>(cell)])
+            all += cellText(cell) + " is " + describe(piece) + ", shown " +
+                   describe(screen.board[static_cast<size_t>(cell)]) + "\n";
+    }
+    const auto compare = [&](const std::string& what, const Side& side, int hp, const std::set<int>& buffs) {
+        if (side.hp != hp) all += what + " has " + std::to_string(side.hp) + ", shown " + std::to_string(hp) + "\n";
+        for (int buff = firstBuff; buff <= lastBuff; ++buff)
+            if ((side.buffs[buff] != 0) != buffs.contains(buff)) all += what + " buff " + std::to_string(buff) + "\n";
+    };
+    compare("own base", fight.state().sides[player], screen.ownBase, screen.ownBuffs);
+    compare("rival's base", fight.state().sides[1 - player], screen.rivalBase, screen.rivalBuffs);
+    return all;
+}
+
+// Heroes with any skill of their colour, at any level, with any talents.
+static Fighter anybody(Rulebook& rules, Dice& dice, const std::string& userId) {
+    Fighter fighter{.userId = userId, .level = 1 + dice.roll(20)};
+    for (int colour = 1; colour <= 4; ++colour) {
+        std::vector<int> heroes, skills;
+        for (const auto& [id, hero] : rules.heroes)
+            if (static_cast<int>(hero.colour) == colour) heroes.push_back(id);
+        for (const auto& [id, skill] : rules.skills)
+            if (skill.colour == colour) skills.push_back(id);
+        const int hero = heroes[static_cast<size_t>(dice.roll(static_cast<int>(heroes.size())))];
+        rules.heroes[hero].skill = skills[static_cast<size_t>(dice.roll(static_cast<int>(skills.size())))];
+        fighter.heroes.push_back({.heroId = hero, .level = 1 + dice.roll(6)});
+    }
+    for (const auto& [id, talent] : rules.talents)
+        if (dice.roll(3) == 0) fighter.talents[id] = 1 + dice.roll(5);
+    return fighter;
+}
+
+// Both players see after every batch what the fight has, whatever happens.
+TEST(FightPlayback, ScreensShowTheBoardThatTheRulesMade) {
+    const Rulebook all = readRules();
+    std::map<int, int> skills, events;
+    for (uint64_t seed = 1; seed <= 3000; ++seed) {
+        Dice dice(seed);
+        auto rules = std::make_shared<Rulebook>(all);
+        // Short lines bring skills too, so that there are many of them.
+        rules->skillLine = 3 + dice.roll(3);
+        fight::Setup setup{.seed = seed, .kind = dice.roll(10) ? EMatchType::Fight : EMatchType::ExtraTime};
+        setup.fighters[0] = anybody(*rules, dice, "ann");
+        setup.fighters[1] = anybody(*rules, dice, "ben");
+        Fight fight(rules, setup);
+        Playback screens[] = {{"ann", fight.slots(0), fight.baseHp(0), fight.baseHp(1)},
+                              {"ben", fight.slots(1), fight.baseHp(1), fight.baseHp(0)}};
+        while (!fight.isOver()) {
+            const int mover = fight.mover(), round = fight.roundId();
+            const std::string line = dice.roll(20) ? anyLine(fight, dice) : "";
+            ASSERT_EQ(line.empty() ? fight.missTurn() : fight.play(mover, line), Refusal::None) << line;
+            for (const RoundEvent& event : fight.events()) {
+                ++events[event.eventType];
+                RoundEvent_ReleaseSkill release;
+                if (event.eventType == release.wCmd && ReadRoundEvent(event, release)) ++skills[release.skillId];
+            }
+            for (int player : {0, 1}) {
+                Playback& screen = screens[player];
+                screen.play(fight.events(), setup.fighters[mover].userId);
+                std::string wrong = difference(screen, fight, player);
+                for (const std::string& fault : screen.faults) wrong += fault + "\n";
+                if (wrong.empty()) continue;
+                for (const RoundEvent& event : fight.events())
+                    wrong += std::to_string(event.eventType) + " " + event.eventDataStr + "\n";
+                FAIL() << "fight " << seed << ", round " << round << ", player " << player << "\n" << wrong;
+            }
+        }
+        EXPECT_EQ(screens[0].winner, setup.fighters[fight.winner()].userId);
+    }
+    EXPECT_EQ(skills.size(), 44u) << "skills that never ran prove nothing";
+    for (const int event : {1,  2,  3,  5,  7,  10, 11, 12, 13, 14, 15, 16, 18, 19, 20, 21, 23, 24,
+                            25, 26, 27, 28, 29, 30, 31, 32, 33, 35, 36, 37, 38, 40, 41, 98, 99})
+        EXPECT_GT(events[event], 0) << "event " << event;
+}
