@@ -16,7 +16,8 @@ static const struct {
     int width;
 } kinds[] = {{"visible", 0},    {"at", 2},    {"size", 2},     {"scale", 2},     {"turn", 1},    {"alpha", 1},
              {"color", 4},      {"text", 0},  {"picture", 0},  {"font-size", 1}, {"grey", 0},    {"touchable", 0},
-             {"brightness", 1}, {"flash", 4}, {"dissolve", 1}, {"amount", 1},    {"playing", 0}, {"frame", 0}};
+             {"brightness", 1}, {"flash", 4}, {"dissolve", 1}, {"amount", 1},    {"playing", 0}, {"frame", 0},
+             {"order", 0}};
 static_assert(sizeof kinds / sizeof *kinds == static_cast<size_t>(Property::Count));
 
 std::optional<Property> propertyByName(std::string_view name) {
@@ -111,6 +112,8 @@ PropertyValue readProperty(const Widget* widget, Property property) {
             if (const auto* clip = dynamic_cast<const MovieClip*>(widget))
                 return {{static_cast<float>(clip->frame())}, {}};
             return {};
+        case Property::Order:
+            return {{static_cast<float>(widget->sortingOrder())}, {}};
         case Property::Count:
             break;
     }
@@ -176,6 +179,9 @@ void writeProperty(Widget* widget, Property property, const PropertyValue& value
             break;
         case Property::Frame:
             if (auto* clip = dynamic_cast<MovieClip*>(widget)) clip->setFrame(static_cast<int>(n[0]));
+            break;
+        case Property::Order:
+            widget->setSortingOrder(static_cast<int>(n[0]));
             break;
         case Property::Count:
             break;

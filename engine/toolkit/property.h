@@ -34,6 +34,7 @@ enum class Property {
     Amount,
     Playing,
     Frame,
+    Order,
     Count
 };
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <sstream>
 
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
@@ -25,12 +26,18 @@ constexpr double forever = std::numeric_limits<double>::infinity();
 
 enum class Kind { Tween, Set, Page, Play, Shake, Sound, Effect, Hook };
 
+// A value on a tween's way, so many seconds after its beginning.
+struct Key {
+    float time = 0, n[4] = {};
+};
+
 struct Step {
     Kind kind = Kind::Hook;
     std::string label;
     Ref<Widget> target;
     Property property = Property::Count;
     PropertyValue from, to;
+    std::vector<Key> keys;  // in place of both
     bool hasFrom = false;
     bool skip[4] = {};    // axes that are left alone
     bool byCode = false;  // its value is a place of now, not one of the layout
@@ -50,7 +57,32 @@ struct Step {
     bool lasts() const { return kind == Kind::Tween || kind == Kind::Shake; }
     // When play passes its label: a tween's value is reached at its end.
     double passing() const { return kind == Kind::Tween ? time + duration : time; }
+
+    void onTheWay(float passed, PropertyValue& value) const {
+        const auto next = std::ranges::upper_bound(keys, passed, {}, &Key::time);
+        if (next == keys.end() || next == keys.begin()) {
+            std::ranges::copy(next == keys.end() ? keys.back().n : next->n, value.n);
+            return;
+        }
+        const Key &before = next[-1], &after = *next;
+        const float share = (passed - before.time) / (after.time - before.time);
+        for (int i = 0; i < 4; ++i) value.n[i] = before.n[i] + (after.n[i] - before.n[i]) * share;
+    }
 };
+
+// "0: 10,20; 0.15: 12,30"
+std::vector<Key> readKeys(Property property, const std::string& text) {
+    std::vector<Key> keys;
+    std::istringstream all(text);
+    for (std::string one; std::getline(all, one, ';');) {
+        const size_t colon = std::min(one.find(':'), one.size() - 1);
+        Key key;
+        key.time = std::strtof(one.c_str(), nullptr);
+        std::ranges::copy(parseProperty(property, one.substr(colon + 1)).n, key.n);
+        keys.push_back(key);
+    }
+    return keys;
+}
 
 Ease easeByName(const std::string& name) {
     static const std::pair<const char*, Ease> eases[] = {
@@ -137,6 +169,7 @@ struct Transition::Data {
             const float t = ease(step.curve, static_cast<float>(share));
             PropertyValue value = step.to;
             for (int i = 0; i < 4; ++i) value.n[i] = step.start.n[i] + (step.to.n[i] - step.start.n[i]) * t;
+            if (!step.keys.empty()) step.onTheWay(t * static_cast<float>(step.duration), value);
             write(step, value);
         }
     }
@@ -335,6 +368,11 @@ Transition::Transition(Component* owner, const LayoutElement& element) : m_data(
                     step.skip[axis] = true;
             }
             step.curve = easeByName(one.text("ease"));
+            step.keys = readKeys(*property, one.text("keys"));
+            if (!step.keys.empty()) {
+                step.duration = static_cast<double>(step.keys.back().time);
+                step.curve = Ease::Linear;
+            }
             step.repeat = static_cast<int>(one.number("repeat"));
             step.yoyo = one.yes("yoyo");
         } else if (one.tag == "shake") {

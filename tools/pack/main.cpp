@@ -13,10 +13,12 @@
 #include <functional>
 #include <map>
 #include <pugixml.hpp>
+#include <set>
 #include <string>
 #include <thread>
 #include <vector>
 
+#include "tools/pack/figures.h"
 #include "tools/pack/synth.h"
 
 namespace fs = std::filesystem;
@@ -210,20 +212,26 @@ void writeAtlas(const fs::path& base, std::vector<Drawing*>& drawings) {
     }
 }
 
-// Copies what changed and removes what is gone.
-void mirror(const fs::path& from, const fs::path& to) {
-    if (!fs::exists(from)) return;
-    fs::create_directories(to);
-    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(from)) {
-        const fs::path target = to / fs::relative(entry.path(), from);
-        if (entry.is_directory())
-            fs::create_directories(target);
-        else
-            fs::copy_file(entry.path(), target, fs::copy_options::update_existing);
+// Copies what changed and removes what is gone from all sources.
+void mirror(const std::vector<fs::path>& sources, const fs::path& to) {
+    for (const fs::path& from : sources) {
+        if (!fs::exists(from)) continue;
+        fs::create_directories(to);
+        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(from)) {
+            const fs::path target = to / fs::relative(entry.path(), from);
+            if (entry.is_directory())
+                fs::create_directories(target);
+            else
+                fs::copy_file(entry.path(), target, fs::copy_options::update_existing);
+        }
     }
+    if (!fs::exists(to)) return;
     std::vector<fs::path> gone;
-    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(to))
-        if (!fs::exists(from / fs::relative(entry.path(), to))) gone.push_back(entry.path());
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(to)) {
+        const fs::path name = fs::relative(entry.path(), to);
+        if (std::ranges::none_of(sources, [&](const fs::path& from) { return fs::exists(from / name); }))
+            gone.push_back(entry.path());
+    }
     for (const fs::path& one : gone) fs::remove_all(one);
 }
 
@@ -231,10 +239,10 @@ bool isDrawing(const fs::path& file) {
     return file.extension() == ".svg" || file.extension() == ".png";
 }
 
-// The drawings of one folder; true when any of them, or their number, changed since `made`.
+// Adds the drawings of one folder; true when any of them changed since `made`.
 bool gather(const fs::path& folder, const fs::path& images, const fs::path& made, std::vector<Drawing>& drawings) {
+    if (!fs::exists(folder)) return false;
     bool changed = !fs::exists(made);
-    size_t count = 0;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
         if (!isDrawing(entry.path())) continue;
         Drawing one;
@@ -248,14 +256,39 @@ bool gather(const fs::path& folder, const fs::path& images, const fs::path& made
         fs::create_directories(one.image.parent_path());
         changed = changed || fs::last_write_time(one.source) > fs::last_write_time(made);
         drawings.push_back(std::move(one));
-        ++count;
     }
-    // A drawing that is gone leaves its picture behind.
-    size_t drawn = 0;
-    if (fs::exists(images))
-        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(images))
-            drawn += entry.path().extension() == ".png";
-    return changed || drawn != count;
+    return changed;
+}
+
+// The pictures that drawings leave behind when they go.
+std::vector<fs::path> orphans(const fs::path& images, const std::vector<Drawing>& drawings) {
+    std::set<fs::path> known;
+    for (const Drawing& one : drawings) known.insert(one.image);
+    std::vector<fs::path> gone;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(images))
+        if (entry.path().extension() == ".png" && !known.contains(entry.path())) gone.push_back(entry.path());
+    return gone;
+}
+
+// All drawings of a name become one atlas.
+void makeAtlas(const std::string& name, const std::vector<fs::path>& sources, const fs::path& out) {
+    const fs::path atlas = out / "atlas" / (name + ".atlas"), images = out / ".drawn" / name;
+    fs::create_directories(images);
+    std::vector<Drawing> drawings;
+    bool changed = false;
+    for (const fs::path& source : sources) changed = gather(source / name, images, atlas, drawings) || changed;
+    const std::vector<fs::path> gone = orphans(images, drawings);
+    // A drawing that failed has no picture.
+    changed = changed || !gone.empty() ||
+              std::ranges::any_of(drawings, [](const Drawing& one) { return !fs::exists(one.image); });
+    if (!changed) return;
+    for (const fs::path& one : gone) fs::remove(one);
+    forAll(drawings, draw);
+    std::vector<Drawing*> drawn;
+    for (Drawing& one : drawings)
+        if (one.pixels) drawn.push_back(&one);
+    writeAtlas(out / "atlas" / name, drawn);
+    for (const Drawing& one : drawings) SDL_FreeSurface(one.pixels);
 }
 
 }  // namespace
@@ -265,31 +298,25 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "usage: pack <content folder> <output folder>\n");
         return 2;
     }
-    const fs::path content = arguments[1], out = arguments[2];
-    for (const char* folder : {"tables", "texts", "ui", "effects", "scripts"}) mirror(content / folder, out / folder);
+    const fs::path content = arguments[1], out = arguments[2], made = out / ".made";
+    try {
+        makeFigures(content, made);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        failed = true;
+    }
+    for (const char* folder : {"tables", "texts", "effects", "scripts"}) mirror({content / folder}, out / folder);
+    mirror({content / "ui", made / "ui"}, out / "ui");
 
     playAll(content / "sounds", out / "sounds");
 
     fs::create_directories(out / "atlas");
-    const fs::path pictures = content / "pictures";
-    if (fs::exists(pictures))
-        for (const fs::directory_entry& entry : fs::directory_iterator(pictures)) {
-            if (!entry.is_directory()) continue;
-            const std::string name = entry.path().filename().string();
-            const fs::path atlas = out / "atlas" / (name + ".atlas");
-            const fs::path images = out / ".drawn" / name;
-            std::vector<Drawing> drawings;
-            if (!gather(entry.path(), images, atlas, drawings)) continue;
-            for (const fs::directory_entry& old : fs::recursive_directory_iterator(images))
-                if (old.path().extension() == ".png" &&
-                    std::ranges::none_of(drawings, [&](const Drawing& one) { return one.image == old.path(); }))
-                    fs::remove(old.path());
-            forAll(drawings, draw);
-            std::vector<Drawing*> drawn;
-            for (Drawing& one : drawings)
-                if (one.pixels) drawn.push_back(&one);
-            writeAtlas(out / "atlas" / name, drawn);
-            for (const Drawing& one : drawings) SDL_FreeSurface(one.pixels);
-        }
+    const std::vector<fs::path> sources = {content / "pictures", made / "pictures"};
+    std::set<std::string> names;
+    for (const fs::path& source : sources)
+        if (fs::exists(source))
+            for (const fs::directory_entry& entry : fs::directory_iterator(source))
+                if (entry.is_directory()) names.insert(entry.path().filename().string());
+    for (const std::string& name : names) makeAtlas(name, sources, out);
     return failed ? 1 : 0;
 }

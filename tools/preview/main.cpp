@@ -1,5 +1,5 @@
-// preview <package>[/<component>[:<controller>=<page>,...]]... [options]: draws components into a PNG, straight from
-// the content folder (docs/ui-packages.md).
+// preview <package>[/<component>[:<controller>=<page>,<transition>@<second>,...]]... [options]: draws components into a
+// PNG, straight from the content folder (docs/ui-packages.md).
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -29,7 +29,7 @@ namespace fs = std::filesystem;
 namespace {
 
 const char* const usage =
-    "usage: preview <package>[/<component>[:<controller>=<page>,...]]... [options]\n"
+    "usage: preview <package>[/<component>[:<controller>=<page>,<transition>@<second>,...]]... [options]\n"
     "  A package alone stands for all its components; <package>/<picture> shows a picture.\n"
     "  -o file.png              where the picture goes (preview.png)\n"
     "  --size 1080x2400         size of the components, as on another screen\n"
@@ -160,6 +160,16 @@ void showNames(ui::Component* component, bool grey) {
     }
 }
 
+// "attack@0.24": held as it stands at that moment.
+bool pose(ui::Component* component, const std::string& moment) {
+    const size_t at = moment.find('@');
+    ui::Transition* transition = component->transition(moment.substr(0, at));
+    if (!transition) return false;
+    const double second = std::strtod(moment.c_str() + at + 1, nullptr);
+    transition->play({}, 1, 0, second, second);
+    return true;
+}
+
 // Whether the component has what the change names. A sheet shows several, so one that fits is enough.
 bool apply(ui::Component* component, const Change& change) {
     if (change.kind == "--page") {
@@ -224,7 +234,9 @@ std::vector<Shown> makeAll(Options& options) {
                 const size_t end = std::min(given.find(',', at + 1), given.size());
                 const std::string page = given.substr(at + 1, end - at - 1);
                 const size_t equals = std::min(page.find('='), page.size() - 1);
-                if (!apply(component, {"--page", page.substr(0, equals), page.substr(equals + 1)}))
+                if (page.find('@') != std::string::npos
+                        ? !pose(component, page)
+                        : !apply(component, {"--page", page.substr(0, equals), page.substr(equals + 1)}))
                     fail(what + " has no page " + page);
                 at = end;
             }

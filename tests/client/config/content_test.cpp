@@ -13,6 +13,7 @@
 #include "client/config/task_config.h"
 #include "client/core/helper.h"
 #include "engine/base/csv.h"
+#include "engine/render/picture.h"
 #include "tests/client/client_test.h"
 
 namespace {
@@ -264,9 +265,9 @@ TEST_F(Content, ProgressRises) {
 
 // Only of the features whose pictures are drawn; the others' follow with them.
 TEST_F(Content, PicturesAreThere) {
-    const std::string folder = SOURCE_DIR "/content/pictures/";
     const auto need = [&](const std::string& name, const std::string& who) {
-        if (!engine::Files::exists(folder + name + ".svg") && !engine::Files::exists(folder + name + ".png"))
+        const size_t slash = name.find('/');
+        if (!engine::Pictures::has(name.substr(0, slash), name.substr(slash + 1)))
             fault(who + ": there is no picture " + name);
     };
     for (const Rankconfig* rank : RankconfigManager::Instance().GetAllConfig()) {

@@ -1,0 +1,501 @@
+#include "tools/pack/drawing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fstream>
+#include <numbers>
+#include <sstream>
+#include <stdexcept>
+
+namespace drawing {
+
+namespace {
+
+const char* const ink = "#3b2b52";
+constexpr float thornBend = 0.19F;
+
+std::map<std::string, Tone> palette() {
+    return {{"red", {"#f26a50", "#bd402f", "#ff9580"}},    {"blue", {"#4a8fe0", "#2a5fae", "#79b5f5"}},
+            {"green", {"#6cc949", "#3d9130", "#97e077"}},  {"yellow", {"#ffb62b", "#e08a12", "#ffd75e"}},
+            {"purple", {"#9a74e0", "#6744ab", "#bfa0f5"}}, {"white", {"#fffdf6", "#dcd0e2", ""}},
+            {"cream", {"#fff6e2", "#e3cfc4", ""}},         {"gold", {"#ffd75e", "#e59a25", "#fff0b5"}},
+            {"wood", {"#d9935a", "#9c5a41", "#f2b67e"}},   {"steel", {"#b3c3ea", "#7386bd", "#dce6fb"}},
+            {"iron", {"#6f7399", "#4a4a75", "#9aa0c4"}},   {"skin", {"#ffd3a8", "#eba27e", ""}},
+            {"tan", {"#e8b083", "#c27f62", ""}},           {"brown", {"#a86f47", "#774638", ""}},
+            {"boot", {"#7d4f45", "#573649", ""}},          {"slate", {"#6d6aa8", "#4b4783", ""}},
+            {"blush", {"#f29a82", "#d87a6c", ""}},         {"ink", {ink, ink, ""}},
+            {"light", {"#ffffff", "#ffffff", ""}},         {"none", {"none", "none", ""}}};
+}
+
+std::string darker(const std::string& colour) {
+    const auto channel = [&](size_t at, float share) {
+        return static_cast<int>(static_cast<float>(std::stoi(colour.substr(at, 2), nullptr, 16)) * share);
+    };
+    char text[8];
+    std::snprintf(text, sizeof text, "#%02x%02x%02x", channel(1, 0.80F), channel(3, 0.69F), channel(5, 0.76F));
+    return text;
+}
+
+bool isColour(const std::string& word) {
+    return word.size() == 7 && word[0] == '#' &&
+           word.find_first_not_of("0123456789abcdefABCDEF", 1) == std::string::npos;
+}
+
+[[noreturn]] void refuse(const std::string& text) {
+    throw std::runtime_error(text);
+}
+
+float number(const std::string& word) {
+    size_t used = 0;
+    float value = 0;
+    try {
+        value = std::stof(word, &used);
+    } catch (const std::exception&) {
+        used = 0;
+    }
+    if (used == 0 || used != word.size()) refuse("\"" + word + "\" is no number");
+    return value;
+}
+
+// "12,34" and so on.
+std::vector<float> numbers(const std::string& word) {
+    std::vector<float> all;
+    std::istringstream parts(word);
+    for (std::string one; std::getline(parts, one, ',');) all.push_back(number(one));
+    return all;
+}
+
+class Reader {
+  public:
+    Figure figure;
+
+    void line(const std::string& text) {
+        std::istringstream stream(text);
+        m_words.clear();
+        // A note begins with '#', as colours do.
+        for (std::string word; stream >> word && (word[0] != '#' || isColour(word));) m_words.push_back(word);
+        m_next = 0;
+        if (m_words.empty()) return;
+        // From the first clip on the file tells how the hero moves.
+        if (m_words[0] == "clip" || !figure.clips.empty())
+            figure.clips.push_back(text);
+        else
+            statement();
+    }
+
+    void finish() {
+        if (figure.rig.empty()) refuse("names no rig");
+        for (const Part& part : figure.parts)
+            if (!part.parent.empty() && !figure.part(part.parent)) refuse(part.name + " hangs on nothing");
+        if (figure.back.empty()) refuse("doesn't say how the back is drawn");
+        for (const std::string& name : figure.back)
+            if (!figure.part(name)) refuse("the back has an unknown part " + name);
+    }
+
+  private:
+    std::string word() {
+        if (m_next >= m_words.size()) refuse("something is missing at the end");
+        return m_words[m_next++];
+    }
+    bool more() const { return m_next < m_words.size(); }
+    bool nextIsNumber() const {
+        return more() && m_words[m_next].find_first_not_of("-.0123456789") == std::string::npos;
+    }
+
+    std::vector<float> pair() {
+        const std::vector<float> all = numbers(word());
+        if (all.size() != 2) refuse("a place reads like 120,80");
+        return all;
+    }
+
+    void statement() {
+        const std::string first = word();
+        if (first == "rig") {
+            figure.rig = word();
+        } else if (first == "tint") {
+            const std::string name = word();
+            Tone tone = colour(word());
+            if (more()) tone.dark = colour(word()).face;
+            tone.light = more() ? colour(word()).face : "";
+            m_tones[name] = tone;
+        } else if (first == "bend") {
+            m_bend = {number(word()), number(word()), number(word())};
+        } else if (first == "portrait") {
+            const std::vector<float> middle = pair();
+            figure.faceX = middle[0];
+            figure.faceY = middle[1];
+            figure.faceSize = number(word());
+        } else if (first == "back" && !m_words[1].empty() && !isShape(m_words[1])) {
+            while (more()) figure.back.push_back(word());
+        } else if (first == "part") {
+            part();
+        } else {
+            shape(first);
+        }
+    }
+
+    static bool isShape(const std::string& word) {
+        for (const char* one : {"fill", "line", "rod", "spot", "stripe", "patch", "eye"})
+            if (word == one) return true;
+        return false;
+    }
+
+    void part() {
+        Part one;
+        one.name = word();
+        if (figure.part(one.name)) refuse("there are two parts " + one.name);
+        if (word() != "on") refuse("a part reads like: part head on body 150,160");
+        one.parent = word();
+        if (one.parent == "ground") one.parent.clear();
+        const std::vector<float> turns = pair();
+        const Point bent = bend({turns[0], turns[1]});
+        one.x = bent.x;
+        one.y = bent.y;
+        figure.parts.push_back(one);
+    }
+
+    void shape(std::string kind) {
+        Shape one;
+        if (kind == "front" || kind == "back") {
+            one.back = kind == "back";
+            one.front = kind == "front";
+            kind = word();
+        }
+        if (!isShape(kind)) refuse("\"" + kind + "\" is unknown");
+        if (figure.parts.empty()) refuse("a shape belongs below a part");
+        std::vector<Shape>& shapes = figure.parts.back().shapes;
+        if (kind == "eye") return eye(shapes);
+        one.tone = colour(word());
+        if (nextIsNumber()) one.line = number(word());
+        one.kind = kind == "line" || kind == "stripe"  ? Shape::Line
+                   : kind == "rod"                     ? Shape::Rod
+                   : kind == "spot" || kind == "patch" ? Shape::Spot
+                                                       : Shape::Fill;
+        if ((one.kind == Shape::Line || one.kind == Shape::Rod) && one.line < 0) refuse("a line needs a width");
+        one.outline = outline(one.kind == Shape::Fill || one.kind == Shape::Spot);
+        if (kind == "stripe" || kind == "patch") {
+            if (shapes.empty() || shapes.back().kind != Shape::Fill) refuse("a " + kind + " lies on a fill");
+            shapes.back().inside.push_back(one);
+        } else {
+            shapes.push_back(one);
+        }
+    }
+
+    // eye 110,120 10,13 [how far the lid is shut, how it tilts]: a dark oval with a light in it.
+    void eye(std::vector<Shape>& shapes) {
+        const std::vector<float> place = pair(), size = pair();
+        const float lid = more() ? number(word()) : 0, tilt = more() ? number(word()) : 0;
+        const Point middle = bend({place[0], place[1]});
+        const float x = middle.x, y = middle.y, rx = size[0], ry = size[1];
+        Shape ball;
+        ball.back = false;
+        ball.kind = Shape::Spot;
+        ball.tone = m_tones["ink"];
+        if (lid <= 0) {
+            ball.outline = oval(x, y, rx, ry, 0);
+            shapes.push_back(ball);
+        } else {
+            const float top = y - ry + 2 * ry * lid;
+            ball.outline.points = {{x - rx, top - tilt, Point::Corner},
+                                   {x - rx * 0.86F, y + ry * 0.55F},
+                                   {x, y + ry},
+                                   {x + rx * 0.86F, y + ry * 0.55F},
+                                   {x + rx, top + tilt, Point::Corner}};
+            shapes.push_back(ball);
+            Shape edge = ball;
+            edge.kind = Shape::Line;
+            edge.line = 6.5F;
+            edge.outline.closed = false;
+            edge.outline.points = {{x - rx - 4, top - tilt * 1.4F}, {x + rx + 4, top + tilt * 1.4F}};
+            shapes.push_back(edge);
+        }
+        ball.tone = m_tones["light"];
+        ball.outline = oval(x - rx * 0.33F, y - ry * 0.3F + ry * 1.1F * lid, rx * 0.36F, ry * 0.33F, 0);
+        shapes.push_back(ball);
+    }
+
+    Tone colour(const std::string& word) {
+        if (isColour(word)) return {word, darker(word), ""};
+        const auto found = m_tones.find(word);
+        if (found == m_tones.end()) refuse("there is no colour " + word);
+        return found->second;
+    }
+
+    static Outline oval(float x, float y, float rx, float ry, float turn) {
+        Outline one;
+        one.isOval = true;
+        one.oval[0] = x, one.oval[1] = y, one.oval[2] = rx, one.oval[3] = ry, one.oval[4] = turn;
+        return one;
+    }
+
+    Outline outline(bool closed) {
+        if (more() && m_words[m_next] == "oval") {
+            ++m_next;
+            const std::vector<float> middle = pair(), radii = pair();
+            const Point bent = bend({middle[0], middle[1]});
+            return oval(bent.x, bent.y, radii[0], radii[1], more() ? number(word()) : 0);
+        }
+        Outline one;
+        one.closed = closed;
+        while (more()) {
+            std::string text = word();
+            if (text == "close") {
+                one.closed = true;
+                continue;
+            }
+            Point point;
+            if (text.back() == '*') point.kind = Point::Corner;
+            if (text.back() == '^') point.kind = Point::Thorn;
+            if (point.kind != Point::Smooth) text.pop_back();
+            const std::vector<float> place = numbers(text);
+            if (place.size() != 2) refuse("\"" + text + "\" is no point");
+            point.x = place[0];
+            point.y = place[1];
+            one.points.push_back(bend(point));
+        }
+        if (one.points.size() < 2) refuse("a shape needs points");
+        return one;
+    }
+
+    // The line of action: everything between two heights moves aside along a bow.
+    Point bend(Point point) const {
+        const float share = std::clamp((point.y - m_bend.from) / (m_bend.to - m_bend.from), 0.F, 1.F);
+        point.x -= m_bend.by * std::sin(std::numbers::pi_v<float> * share);
+        return point;
+    }
+
+    std::vector<std::string> m_words;
+    size_t m_next = 0;
+    std::map<std::string, Tone> m_tones = palette();
+    struct {
+        float by = 0, from = 0, to = 1;
+    } m_bend;
+};
+
+struct Vector {
+    float x = 0, y = 0;
+    Vector operator+(Vector o) const { return {x + o.x, y + o.y}; }
+    Vector operator-(Vector o) const { return {x - o.x, y - o.y}; }
+    Vector operator*(float k) const { return {x * k, y * k}; }
+    float length() const { return std::hypot(x, y); }
+};
+
+// One piece of an outline between two of its points.
+struct Curve {
+    Vector from, first, second, to;
+};
+
+std::vector<Curve> ovalCurves(const float (&o)[5]) {
+    const float angle = o[4] * std::numbers::pi_v<float> / 180, k = 0.5523F;
+    const auto at = [&](float x, float y) {
+        x *= o[2], y *= o[3];
+        return Vector{o[0] + x * std::cos(angle) - y * std::sin(angle),
+                      o[1] + x * std::sin(angle) + y * std::cos(angle)};
+    };
+    return {{at(1, 0), at(1, k), at(k, 1), at(0, 1)},
+            {at(0, 1), at(-k, 1), at(-1, k), at(-1, 0)},
+            {at(-1, 0), at(-1, -k), at(-k, -1), at(0, -1)},
+            {at(0, -1), at(k, -1), at(1, -k), at(1, 0)}};
+}
+
+// A smooth line through the points, broken at corners; between thorns the edges bow, so that the tips bend.
+std::vector<Curve> pointCurves(const Outline& outline) {
+    const std::vector<Point>& p = outline.points;
+    const size_t count = p.size(), pieces = outline.closed ? count : count - 1;
+    const auto place = [&](size_t i) { return Vector{p[i % count].x, p[i % count].y}; };
+    const auto smooth = [&](size_t i) {
+        return p[i % count].kind == Point::Smooth && (outline.closed || (i > 0 && i < count - 1));
+    };
+    const auto tangent = [&](size_t i) {
+        const Vector way = place(i + 1) - place(i + count - 1);
+        return way * (1 / std::max(0.001F, way.length()));
+    };
+    std::vector<Curve> curves;
+    bool toTip = true;
+    for (size_t i = 0; i < pieces; ++i) {
+        const Vector a = place(i), b = place(i + 1), way = b - a;
+        if (p[i].kind != Point::Thorn) toTip = true;
+        if (p[i].kind == Point::Thorn && p[(i + 1) % count].kind == Point::Thorn && i + 1 < count) {
+            const Vector middle = (a + b) * 0.5F + Vector{way.y, -way.x} * (toTip ? thornBend : -thornBend);
+            toTip = !toTip;
+            curves.push_back({a, a + (middle - a) * (2 / 3.F), b + (middle - b) * (2 / 3.F), b});
+            continue;
+        }
+        const float reach = way.length() * 0.36F;
+        Curve one{a, a, b, b};
+        if (smooth(i)) one.first = a + tangent(i) * reach;
+        if (smooth(i + 1)) one.second = b - tangent(i + 1) * reach;
+        if (!smooth(i)) one.first = a + (one.second - a) * 0.4F;
+        if (!smooth(i + 1)) one.second = b + (one.first - b) * 0.4F;
+        curves.push_back(one);
+    }
+    return curves;
+}
+
+std::vector<Curve> curves(const Outline& outline, Side side) {
+    std::vector<Curve> all = outline.isOval ? ovalCurves(outline.oval) : pointCurves(outline);
+    if (side == Side::Back)
+        for (Curve& one : all)
+            for (Vector* end : {&one.from, &one.first, &one.second, &one.to}) end->x = width - end->x;
+    return all;
+}
+
+Box measure(const std::vector<Curve>& all) {
+    Box box;
+    for (const Curve& one : all)
+        for (int i = 0; i <= 12; ++i) {
+            const float t = static_cast<float>(i) / 12, u = 1 - t;
+            const Vector at = one.from * (u * u * u) + one.first * (3 * u * u * t) + one.second * (3 * u * t * t) +
+                              one.to * (t * t * t);
+            box.add(at.x, at.y);
+        }
+    return box;
+}
+
+std::string text(float value) {
+    char buffer[24];
+    std::snprintf(buffer, sizeof buffer, "%.4g", static_cast<double>(std::round(value * 10) / 10));
+    return buffer;
+}
+
+std::string path(const std::vector<Curve>& all, bool closed) {
+    std::string d = "M" + text(all[0].from.x) + " " + text(all[0].from.y);
+    for (const Curve& one : all) {
+        d += "C";
+        for (const Vector at : {one.first, one.second, one.to}) d += text(at.x) + " " + text(at.y) + " ";
+    }
+    return closed ? d + "Z" : d;
+}
+
+std::string stroke(const std::string& d, const std::string& colour, float line) {
+    return "<path d=\"" + d + "\" fill=\"none\" stroke=\"" + colour + "\" stroke-width=\"" + text(line) +
+           "\" stroke-linecap=\"round\" stroke-linejoin=\"round\"/>";
+}
+
+// Follow from the size of the shape: how far the light is moved, and how wide the line around it is.
+float smaller(const Box& box) {
+    return std::min(box.right - box.left, box.bottom - box.top);
+}
+float shadeOf(const Box& box) {
+    return std::clamp(3 + 0.075F * smaller(box), 3.F, 15.F);
+}
+float lineOf(const Shape& shape, const Box& box) {
+    if (shape.line >= 0) return shape.line;
+    return smaller(box) < 24 ? 6 : smaller(box) < 40 ? 7 : 8;
+}
+
+std::string inside(const Shape& shape, Side side, bool inShade) {
+    std::string all;
+    for (const Shape& one : shape.inside) {
+        if (!(side == Side::Front ? one.front : one.back)) continue;
+        const std::string d = path(curves(one.outline, side), one.outline.closed);
+        const std::string& colour = inShade ? one.tone.dark : one.tone.face;
+        all +=
+            one.kind == Shape::Line ? stroke(d, colour, one.line) : "<path d=\"" + d + "\" fill=\"" + colour + "\"/>";
+    }
+    return all;
+}
+
+std::string fill(const Shape& shape, Side side, const std::string& id) {
+    const std::vector<Curve> edge = curves(shape.outline, side);
+    const Box box = measure(edge);
+    const std::string d = path(edge, true), shape_ = "<path d=\"" + d + "\" ";
+    const float shade = shadeOf(box), line = lineOf(shape, box);
+    const auto moved = [&](const char* name, float x, float y) {
+        return "<clipPath id=\"" + id + name + "\">" + shape_ + "transform=\"translate(" + text(x) + " " + text(y) +
+               ")\"/></clipPath>";
+    };
+    std::string lit = shape_ + "fill=\"" + shape.tone.face + "\"/>";
+    std::string clips = "<clipPath id=\"" + id + "\">" + shape_ + "/></clipPath>" + moved("l", -shade, -shade * 0.85F);
+    if (!shape.tone.light.empty() && smaller(box) > 50) {
+        clips += moved("r", 5, 6);
+        lit = shape_ + "fill=\"" + shape.tone.light + "\"/><g clip-path=\"url(#" + id + "r)\">" + lit + "</g>";
+    }
+    std::string all = clips + "<g clip-path=\"url(#" + id + ")\">" + shape_ + "fill=\"" + shape.tone.dark + "\"/>" +
+                      inside(shape, side, true) + "<g clip-path=\"url(#" + id + "l)\">" + lit +
+                      inside(shape, side, false) + "</g></g>";
+    if (line > 0) all += stroke(d, ink, line);
+    return all;
+}
+
+}  // namespace
+
+const Part* Figure::part(std::string_view name) const {
+    const auto found = std::ranges::find(parts, name, &Part::name);
+    return found == parts.end() ? nullptr : &*found;
+}
+
+std::vector<const Part*> Figure::seenFrom(Side side) const {
+    std::vector<const Part*> all;
+    if (side == Side::Front)
+        for (const Part& one : parts) all.push_back(&one);
+    else
+        for (const std::string& name : back) all.push_back(part(name));
+    std::erase_if(all, [&](const Part* one) { return bounds(*one, side).empty(); });
+    return all;
+}
+
+void Box::add(float x, float y) {
+    left = std::min(left, x);
+    right = std::max(right, x);
+    top = std::min(top, y);
+    bottom = std::max(bottom, y);
+}
+
+Figure read(const std::filesystem::path& file) {
+    std::ifstream stream(file);
+    Reader reader;
+    int number = 0;
+    for (std::string line; std::getline(stream, line);) {
+        ++number;
+        try {
+            reader.line(line);
+        } catch (const std::exception& error) {
+            throw std::runtime_error("line " + std::to_string(number) + ": " + error.what());
+        }
+    }
+    reader.finish();
+    return std::move(reader.figure);
+}
+
+Box bounds(const Part& part, Side side) {
+    Box all;
+    for (const Shape& shape : part.shapes) {
+        if (!(side == Side::Front ? shape.front : shape.back)) continue;
+        const Box one = measure(curves(shape.outline, side));
+        const float line = shape.kind == Shape::Spot  ? 0
+                           : shape.kind == Shape::Rod ? shape.line + 10
+                                                      : lineOf(shape, one);
+        all.add(one.left - line / 2, one.top - line / 2);
+        all.add(one.right + line / 2, one.bottom + line / 2);
+    }
+    return all;
+}
+
+std::string svg(const Part& part, Side side, const std::string& id) {
+    std::string all;
+    int count = 0;
+    for (const Shape& shape : part.shapes) {
+        if (!(side == Side::Front ? shape.front : shape.back)) continue;
+        if (shape.kind == Shape::Fill) {
+            all += fill(shape, side, id + std::to_string(++count));
+            continue;
+        }
+        const std::string d = path(curves(shape.outline, side), shape.outline.closed || shape.outline.isOval);
+        if (shape.kind == Shape::Spot)
+            all += "<path d=\"" + d + "\" fill=\"" + shape.tone.face + "\"/>";
+        else if (shape.kind == Shape::Line)
+            all += stroke(d, shape.tone.face, shape.line);
+        else
+            all += stroke(d, ink, shape.line + 10) + stroke(d, shape.tone.face, shape.line);
+    }
+    return all;
+}
+
+std::string svg(const Figure& figure, Side side, const std::string& id) {
+    std::string all;
+    for (const Part* one : figure.seenFrom(side)) all += svg(*one, side, id + one->name);
+    return all;
+}
+
+}  // namespace drawing
