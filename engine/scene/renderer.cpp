@@ -1,6 +1,7 @@
 #include "engine/scene/renderer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "engine/base/log.h"
@@ -11,39 +12,96 @@ namespace engine {
 
 namespace {
 
+constexpr float nearest = 0.1f;  // a camera sees nothing closer
+
 struct Seen {
     Renderer* renderer;
+    int order;
     float depth;
+    long height;  // in hundredths: what differs by less counts as level
     Affine toPixels;
 };
 
-void collect(Node* node, const Matrix& parent, const Affine& toPixels, std::vector<Seen>& seen) {
-    if (!node->active() || node->isDestroyed()) return;
-    const Matrix m = parent * node->localMatrix();
-    for (Behaviour* one : node->behaviours()) {
-        auto* renderer = dynamic_cast<Renderer*>(one);
-        if (renderer && renderer->enabled() && !renderer->isDestroyed())
-            seen.push_back({renderer, m.m[14], toPixels * Affine{m.m[0], m.m[1], m.m[4], m.m[5], m.m[12], m.m[13]}});
+struct Collector {
+    const Affine& toPixels;
+    const bool perspective;
+    std::vector<Seen>& seen;
+
+    static Vec3 column(const Matrix& m, int i) { return {m.m[4 * i], m.m[4 * i + 1], m.m[4 * i + 2]}; }
+
+    // Where the node's right and up lead. `heading` is the +z of the one that flies, if any.
+    Affine place(const Matrix& m, const Vec3* heading) const {
+        Affine axes{m.m[0], m.m[1], m.m[4], m.m[5], m.m[12], m.m[13]};
+        const float length = heading ? std::hypot(heading->x, heading->y) : 0;
+        if (length > 1e-4f) {
+            const Vec2 along = Vec2{heading->x, heading->y} * (1 / length);
+            const float width = column(m, 0).length(), height = column(m, 1).length();
+            axes = {along.x * width, along.y * width, -along.y * height, along.x * height, m.m[12], m.m[13]};
+        }
+        if (!perspective) return toPixels * axes;
+        const float closer = 1 / m.m[14];
+        return toPixels * Affine::scaling(closer, closer) * axes;
     }
-    for (Node* child : node->children()) collect(child, m, toPixels, seen);
+
+    void add(Node* node, const Matrix& parent, const Vec3* heading) {
+        if (!node->active() || node->isDestroyed()) return;
+        const Matrix m = parent * node->localMatrix();
+        Vec3 own;
+        if (!heading && node->get<Heading>()) {
+            own = column(m, 2);
+            heading = &own;
+        }
+        const bool visible = !perspective || m.m[14] > nearest;
+        for (Behaviour* one : node->behaviours()) {
+            auto* renderer = visible ? dynamic_cast<Renderer*>(one) : nullptr;
+            if (renderer && renderer->enabled() && !renderer->isDestroyed())
+                seen.push_back(
+                    {renderer, renderer->sortingOrder, m.m[14], std::lround(m.m[13] * 100), place(m, heading)});
+        }
+        for (Node* child : node->children()) add(child, m, heading);
+    }
+};
+
+void sort(std::vector<Seen>& seen) {
+    // The camera looks along +z: what is further away comes first.
+    std::ranges::stable_sort(
+        seen, [](const Seen& a, const Seen& b) { return a.order != b.order ? a.order < b.order : a.depth > b.depth; });
+    // What stands equally far comes from the top of the screen to its bottom.
+    for (auto from = seen.begin(); from != seen.end();) {
+        auto to = from + 1;
+        while (to != seen.end() && to->order == from->order && from->depth - to->depth < 0.01f) ++to;
+        std::stable_sort(from, to, [](const Seen& a, const Seen& b) { return a.height > b.height; });
+        from = to;
+    }
+}
+
+void draw(Node* node, Canvas& canvas, const Affine& toPixels, const Matrix& toCamera, bool perspective) {
+    if (!node) return;
+    std::vector<Seen> seen;
+    Collector{toPixels, perspective, seen}.add(node, toCamera, nullptr);
+    sort(seen);
+    const Material material = canvas.material();
+    for (const Seen& one : seen) {
+        canvas.setTransform(one.toPixels);
+        canvas.setMaterial(material);
+        guarded("drawing in the scene", [&] { one.renderer->draw(canvas, one.toPixels); });
+    }
 }
 
 }  // namespace
 
+void setSortingOrder(Node* below, int order) {
+    for (Node* node : below->withDescendants())
+        for (Behaviour* one : node->behaviours())
+            if (auto* renderer = dynamic_cast<Renderer*>(one)) renderer->sortingOrder = order;
+}
+
 void drawNode(Node* node, Canvas& canvas, const Affine& unitsToPixels) {
-    if (!node) return;
-    std::vector<Seen> seen;
-    collect(node, {}, unitsToPixels, seen);
-    // The camera looks along +z: what is further away comes first.
-    std::stable_sort(seen.begin(), seen.end(), [](const Seen& a, const Seen& b) {
-        return a.renderer->sortingOrder != b.renderer->sortingOrder
-                   ? a.renderer->sortingOrder < b.renderer->sortingOrder
-                   : a.depth > b.depth;
-    });
-    for (const Seen& one : seen) {
-        canvas.setTransform(one.toPixels);
-        guarded("drawing in the scene", [&] { one.renderer->draw(canvas, one.toPixels); });
-    }
+    draw(node, canvas, unitsToPixels, {}, false);
+}
+
+void drawSeen(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera) {
+    draw(node, canvas, unitsToPixels, toCamera, true);
 }
 
 }  // namespace engine

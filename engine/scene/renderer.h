@@ -10,15 +10,30 @@ class Canvas;
 // A behaviour that shows something at its node's place: an effect, a sprite, a line.
 class Renderer : public Behaviour {
   public:
-    // Higher ones lie above. Among equal ones the nearer lie above.
+    // Higher ones lie above. Among equal ones the nearer lie above, then those that stand lower on the screen, then
+    // those that come later in the tree. Give what lies on something else an order of its own.
     int sortingOrder = 0;
 
     // `toPixels` leads from the node's own units, y up, to pixels.
     virtual void draw(Canvas& canvas, const Affine& toPixels) = 0;
 };
 
+// Beside a renderer or above it: what is shown here and below points where the node's +z points on the screen, its up a
+// quarter turn to the left of that, however else it is turned. For what flies: after lookAt() it would be seen from its
+// edge.
+class Heading : public Behaviour {
+  protected:
+    Behaviour* copy() const override { return new Heading; }
+};
+
+// Gives all renderers of a node and below it one order, inactive ones too.
+void setSortingOrder(Node* below, int order);
+
 // Draws all renderers of a node and below it that are enabled and active. `unitsToPixels` leads from the units in which
 // the node stands, y up, to pixels. The canvas's material applies; its transform is changed.
 void drawNode(Node* node, Canvas& canvas, const Affine& unitsToPixels);
+// The same as a camera sees it: `toCamera` leads from the units in which the node stands to the camera's, and
+// `unitsToPixels` counts for what stands one unit before it.
+void drawSeen(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera);
 
 }  // namespace engine

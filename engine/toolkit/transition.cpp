@@ -483,6 +483,23 @@ void Transition::clearHooks() {
     m_data->hooks.clear();
 }
 
+std::vector<std::string> Transition::hooks() const {
+    std::vector<std::string> labels;
+    for (const Step& step : m_data->steps)
+        if (step.kind == Kind::Hook) labels.push_back(step.label);
+    return labels;
+}
+
+std::vector<std::pair<Widget*, Property>> Transition::changes() const {
+    std::vector<std::pair<Widget*, Property>> all;
+    for (const Step& step : m_data->steps) {
+        if (!step.target || (step.kind != Kind::Tween && step.kind != Kind::Set)) continue;
+        const std::pair<Widget*, Property> one{step.target, step.property};
+        if (std::ranges::find(all, one) == all.end()) all.push_back(one);
+    }
+    return all;
+}
+
 void Transition::setValue(std::string_view label, std::vector<float> to) {
     for (Step& step : m_data->steps) {
         if (step.label != label || step.property == Property::Count) continue;

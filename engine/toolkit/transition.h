@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/base/action.h"
@@ -14,6 +15,8 @@ class LayoutElement;
 namespace engine::ui {
 
 class Component;
+class Widget;
+enum class Property;
 
 // An animation written in the layout: values that change over time, steps at a moment, hooks that code hangs on. It
 // runs on while its component is hidden and ends with it.
@@ -38,6 +41,10 @@ class Transition : public Object {
     // the end.
     void setHook(std::string_view label, Action<> hook);
     void clearHooks();
+    // The labels of its hook steps.
+    std::vector<std::string> hooks() const;
+    // What its steps change, each once.
+    std::vector<std::pair<Widget*, Property>> changes() const;
     // New values of the step with this label, before it plays: a position, a scale, a number, a text...
     void setValue(std::string_view label, std::vector<float> to);
     void setText(std::string_view label, std::string_view text);

@@ -1,0 +1,36 @@
+#include "engine/scene/beam.h"
+
+#include "engine/render/canvas.h"
+#include "engine/scene/camera.h"
+
+namespace engine {
+
+void Beam::draw(Canvas& canvas, const Affine&) {
+    const Camera* camera = Camera::main();
+    if (!picture || !camera) return;
+    canvas.setTransform({});
+    const auto pixel = [&](Vec3 point) {
+        const Vec3 seen = camera->worldToScreen(point);
+        return Vec2{seen.x, static_cast<float>(canvas.height()) - seen.y};
+    };
+    for (size_t i = 0; i + 1 < points.size(); ++i) {
+        const Vec2 from = pixel(points[i]), to = pixel(points[i + 1]), way = to - from;
+        if (way.length() == 0) continue;
+        const float thick = (pixel(points[i] + Vec3{width, 0, 0}) - from).length() / way.length();
+        canvas.sprite(*picture, {way.x, way.y, -way.y * thick, way.x * thick, (from.x + to.x) / 2, (from.y + to.y) / 2},
+                      color, glow);
+    }
+}
+
+Behaviour* Beam::copy() const {
+    auto* made = new Beam;
+    made->points = points;
+    made->picture = picture;
+    made->width = width;
+    made->color = color;
+    made->glow = glow;
+    made->sortingOrder = sortingOrder;
+    return made;
+}
+
+}  // namespace engine

@@ -1,0 +1,51 @@
+#include "engine/scene/world_text.h"
+
+#include <algorithm>
+
+#include "engine/render/canvas.h"
+
+namespace engine {
+
+static constexpr float widestOutline = 0.16f;  // what the glyph atlas can hold
+
+WorldText::WorldText(float size, int order) {
+    sortingOrder = order;
+    m_style.size = size;
+    m_style.color = {};
+    setOutline(widestOutline);
+}
+
+void WorldText::setText(std::string text) {
+    if (text == m_text) return;
+    m_text = std::move(text);
+    m_old = true;
+}
+
+void WorldText::setColor(Color color) {
+    if (color == m_style.color) return;
+    m_style.color = color;
+    m_old = true;
+}
+
+void WorldText::setOutline(float width, Color color) {
+    m_style.outline = std::clamp(width, 0.f, widestOutline) * m_style.size;
+    m_style.outlineColor = color;
+    m_old = true;
+}
+
+void WorldText::draw(Canvas& canvas, const Affine& toPixels) {
+    if (m_text.empty()) return;
+    if (m_old) m_block.set({{m_text, m_style}}, 0, TextAlign::Center);
+    m_old = false;
+    canvas.setTransform(toPixels * Affine::scaling(0.01f, -0.01f));
+    canvas.text(m_block, {-m_block.width() / 2, -m_block.height() / 2});
+}
+
+Behaviour* WorldText::copy() const {
+    auto* made = new WorldText(m_style.size, sortingOrder);
+    made->m_text = m_text;
+    made->m_style = m_style;
+    return made;
+}
+
+}  // namespace engine
