@@ -4,7 +4,6 @@
 #include <cmath>
 #include <fstream>
 #include <numbers>
-#include <set>
 #include <sstream>
 #include <stdexcept>
 
@@ -34,9 +33,6 @@ Pose pose(std::istringstream& numbers) {
 
 // 0.16 body 12 2 8 1.06 .92, head -10
 Key key(const std::string& line) {
-    static const std::set<std::string> known = {"root",    "body",    "head",     "face",    "tool",
-                                                "hand",    "free",    "leg_near", "leg_far", "extra",
-                                                "extra_2", "extra_3", "arm_near", "arm_far"};
     std::istringstream parts(line);
     Key one;
     parts >> one.time;
@@ -44,7 +40,6 @@ Key key(const std::string& line) {
         std::istringstream words(part);
         std::string name;
         if (!(words >> name)) continue;
-        if (!known.contains(name)) refuse("a rig knows no part " + name);
         one.parts[name] = pose(words);
     }
     return one;
