@@ -213,6 +213,14 @@ std::vector<Shown> makeAll(Options& options) {
     for (const std::string& given : options.what) {
         const std::string what = given.substr(0, given.find(':'));
         const std::string packageName = what.substr(0, what.find('/'));
+        // Folders of the battle hold pictures only.
+        if (what != packageName && !Files::exists(Files::contentFolder() + "/ui/" + packageName + "/package.xml") &&
+            Pictures::has(packageName, what.substr(packageName.size() + 1))) {
+            auto* image = new ui::Image;
+            image->setPicture(what);
+            all.push_back({what.substr(packageName.size() + 1), image});
+            continue;
+        }
         const ui::Package* package = ui::Package::add(packageName);
         if (!package) fail("there is no package " + packageName);
         std::vector<std::string> names;
