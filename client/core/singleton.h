@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <string>
 #include <typeinfo>
 
@@ -82,4 +83,32 @@ class SingletonMono : public engine::Behaviour {
 
   private:
     static inline engine::Ref<T> s_instance;
+};
+
+struct InfoField;
+namespace info {
+void load(const std::string& name, std::span<const InfoField> fields, void* owner);
+}
+
+// One object of a class that designers fill in content/info/<class>.txt, read when it is first asked for. The class
+// lists its INFO_FIELDS (client/core/info_file.h).
+template <class T>
+class SingletonScriptableObject {
+  public:
+    static T& inst() {
+        if (!s_instance) {
+            s_instance = new T;
+            info::load(className(typeid(T)), T::infoFields(), s_instance);
+            static_cast<SingletonScriptableObject*>(s_instance)->init();
+        }
+        return *s_instance;
+    }
+    virtual ~SingletonScriptableObject() = default;
+
+  protected:
+    SingletonScriptableObject() = default;
+    virtual void init() {}
+
+  private:
+    static inline T* s_instance = nullptr;
 };

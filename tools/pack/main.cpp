@@ -305,7 +305,8 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "%s\n", error.what());
         failed = true;
     }
-    for (const char* folder : {"tables", "texts", "effects", "scripts"}) mirror({content / folder}, out / folder);
+    for (const char* folder : {"tables", "texts", "effects", "info", "scripts"})
+        mirror({content / folder}, out / folder);
     mirror({content / "ui", made / "ui"}, out / "ui");
 
     playAll(content / "sounds", out / "sounds");

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "client/battle/board/piece_data.h"
+#include "client/core/info_file.h"
 #include "client/core/singleton.h"
 #include "engine/scene/math.h"
 
@@ -32,19 +33,47 @@ enum class SkillMoveBezier { flyNormal = 0, flyBezier = 1 };
 
 enum class SkillHitFx { None = 0, SkillHit = 1 };
 
+// How designers write them.
+inline std::span<const char* const> wordsOf(SkillPlayType) {
+    static constexpr const char* all[] = {"caster", "flies", "nowhere", "targets", "board"};
+    return all;
+}
+inline std::span<const char* const> wordsOf(SkillMoveBezier) {
+    static constexpr const char* all[] = {"straight", "curved"};
+    return all;
+}
+inline std::span<const char* const> wordsOf(SkillHitFx) {
+    static constexpr const char* all[] = {"no", "yes"};
+    return all;
+}
+inline std::span<const char* const> wordsOf(PieceType) {
+    static constexpr const char* all[] = {"wild", "green", "red", "blue", "yellow"};
+    return all;
+}
+inline std::span<const char* const> wordsOf(GameHeroType) {
+    return wordsOf(PieceType{});
+}
+
 struct Hero {
     int heroID = 0;
     GameHeroType gameHeroType = GameHeroType::HeroGreen;
     Template heroPrefab, BulletPrefab, AtkhitPrefab;
-    // On rows 0 to 4, and on rows 5 to 9.
-    engine::Vec3 m_SelfRotation, m_EmemyRotation, m_SelfPosition, m_EmemyPosition;
-    engine::Vec3 m_SelfAtkFxPos, m_EnemyAtkFxPos;
+    // On rows 0 to 4 he is seen from behind, on rows 5 to 9 from the front.
+    engine::Vec3 m_SelfRotation, m_EmemyRotation{0, 180, 0}, m_SelfPosition, m_EmemyPosition;
+    // Where his shots start, seen from the middle of his cell.
+    engine::Vec3 m_SelfAtkFxPos{0.4f, 0.5f, -1}, m_EnemyAtkFxPos{-0.4f, -0.1f, -1};
     SkillPlayType playtype = SkillPlayType::playFly;
     SkillMoveBezier flyType = SkillMoveBezier::flyNormal;
-    float bulletspeed = 0;   // seconds for a unit of the way
-    float delayAtkTime = 0;  // from the start of the attack to the shot
-    float delayHitTime = 0;  // from the target's start to this hero's hit on it
-    float delayDieTime = 0;  // before a fallen one fades
+    float bulletspeed = 0.03f;  // seconds for a unit of the way
+    float delayAtkTime = 0.1f;  // from the start of the attack to the shot
+    float delayHitTime = 0;     // from the target's start to this hero's hit on it
+    float delayDieTime = 0.5f;  // before a fallen one fades
+
+    INFO_FIELDS(Hero, INFO_FIELD(heroID), INFO_FIELD(gameHeroType), INFO_FIELD(heroPrefab), INFO_FIELD(BulletPrefab),
+                INFO_FIELD(AtkhitPrefab), INFO_FIELD(m_SelfRotation), INFO_FIELD(m_EmemyRotation),
+                INFO_FIELD(m_SelfPosition), INFO_FIELD(m_EmemyPosition), INFO_FIELD(m_SelfAtkFxPos),
+                INFO_FIELD(m_EnemyAtkFxPos), INFO_FIELD(playtype), INFO_FIELD(flyType), INFO_FIELD(bulletspeed),
+                INFO_FIELD(delayAtkTime), INFO_FIELD(delayHitTime), INFO_FIELD(delayDieTime))
 };
 
 class HerosInfo : public SingletonScriptableObject<HerosInfo> {
@@ -58,6 +87,10 @@ class HerosInfo : public SingletonScriptableObject<HerosInfo> {
     const Hero* getHeroInfoByID(int id) const;
     // The first of the colour, for a hero without a record of his own.
     const Hero* getHeroInfoByColorType(int type) const;
+
+    INFO_FIELDS(HerosInfo, INFO_FIELD(birthFx), INFO_FIELD(zhimingFx), INFO_FIELD(zhiming2Fx), INFO_FIELD(miaoshaFx),
+                INFO_FIELD(lineFx), INFO_FIELD(selectSkillFx), INFO_FIELD(skillPieceCreate), INFO_FIELD(heroSkillFx),
+                INFO_FIELD(liuguangFx), INFO_FIELD(heroes))
 };
 
 struct Piece {
@@ -65,12 +98,15 @@ struct Piece {
     PieceSkill color = PieceSkill::pieceEmpty;
     PictureRef sprite;
     int buffSkillID = 0;  // the skill that a line through it brings; 0: none
+
+    INFO_FIELDS(Piece, INFO_FIELD(type), INFO_FIELD(color), INFO_FIELD(sprite), INFO_FIELD(buffSkillID))
 };
 
 class PiecesInfo : public SingletonScriptableObject<PiecesInfo> {
   public:
     Template piecesPerfab, hidePiece, skillhidePiece;
-    std::vector<Piece> m_Pieces;  // each colour's plain piece before its skill pieces
+    std::vector<Piece> m_Pieces;             // each colour's plain piece before its skill pieces
+    std::vector<PictureRef> m_SelectPieces;  // lit, by colour - 1
 
     // The first that fits, with its picture, or none.
     Piece* GetPiecInfoByType(int type);
@@ -78,6 +114,9 @@ class PiecesInfo : public SingletonScriptableObject<PiecesInfo> {
     // The lit piece of a colour.
     PictureRef GetSelectPiece(int type);
     PictureRef GetPiecesIcon(const std::string& path);
+
+    INFO_FIELDS(PiecesInfo, INFO_FIELD(piecesPerfab), INFO_FIELD(hidePiece), INFO_FIELD(skillhidePiece),
+                INFO_FIELD(m_Pieces), INFO_FIELD(m_SelectPieces))
 
   private:
     Piece* withPicture(Piece* piece);
@@ -87,6 +126,8 @@ class PiecesInfo : public SingletonScriptableObject<PiecesInfo> {
 struct BattleMap {
     std::string mapName;
     PictureRef mid, top, bottom;
+
+    INFO_FIELDS(BattleMap, INFO_FIELD(mapName), INFO_FIELD(mid), INFO_FIELD(top), INFO_FIELD(bottom))
 };
 
 class BattleMapsInfo : public SingletonScriptableObject<BattleMapsInfo> {
@@ -97,6 +138,8 @@ class BattleMapsInfo : public SingletonScriptableObject<BattleMapsInfo> {
 
     const BattleMap* getHeroInfoByName(const std::string& name) const;
     PictureRef getHeroInfoByColor(int index) const;
+
+    INFO_FIELDS(BattleMapsInfo, INFO_FIELD(hpPanels), INFO_FIELD(maps), INFO_FIELD(mouses))
 };
 
 struct Skill {
@@ -104,21 +147,30 @@ struct Skill {
     Template SkillPrefab, SkillPrefab2, SkillHitPrefab;
     SkillPlayType playtype = SkillPlayType::playSelf;
     SkillHitFx isHit = SkillHitFx::None;
+
+    INFO_FIELDS(Skill, INFO_FIELD(skillID), INFO_FIELD(SkillPrefab), INFO_FIELD(SkillPrefab2),
+                INFO_FIELD(SkillHitPrefab), INFO_FIELD(playtype), INFO_FIELD(isHit))
 };
 
 class SkillsInfo : public SingletonScriptableObject<SkillsInfo> {
   public:
     std::vector<Skill> skills;
     const Skill* getSkillInfoByID(int id) const;
+
+    INFO_FIELDS(SkillsInfo, INFO_FIELD(skills))
 };
 
 struct Buff {
     int buffID = 0;
     Template buffPrefab;
+
+    INFO_FIELDS(Buff, INFO_FIELD(buffID), INFO_FIELD(buffPrefab))
 };
 
 class BuffsInfo : public SingletonScriptableObject<BuffsInfo> {
   public:
     std::vector<Buff> buffs;
     const Buff* getSkillInfoByID(int id) const;
+
+    INFO_FIELDS(BuffsInfo, INFO_FIELD(buffs))
 };

@@ -1,0 +1,141 @@
+#include "client/core/info_file.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <sstream>
+#include <stdexcept>
+
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+#include "engine/render/picture.h"
+
+namespace info {
+
+static const std::string& only(const Words& words) {
+    if (words.size() != 1) throw std::runtime_error("takes one value");
+    return words[0];
+}
+
+static double number(const std::string& word) {
+    char* end = nullptr;
+    const double value = std::strtod(word.c_str(), &end);
+    if (word.empty() || *end || !std::isfinite(value)) throw std::runtime_error("no number: " + word);
+    return value;
+}
+
+void value(const Words& words, int& field) {
+    const double read = number(only(words));
+    if (read != std::trunc(read) || std::abs(read) > 1e9) throw std::runtime_error("no whole number: " + words[0]);
+    field = static_cast<int>(read);
+}
+
+void value(const Words& words, float& field) {
+    field = static_cast<float>(number(only(words)));
+}
+
+void value(const Words& words, std::string& field) {
+    field = only(words);
+}
+
+void value(const Words& words, engine::Vec3& field) {
+    std::istringstream parts(only(words));
+    std::vector<float> all;
+    for (std::string part; std::getline(parts, part, ',');) all.push_back(static_cast<float>(number(part)));
+    if (all.size() != 3) throw std::runtime_error("no point: " + words[0]);
+    field = {all[0], all[1], all[2]};
+}
+
+void value(const Words& words, std::shared_ptr<const engine::Picture>& field) {
+    const std::string& name = only(words);
+    const size_t slash = std::min(name.find('/'), name.size() - 1);
+    field = engine::Pictures::find(name.substr(0, slash), name.substr(slash + 1));
+    if (!field) throw std::runtime_error("no picture " + name);
+}
+
+int choice(const Words& words, std::span<const char* const> names) {
+    const std::string& word = only(words);
+    const auto found = std::ranges::find(names, word, [](const char* name) { return std::string_view(name); });
+    if (found == names.end()) throw std::runtime_error("unknown word " + word);
+    return static_cast<int>(found - names.begin());
+}
+
+static const InfoField& find(std::span<const InfoField> fields, const std::string& name) {
+    const auto found = std::ranges::find_if(fields, [&](const InfoField& one) { return name == one.name; });
+    if (found == fields.end()) throw std::runtime_error("no field " + name);
+    return *found;
+}
+
+namespace {
+
+class Reader {
+  public:
+    Reader(std::span<const InfoField> fields, void* owner) : m_fields(fields), m_owner(owner) {}
+
+    // A line that begins at the edge is a field or a list; what is indented below a list are its rows.
+    void line(const std::string& text) {
+        std::istringstream cells(text.substr(0, text.find(';')));
+        Words words;
+        for (std::string word; cells >> word;) words.push_back(word);
+        if (words.empty()) return;
+        if (std::isspace(static_cast<unsigned char>(text[0])))
+            row(words);
+        else if (words[0].back() == ':')
+            list(words);
+        else
+            field(words);
+    }
+
+  private:
+    void field(const Words& words) {
+        const InfoField& one = find(m_fields, words[0]);
+        if (!one.read) throw std::runtime_error(words[0] + " is a list of records");
+        one.read(m_owner, {words.begin() + 1, words.end()});
+    }
+    void list(const Words& words) {
+        m_list = &find(m_fields, words[0].substr(0, words[0].size() - 1));
+        if (!m_list->record) throw std::runtime_error(words[0] + " is no list of records");
+        m_columns.clear();
+        for (size_t i = 1; i < words.size(); ++i) m_columns.push_back(&find(m_list->record(), words[i]));
+    }
+    void row(const Words& words) {
+        if (!m_list) throw std::runtime_error("a row without a list");
+        if (words.size() != m_columns.size())
+            throw std::runtime_error(std::to_string(words.size()) + " values for " + std::to_string(m_columns.size()) +
+                                     " fields");
+        void* record = m_list->add(m_owner);
+        for (size_t i = 0; i < words.size(); ++i)
+            if (words[i] != "-") m_columns[i]->read(record, {words[i]});
+    }
+
+    const std::span<const InfoField> m_fields;
+    void* const m_owner;
+    const InfoField* m_list = nullptr;
+    std::vector<const InfoField*> m_columns;
+};
+
+}  // namespace
+
+std::vector<std::string> read(const std::string& text, std::span<const InfoField> fields, void* owner) {
+    std::vector<std::string> faults;
+    Reader reader(fields, owner);
+    std::istringstream lines(text);
+    int number = 0;
+    for (std::string line; std::getline(lines, line);) {
+        ++number;
+        try {
+            reader.line(line);
+        } catch (const std::runtime_error& error) {
+            faults.push_back("line " + std::to_string(number) + ": " + error.what());
+        }
+    }
+    return faults;
+}
+
+void load(const std::string& name, std::span<const InfoField> fields, void* owner) {
+    const auto text = engine::Files::read(engine::Files::contentFolder() + "/info/" + name + ".txt");
+    if (!text) return engine::Log::error("info/" + name + ".txt is missing");
+    for (const std::string& fault : read(*text, fields, owner)) engine::Log::error("info/" + name + ".txt, " + fault);
+}
+
+}  // namespace info
