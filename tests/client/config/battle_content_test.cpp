@@ -9,6 +9,7 @@
 #include "engine/render/picture.h"
 #include "engine/scene/effect_file.h"
 #include "engine/scene/particles.h"
+#include "engine/scene/templates.h"
 #include "tests/client/client_test.h"
 
 namespace {
@@ -54,6 +55,7 @@ TEST_F(BattleContent, HeroesHaveTheirShotsHitsAndSounds) {
         }
         if (static_cast<int>(hero->gameHeroType) != static_cast<int>(row->colour))
             fault(row->name + " has another colour in HerosInfo");
+        if (!engine::Templates::has(hero->heroPrefab)) fault(row->name + ": there is no figure " + hero->heroPrefab);
         needEffect(hero->BulletPrefab, row->name);
         needEffect(hero->AtkhitPrefab, row->name);
         for (const std::string* sound : {&row->sound_atk, &row->sound_hit, &row->sound_death, &row->sound_stand})
