@@ -81,6 +81,8 @@ void readProperty(EmitterPlan& plan, const std::string& key, const Words& words)
         plan.looping = words.yes();
     } else if (key == "rate") {
         plan.rate = words.at(0);
+    } else if (key == "trail") {
+        plan.trail = words.at(0);
     } else if (key == "burst") {
         plan.bursts.push_back({words.at(0), static_cast<int>(words.at(1))});
     } else if (key == "most") {
@@ -163,10 +165,13 @@ std::shared_ptr<const EffectPlan> read(std::string_view name, int depth) {
                 const float unit = words.at(0);
                 if (unit <= 0) throw BadLine{};
                 effect->unit = unit;
+            } else if (key == "heading") {
+                effect->heading = words.yes();
             } else if (key == "like") {
                 const auto other = depth < 4 ? read(words.word(0), depth + 1) : nullptr;
                 if (!other) throw BadLine{};
                 effect->unit = other->unit;
+                effect->heading = effect->heading || other->heading;
                 effect->emitters.insert(effect->emitters.end(), other->emitters.begin(), other->emitters.end());
             } else if (key == "recolour") {
                 std::vector<Color> colors;

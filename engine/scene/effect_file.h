@@ -32,7 +32,8 @@ struct EmitterPlan {
 
     double duration = 1, delay = 0;
     bool looping = false;
-    float rate = 0;  // a second
+    float rate = 0;   // a second
+    float trail = 0;  // for each unit of the scene that the effect moves
     struct Burst {
         float at;
         int count;
@@ -52,13 +53,14 @@ struct EmitterPlan {
     float aspect = 1;  // width for a height of 1
     bool aligned = false;
     bool even = false;                   // directions and angles go round evenly instead of by chance
-    bool staying = false;                // particles stay on the screen where they were born while the effect moves on
+    bool staying = false;                // particles stay where they were born while the effect moves on
     std::vector<Color> colors{Color{}};  // one is drawn for each particle
     Curve sizes, alpha;
 };
 
 struct EffectPlan {
-    float unit = 1;  // how many of the file's units are one unit of the scene
+    float unit = 1;        // how many of the file's units are one unit of the scene
+    bool heading = false;  // its right is where it flies
     std::vector<std::shared_ptr<const EmitterPlan>> emitters;
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
@@ -39,7 +40,8 @@ void ParticleSystem::begin() {
     m_time = -std::max(m_plan->delay, 0.0);
     m_due = 0;
     m_born = 0;
-    m_drawn = false;
+    m_placed = false;
+    m_frame = 0;
     m_playing = true;
     // Below 0 it shows at once what it would look like after that time.
     for (double left = -m_plan->delay; left > 0; left -= 1 / 30.0) step(1 / 30.0);
@@ -86,11 +88,27 @@ Behaviour* ParticleSystem::copy() const {
 }
 
 void ParticleSystem::update() {
+    m_frame = Clock::deltaTime();
+    if (m_plan->staying || m_plan->trail > 0) follow();
     // Short steps, so that a slow frame doesn't tear the picture apart.
-    for (double left = Clock::deltaTime(); left > 1e-6;) {
-        const double now = std::min(left, 1 / 30.0);
+    for (m_left = m_frame; m_left > 1e-6;) {
+        const double now = std::min(m_left, 1 / 30.0);
+        m_left -= now;
         step(now);
-        left -= now;
+    }
+}
+
+// Keeps particles where they were while the node moved on.
+void ParticleSystem::follow() {
+    const Affine place = shownPlace(node());
+    const Affine before = place.inverse() * (m_placed ? m_place : place);
+    m_before = before * Vec2{};
+    m_place = place;
+    if (!std::exchange(m_placed, true) || !m_plan->staying) return;
+    for (Particle& one : m_particles) {
+        const Vec2 ahead = before * (one.position + one.speed);
+        one.position = before * one.position;
+        one.speed = ahead - one.position;
     }
 }
 
@@ -115,8 +133,14 @@ void ParticleSystem::step(double seconds) {
         for (const EmitterPlan::Burst& burst : plan.bursts)
             if (burst.at >= before && burst.at < m_time)
                 for (int i = 0; i < burst.count; ++i) emit(static_cast<float>(m_time) - burst.at);
-        m_due += plan.rate * (std::min(m_time, m_duration) - std::max(before, 0.0));
-        for (; m_due >= 1; m_due -= 1) emit(dt * chance());
+        double births = plan.rate * (std::min(m_time, m_duration) - std::max(before, 0.0));
+        if (plan.trail > 0 && m_frame > 0) {
+            const Vec2 way = m_place * m_before - m_place * Vec2{};
+            births += plan.trail * way.length() * seconds / m_frame;
+        }
+        m_due += births;
+        // Each as long ago as it was due.
+        for (; m_due >= 1; m_due -= 1) emit(dt * static_cast<float>((m_due - 1) / births));
     }
     if (m_time >= m_duration) {
         if (m_looping) {
@@ -155,6 +179,9 @@ void ParticleSystem::emit(float age) {
     }
     away = {away.x * plan.extent.x, away.y * plan.extent.y};
     one.position = plan.at + away;
+    // One that stays was born on the way here.
+    if (plan.staying && m_frame > 0)
+        one.position = one.position + m_before * static_cast<float>(std::min((age + m_left) / m_frame, 1.0));
     float direction = (plan.direction.from + (plan.direction.to - plan.direction.from) * turn) * 0.017453292f;
     if (plan.outward) direction = away.x == 0 && away.y == 0 ? around : std::atan2(away.y, away.x);
     one.speed = Vec2{std::cos(direction), std::sin(direction)} * pick(plan.speed);
@@ -170,15 +197,6 @@ void ParticleSystem::emit(float age) {
 
 void ParticleSystem::draw(Canvas& canvas, const Affine& toPixels) {
     const EmitterPlan& plan = *m_plan;
-    const Vec2 origin{toPixels.tx, toPixels.ty};
-    if (plan.staying && m_drawn && !(origin == m_origin)) {
-        Affine turned = toPixels;
-        turned.tx = turned.ty = 0;
-        const Vec2 moved = turned.inverse() * (m_origin - origin);
-        for (Particle& one : m_particles) one.position = one.position + moved;
-    }
-    m_drawn = true;
-    m_origin = origin;
     if (!plan.picture) return;
     for (const Particle& one : m_particles) {
         const float at = one.age / one.life;
@@ -208,6 +226,7 @@ Node* Effects::create(std::string_view name, Node* parent) {
     if (known == knownEffects().end()) known = knownEffects().emplace(name, readEffect(name)).first;
     Node* root = Node::create(std::string(name), parent);
     if (!known->second) return root;
+    if (known->second->heading) root->add<Heading>();
     // The first emitter leads: the others stand below it, so switching, playing or stopping it counts for all.
     Node* leader = nullptr;
     for (const std::shared_ptr<const EmitterPlan>& plan : known->second->emitters) {

@@ -46,6 +46,7 @@ class ParticleSystem : public Renderer {
         Color color;
     };
     void begin();
+    void follow();
     void step(double seconds);
     void emit(float age);
     bool mayChange(const char* what) const;
@@ -55,8 +56,12 @@ class ParticleSystem : public Renderer {
     double m_duration = 1, m_time = 0, m_due = 0;
     bool m_looping = false, m_playing = false;
     int m_born = 0;
-    bool m_drawn = false;
-    Vec2 m_origin;  // where the last frame showed it, in pixels
+    // For what stays behind.
+    bool m_placed = false;
+    Affine m_place;      // in the world, when it was last moved
+    Vec2 m_before;       // its place a frame ago, seen from now
+    double m_frame = 0;  // seconds of this frame
+    double m_left = 0;   // of them, what the present step leaves
     bool m_ownColor = false;
     Color m_startColor;
 };

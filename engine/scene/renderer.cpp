@@ -14,6 +14,19 @@ namespace {
 
 constexpr float nearest = 0.1f;  // a camera sees nothing closer
 
+Vec3 column(const Matrix& m, int i) {
+    return {m.m[4 * i], m.m[4 * i + 1], m.m[4 * i + 2]};
+}
+
+// Without depth. `heading` is the +z of the one that flies, if any.
+Affine flat(const Matrix& m, const Vec3* heading) {
+    const float length = heading ? std::hypot(heading->x, heading->y) : 0;
+    if (length < 1e-4f) return {m.m[0], m.m[1], m.m[4], m.m[5], m.m[12], m.m[13]};
+    const Vec2 along = Vec2{heading->x, heading->y} * (1 / length);
+    const float width = column(m, 0).length(), height = column(m, 1).length();
+    return {along.x * width, along.y * width, -along.y * height, along.x * height, m.m[12], m.m[13]};
+}
+
 struct Seen {
     Renderer* renderer;
     int order;
@@ -27,20 +40,10 @@ struct Collector {
     const bool perspective;
     std::vector<Seen>& seen;
 
-    static Vec3 column(const Matrix& m, int i) { return {m.m[4 * i], m.m[4 * i + 1], m.m[4 * i + 2]}; }
-
-    // Where the node's right and up lead. `heading` is the +z of the one that flies, if any.
     Affine place(const Matrix& m, const Vec3* heading) const {
-        Affine axes{m.m[0], m.m[1], m.m[4], m.m[5], m.m[12], m.m[13]};
-        const float length = heading ? std::hypot(heading->x, heading->y) : 0;
-        if (length > 1e-4f) {
-            const Vec2 along = Vec2{heading->x, heading->y} * (1 / length);
-            const float width = column(m, 0).length(), height = column(m, 1).length();
-            axes = {along.x * width, along.y * width, -along.y * height, along.x * height, m.m[12], m.m[13]};
-        }
-        if (!perspective) return toPixels * axes;
+        if (!perspective) return toPixels * flat(m, heading);
         const float closer = 1 / m.m[14];
-        return toPixels * Affine::scaling(closer, closer) * axes;
+        return toPixels * Affine::scaling(closer, closer) * flat(m, heading);
     }
 
     void add(Node* node, const Matrix& parent, const Vec3* heading) {
@@ -89,6 +92,15 @@ void draw(Node* node, Canvas& canvas, const Affine& toPixels, const Matrix& toCa
 }
 
 }  // namespace
+
+Affine shownPlace(Node* node) {
+    for (Node* one = node; one; one = one->parent()) {
+        if (!one->get<Heading>()) continue;
+        const Vec3 heading = column(one->worldMatrix(), 2);
+        return flat(node->worldMatrix(), &heading);
+    }
+    return flat(node->worldMatrix(), nullptr);
+}
 
 void setSortingOrder(Node* below, int order) {
     for (Node* node : below->withDescendants())

@@ -26,6 +26,9 @@ class Heading : public Behaviour {
     Behaviour* copy() const override { return new Heading; }
 };
 
+// From a node's own units to the world's, x right and y up, as its renderers are shown.
+Affine shownPlace(Node* node);
+
 // Gives all renderers of a node and below it one order, inactive ones too.
 void setSortingOrder(Node* below, int order);
 

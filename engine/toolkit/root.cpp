@@ -221,9 +221,15 @@ bool Root::takesTaps(const Widget* hit) const {
     return false;
 }
 
+// What keeps a touch from the scene: a widget that takes it, or the window that it belongs to.
+Widget* Root::keeper(Widget* hit) const {
+    if (hit && takesTaps(hit)) return hit;
+    while (hit && !dynamic_cast<Window*>(hit)) hit = hit->parent();
+    return hit;
+}
+
 Widget* Root::touchTarget(Vec2 screenPoint) {
-    Widget* hit = hitTest(screenPoint * (1 / m_scale));
-    return hit && takesTaps(hit) ? hit : nullptr;
+    return keeper(hitTest(screenPoint * (1 / m_scale)));
 }
 
 void Root::input(const PointerEvent& event) {
@@ -261,7 +267,7 @@ void Root::press(Vec2 point) {
     touch.swiped = nullptr;
 
     Widget* hit = hitTest(point);
-    m_touched = hit && takesTaps(hit) ? hit : nullptr;
+    m_touched = keeper(hit);
     InputField* field = InputField::focusedField();
     if (field && field != hit) field->unfocus();
 

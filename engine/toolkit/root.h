@@ -37,7 +37,8 @@ class Root : public Component {
     void hidePopup(Widget* popup = nullptr);
     bool hasPopup() const;
 
-    // The widget under a point (screen pixels) that takes taps, or null: then the press belongs to the scene.
+    // The widget under a point (screen pixels) that takes taps, or the window over whose pictures and texts it lies.
+    // Null: the press belongs to the scene.
     Widget* touchTarget(Vec2 screenPoint);
     // True while a finger that began on the UI is down.
     bool touching() const { return static_cast<bool>(m_touched); }
@@ -68,6 +69,7 @@ class Root : public Component {
     Widget* hitTest(Vec2 point) override;
     // Whether it, or anything above it, does something with a tap.
     bool takesTaps(const Widget* hit) const;
+    Widget* keeper(Widget* hit) const;
     float m_scale = 1;
     std::vector<Ref<Widget>> m_popups;
     Ref<Widget> m_touched;

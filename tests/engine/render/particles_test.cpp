@@ -93,7 +93,7 @@ TEST_F(ParticlesTest, WrongFilesAreNamedAndShowWhatTheyCan) {
 }
 
 TEST_F(ParticlesTest, AllEffectsOfTheGameReadWithoutComplaint) {
-    engine::Files::setContentFolder(SOURCE_DIR "/content");
+    engine::Files::setContentFolder("");  // the packed one, with its pictures
     int count = 0;
     for (const auto& file : std::filesystem::directory_iterator(SOURCE_DIR "/content/effects")) {
         Node* effect = Effects::create(file.path().stem().string());
