@@ -21,6 +21,8 @@
 #include "engine/scene/node.h"
 #include "engine/scene/particles.h"
 #include "engine/scene/renderer.h"
+#include "engine/scene/templates.h"
+#include "engine/toolkit/root.h"
 
 using namespace engine;
 namespace fs = std::filesystem;
@@ -34,11 +36,12 @@ const char* const usage =
     "  --frames 8     in so many pictures\n"
     "  --fly 5        units that the effect has flown to the right at the end\n"
     "  --scale 1      what code scales it by\n"
+    "  --on heroes/20004  a figure stands there; effects named buff_ begin at its feet, as in a battle\n"
     "  --night        on a dark board\n";
 
 struct Options {
     std::vector<std::string> effects;
-    std::string out = "strip.png";
+    std::string out = "strip.png", figure;
     float seconds = 1, fly = 0, scale = 1;
     int frames = 8;
     bool night = false;
@@ -60,6 +63,8 @@ Options read(int count, char** arguments) {
         const char* value = arguments[++i];
         if (one == "-o")
             options.out = value;
+        else if (one == "--on")
+            options.figure = value;
         else if (one == "--seconds")
             options.seconds = std::strtof(value, nullptr);
         else if (one == "--frames")
@@ -116,6 +121,11 @@ void run(const Options& options) {
     if (!Device::open({"strip", 1080, 1920, true})) throw std::runtime_error("nothing can be drawn here");
     Fonts::define("face", {"Quicksand-Bold.ttf"});
     Fonts::setDefault("face");
+    ui::Root::start();
+    // Where the feet of a figure stand in its cell.
+    constexpr Vec3 feet{0, -0.75f, 0};
+    Node* figure = options.figure.empty() ? nullptr : Templates::make(options.figure);
+    if (figure) figure->setLocalPosition(feet);
 
     // Each picture is an effect of its own, begun so much earlier than the next one.
     std::vector<std::vector<Node*>> rows;
@@ -143,7 +153,7 @@ void run(const Options& options) {
             most[row] = std::max(most[row], particlesBelow(rows[row].back()));
         }
         Clock::nextFrame();
-        Loop::at(Phase::Behaviours).raise();
+        for (const Phase phase : {Phase::Behaviours, Phase::Tweens, Phase::Layout}) Loop::at(phase).raise();
     }
 
     Canvas& canvas = Canvas::inst();
@@ -159,10 +169,12 @@ void run(const Options& options) {
             canvas.rectangle({x + 0.6f * unit, y + label + 0.75f * unit, 2.4f * unit, 2.1f * unit},
                              Color::rgb(options.night ? 0x65669a : 0xebf3cb), 20);
             canvas.pushClip({x + 2, y, cellWidth - 4, cellHeight + label});
+            const Affine cell =
+                Affine::translation(x + cellWidth / 2, y + label + cellHeight / 2) * Affine::scaling(unit, -unit);
+            drawNode(figure, canvas, cell);
+            const Vec3 start = options.effects[row].starts_with("buff_") && figure ? feet : Vec3{};
             drawNode(rows[row][i], canvas,
-                     Affine::translation(x + cellWidth / 2 - rows[row][i]->localPosition().x * unit,
-                                         y + label + cellHeight / 2) *
-                         Affine::scaling(unit, -unit));
+                     cell * Affine::translation(start.x - rows[row][i]->localPosition().x, start.y));
             canvas.setTransform({});
             canvas.popClip();
         }
@@ -171,8 +183,8 @@ void run(const Options& options) {
     }
     canvas.end();
     if (!canvas.save(options.out)) throw std::runtime_error(options.out + " can't be written");
-    for (const std::vector<Node*>& row : rows)
-        for (Node* one : row) one->destroy();
+    Node::destroyAll();
+    ui::Root::end();
     Object::releaseDestroyed();
     Device::close();
 }
