@@ -84,6 +84,10 @@ class Reader {
     }
 
     void finish() {
+        for (Part& eyes : m_eyes) {
+            const auto face = std::ranges::find(figure.parts, eyes.parent, &Part::name);
+            figure.parts.insert(face + 1, std::move(eyes));
+        }
         if (figure.rig.empty()) refuse("names no rig");
         for (const Part& part : figure.parts)
             if (!part.parent.empty() && !figure.part(part.parent)) refuse(part.name + " hangs on nothing");
@@ -164,7 +168,7 @@ class Reader {
         if (!isShape(kind)) refuse("\"" + kind + "\" is unknown");
         if (figure.parts.empty()) refuse("a shape belongs below a part");
         std::vector<Shape>& shapes = figure.parts.back().shapes;
-        if (kind == "eye") return eye(shapes);
+        if (kind == "eye") return eye();
         one.tone = colour(word());
         if (nextIsNumber()) one.line = number(word());
         one.kind = kind == "line" || kind == "stripe"  ? Shape::Line
@@ -181,11 +185,23 @@ class Reader {
         }
     }
 
+    // Eyes are a part of their own above the one that they are in, so that they can shut.
+    Part& eyesOf(const std::string& face) {
+        const auto known = std::ranges::find(m_eyes, face, &Part::parent);
+        if (known != m_eyes.end()) return *known;
+        m_eyes.push_back({face == "face" ? "eyes" : face + "_eyes", face, 0, 0, {}});
+        return m_eyes.back();
+    }
+
     // eye 110,120 10,13 [how far the lid is shut, how it tilts]: a dark oval with a light in it.
-    void eye(std::vector<Shape>& shapes) {
+    void eye() {
         const std::vector<float> place = pair(), size = pair();
         const float lid = more() ? number(word()) : 0, tilt = more() ? number(word()) : 0;
         const Point middle = bend({place[0], place[1]});
+        Part& eyes = eyesOf(figure.parts.back().name);
+        eyes.x = eyes.shapes.empty() ? middle.x : (eyes.x + middle.x) / 2;
+        eyes.y = eyes.shapes.empty() ? middle.y : (eyes.y + middle.y) / 2;
+        std::vector<Shape>& shapes = eyes.shapes;
         const float x = middle.x, y = middle.y, rx = size[0], ry = size[1];
         Shape ball;
         ball.back = false;
@@ -267,6 +283,7 @@ class Reader {
     std::vector<std::string> m_words;
     size_t m_next = 0;
     std::map<std::string, Tone> m_tones = palette();
+    std::vector<Part> m_eyes;
     struct {
         float by = 0, from = 0, to = 1;
     } m_bend;

@@ -2,8 +2,8 @@
 // each folder become one atlas, recipes of sounds become sounds, the rest is copied. Only what changed is made again.
 #include <SDL.h>
 #include <SDL_image.h>
+#include <spawn.h>
 #include <sys/wait.h>
-
 #include <unistd.h>
 #include <algorithm>
 #include <atomic>
@@ -50,16 +50,13 @@ bool isNewer(const fs::path& source, const fs::path& made) {
 }
 
 bool run(const std::vector<std::string>& command) {
-    const pid_t child = fork();
-    if (child == 0) {
-        std::vector<char*> arguments;
-        for (const std::string& one : command) arguments.push_back(const_cast<char*>(one.c_str()));
-        arguments.push_back(nullptr);
-        execvp(arguments[0], arguments.data());
-        _exit(127);
-    }
+    std::vector<char*> arguments;
+    for (const std::string& one : command) arguments.push_back(const_cast<char*>(one.c_str()));
+    arguments.push_back(nullptr);
+    pid_t child = 0;
     int status = 0;
-    return child > 0 && waitpid(child, &status, 0) == child && status == 0;
+    return posix_spawnp(&child, arguments[0], nullptr, nullptr, arguments.data(), environ) == 0 &&
+           waitpid(child, &status, 0) == child && status == 0;
 }
 
 // An SVG with something that the renderer doesn't know comes out empty, without an error.

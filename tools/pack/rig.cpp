@@ -16,6 +16,7 @@ using drawing::Side;
 // What is loose follows its parent this much later (s), and hangs back while that turns.
 constexpr float lag = 0.07F, drag = 0.5F;
 constexpr float step = 1 / 40.F;
+constexpr float blink = 0.07F;  // seconds from open to shut
 
 [[noreturn]] void refuse(const std::string& text) {
     throw std::runtime_error(text);
@@ -72,6 +73,8 @@ void statement(const std::string& line, Clips& clips, Clip*& clip, const std::fi
         std::string name;
         if (!(words >> time >> name)) refuse("a hook reads like: hook 0.24 hit");
         clip->hooks.emplace_back(time, name);
+    } else if (first == "blink") {
+        for (float time = 0; words >> time;) clip->blinks.push_back(time);
     } else if (first == "behind") {
         if (!(words >> clip->behindFrom >> clip->behindTo)) refuse("behind needs two times");
     } else {
@@ -124,6 +127,7 @@ class Puppet {
     }
 
     Pose local(const drawing::Part& part, float time) const {
+        if (part.name.ends_with("eyes")) return eyes(time);
         const std::string name = part.name == m_hand ? "hand" : part.name == m_free ? "free" : part.name;
         if (!part.name.starts_with("extra")) {
             Pose pose = at(name, time);
@@ -136,6 +140,12 @@ class Puppet {
         // A clip that ends must end at rest.
         const float calm = m_clip.loops ? 1 : std::clamp((m_clip.length - time) / (2 * lag), 0.F, 1.F);
         pose.turn += calm * drag * std::clamp(turnOf(part.parent, time - lag) - turnOf(part.parent, time), -50.F, 50.F);
+        return pose;
+    }
+
+    Pose eyes(float time) const {
+        Pose pose = at("eyes", time);
+        for (const float one : m_clip.blinks) pose.high *= std::clamp(std::abs(time - one) / blink, 0.18F, 1.F);
         return pose;
     }
 
@@ -224,6 +234,9 @@ void tweens(std::ostream& out, const std::string& target, const char* what, cons
     std::vector<Sample> kept = {all[0]};
     simplify(all, 0, all.size() - 1, fault, kept);
     const bool single = std::string_view(what) == "turn";
+    // A whole turn is none: what follows must not wind it back.
+    if (const float rounds = std::round(kept.back().x / 360); single && rounds != 0)
+        kept.push_back({kept.back().time, kept.back().x - 360 * rounds, 0});
     const auto value = [&](const Sample& one) { return single ? text(one.x) : pair(one.x, one.y); };
     out << "    <tween target=\"" << target << "\" what=\"" << what << "\" keys=\"";
     for (const Sample& one : kept) out << (one.time > 0 ? "; " : "") << text(one.time) << ": " << value(one);

@@ -26,6 +26,7 @@ struct Clip {
     bool loops = false, holds = false;  // begins anew, or keeps its last pose
     std::vector<Key> keys;
     std::vector<std::pair<float, std::string>> hooks;
+    std::vector<float> blinks;
     float behindFrom = -1, behindTo = -1;  // when the back draws the tool and its arm behind the body
 };
 

@@ -14,6 +14,8 @@
 #include "client/core/helper.h"
 #include "engine/base/csv.h"
 #include "engine/render/picture.h"
+#include "engine/toolkit/layout.h"
+#include "engine/toolkit/package.h"
 #include "tests/client/client_test.h"
 
 namespace {
@@ -278,6 +280,28 @@ TEST_F(Content, PicturesAreThere) {
     for (const HeadPortraitConfig* avatar : HeadPortraitConfigManager::Instance().GetAllConfig())
         if (const Itemconfig* item = ItemconfigManager::Instance().GetConfig(avatar->ID))
             need("headicon/" + item->icon_small, avatar->name);
+}
+
+TEST_F(Content, EveryHeroIsDrawn) {
+    engine::ui::Package* figures = engine::ui::Package::add("heroes");
+    ASSERT_TRUE(figures);
+    for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig()) {
+        const Itemconfig* card = ItemconfigManager::Instance().GetConfig(hero->ID);
+        if (!card || !engine::Pictures::has("HeroCard", card->icon_small) ||
+            !engine::Pictures::has("HeroBanner", hero->resource2))
+            fault(hero->name +
+                  " has no card or banner: draw content/figures/<name>.txt, or mend the names in the tables");
+        const engine::ui::PackageItem* figure = figures->item(std::to_string(hero->ID));
+        if (!figure) {
+            fault(hero->name + " has no figure");
+            continue;
+        }
+        std::set<std::string> clips;
+        for (const engine::LayoutElement& part : figure->layout()->children)
+            if (part.tag == "transition") clips.insert(part.text("name"));
+        for (const char* clip : {"idle", "run", "attack", "gethit", "standby", "death"})
+            if (!clips.contains(clip)) fault(hero->name + " can't " + clip);
+    }
 }
 
 }  // namespace
