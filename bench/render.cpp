@@ -12,6 +12,7 @@
 #include "engine/render/text.h"
 #include "engine/scene/node.h"
 #include "engine/scene/particles.h"
+#include "tools/source_dir.h"
 
 using namespace engine;
 
@@ -77,7 +78,7 @@ BENCHMARK(NewGlyph)->Unit(benchmark::kMicrosecond);
 // Forty effects at once, moving and drawn.
 void FrameOf40Effects(benchmark::State& state) {
     openScreen();
-    Files::setContentFolder(SOURCE_DIR "/content");
+    Files::setContentFolder(sourceDir() + "/content");
     Node* all = Node::create("all");
     for (const char* name : {"ui_flash_gold", "ui_star_up", "ui_borad_gold", "ui_ray_v"})
         for (int i = 0; i < 10; ++i) Effects::create(name, all);

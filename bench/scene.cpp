@@ -12,6 +12,7 @@
 #include "engine/files/files.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/node.h"
+#include "tools/source_dir.h"
 
 using namespace engine;
 
@@ -62,7 +63,7 @@ void PlainCallsOf10Functions(benchmark::State& state) {
 BENCHMARK(PlainCallsOf10Functions);
 
 std::vector<std::string> tables() {
-    const std::string folder = SOURCE_DIR "/content/tables";
+    const std::string folder = sourceDir() + "/content/tables";
     std::vector<std::string> texts;
     for (const std::string& name : Files::list(folder, "*.csv"))
         texts.push_back(Files::read(folder + "/" + name).value_or(""));

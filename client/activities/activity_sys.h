@@ -1,9 +1,16 @@
 #pragma once
 
 #include "client/core/system_registry.h"
+#include "common/enums.h"
+
+enum class EChallengeType { None = 0, Common = 1, Final = 2 };
 
 // Drives the activity windows. The feature is still to come.
 class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
   public:
     void OnEnter() override {}
+    void ShowChallengeView() {}
+    void ShowChallengeInfoView(EMatchType type, bool isfightover, bool isWin) {}
+    void ShowChallengeInfoView(EChallengeType type, bool isfightover, bool isWin) {}
+    void ShowChallengeWinView() {}
 };

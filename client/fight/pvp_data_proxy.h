@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <optional>
 #include <string>
 #include <vector>
@@ -9,6 +10,7 @@
 #include "common/enums.h"
 #include "common/messages/fight.h"
 
+struct GC_Ad_End_Rspd;
 struct GuideBoardConfig;
 
 // One of the two fighters.
@@ -36,10 +38,8 @@ struct MatchResultModel {
     std::vector<OneHero> matchUserHeroList, selfHeroList;
 };
 
-// The fight: who fights, the board, whose turn it is; it finds a rival, and exchanges lines, events and results with
-// the server. The flags of a running fight stand here too, since the battle, its screen and the lobby all ask them.
-class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx {
-  public:
+// Everything about a fight and the way to it.
+struct FightState {
     PvpData currPvpData;
     EMatchType m_matchType = EMatchType::Fight;  // sought, fought, or fought last
     MatchResultModel MatchResultData;            // its room key goes into every request of the fight
@@ -62,9 +62,27 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx {
     std::optional<std::string> matchKey;
     int Multiple = 0;  // by which the last fight's reward was multiplied
     int fightId = 0;
+    int m_chatID = 0;
+    bool m_GuideMove = false;                        // a scripted line has come in this run
+    std::deque<const GuideBoardConfig*> guideboard;  // the next pieces of the tutorial's board
 
-    void OnEnter() override {}
-    void Forget() override {}
+    // What the fight can't go on without, and when it is asked for again.
+    enum class Awaited { Nothing, FightData, Result } awaited = Awaited::Nothing;
+    double askAgainAt = 0;
+    int asked = 0;
+    double lineSentAt = 0;
+    bool isOver = false;    // the result is on its way
+    double quietSince = 0;  // nothing is played, polled or awaited
+};
+
+// Finds a rival, and exchanges lines, events and results with the server. The state stands here, since the battle, its
+// screen and the lobby all ask it.
+class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, public FightState {
+  public:
+    void OnEnter() override;
+    // Whatever is lost on the way: a fight never stands still.
+    void OnUpdate() override;
+    void Forget() override;
 
     // The search for a rival.
     void MatchRegisterRqst(EMatchType type, int heroId = 0, int guildbattletype = 0, const std::string& heroIds = {});
@@ -83,8 +101,10 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx {
     void FightChestKeyRqst();
     void GiveUpToFight();
     void EmoChatToFight(int emoID);
+    // Starts over from the server's state of the fight.
+    void Reload();
     // Takes up the fight that was left in this room.
-    void ContinueFight(const std::string& roomKey) {}
+    void ContinueFight(const std::string& roomKey);
 
     // The draft of heroes before some fights.
     void ShowChooseHeroView();
@@ -96,10 +116,40 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx {
     void changeCamp();
     void InitLocalBoardData();
     void InitNetBoardData();
+    // The next piece of the tutorial's board; none after its last step.
     const GuideBoardConfig* GetGuideType();
+    // The first hero when none has the colour.
     const OneHero* GetSelfBattleHeroByColor(int color) const;
+    // None for a cell without a hero. The index is x + 5y.
     pieceHeroData* getPieceHeroData(int index) const;
     pieceHeroData* getPieceHeroDataBypos(int x, int y) const;
     std::vector<int> getHerosByCamp(CampType camp) const;
     static std::shared_ptr<pieceData> CreatePieceData(int x, int y, PieceType type, PieceSkill kind);
+
+  private:
+    void MatchRegisterRspd(const GC_Match_Register_Rspd& reply);
+    void MatchResultRspd(const GC_Match_Result_Rspd& reply);
+    void FightDataRspd(const GC_Fight_Data_Rspd& reply);
+    bool SetNetBoard(const std::vector<FightSlot>& slots);
+    void FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply);
+    void FightMovePieceRspd(const GC_Fight_RoundMove_Rspd& reply);
+    void RoundEndDataRpsd(const GC_Fight_RoundEnd_Rspd& reply);
+    void GuideMovelistRspd(const GC_Fight_Guide_Rspd& reply);
+    void GameOverResultRspd(const GC_Fight_Result_Rspd& reply);
+    void FriendlyBattleFightResult();
+    void ChallengeFightResult();
+    void HeroTrialResult();
+    void FightProtectRspd(const GC_Fight_Protect_Rspd& reply);
+    void AdEndRspd(const GC_Ad_End_Rspd& reply);
+    void GiveUpFightRpsd(const GC_Fight_GiveUp_Rspd& reply);
+    void ChatEmoFightRpsd(const GC_Fight_Chat_Rspd& reply);
+    void ChooseHeroDataRpsd(const GC_Fight_ChooseHeroData_Rspd& reply);
+    void ChooseHeroRpsd(const GC_Fight_ChooseHero_Rspd& reply);
+
+    void KeepMoving();
+    void Await(Awaited what);
+    void AskAgain();
+    // The server can't go on with this fight: back to the lobby, with a word.
+    void LeaveFight();
+    void PlayEvents(const RoundData& round, const std::vector<RoundEvent>& events);
 };

@@ -37,4 +37,7 @@ class playui : public engine::Behaviour {
     void ShowDisConnected(bool show);
     void EnemyGiveUp(bool show);
     void ShowGameResult(bool isWin);
+
+  protected:
+    Behaviour* copy() const override { return new playui; }
 };

@@ -1,13 +1,55 @@
 #pragma once
 
-#include "client/core/system_registry.h"
+#include <map>
+#include <string>
+#include <vector>
 
-// Drives the tutorial guide. The feature is still to come.
+#include "client/core/system_registry.h"
+#include "common/tables/guide_rows.h"
+#include "engine/toolkit/widget.h"
+
+struct GC_User_Data_Rspd;
+struct GC_User_SetGuide_Rspd;
+
+// A window whose parts the guide can't find by their names alone, such as the cells of a list.
+class GuideTargets {
+  public:
+    virtual ~GuideTargets() = default;
+    virtual ui::Widget* GetGObject(const std::string& name) = 0;
+};
+
+// Leads a new player: the main line from the opening fight to the first rival, step by step, and short explanations
+// when a window opens for the first time. Features offer the current step where it fits; it shows when its window is
+// up. Nobody is ever locked in: a step whose target is gone lets go.
 class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
   public:
-    int m_CurGuideIndex = -1;  // step of the tutorial
+    int m_CurGuideIndex = 1;     // the main line's next step; 1 to 8 are the opening fight
+    bool m_IsMouseMove = false;  // the hand is on its way
 
-    void OnEnter() override {}
-    void Forget() override { m_CurGuideIndex = -1; }
-    void ShowGuideView(int step) {}
+    void OnEnter() override;
+    void Forget() override;
+
+    void ShowGuideView(int index, const engine::Action<>& callback = {});
+    void HideGuideView();
+    // Progress, kept by the server.
+    void SetNetGuideIndex(int index, int groupId);
+
+    // For the guide's window.
+    ui::Widget* NameGetObj(const GuideConfig& step);
+    // The explanation on the screen is understood.
+    void GuideComplete();
+    const GuideConfig* currGuideCfg = nullptr;
+
+  private:
+    void InitGuideData(const GC_User_Data_Rspd& reply);
+    void Saved(const GC_User_SetGuide_Rspd& reply);
+    void DelayCheckTriggerGuide();
+    void CheckGuide();
+    bool CheckTriggerGuide(const GuideConfig& step);
+    void GuideTrigger(const GuideConfig& step);
+
+    std::vector<const GuideConfig*> currGuideCfgs;  // the next step of each explanation
+    std::map<int, int> m_unsaved;                   // positions that wait for an earlier one's answer
+    bool m_saving = false;
+    engine::RoutineHandle delayTimeContinue, m_check;
 };

@@ -6,4 +6,7 @@
 class HeroSys : public TSingletonHotfix<HeroSys>, public IGameSystem {
   public:
     void OnEnter() override {}
+    void ShowHeroView() {}
+    void ShowHeroTrialView(int heroId) {}
+    void ShowHeroTrialGameOver() {}
 };

@@ -74,6 +74,7 @@ void MainView::OnShown() {
     MarkLine();
     if (GuideSys::inst().m_CurGuideIndex != 1) MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);
     FloatTipsController::inst().ClearTipsItem();
+    if (GameConfig::m_IsGuide && GuideSys::inst().m_CurGuideIndex == 1) BattleMainSys::inst().SetBattleStart();
     ShopSys::inst().CheckPayBalanceRqst();
 }
 

@@ -6,4 +6,5 @@
 class FriendSys : public Singleton<FriendSys>, public IGameSystem {
   public:
     void OnEnter() override {}
+    void ShowFriendlyBattleOverView() {}
 };

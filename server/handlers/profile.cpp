@@ -18,6 +18,10 @@ struct ProfileBook {
     std::vector<int> usedCodes;
     std::vector<GuideData> guides;
     FIELDS(ProfileBook, freeNameUsed, usedCodes, guides)
+
+    void begin(Visit& visit) {
+        if (visit.options.guideStep > 0) guides = {{1, visit.options.guideStep}};
+    }
 };
 }  // namespace
 

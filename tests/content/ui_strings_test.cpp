@@ -4,6 +4,7 @@
 #include <set>
 #include <string>
 
+#include "tools/source_dir.h"
 #include "tools/uigen/layouts.h"
 
 #include <gtest/gtest.h>
@@ -28,10 +29,10 @@ bool hasLetters(const std::string& text) {
 // translation that nobody shows.
 TEST(UiStrings, EveryDesignedTextIsTranslated) {
     Layouts layouts;
-    layouts.read(SOURCE_DIR "/content/ui");
+    layouts.read(sourceDir() + "/content/ui");
     ASSERT_TRUE(layouts.faults.empty()) << layouts.faults[0];
     for (const std::string language : {"CN", "TW"}) {
-        const std::string file = SOURCE_DIR "/content/texts/" + language + "_ui_string.xml";
+        const std::string file = sourceDir() + "/content/texts/" + language + "_ui_string.xml";
         pugi::xml_document document;
         ASSERT_TRUE(document.load_file(file.c_str())) << file;
         std::map<std::string, std::string> translated;

@@ -9,6 +9,7 @@
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
 #include "server/server.h"
+#include "tools/source_dir.h"
 
 using engine::Clock;
 
@@ -60,8 +61,8 @@ TEST(MisbehavingServer, EveryRequestEndsAndTheQueueGoesOn) {
     server::Options options;
     options.port = 0;
     options.quiet = true;
-    options.content = SOURCE_DIR "/content";
-    options.data = SOURCE_DIR "/server/data";
+    options.content = sourceDir() + "/content";
+    options.data = sourceDir() + "/server/data";
     server::Server server(options);
     ASSERT_TRUE(server.start());
 

@@ -17,6 +17,7 @@
 #include "engine/http/http_client.h"
 #include "engine/render/canvas.h"
 #include "engine/toolkit/ui.h"
+#include "tools/source_dir.h"
 
 using namespace engine;
 
@@ -40,9 +41,10 @@ Practice::Practice(const Options& options) : m_folder(options.folder) {
     server::Options settings;
     settings.port = 0;
     settings.quiet = !std::getenv("SERVER_LOG");
-    settings.content = SOURCE_DIR "/content";
-    settings.data = SOURCE_DIR "/server/data";
+    settings.content = sourceDir() + "/content";
+    settings.data = sourceDir() + "/server/data";
     settings.database = m_folder + "/server.db";
+    if (!options.opening) settings.guideStep = 34;
     if (options.server) options.server(settings);
     m_server = std::make_unique<server::Server>(settings);
     m_server->start();

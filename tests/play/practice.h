@@ -20,6 +20,7 @@ class Practice {
         std::string folder;                // of this player's data; a new one when empty
         std::string language = "English";  // of the device
         int width = 540, height = 960;
+        bool opening = false;              // a new player, who begins with the opening fight
         std::function<void(server::Options&)> server;  // changes the server's settings before it starts
     };
 

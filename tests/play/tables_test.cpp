@@ -5,6 +5,7 @@
 #include "client/config/world_par_config.h"
 #include "engine/files/files.h"
 #include "tests/play/play_test.h"
+#include "tools/source_dir.h"
 
 // The server's designers change a price and a text; running clients follow at their next start.
 class TableUpdate : public PlayTest {
@@ -14,7 +15,7 @@ class TableUpdate : public PlayTest {
         const std::string content = folder() + "/content";
         std::filesystem::create_directories(content);
         for (const char* part : {"tables", "texts"})
-            std::filesystem::copy(std::string(SOURCE_DIR "/content/") + part, content + "/" + part);
+            std::filesystem::copy(sourceDir() + "/content/" + part, content + "/" + part);
         change(content);
         return start({.folder = folder(), .server = [=](server::Options& options) { options.content = content; }});
     }

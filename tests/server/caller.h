@@ -12,6 +12,7 @@
 #include "common/wire/codec.h"
 #include "engine/base/hash.h"
 #include "server/server.h"
+#include "tools/source_dir.h"
 
 // A server with the game's own tables, whose clock stands until a test moves it.
 struct TestServer : server::Server {
@@ -19,8 +20,8 @@ struct TestServer : server::Server {
         server::Options options;
         options.port = 0;
         options.quiet = !std::getenv("SERVER_LOG");
-        options.content = SOURCE_DIR "/content";
-        options.data = SOURCE_DIR "/server/data";
+        options.content = sourceDir() + "/content";
+        options.data = sourceDir() + "/server/data";
         options.debug = true;
         options.seed = 1;
         return options;

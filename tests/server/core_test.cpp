@@ -9,6 +9,7 @@
 #include "engine/base/csv.h"
 #include "engine/files/files.h"
 #include "tests/server/caller.h"
+#include "tools/source_dir.h"
 
 static GC_User_Data_Rspd dataOf(Caller& caller) {
     return caller.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
@@ -124,8 +125,8 @@ TEST(Server, RefusesInThePlayersLanguage) {
 TEST(Server, EveryRefusalIsTranslated) {
     std::vector<std::string> texts;
     for (const char* folder : {"/server", "/server/handlers", "/server/fight"})
-        for (const std::string& name : engine::Files::list(SOURCE_DIR + std::string(folder), "*.cpp")) {
-            const std::string source = engine::Files::read(SOURCE_DIR + std::string(folder) + "/" + name).value_or("");
+        for (const std::string& name : engine::Files::list(sourceDir() + std::string(folder), "*.cpp")) {
+            const std::string source = engine::Files::read(sourceDir() + std::string(folder) + "/" + name).value_or("");
             // Each text within a call of refuse().
             static const std::regex calls(R"(refuse(<\w+>|\(visit, command,)[^;]*;)"), quoted(R"re("([^"\n]+)")re");
             for (std::sregex_iterator call(source.begin(), source.end(), calls), end; call != end; ++call) {
@@ -135,7 +136,7 @@ TEST(Server, EveryRefusalIsTranslated) {
             }
         }
     ASSERT_GT(texts.size(), 10u);
-    const std::string table = engine::Files::read(SOURCE_DIR "/server/data/refusals.csv").value_or("");
+    const std::string table = engine::Files::read(sourceDir() + "/server/data/refusals.csv").value_or("");
     std::set<std::string, std::less<>> known;
     engine::CsvReader reader(table);
     while (reader.next()) known.emplace(reader.cells()[0]);

@@ -22,6 +22,7 @@
 #include "engine/render/text.h"
 #include "engine/toolkit/layout.h"
 #include "engine/toolkit/ui.h"
+#include "tools/source_dir.h"
 
 using namespace engine;
 namespace fs = std::filesystem;
@@ -122,7 +123,7 @@ Options read(int count, char** arguments) {
 pid_t startPacking(const fs::path& program, const std::string& content) {
     const pid_t child = fork();
     if (child == 0) {
-        execl(program.c_str(), program.c_str(), SOURCE_DIR "/content", content.c_str(), nullptr);
+        execl(program.c_str(), program.c_str(), (sourceDir() + "/content").c_str(), content.c_str(), nullptr);
         std::perror(program.c_str());
         _exit(127);
     }

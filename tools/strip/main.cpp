@@ -23,6 +23,7 @@
 #include "engine/scene/renderer.h"
 #include "engine/scene/templates.h"
 #include "engine/toolkit/root.h"
+#include "tools/source_dir.h"
 
 using namespace engine;
 namespace fs = std::filesystem;
@@ -85,7 +86,7 @@ void pack(const std::string& content) {
     const fs::path program = fs::read_symlink("/proc/self/exe").parent_path() / "pack";
     const pid_t child = fork();
     if (child == 0) {
-        execl(program.c_str(), program.c_str(), SOURCE_DIR "/content", content.c_str(), nullptr);
+        execl(program.c_str(), program.c_str(), (sourceDir() + "/content").c_str(), content.c_str(), nullptr);
         _exit(127);
     }
     int status = 0;

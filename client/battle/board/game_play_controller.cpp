@@ -1,9 +1,202 @@
 #include "client/battle/board/game_play_controller.h"
 
-void GamePlayController::OnEnter() {}
-void GamePlayController::OnExit() {}
-void GamePlayController::OnUpdate() {}
-void GamePlayController::OpenBattleShadow() {}
-void GamePlayController::CloseBattleShadow() {}
-void GamePlayController::OpenBattleBloom() {}
-void GamePlayController::CloseBattleBloom() {}
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/play_logic.h"
+#include "client/battle/playback/skill_base.h"
+#include "client/config/rank_config.h"
+#include "client/core/game_event_type.h"
+#include "client/core/logger.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/playui.h"
+#include "client/guide/guide_mouse_control.h"
+#include "client/guide/guide_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
+#include "engine/base/clock.h"
+#include "engine/device/device.h"
+#include "engine/scene/node.h"
+#include "engine/scene/sprite.h"
+
+// Steps of the tutorial: its own battle ends before this one, and the fights after it are guided up to the last.
+static constexpr int firstFightOnServer = 10, lastGuidedTurn = 28;
+
+void GamePlayController::OnEnter() {
+    m_listening.to(GameEventType::EVENT_DATAINITED, this, &GamePlayController::initGameBoard);
+    m_listening.to(GameEventType::EVENT_BATTLEEVENT, this, &GamePlayController::StartBattleEvent);
+    m_listening.to(GameEventType::EVENT_BATTLEOVER, this, &GamePlayController::OpenResult);
+}
+
+void GamePlayController::OnExit() {
+    m_listening.stop();
+    StopAllEvent();
+}
+
+void GamePlayController::StopAllEvent() {
+    stopAllRoutines();
+    PvpDataProxy::inst().RefreshData.roundEventList.clear();
+    SkillBase::inst().stopAllRoutines();
+    SkillBase::inst().DefaultState();
+}
+
+void GamePlayController::OnUpdate() {
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    const int step = GuideSys::inst().m_CurGuideIndex;
+    if (fight.m_StartRefreshRqst && step >= firstFightOnServer) {
+        const float seconds = static_cast<float>(engine::Clock::deltaTime());
+        Poll(seconds);
+        OfferHint(seconds);
+    }
+    GuideMouseControl::inst().UpdateMouse();
+    if (engine::Device::pointerReleased()) onPieceMouseUp();
+}
+
+void GamePlayController::Poll(float seconds) {
+    constexpr float interval = 3;
+    m_RefreshCD += seconds;
+    if (m_RefreshCD <= interval) return;
+    m_RefreshCD = 0;
+    PvpDataProxy::inst().FightRefreshRqst();
+}
+
+// Beginners who hesitate are shown a line, once a turn.
+void GamePlayController::OfferHint(float seconds) {
+    constexpr int beginnersRank = 3;
+    constexpr float hesitation = 5;
+    if (gameDataPorx::inst()._data.rank > beginnersRank) return;
+    m_MoveTipTime += seconds;
+    if (m_MoveTipTime <= hesitation || GuideSys::inst().m_CurGuideIndex <= lastGuidedTurn || !m_IsShowTipMove) return;
+    if (PvpDataProxy::inst().isSelfCamp()) LocalplayLogic::inst().SelectPieces();
+    m_IsShowTipMove = false;
+    m_MoveTipTime = 0;
+}
+
+void GamePlayController::initGameBoard() {
+    GameBoardService::inst().initBoard();
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    fight.m_ExtraTime = false;
+    if (ui) {
+        ui->UpdateInfoUI();
+        Logger::info("初始化角色数据");
+        ui->m_PlayBGM = false;
+        MusicManager::inst().BGMStop();
+        ui->SetOvertimeFlag(false);
+    }
+    SetDelayTime(fight.RefreshData.roundData.roundId, false);
+    m_MoveTipTime = 0;
+    firstcanInput = canInput = startLine = false;
+    OperatingpiecesLine.clear();
+    GuideMouseControl::inst().SetMouseEnable(false);
+    isInBattle = true;
+    if (GuideSys::inst().m_CurGuideIndex <= firstFightOnServer) {
+        LocalplayLogic::inst().initEnd();
+    } else {
+        fight.m_StartRefreshRqst = true;
+        NetPlayLogic::inst().initEnd();
+    }
+    engine::Device::setTargetFrameRate(60);
+}
+
+void GamePlayController::StartBattleEvent() {
+    startRoutine(RefreshRoundEvent(), "RefreshRoundEvent");
+}
+
+engine::Routine GamePlayController::RefreshRoundEvent() {
+    co_await engine::NextFrame();
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    std::vector<RoundEvent>& waiting = fight.RefreshData.roundEventList;
+    if (waiting.empty()) co_return;
+    for (size_t i = 0; i < waiting.size() && isInBattle; ++i) co_await SkillBase::inst().SetEvent(waiting[i]);
+    waiting.clear();
+    if (std::exchange(SkillBase::inst().lostEvent, false)) {
+        fight.Reload();
+        co_return;
+    }
+    const PvpData& data = fight.currPvpData;
+    if (data.mSelfInfo.hp > 0 && data.mEnemyInfo.hp > 0 && !fight.isOver) fight.m_StartRefreshRqst = true;
+}
+
+void GamePlayController::SetBattleBg() {
+    const Rankconfig* rank = RankconfigManager::Instance().GetConfig(gameDataPorx::inst()._data.rank);
+    const BattleMap* map = rank ? BattleMapsInfo::inst().getHeroInfoByName(rank->battlemap) : nullptr;
+    if (!map) return;
+    if (BoardMid) BoardMid->picture = map->mid;
+    if (BoardTop) BoardTop->picture = map->top;
+    if (BoardBtm) BoardBtm->picture = map->bottom;
+}
+
+void GamePlayController::changeCamp(CampType camp, int currBouts) {
+    // A finger that is still down from the last turn draws nothing in this one.
+    startLine = false;
+    OperatingpiecesLine.clear();
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    if (!fight.isSelfCamp()) GuideMouseControl::inst().SetMouseEnable(false);
+    m_IsShowTipMove = true;
+    isPressInGuide = false;
+    m_MoveTipTime = 0;
+    const int step = GuideSys::inst().m_CurGuideIndex;
+    if (camp == CampType::Camp_A) {
+        MusicManager::inst().PlaySound("Turn2");
+        if (step <= lastGuidedTurn) canInput = true;
+    } else {
+        MusicManager::inst().PlaySound("enemy_turn");
+    }
+    if (ui) ui->onChangeState(currBouts);
+    if (step > firstFightOnServer && step < lastGuidedTurn) SetRoundID(currBouts);
+    m_RefreshCD = 1;
+}
+
+void GamePlayController::SetDelayTime(int roundid, bool isShow) {
+    if (ui) ui->RemainUITime(roundid, isShow);
+}
+void GamePlayController::SetRoundID(int roundid) {
+    if (ui) ui->SetRound(roundid);
+}
+void GamePlayController::SetGiveUpUI(int roundid) {
+    if (ui) ui->ToGiveUp(roundid);
+}
+
+void GamePlayController::ShowEmo(bool isSelf, int emoID) {
+    constexpr int firstPhrase = 1000;
+    if (!ui) return;
+    emoID < firstPhrase ? ui->ShowEmo(isSelf, emoID) : ui->ShowPhrase(isSelf, emoID);
+}
+
+void GamePlayController::onAttackRspd(std::vector<AttackRspd> list) {
+    startRoutine(SkillBase::inst().HeroLocalAttack(std::move(list)));
+}
+void GamePlayController::OperatingRspd(const ::OperatingRspd& rspd) {
+    startRoutine(SkillBase::inst().operating(rspd));
+}
+
+void GamePlayController::OpenResult(bool isWin) {
+    m_IsShowTipMove = false;
+    Logger::info("打开结算");
+    SkillBase::inst().DefaultState();
+    BattleMainSys::inst().HideSkillInfoView();
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    fight.m_IsPvpGuide = false;
+    fight.isWin = isWin;
+    fight.isOver = true;
+    fight.m_StartRefreshRqst = false;
+    canInput = false;
+    if (ui) ui->ShowGameResult(isWin);
+    m_listening.stop();
+}
+
+static void show(const engine::Ref<engine::Node>& effect, bool on) {
+    if (effect) effect->setActive(on);
+}
+void GamePlayController::OpenBattleShadow() {
+    show(m_Outline, true), show(m_OutlineCamrea, true);
+}
+void GamePlayController::CloseBattleShadow() {
+    show(m_Outline, false), show(m_OutlineCamrea, false);
+}
+void GamePlayController::OpenBattleBloom() {
+    show(m_Bloom, true);
+}
+void GamePlayController::CloseBattleBloom() {
+    show(m_Bloom, false);
+}

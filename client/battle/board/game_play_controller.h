@@ -28,6 +28,7 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     void OnEnter() override;
     void OnExit() override;
     void OnUpdate() override;
+    // Ends what is being played, with the events that wait.
     void StopAllEvent();
     void SetBattleBg();
     void changeCamp(CampType camp, int currBouts);
@@ -59,7 +60,14 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     void StartBattleEvent();
     engine::Routine RefreshRoundEvent();
     void OpenResult(bool isWin);
+    void Poll(float seconds);
+    void OfferHint(float seconds);
     void onPieceMouseUp();
+    void Extend(piecesprite* view);
+    void CutBack(piecesprite* view);
+    void LetGo();
+    bool RefusedByGuide();
+    void SendLine();
     bool checkBorder(piecesprite* view);
     void CheckPieceGrey(piecesprite* view);
     void onFirstPiece();
@@ -67,16 +75,12 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     void SetShowOffPress(bool isShow, engine::Node* at);
     bool GuideMoveTrue(piecesprite* view);
     bool GuideMoveFirstTrue(piecesprite* first, piecesprite* last);
-    void GuideStartLineAni(int temp);
+    void ShowGuidedLine(const std::vector<engine::Vec3>& line);
 
     float m_RefreshCD = 0, m_MoveTipTime = 0;
     bool m_IsShowTipMove = false;
     bool startLine = false;
     PieceType currSelectPieceType = PieceType::pieceEmpty;
     std::vector<engine::Ref<piecesprite>> OperatingpiecesLine, tempList;
-    int m_25GuideIndex = 0;
-    bool m_GuideLine = false, isPressInGuide = false;
-    std::vector<engine::Vec2> guidesPieces;
-    std::vector<engine::Vec3> m_guideLinePieces1, m_guideLinePieces2, m_guideLinePieces3, m_guideLinePieces4,
-        skillmovelists;
+    bool isPressInGuide = false;  // the guide began the line
 };

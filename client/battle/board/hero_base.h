@@ -10,7 +10,8 @@
 
 namespace engine {
 class Animator;
-}
+class Figure;
+}  // namespace engine
 class piecesprite;
 
 // A hero's model: how he is born, stands, strikes, is hit and falls. Pooled by hero id.
@@ -27,7 +28,7 @@ class HeroBase : public engine::Behaviour {
     void onStandBy();
     void PlaySkillAnimator(int action);  // 1: the attack's pose
     void onAttack();
-    engine::Routine onHit(int atkHero, engine::Node* at, int skillId);
+    engine::Routine onHit(int atkHero, engine::Ref<engine::Node> at, int skillId);
     void onDie(int atkHero, engine::Node* at);
     void onAddHp() {}
 
@@ -41,10 +42,18 @@ class HeroBase : public engine::Behaviour {
     void RemoveBuff(int id);
     void RemoveHeroAllBUff();
 
+  protected:
+    void start() override;
+
   private:
-    engine::Vec3 GetBasePos(CampType camp) const;
+    engine::Figure* figure() const;
+    void SetWhole();
+    void ShowHit(int atkHero, engine::Node* at);
     engine::Routine SetDeath();
     void SetNewMaterial();
+    void FreeShadow();
+    void StandUpright(piecesprite* view);
+    void Land(const AttackRspd& blow);
 
     std::map<int, engine::Ref<engine::Node>> m_BuffDic;
     std::vector<int> m_AllBuffId;

@@ -74,8 +74,8 @@ struct AttackRspd {
     int attackerIndex = 0;
     int atkTargetIndex = 0;  // -1: the base
     CampType TargetCamp = CampType::NONE;
-    int TargetheroHp = 0;
-    int TargetBaseHp = 0;  // what is left after a single blow; the damage in a list of blows
+    int TargetheroHp = 0;  // what is left
+    int TargetBaseHp = 0;  // what is left
     int DefineAtk = 0;
     int atkSkill = 0;
     int atkBeSkill = 0;

@@ -50,20 +50,22 @@ class piecesSpawn : public SingletonMono<piecesSpawn> {
     void CollectHideSkillFx(engine::Node* effect);
     // The first of the pool or none; hero models come active, effects inactive.
     engine::Node* GetHeroObject(int id, FightRecType kind);
-    engine::Node* GetHeroObject(const std::string& name, FightRecType kind);
+    engine::Node* GetHeroObject(const std::string& name);
     // Back into the pool after the delay. What is in there already stays once.
     void RecHeroObjects(int id, engine::Node* object, FightRecType kind, float delay);
-    void RecHeroObjects(const std::string& name, engine::Node* object, FightRecType kind, float delay);
+    void RecHeroObjects(const std::string& name, engine::Node* object, float delay);
 
     std::deque<engine::Ref<piecesprite>> pieceList;
     std::deque<NodeRef> selectFxLists, selectSkillFxLists, hideFxLists, hideSkillFxLists;
 
   private:
     piecesprite* creatPiece();
+    std::deque<NodeRef>* pool(int id, FightRecType kind);
+    engine::Node* waitingRoom(FightRecType kind);
+    void recycle(std::deque<NodeRef>& into, engine::Node* object, engine::Node* room, float delay);
 
     std::map<int, std::deque<NodeRef>> m_RecHeroObjs, m_CreatHeroFxs, m_HitFxs, m_HeroBuffFxs, m_HeroAtkFxs,
         m_HeroSkillFxs;
     std::map<std::string, std::deque<NodeRef>> m_OthersFxs;
-    NodeRef m_HeroBaseRecParent, m_HitFxRecParent, m_AtkFxRecParent;
     unsigned count = 0;
 };

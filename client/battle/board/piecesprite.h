@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "client/battle/board/piece_data.h"
+#include "engine/base/action.h"
+#include "engine/scene/routine.h"
 #include "engine/scene/touchable.h"
 
 namespace engine {
@@ -12,6 +14,7 @@ class Sprite;
 class WorldText;
 }  // namespace engine
 class HeroBase;
+struct Piece;
 
 // What one cell shows: its piece, or the hero that stands on it with his number, effects and marks. It decides nothing;
 // the board's model does. Views are pooled.
@@ -43,12 +46,15 @@ class piecesprite : public engine::Touchable {
     engine::Vec3 forwardEulerAngles, backEulerAngles, forwardPostion, backPostion;
     engine::Vec3 selfAtkFxPos, enemyAtkFxPos;
     engine::Ref<HeroBase> HeroObj, HeroTest;
+    engine::Ref<engine::Sprite> spriteRenderer;  // the piece's picture
 
     void setpoint(int x, int y);
     bool GetCamp() const;  // in the own half
     // A point before a base's picture on the screen, level with the board.
     engine::Vec3 GetBasePos(CampType camp) const;
     void Reset();
+    // In a corner: the mark of that side's base goes to its picture on the screen.
+    void PlaceBaseMark();
     void resetType();
     void ReSetDefaultSpite();
     void resetColor();
@@ -68,13 +74,8 @@ class piecesprite : public engine::Touchable {
     // Stops its routines and goes back to the pool.
     void OnRemove();
 
-    // Numbers.
-    engine::Routine SetCreateHeroHp();
-    void CreateHeroHpAni(int number, const std::string& symbol, int lasthp);
-    engine::Routine ShowTalentAni(int lastHp);
-    void ShowTalent(int talentId, bool isAdd, int number);
+    // Numbers: `lasthp` is what is left.
     void AddHp(int lasthp, const std::string& hpsource);
-    // A hit or a death; `lasthp` is what is left.
     void onDamage(int lasthp, int atkHero, const std::string& hpsource, int skillId);
     void StartDeiToHide();
 
@@ -104,17 +105,42 @@ class piecesprite : public engine::Touchable {
     void entered() override;
 
   private:
+    void show(const Piece* piece);
+    bool looksSkilled() const;
+    void Face();
+    HeroBase* PlaceModel(const pieceHeroData& hero);
+    void PlayHideFx();
     void onMoveCoplete();
     void DefaultPieceBuff();
+    void Lend(int hp);
+
+    int shownHp() const;
+    float labelHeight() const;
+    engine::Routine SetCreateHeroHp();
+    void ShowHpStep(EHpSource source, int value, int talent);
+    void CreateHeroHpAni(int number, const std::string& symbol, int lasthp);
+    engine::Routine CountAfter(double seconds, int lasthp);
+    engine::Routine ShowTalentAni(int lastHp);
+    void ShowTalent(int talentId, bool isAdd, int number);
+    void ShowChange(int lasthp, const std::string& hpsource);
     void FlyHp(int cur, int last);
     engine::Routine HPAnis(int cur, int last);
-    void SetTweenScale(int cur, int last);
+    void Pulse();
     engine::Routine DieToHide();
+
+    struct Cast;
+    engine::Vec3 WayTo(int target, bool ownTurn) const;
+    std::shared_ptr<Cast> BeginCast(int skillId, engine::Action<> callback);
+    engine::Node* CastEffect(const Cast& cast);
+    engine::Node* CastOnSelf(const Cast& cast, const std::vector<int>& targets);
+    void CastOnTarget(const Cast& cast, int target);
+    void ShowSkillHit(const Cast& cast, int target);
+    void Shoot(const std::shared_ptr<Cast>& cast, int target);
+    engine::Node* NamedEffect(const std::string& name, const std::string& templateName, float seconds);
 
     PieceType m_type = PieceType::pieceEmpty;
     PieceSkill m_color = PieceSkill::pieceEmpty;
     bool m_gray = false;
-    engine::Ref<engine::Sprite> spriteRenderer;
     engine::RoutineHandle m_CreateHeroHP;
     std::string m_hpStr, m_DamageHPSource;
     int m_heroHP = 0;

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <map>
-#include <optional>
 #include <vector>
 
 #include "client/battle/board/piece_data.h"
@@ -17,12 +15,15 @@ class NetPlayLogic : public TSingletonHotfix<NetPlayLogic> {
     void RoundBegan();
     // The hero's record onto the model. The cell is the mover's.
     void CreateHero(const FightSlot& slot);
+
+  private:
+    engine::RoutineHandle m_begin;
 };
 
 // The tutorial's battle, which the client decides by itself.
 class LocalplayLogic : public TSingletonHotfix<LocalplayLogic> {
   public:
-    bool startai = true;
+    bool startai = false;  // the computer draws the player's lines too
 
     void startPlay(int pvp);
     void initEnd();
@@ -34,17 +35,13 @@ class LocalplayLogic : public TSingletonHotfix<LocalplayLogic> {
     void RoundBegan();
 
   private:
-    void startPractice();
     void HerosAttack();
     int isGameover() const;
-    int getHeroUId();
-    int GetHeroCombat(const piecesprite* view, int count) const;
-    void setNextPiece(int x, int y);
+    void Refill();
+    // From its far end to where the search began; a hero will stand there.
     std::vector<int> FindPieceLine(int type);
-    std::optional<std::vector<int>> NextLine(int type, int sx, int sy, std::vector<int>& rmList);
 
-    int currUIdIndex = 20001;
-    std::map<PieceType, std::vector<std::shared_ptr<pieceData>>> selectList;
+    engine::RoutineHandle m_wait;  // until the board has settled, or the rival has thought
 };
 
 // Hooks of the test mode in which the computer plays both sides.

@@ -3,6 +3,7 @@
 #include "engine/base/loop.h"
 #include "engine/scene/node.h"
 #include "tests/engine/render/drawing.h"
+#include "tools/source_dir.h"
 
 using engine::Canvas;
 using engine::Color;
@@ -95,7 +96,7 @@ TEST_F(ParticlesTest, WrongFilesAreNamedAndShowWhatTheyCan) {
 TEST_F(ParticlesTest, AllEffectsOfTheGameReadWithoutComplaint) {
     engine::Files::setContentFolder("");  // the packed one, with its pictures
     int count = 0;
-    for (const auto& file : std::filesystem::directory_iterator(SOURCE_DIR "/content/effects")) {
+    for (const auto& file : std::filesystem::directory_iterator(sourceDir() + "/content/effects")) {
         Node* effect = Effects::create(file.path().stem().string());
         EXPECT_TRUE(effect->getInChildren<ParticleSystem>()) << file.path();
         ++count;

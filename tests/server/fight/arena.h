@@ -6,11 +6,12 @@
 
 #include "server/fight/fight.h"
 #include "server/fight/round.h"
+#include "tools/source_dir.h"
 
 // Fights to try things in.
 inline fight::Rulebook readRules() {
     return fight::Rulebook([](const std::string& table) {
-        std::ifstream file(SOURCE_DIR "/content/tables/" + table + ".csv");
+        std::ifstream file(sourceDir() + "/content/tables/" + table + ".csv");
         std::stringstream text;
         text << file.rdbuf();
         return text.str();

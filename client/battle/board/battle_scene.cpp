@@ -1,0 +1,104 @@
+#include "client/battle/board/battle_scene.h"
+
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/pieces_spawn.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/core/align_camera.h"
+#include "client/fight_ui/playui.h"
+#include "engine/render/picture.h"
+#include "engine/scene/camera.h"
+#include "engine/scene/node.h"
+#include "engine/scene/sprite.h"
+#include "engine/scene/templates.h"
+#include "engine/scene/world_text.h"
+#include "engine/toolkit/panel.h"
+
+using engine::Node;
+using engine::Sprite;
+using engine::Vec3;
+
+// What lies above what.
+enum Order { Background = -20, Shadow = -1, OnBoard = 0, Plate = 10, Numbers = 11, RivalsMask = 20, WrongPress = 30 };
+
+static Node* place(const char* name, Node* parent, Vec3 at, float scale = 1) {
+    Node* node = Node::create(name, parent);
+    node->setLocalPosition(at);
+    node->setLocalScale({scale, scale, scale});
+    return node;
+}
+
+static Sprite* sprite(const char* name, Node* parent, Vec3 at, int order, const char* picture = nullptr) {
+    auto* made = place(name, parent, at)->add<Sprite>();
+    made->sortingOrder = order;
+    if (picture) made->picture = engine::Pictures::find("board", picture);
+    return made;
+}
+
+static engine::WorldText* label(const char* name, Node* parent, Vec3 at, float scale) {
+    auto* made = place(name, parent, at, scale)->add<engine::WorldText>();
+    made->sortingOrder = Numbers;
+    return made;
+}
+
+// A cell: its piece, its hero, and the plate with his number.
+static Node* makePiece(Node* parent) {
+    Node* cell = Node::create("piece", parent);
+    auto* view = cell->add<piecesprite>();
+    view->size = {1.9f, 1.7f};
+    view->spriteRenderer = sprite("icon", cell, {}, OnBoard);
+    view->iconTransform = view->spriteRenderer->node();
+    view->iconTransform->setLocalScale({1.4f, 1.4f, 1.4f});
+    view->heronode = place("hero", cell, {0, -0.75f, 0});
+    view->targetFxPos = place("target", cell, {0, 0.2f, -1});
+    view->hitFxPos = place("hit", cell, {0, 0.3f, -1});
+
+    Sprite* plate = sprite("hp", cell, {0.62f, -0.72f, -1}, Plate);
+    view->hpPanel = plate->node();
+    view->hpPanel->setLocalScale({1.3f, 1.3f, 1.3f});
+    view->hptext = label("number", view->hpPanel, {}, 1);
+    view->AddHpAni = label("addHP", view->hpPanel, {}, 1);
+    view->talentMeshPro = label("talent", view->hpPanel, {}, 1);
+    view->talentIcon = sprite("icon", view->talentMeshPro->node(), {-0.6f, 0, 0}, Numbers)->node();
+    view->talentMeshPro->node()->setActive(false);
+    view->hpPanel->setActive(false);
+    return cell;
+}
+
+Node* makeBattleScene() {
+    engine::Templates::add("piece", &makePiece);
+    Node* scene = Node::create("Battle");
+    Node* camera = place("GameCamera", scene, {});
+    camera->add<engine::Camera>();
+    camera->setActive(false);
+    Node* gameplay = place("Gameplay", scene, {0, 0, 24});
+    gameplay->add<AlignCamera>()->setEnabled(false);
+
+    Node* controller = place("controller", gameplay, {});
+    auto* battle = controller->add<GamePlayController>();
+    battle->BoardMid = sprite("middle", gameplay, {}, Background);
+    battle->BoardTop = sprite("top", gameplay, {0, 17, 0}, Background);
+    battle->BoardBtm = sprite("bottom", gameplay, {0, -17, 0}, Background);
+    battle->offPressSpr = sprite("wrong press", gameplay, {}, WrongPress, "wrong_press");
+    battle->offPressSpr->node()->setActive(false);
+
+    place("board", gameplay, {-5.2f, -10.6f, 0})->add<GameBoardService>();
+
+    // Pooled views stay active, so their place is far outside the picture.
+    auto* spawner = place("spawner", gameplay, {1000, 0, 0})->add<piecesSpawn>();
+    for (const char* pool : {"heroRec", "hitfxRec", "atkFxRec"}) place(pool, spawner->node(), {});
+    spawner->m_sainCamera = camera;
+    spawner->m_Gameplay = gameplay;
+    spawner->m_SelfPos = place("own base", gameplay, {0, -12.5f, 0});
+    spawner->m_TargetPos = place("rival's base", gameplay, {0, 12.5f, 0});
+    spawner->m_EnemyMask = sprite("mask", gameplay, {}, RivalsMask, "mask")->node();
+    spawner->m_EnemyMask->setActive(false);
+    spawner->m_InitTrans = {battle->BoardMid->node(), battle->BoardTop->node(), battle->BoardBtm->node()};
+
+    Node* panel = place("UIPanel", scene, {});
+    panel->setActive(false);
+    panel->add<ui::Panel>("pvpplay", "play");
+    panel->add<playui>();
+    spawner->m_PanelPrefab = panel;
+    return scene;
+}

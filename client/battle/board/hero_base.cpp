@@ -1,0 +1,176 @@
+// How a hero's model lives: born, idle, hit, fallen, and what buffs make of it.
+#include "client/battle/board/hero_base.h"
+
+#include <algorithm>
+
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/effects.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/config/hero_config.h"
+#include "client/config/skill_config.h"
+#include "client/core/logger.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "engine/scene/node.h"
+#include "engine/toolkit/figure.h"
+
+using engine::Node;
+using engine::Vec3;
+
+static constexpr int coldSnap = 40001;  // freezes its hero
+static constexpr const char* dissolved = "_DissolveAmount";
+
+static const Heroconfig& rowOf(int hero) {
+    static const Heroconfig none;
+    const Heroconfig* row = HeroconfigManager::Instance().GetConfig(hero);
+    return row ? *row : none;
+}
+
+void HeroBase::start() {
+    m_IsPlayStand = false;
+    ResetShadowPos();
+}
+
+engine::Figure* HeroBase::figure() const {
+    return node()->getInChildren<engine::Figure>(true);
+}
+
+void HeroBase::SetWhole() {
+    if (engine::Figure* body = figure()) body->setFloat(dissolved, 0);
+}
+
+void HeroBase::PlayHeroAnima(const std::string& trigger) {
+    if (!mAnimator) mAnimator = node()->getInChildren<engine::Animator>();
+    if (!mAnimator) return;
+    mAnimator->setEnabled(true);
+    mAnimator->setTrigger(trigger);
+}
+
+void HeroBase::ResetShadowPos() {
+    if (!m_Shadow) m_Shadow = node()->child("shadow");
+    Node* holder = node()->parent() ? node()->parent()->parent() : nullptr;
+    if (!m_Shadow || !holder) return;
+    // Flat on the ground, whatever way the model is turned.
+    m_Shadow->setParent(holder, true);
+    m_Shadow->setLocalPosition({0, 0, 1});
+    m_Shadow->setLocalEuler({});
+    m_Shadow->setParent(node(), true);
+    m_Shadow->setLocalPosition({});
+    m_Shadow->setLocalScale({3.5f, 6.2f, 2});
+}
+
+void HeroBase::onBirth() {
+    if (GamePlayController::isInBattle) MusicManager::inst().PlaySound(rowOf(heroid).sound_stand);
+    SetWhole();
+    m_IsIceState = false;
+    if (mAnimator) mAnimator->setEnabled(true);
+    ResetShadowPos();
+    if (m_Shadow) m_Shadow->setActive(true);
+}
+
+void HeroBase::onStandBy() {
+    if (m_IsPlayStand) return;
+    SetWhole();
+    PlayHeroAnima("IsStand");
+    m_IsPlayStand = true;
+}
+
+void HeroBase::PlaySkillAnimator(int action) {
+    constexpr int strikes = 1;
+    if (action == strikes) return onAttack();
+    if (!m_BuffDic.empty()) return;
+    SetWhole();
+    PlayHeroAnima("IsStand");
+}
+
+void HeroBase::onAttack() {
+    MusicManager::inst().PlaySound(rowOf(heroid).sound_atk);
+    PlayHeroAnima("IsAtk");
+}
+
+// What the attacker's blow leaves on this hero.
+void HeroBase::ShowHit(int atkHero, Node* at) {
+    const Hero* attacker = atkHero > 0 ? HerosInfo::inst().getHeroInfoByID(atkHero) : nullptr;
+    if (!attacker || !at) return;
+    Node* hit = effects::take(atkHero, FightRecType::HeroBeHitFx, attacker->AtkhitPrefab, node());
+    hit->setPosition(at->position());
+    effects::raise(hit);
+    piecesSpawn::inst().RecHeroObjects(atkHero, hit, FightRecType::HeroBeHitFx, 2);
+}
+
+engine::Routine HeroBase::onHit(int atkHero, engine::Ref<Node> at, int skillId) {
+    constexpr int oneGoodShot = 30039;  // has a hit of its own
+    Logger::info("受到攻击");
+    if (!m_IsIceState) PlayHeroAnima("IsHit");
+    const Hero* attacker = HerosInfo::inst().getHeroInfoByID(atkHero);
+    const engine::Ref<HeroBase> self = this;
+    co_await engine::Seconds(attacker ? attacker->delayHitTime : 0);
+    if (self && at && skillId != oneGoodShot) ShowHit(atkHero, at);
+}
+
+void HeroBase::onDie(int atkHero, Node* at) {
+    if (mAnimator) mAnimator->setEnabled(true);
+    MusicManager::inst().PlaySound(rowOf(heroid).sound_death);
+    PlayHeroAnima("IsDie");
+    RemoveHeroAllBUff();
+    ShowHit(atkHero, at);
+    SetWhole();
+    startRoutine(SetDeath());
+}
+
+engine::Routine HeroBase::SetDeath() {
+    if (m_Shadow) m_Shadow->setActive(false);
+    const Hero* assets = HerosInfo::inst().getHeroInfoByID(heroid);
+    co_await engine::Seconds(assets ? assets->delayDieTime : 0);
+    for (float gone = 0.01f; gone <= 1; gone += 0.01f) {
+        if (engine::Figure* body = figure()) body->setFloat(dissolved, gone);
+        co_await engine::Seconds(0.01);
+    }
+}
+
+void HeroBase::AddBuff(int id, Node*) {
+    const Buffconfig* config = BuffconfigManager::Instance().GetConfig(id);
+    if (!config) return;
+    if (mAnimator && !m_IsIceState) mAnimator->setEnabled(true);
+    MusicManager::inst().PlaySound(config->sound_buff);
+    const Buff* assets = BuffsInfo::inst().getSkillInfoByID(id);
+    engine::Ref<Node>& effect = m_BuffDic[id];
+    if (effect) {
+        effects::replay(effect);
+    } else if (assets) {
+        effect = effects::take(id, FightRecType::HeroBuff, assets->buffPrefab, node());
+        effect->setLocalPosition({0, 0, -0.5f});
+        effect->setLocalScale({1, 1, 1});
+        m_AllBuffId.push_back(id);
+    } else {
+        m_BuffDic.erase(id);
+    }
+    if (id == coldSnap) SetNewMaterial();
+}
+
+void HeroBase::SetNewMaterial() {
+    engine::Figure* body = figure();
+    if (!body || !body->setShader("Card/c_ice")) return;
+    if (!mAnimator) mAnimator = node()->getInChildren<engine::Animator>();
+    if (mAnimator) mAnimator->setEnabled(false);
+    m_IsIceState = true;
+}
+
+void HeroBase::RemoveBuff(int id) {
+    if (id == coldSnap && m_IsIceState) {
+        m_IsIceState = false;
+        if (engine::Figure* body = figure()) body->setShader("DG/toon");
+    }
+    if (mAnimator && !m_IsIceState) mAnimator->setEnabled(true);
+    const auto known = m_BuffDic.find(id);
+    if (known == m_BuffDic.end()) return;
+    std::erase(m_AllBuffId, id);
+    piecesSpawn::inst().RecHeroObjects(id, known->second, FightRecType::HeroBuff, 0);
+    m_BuffDic.erase(known);
+}
+
+void HeroBase::RemoveHeroAllBUff() {
+    for (const int id : std::vector<int>(m_AllBuffId)) RemoveBuff(id);
+    if (m_IsIceState) RemoveBuff(coldSnap);
+}

@@ -1,0 +1,252 @@
+// The finger on the board: a line through pieces of one colour, in the own half, from neighbour to neighbour.
+#include <algorithm>
+#include <cstdlib>
+
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/pieces_spawn.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/board/play_logic.h"
+#include "client/config/guide_config.h"
+#include "client/core/game_config.h"
+#include "client/core/logger.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/playui.h"
+#include "client/guide/guide_mouse_control.h"
+#include "client/guide/guide_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/scene/node.h"
+#include "engine/scene/sprite.h"
+
+using engine::Ref;
+
+static constexpr int ownHalfOnly = 70009, notYourTurn = 70010;
+static constexpr int rowsOfHalf = GameBoardService::vertical_count / 2;
+static constexpr size_t shortestLine = 3;
+
+static bool isWild(const piecesprite* view) {
+    return view->type() == PieceType::pieceCommon;
+}
+static bool hasSkill(const piecesprite* view) {
+    return isSkill(view->color());
+}
+// The skill that a line through this piece sets free; 0 for none.
+static int skillOf(const piecesprite* view) {
+    if (!hasSkill(view) || isWild(view)) return 0;
+    const Piece* piece = PiecesInfo::inst().GetPiecInfoBySkill(static_cast<int>(view->color()));
+    return piece ? piece->buffSkillID : 0;
+}
+
+// The tone rises with the line.
+static void playPick(size_t length) {
+    const std::string number = std::to_string(std::min<size_t>(length, 25));
+    MusicManager::inst().PlaySound(length < 10 ? "pick_0" + number : "pick_" + number);
+}
+
+template <class Do>
+static void eachOwnPiece(Do act) {
+    for (int y = 0; y < rowsOfHalf; ++y)
+        for (int x = 0; x < GameBoardService::horizontal_count; ++x)
+            if (piecesprite* view = GameBoardService::inst().GetPiecespriteByPos(x, y)) act(view);
+}
+
+static bool contains(const std::vector<Ref<piecesprite>>& list, const piecesprite* view) {
+    return std::ranges::any_of(list, [=](const Ref<piecesprite>& one) { return one.get() == view; });
+}
+
+void GamePlayController::onPieceMouseDown(piecesprite* view) {
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    if (hasSkill(view)) BattleMainSys::inst().OpenSkillInfoView(static_cast<int>(view->color()), view);
+    if (fight.m_IsShowGiveUp || fight.m_CurChooseHeroData.isChoosing > 0) return;
+    if (isPressInGuide && !contains(tempList, view)) return;
+    const int step = GuideSys::inst().m_CurGuideIndex;
+    if (!fight.isSelfCamp() && step > 10)
+        FloatTipsController::inst().ShowTips(UIHepler::GetString(notYourTurn));
+    else if (step <= 8 && !GuideMoveTrue(view))
+        return;
+    if (!canInput || startLine) return;
+    OperatingpiecesLine.clear();
+    if (!fight.isSelfCamp()) return;
+    if (GameBoardService::inst().checkpieceCamp(view) != CampType::Camp_A) return SetShowOffPress(true, view->node());
+
+    startLine = true;
+    currSelectPieceType = view->type();
+    tempList.clear();
+    CheckPieceGrey(view);
+    onFirstPiece();
+    m_IsShowTipMove = false;
+    Extend(view);
+}
+
+void GamePlayController::Extend(piecesprite* view) {
+    view->Selected(true);
+    OperatingpiecesLine.emplace_back(view);
+    view->SetLine();
+    playPick(OperatingpiecesLine.size());
+    CheckPiecesPower(view);
+}
+
+// Back to a piece that the line has passed already.
+void GamePlayController::CutBack(piecesprite* view) {
+    while (!OperatingpiecesLine.empty() && OperatingpiecesLine.back().get() != view) {
+        const Ref<piecesprite> last = OperatingpiecesLine.back();
+        OperatingpiecesLine.pop_back();
+        if (!last) continue;
+        last->Selected(false);
+        last->CancelLine();
+        if (const int skill = skillOf(last); skill > 0 && ui) ui->RemoveItemMoveSkill(skill);
+        playPick(OperatingpiecesLine.size());
+    }
+    CheckPiecesPower(view);
+}
+
+void GamePlayController::onPieceMouseEnter(piecesprite* view) {
+    if (!canInput || !startLine) return;
+    const bool fits =
+        view->type() == currSelectPieceType || isWild(view) || currSelectPieceType == PieceType::pieceCommon;
+    if (fits) {
+        const bool known = contains(OperatingpiecesLine, view);
+        const bool joins = !known && checkBorder(view) && view->GetCamp();
+        // After wild pieces alone, the first coloured one says what the line is made of.
+        if (joins && currSelectPieceType == PieceType::pieceCommon && !isWild(view)) {
+            currSelectPieceType = view->type();
+            tempList.clear();
+            CheckPieceGrey(view);
+            onFirstPiece();
+        }
+        if (known)
+            CutBack(view);
+        else if (joins)
+            Extend(view);
+    }
+    if (OperatingpiecesLine.size() < 2) return;
+    BattleMainSys::inst().HideSkillInfoView();
+}
+
+bool GamePlayController::checkBorder(piecesprite* view) {
+    if (OperatingpiecesLine.empty() || !OperatingpiecesLine.back()) return false;
+    const piecesprite& last = *OperatingpiecesLine.back();
+    const int dx = std::abs(last.point_x - view->point_x), dy = std::abs(last.point_y - view->point_y);
+    return std::max(dx, dy) == 1;
+}
+
+// All pieces that a line from here can reach.
+void GamePlayController::CheckPieceGrey(piecesprite* view) {
+    tempList.emplace_back(view);
+    for (int x = view->point_x - 1; x <= view->point_x + 1; ++x) {
+        for (int y = view->point_y - 1; y <= view->point_y + 1; ++y) {
+            piecesprite* next = y < rowsOfHalf ? GameBoardService::inst().GetPiecespriteByPos(x, y) : nullptr;
+            if (!next || contains(tempList, next)) continue;
+            if (next->type() == currSelectPieceType || isWild(next)) CheckPieceGrey(next);
+        }
+    }
+}
+
+void GamePlayController::onFirstPiece() {
+    if (currSelectPieceType == PieceType::pieceCommon) return;
+    eachOwnPiece([this](piecesprite* view) {
+        if (contains(tempList, view)) return;
+        view->setGray(true);
+        view->Selected(false);
+    });
+}
+
+// What the line would bring: the hero's strength, and the skills on it.
+void GamePlayController::CheckPiecesPower(piecesprite* view) {
+    if (!ui || !view) return;
+    const PvpDataProxy& fight = PvpDataProxy::inst();
+    const int length = static_cast<int>(OperatingpiecesLine.size());
+    int shown = 0;
+    if (OperatingpiecesLine.size() >= shortestLine && currSelectPieceType != PieceType::pieceCommon) {
+        const OneHero* hero = fight.GetSelfBattleHeroByColor(static_cast<int>(currSelectPieceType));
+        shown = GuideSys::inst().m_CurGuideIndex < 15 || !hero ? length : hero->combat * length;
+        for (const Ref<piecesprite>& one : OperatingpiecesLine)
+            if (const pieceHeroData* standing = one ? fight.getPieceHeroDataBypos(one->point_x, one->point_y) : nullptr)
+                shown += standing->hp;
+    }
+    ui->ShowPieceTip(shown);
+    for (const Ref<piecesprite>& one : OperatingpiecesLine)
+        if (const int skill = one ? skillOf(one) : 0; skill > 0) ui->ShowMoveSkillPieces(skill);
+}
+
+void GamePlayController::SetShowOffPress(bool isShow, engine::Node* at) {
+    if (!offPressSpr) return;
+    offPressSpr->node()->setActive(isShow);
+    if (!isShow || !at) return;
+    MusicManager::inst().PlaySound("stoppress");
+    FloatTipsController::inst().ShowTips(UIHepler::GetString(ownHalfOnly));
+    offPressSpr->node()->setPosition(at->position() + engine::Vec3{1, 1, -1});
+}
+
+void GamePlayController::onPieceMouseUp() {
+    SetShowOffPress(false, nullptr);
+    BattleMainSys::inst().HideSkillInfoView();
+    if (!canInput || !startLine) {
+        if (ui) ui->ShowPieceTip(0);
+        return;
+    }
+    std::erase_if(OperatingpiecesLine, [](const Ref<piecesprite>& one) { return !one; });
+    if (OperatingpiecesLine.size() < shortestLine || currSelectPieceType == PieceType::pieceCommon) return LetGo();
+    // A guided line that isn't the one that was shown stays, to be drawn on.
+    if (RefusedByGuide()) return onPieceResetSize();
+    SendLine();
+    startLine = false;
+}
+
+// Too short: nothing happens, and the player may try again.
+void GamePlayController::LetGo() {
+    onPieceResetSize();
+    startLine = false;
+    MusicManager::inst().PlaySound("RELEASE WITHOUT MATCH");
+    if (!ui) return;
+    ui->ShowPieceTip(0);
+    ui->HideMoveSkillPieces();
+    ui->RemoveAllItemSkill();
+}
+
+bool GamePlayController::RefusedByGuide() {
+    const int step = GuideSys::inst().m_CurGuideIndex;
+    const bool guided = step >= 1 && step <= 26 && GameConfig::m_IsGuide && !PvpDataProxy::inst().m_IsPvpGuide &&
+                        gameDataPorx::inst()._data.rank <= 2;
+    const GuideConfig* row = guided ? GuideconfigManager::Instance().GetConfigByGroup(1, step - 1) : nullptr;
+    if (!row) return false;
+    const int length = static_cast<int>(OperatingpiecesLine.size());
+    return (row->pressNum > 0 && length < row->pressNum) ||
+           !GuideMoveFirstTrue(OperatingpiecesLine.front(), OperatingpiecesLine.back());
+}
+
+void GamePlayController::SendLine() {
+    uiWindowManager::inst().HideWindow("GuideView");
+    piecesSpawn::inst().ShowEnemyMask(false);
+    isPressInGuide = false;
+    onPieceResetSize();
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    if (GuideSys::inst().m_CurGuideIndex > 9 && isInBattle) {
+        fight.FightMovePieceRqst(OperatingpiecesLine);
+    } else {
+        LocalplayLogic::inst().OnOperating(fight.currPvpData.inCamp, OperatingpiecesLine);
+        MusicManager::inst().PlaySound("MATCH");
+    }
+    canInput = m_IsShowTipMove = false;
+    GuideMouseControl::inst().SetMouseEnable(false);
+    if (!ui) return;
+    ui->ShowPieceTip(0);
+    ui->MoveSkillPieces();
+}
+
+void GamePlayController::onPieceResetSize() {
+    const auto clear = [](piecesprite* view) {
+        view->setGray(false);
+        view->Selected(false);
+        view->CancelLine();
+    };
+    if (!isPressInGuide) return eachOwnPiece(clear);
+    for (size_t i = OperatingpiecesLine.size(); i-- > 1;)
+        if (OperatingpiecesLine[i]) clear(OperatingpiecesLine[i]);
+}

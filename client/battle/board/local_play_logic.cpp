@@ -1,0 +1,162 @@
+// The opening fight: the client decides it alone, on a board that deals its pieces in a fixed order.
+#include <algorithm>
+
+#include "client/account/sdk_manager.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/pieces_spawn.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/board/play_logic.h"
+#include "client/battle/board/refill.h"
+#include "client/battle/playback/skill_base.h"
+#include "client/config/guide_config.h"
+#include "client/config/hero_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/guide/guide_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "engine/base/random.h"
+
+using engine::Ref;
+
+static constexpr int lastStep = 8;
+static constexpr int framesToSettle = 30, framesToThink = 200;
+
+// The heroes of the opening fight: the first of each colour.
+static const Heroconfig* heroOf(PieceType colour) {
+    for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig())
+        if (static_cast<int>(hero->colour) == static_cast<int>(colour)) return hero;
+    return nullptr;
+}
+
+void LocalplayLogic::startPlay(int) {
+    PATCHABLE(LocalplayLogic::startPlay, 0);
+    PvpDataProxy::inst().InitLocalBoardData();
+}
+
+void LocalplayLogic::initEnd() {
+    PATCHABLE(LocalplayLogic::initEnd);
+    PvpData& fight = PvpDataProxy::inst().currPvpData;
+    fight.currBouts = 0;
+    fight.currCamp = CampType::Camp_B;
+    m_wait.stop();
+    m_wait = engine::afterFrames(framesToSettle, [this] {
+        if (!GamePlayController::isInBattle) return;
+        piecesSpawn::inst().SetMaskPosScale();
+        RoundBegan();
+    });
+}
+
+void LocalplayLogic::RoundBegan() {
+    PATCHABLE(LocalplayLogic::RoundBegan);
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    PvpData& data = fight.currPvpData;
+    GamePlayController& battle = GamePlayController::inst();
+    battle.SetRoundID(++data.currBouts);
+    fight.changeCamp();
+    if (data.mSelfInfo.hp > 0 && data.mEnemyInfo.hp > 0) BattleMainSys::inst().ShowRoundTip();
+    battle.changeCamp(data.currCamp, data.currBouts);
+    m_wait.stop();
+    if (!fight.isSelfCamp()) m_wait = engine::afterFrames(framesToThink, [this] { SelectPieces(); });
+}
+
+static PieceType colourOf(const std::vector<Ref<piecesprite>>& line) {
+    for (const Ref<piecesprite>& one : line)
+        if (one && one->type() != PieceType::pieceCommon) return one->type();
+    return PieceType::pieceCommon;
+}
+
+void LocalplayLogic::OnOperating(CampType camp, std::vector<Ref<piecesprite>> line) {
+    PATCHABLE(LocalplayLogic::OnOperating, camp, line);
+    std::erase_if(line, [](const Ref<piecesprite>& one) { return !one; });
+    PvpData& data = PvpDataProxy::inst().currPvpData;
+    if (camp != data.currCamp || line.empty()) return;
+    m_wait.stop();
+    const Heroconfig* config = heroOf(colourOf(line));
+    const int length = static_cast<int>(line.size());
+    int absorbed = 0;
+    for (const Ref<piecesprite>& one : line) {
+        std::shared_ptr<pieceData>& cell = data.board[one->point_x][one->point_y];
+        if (cell && cell->heros) absorbed += cell->heros->hp;
+        if (one != line.back()) cell = nullptr;
+    }
+    auto hero = std::make_shared<pieceHeroData>();
+    hero->colorType = colourOf(line);
+    hero->UID = config ? config->ID : 0;
+    hero->campType = camp;
+    hero->hp = absorbed + length;
+    hero->hpSource = "1_" + std::to_string(length) + ",2_1" + (absorbed > 0 ? ",3_" + std::to_string(absorbed) : "");
+    if (const auto& last = data.board[line.back()->point_x][line.back()->point_y]) last->heros = std::move(hero);
+    Refill();
+    ::OperatingRspd rspd;
+    rspd.removeList = std::move(line);
+    GamePlayController::inst().OperatingRspd(rspd);
+}
+
+void LocalplayLogic::Refill() {
+    PATCHABLE(LocalplayLogic::Refill);
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    refill(fight.currPvpData.board, fight.isSelfCamp(), [&fight] {
+        const GuideBoardConfig* next = fight.GetGuideType();
+        const int colour = next ? next->type : engine::randomInt(1, 5);
+        return PvpDataProxy::CreatePieceData(0, 0, static_cast<PieceType>(colour), PieceSkill::pieceEmpty);
+    });
+}
+
+void LocalplayLogic::RemovePieceAndCreateHeroEnd() {
+    PATCHABLE(LocalplayLogic::RemovePieceAndCreateHeroEnd);
+    // The first hero only stands there.
+    if (PvpDataProxy::inst().currPvpData.currBouts > 1) return HerosAttack();
+    RoundBegan();
+}
+
+void LocalplayLogic::HerosAttack() {
+    PATCHABLE(LocalplayLogic::HerosAttack);
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    PvpData& data = fight.currPvpData;
+    const CampType other = data.currCamp == CampType::Camp_A ? CampType::Camp_B : CampType::Camp_A;
+    RoleInfo& base = other == data.inCamp ? data.mSelfInfo : data.mEnemyInfo;
+    const std::vector<int> targets = fight.getHerosByCamp(other);
+    std::vector<AttackRspd> blows;
+    for (const int attacker :
+         SkillBase::inst().m_ColdAttack ? fight.getHerosByCamp(data.currCamp) : std::vector<int>()) {
+        const int strength = fight.getPieceHeroData(attacker)->hp;
+        int strongest = -1, most = 0;
+        for (const int one : targets)
+            if (const int hp = fight.getPieceHeroData(one)->hp; hp > most) strongest = one, most = hp;
+        AttackRspd blow;
+        blow.attackerIndex = attacker;
+        blow.TargetCamp = other;
+        blow.atkTargetIndex = strongest;
+        // What the hero doesn't stop goes on to the base.
+        base.hp -= std::max(strength - most, 0);
+        if (strongest >= 0) blow.TargetheroHp = fight.getPieceHeroData(strongest)->hp -= strength;
+        blow.TargetBaseHp = base.hp;
+        blows.push_back(blow);
+    }
+    for (AttackRspd& blow : blows) {
+        if (blow.atkTargetIndex < 0 || blow.TargetheroHp > 0) continue;
+        blow.TargetheroHp = 0;
+        data.board[blow.atkTargetIndex % 5][blow.atkTargetIndex / 5] = nullptr;
+    }
+    Refill();
+    GamePlayController::inst().onAttackRspd(std::move(blows));
+}
+
+int LocalplayLogic::isGameover() const {
+    PATCHABLE(LocalplayLogic::isGameover);
+    const PvpData& data = PvpDataProxy::inst().currPvpData;
+    return data.mSelfInfo.hp < 1 ? 0 : data.mEnemyInfo.hp < 1 ? 1 : -1;
+}
+
+void LocalplayLogic::CampAtkEnd() {
+    PATCHABLE(LocalplayLogic::CampAtkEnd);
+    const int result = isGameover();
+    if (result == -1) return RoundBegan();
+    if (GuideSys::inst().m_CurGuideIndex == lastStep) {
+        GuideSys::inst().ShowGuideView(lastStep);
+        SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::af_win_tutorial, "");
+    }
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEOVER, result == 1);
+}

@@ -1,0 +1,52 @@
+// A cell's hero attacks, and what a blow at a base looks like.
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/effects.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/hero_base.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/playback/skill_base.h"
+#include "engine/scene/node.h"
+
+using engine::Seconds;
+
+// Heroes with an attack of their own.
+static constexpr int fromTheHill = 20004, onAllAtOnce = 20012, hailOfCoals = 30012;
+
+engine::Routine piecesprite::Attack(CampType camp, int index, int hp, int skillId) {
+    if (!HeroObj) co_return;
+    co_await Seconds(0.2);
+    if (!GamePlayController::isInBattle || !HeroObj) co_return;
+    co_await HeroObj->HeroAttack(camp, index, hp, skillId, this);
+}
+
+engine::Routine piecesprite::Attack(CampType camp, std::vector<AttackRspd> data) {
+    if (!HeroObj || data.empty()) co_return;
+    co_await Seconds(0.2);
+    const int skill = data.front().atkBeSkill;
+    if (HeroObj && skill == hailOfCoals && HeroObj->heroid == onAllAtOnce) {
+        HeroObj->onAttack();
+        co_await HeroObj->HeroAttacks(data, camp, this);
+        co_return;
+    }
+    for (const AttackRspd& blow : data) {
+        if (!HeroObj) co_return;
+        HeroObj->onAttack();
+        const std::vector<int> target(1, blow.atkTargetIndex);
+        co_await PlaySkill(skill, target, {});
+        if (!HeroObj) co_return;
+        if (HeroObj->heroid == fromTheHill)
+            co_await HeroObj->HeroKDEAttacks(blow, camp, this);
+        else
+            HeroObj->HeroAttacks(blow, camp, this);
+    }
+}
+
+void piecesprite::BaseOnHit(CampType camp, int atkheroID) {
+    const Hero* attacker = atkheroID < 1 ? nullptr : HerosInfo::inst().getHeroInfoByID(atkheroID);
+    if (!attacker) return;
+    engine::Node* hit = effects::take(atkheroID, FightRecType::HeroBeHitFx, attacker->AtkhitPrefab, node()->parent());
+    hit->setPosition(SkillBase::inst().GetBasePos(camp));
+    hit->setLocalScale({0.8f, 0.8f, 0.8f});
+    effects::raise(hit);
+    piecesSpawn::inst().RecHeroObjects(atkheroID, hit, FightRecType::HeroBeHitFx, 2);
+}

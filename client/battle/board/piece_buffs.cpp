@@ -1,0 +1,86 @@
+// Buffs as a cell shows them: on its hero, on its piece, and, from the corner cells, at the bases.
+#include <algorithm>
+
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/effects.h"
+#include "client/battle/board/hero_base.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/playback/skill_base.h"
+#include "client/config/skill_config.h"
+#include "client/core/logger.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "engine/scene/node.h"
+#include "engine/scene/renderer.h"
+#include "engine/scene/templates.h"
+#include "engine/scene/world_text.h"
+
+// Strong Tonic: it lends hit points, and takes them back when it ends.
+static constexpr int tonic = 40020;
+
+void piecesprite::AddBuff(int id) {
+    if (!HeroObj) return;
+    HeroObj->AddBuff(id, hitFxPos);
+    const Buffconfig* buff = id == tonic ? BuffconfigManager::Instance().GetConfig(id) : nullptr;
+    if (!buff) return;
+    const pieceHeroData* hero = PvpDataProxy::inst().getPieceHeroDataBypos(point_x, point_y);
+    if (hero) Lend((buff->effect_value * hero->hp + 99) / 100);
+}
+
+void piecesprite::RemoveBuff(int id) {
+    if (!HeroObj) return;
+    HeroObj->RemoveBuff(id);
+    if (id == tonic) Lend(-m_poisonous);
+}
+
+void piecesprite::Lend(int hp) {
+    pieceHeroData* hero = PvpDataProxy::inst().getPieceHeroDataBypos(point_x, point_y);
+    if (!hero) return;
+    m_poisonous += hp;
+    hero->hp += hp;
+    hptext->setText(std::to_string(hero->hp));
+}
+
+void piecesprite::AddBuffToPieces(int id) {
+    const Buffconfig* config = BuffconfigManager::Instance().GetConfig(id);
+    if (!config) return;
+    MusicManager::inst().PlaySound(config->sound_buff);
+    NodeRef& mark = m_PieceBuffDic[id];
+    if (!mark) {
+        const Buff* assets = BuffsInfo::inst().getSkillInfoByID(id);
+        if (!assets) return;
+        mark = engine::Templates::make(assets->buffPrefab, node());
+        mark->setLocalPosition({0, 0, -0.5f});
+        engine::setSortingOrder(mark, 0);
+    }
+    m_PiecesBuffId.push_back(id);
+    effects::replay(mark);
+}
+
+void piecesprite::RemovePieceBuff(int id) {
+    const auto mark = m_PieceBuffDic.find(id);
+    if (mark == m_PieceBuffDic.end() || !mark->second) return;
+    mark->second->setActive(false);
+    const auto one = std::ranges::find(m_PiecesBuffId, id);
+    if (one != m_PiecesBuffId.end()) m_PiecesBuffId.erase(one);
+}
+
+void piecesprite::AddBaseBuff(CampType camp, int id) {
+    Logger::info("基地buff");
+    const Buffconfig* config = BuffconfigManager::Instance().GetConfig(id);
+    if (!config) return;
+    MusicManager::inst().PlaySound(config->sound_buff);
+    const Buff* assets = BuffsInfo::inst().getSkillInfoByID(id);
+    if (!assets) return;
+    SkillBase& playback = SkillBase::inst();
+    NodeRef& effect = (camp == CampType::Camp_A ? playback.m_SelfPartDic : playback.m_EnemyPartDic)[id];
+    if (effect)
+        effects::replay(effect);
+    else
+        effect = effects::take(id, FightRecType::HeroBuff, assets->buffPrefab, node());
+    effect->setPosition(playback.GetBasePos(camp));
+    effect->setParent(node()->parent(), true);
+    effect->setLocalScale({0.5f, 0.5f, 0.5f});
+    effects::raise(effect);
+    playback.m_BaseObj[id].push_back(effect);
+}

@@ -1,0 +1,225 @@
+// A hero's hit points: how a new number builds up, and what hits and heals do to it.
+#include <algorithm>
+#include <charconv>
+#include <cstdlib>
+
+#include "client/battle/board/hero_base.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/playback/skill_base.h"
+#include "client/core/helper.h"
+#include "client/core/logger.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/heroes/talent_sprite_info.h"
+#include "engine/scene/node.h"
+#include "engine/scene/sprite.h"
+#include "engine/scene/tween.h"
+#include "engine/scene/world_text.h"
+
+using engine::Color;
+using engine::Ease;
+using engine::NextFrame;
+using engine::Seconds;
+using engine::Tween;
+using engine::Vec3;
+using engine::WorldText;
+
+static constexpr float outline = 0.24f;
+static constexpr Color red = {0.95f, 0.3f, 0.22f, 1}, green = {0.45f, 0.85f, 0.3f, 1};
+
+static int number(std::string_view text) {
+    int value = 0;
+    const char* end = text.data() + text.size();
+    const auto [rest, error] = std::from_chars(text.data(), end, value);
+    return error == std::errc() && rest == end ? value : 0;
+}
+
+// One step of how hit points came about: "2_150", or "5_7_61012" with a talent.
+struct HpStep {
+    EHpSource source;
+    int value, talent;
+};
+static std::vector<HpStep> hpSteps(const std::string& text) {
+    std::vector<HpStep> steps;
+    int talent = 0;
+    for (const std::string& item : Helper::StrToStrArray(text, ',')) {
+        const std::vector<std::string> parts = Helper::StrToStrArray(item, '_');
+        if (parts.size() > 2) talent = number(parts[2]);
+        steps.push_back({static_cast<EHpSource>(parts.empty() ? 0 : number(parts[0])),
+                         parts.size() > 1 ? number(parts[1]) : 0, talent});
+    }
+    return steps;
+}
+
+int piecesprite::shownHp() const {
+    return number(hptext->text());
+}
+
+// A label flies, grows and is gone.
+static void fly(WorldText* label, Vec3 from, Vec3 to, float size, float grown, double seconds, Ease curve) {
+    engine::Node* node = label->node();
+    Tween::killAll(node);
+    node->setActive(true);
+    node->setLocalPosition(from);
+    node->setLocalScale({size, size, size});
+    Tween::moveLocalTo(node, to, seconds)->ease(curve);
+    Tween::scaleTo(node, {grown, grown, grown}, seconds)->ease(curve)->onComplete({label, [label] {
+                                                                                       label->setText("");
+                                                                                   }});
+}
+
+float piecesprite::labelHeight() const {
+    return 1 - static_cast<float>(point_y - 4) / 10;
+}
+
+engine::Routine piecesprite::SetCreateHeroHp() {
+    for (const HpStep& step : hpSteps(m_hpStr)) {
+        if (step.source == EHpSource::HeroPower && step.value != 1) MusicManager::inst().PlaySound("hero_hp_grow");
+        ShowHpStep(step.source, step.value, step.talent);
+        co_await Seconds(0.4);
+    }
+    co_await NextFrame();
+    hptext->setText(std::to_string(m_heroHP));
+}
+
+void piecesprite::ShowHpStep(EHpSource source, int value, int talent) {
+    switch (source) {
+        case EHpSource::InitHp:
+            return hptext->setText(std::to_string(value));
+        case EHpSource::HeroPower:
+            return CreateHeroHpAni(value, "X", m_heroHP);
+        case EHpSource::MoveHero:
+        case EHpSource::ReviveAddHp:
+            return CreateHeroHpAni(value, "+", m_heroHP);
+        case EHpSource::TalentAddHp:
+            return ShowTalent(talent, true, value);
+        case EHpSource::TalentDamage:
+            return ShowTalent(talent, false, value);
+        case EHpSource::NormalDamage:
+            break;
+    }
+}
+
+void piecesprite::CreateHeroHpAni(int number, const std::string& symbol, int lasthp) {
+    if (!AddHpAni) return;
+    AddHpAni->setColor({});
+    AddHpAni->setText(symbol + std::to_string(number));
+    const float x = static_cast<float>(point_x);
+    const bool own = PvpDataProxy::inst().isSelfCamp();
+    fly(AddHpAni, {own ? -x / 10 : 0.2f - x / 5, labelHeight(), -4}, {-0.1f, 0, 0}, 2, 0.6f, 0.4, Ease::QuadOut);
+    startRoutine(CountAfter(0.4, lasthp));
+}
+
+engine::Routine piecesprite::CountAfter(double seconds, int lasthp) {
+    co_await Seconds(seconds);
+    co_await HPAnis(shownHp(), lasthp);
+}
+
+engine::Routine piecesprite::ShowTalentAni(int lastHp) {
+    for (const HpStep& step : hpSteps(m_DamageHPSource)) {
+        if (step.source == EHpSource::NormalDamage) {
+            const int before = shownHp();
+            FlyHp(before, before - step.value);
+            co_await HPAnis(before, lastHp);
+        } else {
+            ShowHpStep(step.source, step.value, step.talent);
+        }
+        co_await Seconds(0.25);
+    }
+    co_await NextFrame();
+    hptext->setText(std::to_string(std::max(lastHp, 0)));
+    m_DamageHPSource.clear();
+}
+
+void piecesprite::ShowTalent(int talentId, bool isAdd, int number) {
+    if (!talentMeshPro) return;
+    if (auto* icon = talentIcon ? talentIcon->get<engine::Sprite>() : nullptr)
+        icon->picture = TalentSpriteInfo::getSpriteById(talentId);
+    talentMeshPro->setOutline(outline);
+    talentMeshPro->setColor(isAdd ? green : red);
+    talentMeshPro->setText((isAdd ? "+" : "-") + std::to_string(number));
+    fly(talentMeshPro, {PvpDataProxy::inst().isSelfCamp() ? 0 : -0.2f, 0, -4}, {0, 1, -4}, 1, 1.6f, 0.3, Ease::QuadOut);
+    engine::after(0.3, [mark = talentMeshPro] {
+        if (mark) mark->node()->setActive(false);
+    });
+    hptext->setText(std::to_string(shownHp() + (isAdd ? number : -number)));
+}
+
+void piecesprite::FlyHp(int cur, int last) {
+    if (!AddHpAni) return;
+    const int change = last - cur;
+    AddHpAni->setOutline(outline);
+    AddHpAni->setColor(change < 0 ? red : green);
+    AddHpAni->setText((change > 0 ? "+" : "") + std::to_string(change));
+    const float x = -static_cast<float>(point_x) / 5;
+    const float start = PvpDataProxy::inst().isSelfCamp() ? x : x - 0.2f;
+    fly(AddHpAni, {start, 0, -4}, {x, labelHeight(), -4}, 1, 1.6f, 0.6, Ease::OutBack);
+}
+
+engine::Routine piecesprite::HPAnis(int cur, int last) {
+    last = std::max(last, 0);
+    const int step = std::abs(cur - last) / 5;
+    Pulse();
+    for (int i = 0; i < 5; ++i) {
+        cur = cur < last ? std::min(cur + step, last) : std::max(cur - step, last);
+        hptext->setText(std::to_string(cur));
+        co_await Seconds(0.05);
+    }
+    hptext->setText(std::to_string(last));
+}
+
+void piecesprite::Pulse() {
+    if (!hpPanel) return;
+    constexpr float rest = 1.3f;
+    Tween::scaleTo(hpPanel, {2, 2, 2}, 0.2)
+        ->ease(Ease::OutBack)
+        ->onComplete({hpPanel, [plate = hpPanel] {
+                          if (plate) plate->setLocalScale({rest, rest, rest});
+                      }});
+}
+
+void piecesprite::AddHp(int lasthp, const std::string& hpsource) {
+    if (!HeroObj) return;
+    Logger::LogFormat("英雄_血量{0}", lasthp);
+    if (lasthp > 0) HeroObj->onAddHp();
+    hpPanel->setActive(true);
+    ShowChange(lasthp, hpsource);
+}
+
+void piecesprite::ShowChange(int lasthp, const std::string& hpsource) {
+    m_DamageHPSource = hpsource;
+    if (!hpsource.empty()) {
+        startRoutine(ShowTalentAni(lasthp));
+        return;
+    }
+    const int before = shownHp();
+    FlyHp(before, std::max(lasthp, 0));
+    startRoutine(HPAnis(before, lasthp));
+}
+
+void piecesprite::onDamage(int lasthp, int atkHero, const std::string& hpsource, int skillId) {
+    if (!HeroObj) return;
+    Logger::LogFormat("{0},{1}受到攻击,剩余血量{2}", point_x, point_y, lasthp);
+    if (lasthp < 1) {
+        Logger::LogFormat("{0},{1}死亡", point_x, point_y);
+        HeroObj->onDie(atkHero, hitFxPos);
+    } else if (atkHero >= 1) {
+        startRoutine(HeroObj->onHit(atkHero, hitFxPos, skillId));
+    }
+    hpPanel->setActive(true);
+    if (shownHp() != lasthp) ShowChange(lasthp, hpsource);
+}
+
+void piecesprite::StartDeiToHide() {
+    startRoutine(DieToHide(), "DieToHide");
+}
+
+engine::Routine piecesprite::DieToHide() {
+    co_await Seconds(0.8);
+    // Hiding ends this view's routines, and this one with them.
+    engine::after(0.2, [self = engine::Ref<piecesprite>(this)] {
+        std::erase_if(SkillBase::inst().m_PiecesHides,
+                      [&](const auto& one) { return !one || one.get() == self.get(); });
+    });
+    pieceHide(0.2f, true);
+}

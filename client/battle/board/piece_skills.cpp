@@ -1,0 +1,214 @@
+// A cell casts: on itself, at other cells or a base, or over the whole board.
+#include <cmath>
+
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/effects.h"
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/hero_base.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/playback/skill_base.h"
+#include "client/config/skill_config.h"
+#include "client/core/logger.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "engine/scene/node.h"
+#include "engine/scene/templates.h"
+#include "engine/scene/tween.h"
+
+using engine::Node;
+using engine::Ref;
+using engine::Seconds;
+using engine::Vec3;
+
+static constexpr int theBase = -1;
+static constexpr float secondsAUnit = 0.025f;
+
+// What one cast keeps until its last shot has landed.
+struct piecesprite::Cast {
+    int skillId;
+    const Skill* assets;
+    const SkillConfig* config;
+    engine::Action<> callback;  // at the first shot that lands, or when there is nothing to wait for
+
+    void tell() {
+        const engine::Action<> once = std::exchange(callback, {});
+        once();
+    }
+};
+
+// The way to a cell or a base, in units of the board.
+Vec3 piecesprite::WayTo(int target, bool ownTurn) const {
+    int column = ownTurn ? 4 : 0, row = ownTurn ? 10 : -1;
+    if (target != theBase) {
+        column = target % GameBoardService::horizontal_count;
+        row = target / GameBoardService::horizontal_count;
+    }
+    return {GameBoardService::getPosintorX(column - point_x), GameBoardService::getPosintorY(row - point_y), 0};
+}
+
+std::shared_ptr<piecesprite::Cast> piecesprite::BeginCast(int skillId, engine::Action<> callback) {
+    auto cast = std::make_shared<Cast>();
+    *cast = {skillId, SkillsInfo::inst().getSkillInfoByID(skillId),
+             SkillInfoConfigManager::Instance().GetConfig(skillId), std::move(callback)};
+    if (cast->config) {
+        MusicManager::inst().PlaySound(cast->config->sound_skill_cast);
+        if (HeroObj) HeroObj->PlaySkillAnimator(cast->config->skill_action);
+    }
+    return cast;
+}
+
+Node* piecesprite::CastEffect(const Cast& cast) {
+    return effects::take(cast.skillId, FightRecType::HeroSkillFx, cast.assets->SkillPrefab, node());
+}
+
+Node* piecesprite::CastOnSelf(const Cast& cast, const std::vector<int>& targets) {
+    // These strike where they are aimed, not where they come from.
+    const bool strikes = cast.skillId == 30018 || cast.skillId == 30019 || cast.skillId == 30027;
+    const piecesprite* target =
+        strikes && !targets.empty() ? GameBoardService::inst().GetPiecesprite(targets.front()) : nullptr;
+    Node* effect = CastEffect(cast);
+    effect->setPosition(target ? target->targetFxPos->position() : hitFxPos->position());
+    const Vec3 way = WayTo(theBase, !PvpDataProxy::inst().isSelfCamp());
+    effects::lead(effect, effect->position(), effect->position() + Vec3{way.x, way.y, -2});
+    piecesSpawn::inst().RecHeroObjects(cast.skillId, effect, FightRecType::HeroSkillFx, 1);
+    return effect;
+}
+
+void piecesprite::CastOnTarget(const Cast& cast, int target) {
+    const piecesprite* cell = GameBoardService::inst().GetPiecesprite(target);
+    if (!cell) return;
+    Node* effect = CastEffect(cast);
+    effect->setPosition(cell->targetFxPos->position());
+    effects::raise(effect);
+    piecesSpawn::inst().RecHeroObjects(cast.skillId, effect, FightRecType::HeroSkillFx, 1);
+}
+
+// The mark that a shot leaves where it lands.
+void piecesprite::ShowSkillHit(const Cast& cast, int target) {
+    if (cast.assets->isHit != SkillHitFx::SkillHit) return;
+    const bool own = PvpDataProxy::inst().isSelfCamp();
+    const piecesprite* cell = GameBoardService::inst().GetPiecesprite(target);
+    Node* hit = engine::Templates::make(cast.assets->SkillHitPrefab, node());
+    if (cell) {
+        hit->setPosition(cell->node()->position());
+        hit->moveLocal({0, 0, -2});
+    } else {
+        hit->setPosition(SkillBase::inst().GetBasePos(own ? CampType::Camp_B : CampType::Camp_A));
+        hit->setLocalScale({0.8f, 0.8f, 0.8f});
+    }
+    effects::raise(hit);
+    hit->destroyAfter(1);
+}
+
+void piecesprite::Shoot(const std::shared_ptr<Cast>& cast, int target) {
+    const bool own = PvpDataProxy::inst().isSelfCamp();
+    const piecesprite* cell = GameBoardService::inst().GetPiecesprite(target);
+    if (target != theBase && !cell) return;
+    Node* shot = CastEffect(*cast);
+    shot->setLocalPosition(own ? selfAtkFxPos : enemyAtkFxPos);
+    effects::raise(shot);
+    const Vec3 end = cell ? cell->targetFxPos->position() : GetBasePos(own ? CampType::Camp_B : CampType::Camp_A);
+    const float seconds = WayTo(target, own).length() * secondsAUnit;
+    shot->lookAt(end);
+    engine::Tween::moveTo(shot, end, seconds)->ease(engine::Ease::Linear)->onComplete({this, [this, cast, target] {
+                                                                                           ShowSkillHit(*cast, target);
+                                                                                           cast->tell();
+                                                                                       }});
+    piecesSpawn::inst().RecHeroObjects(cast->skillId, shot, FightRecType::HeroSkillFx, seconds + 0.1f);
+}
+
+engine::Routine piecesprite::PlaySkill(int skillId, std::vector<int> targets, engine::Action<> callback) {
+    const std::shared_ptr<Cast> cast = BeginCast(skillId, std::move(callback));
+    if (cast->assets) {
+        switch (cast->assets->playtype) {
+            case SkillPlayType::playSelf:
+                effects::raise(CastOnSelf(*cast, targets));
+                co_await Seconds(0.6);
+                break;
+            case SkillPlayType::playFly:
+                if (targets.empty()) targets.push_back(theBase);
+                for (const int target : targets) {
+                    co_await Seconds(0.1);
+                    Shoot(cast, target);
+                    if (cast->assets->isHit != SkillHitFx::SkillHit) co_await Seconds(1);
+                }
+                break;
+            case SkillPlayType::playTarget:
+                for (const int target : targets) CastOnTarget(*cast, target);
+                co_await Seconds(0.5);
+                break;
+            case SkillPlayType::playEmpty:
+            case SkillPlayType::playCamera:
+                break;
+        }
+    }
+    if (cast->config) MusicManager::inst().PlaySound(cast->config->sound_skill_hit);
+    // A shot that is still on its way tells when it lands.
+    constexpr double longestFlight = 1;
+    engine::after(longestFlight, [cast] { cast->tell(); });
+}
+
+void piecesprite::PlayNowSkill(int skillId, std::vector<int> targets, engine::Action<> callback) {
+    const std::shared_ptr<Cast> cast = BeginCast(skillId, std::move(callback));
+    if (!cast->assets) return cast->tell();
+    switch (cast->assets->playtype) {
+        case SkillPlayType::playSelf:
+            CastOnSelf(*cast, targets);
+            break;
+        case SkillPlayType::playTarget:
+            if (!targets.empty()) CastOnTarget(*cast, targets.front());
+            break;
+        case SkillPlayType::playFly:
+            if (targets.empty()) targets.push_back(theBase);
+            for (const int target : targets) Shoot(cast, target);
+            return;
+        case SkillPlayType::playEmpty:
+        case SkillPlayType::playCamera:
+            break;
+    }
+    cast->tell();
+}
+
+engine::Routine piecesprite::CreateAllFx(int skillId) {
+    const Skill* assets = SkillsInfo::inst().getSkillInfoByID(skillId);
+    if (!assets) co_return;
+    Node* effect = effects::take(skillId, FightRecType::HeroSkillFx, assets->SkillPrefab, node());
+    if (const SkillConfig* config = SkillInfoConfigManager::Instance().GetConfig(skillId))
+        MusicManager::inst().PlaySound(config->sound_skill_cast);
+    Logger::info("播放全屏特效");
+    const bool own = PvpDataProxy::inst().isSelfCamp();
+    effect->setLocalPosition({0, 0, -3});
+    effect->setLocalEuler({own ? 0.f : 180.f, 0, 0});
+    effects::raise(effect);
+    piecesSpawn::inst().RecHeroObjects(skillId, effect, FightRecType::HeroSkillFx, 2);
+    co_await Seconds(0.2);
+}
+
+Node* piecesprite::NamedEffect(const std::string& name, const std::string& templateName, float seconds) {
+    Node* effect = piecesSpawn::inst().GetHeroObject(name);
+    if (!effect) effect = engine::Templates::make(templateName, node());
+    effect->setParent(node(), false);
+    effect->setActive(true);
+    effect->setLocalPosition({});
+    piecesSpawn::inst().RecHeroObjects(name, effect, seconds);
+    return effect;
+}
+
+void piecesprite::CreateNewSkillPiece() {
+    NamedEffect("skillcreate", HerosInfo::inst().skillPieceCreate, 1);
+}
+
+void piecesprite::CreateNewSkillPiece(piecesprite* target, int skillid) {
+    const Skill* assets = SkillsInfo::inst().getSkillInfoByID(skillid);
+    if (!assets || !target) return;
+    Node* effect = effects::take(skillid, FightRecType::HeroSkillFx, assets->SkillPrefab, node());
+    effect->setLocalPosition({});
+    effects::lead(effect, effect->position(), target->hitFxPos->position());
+    piecesSpawn::inst().RecHeroObjects(skillid, effect, FightRecType::HeroSkillFx, 1);
+}
+
+void piecesprite::CreatePieceHit() {
+    constexpr int whoseHit = 20013;
+    const Hero* hero = HerosInfo::inst().getHeroInfoByID(whoseHit);
+    if (hero) NamedEffect("piecehit", hero->AtkhitPrefab, 2);
+}

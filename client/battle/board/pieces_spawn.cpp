@@ -1,0 +1,239 @@
+#include "client/battle/board/pieces_spawn.h"
+
+#include <algorithm>
+
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/board/play_logic.h"
+#include "client/core/align_camera.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/playui.h"
+#include "client/guide/guide_sys.h"
+#include "engine/scene/camera.h"
+#include "engine/scene/node.h"
+#include "engine/scene/sprite.h"
+#include "engine/scene/templates.h"
+#include "engine/scene/tween.h"
+
+using engine::Node;
+using engine::Ref;
+using engine::Templates;
+
+template <class T>
+static bool holds(const std::deque<Ref<T>>& pool, const T* object) {
+    return std::ranges::any_of(pool, [=](const Ref<T>& one) { return one.get() == object; });
+}
+
+static constexpr int tutorialFirst = 1, tutorialLast = 8;
+
+void piecesSpawn::InitBoard() {
+    InitPeices();
+}
+
+void piecesSpawn::InitPeices() {
+    Node* scene = node()->parent() ? node()->parent()->parent() : nullptr;
+    if (!scene) return;
+    if (!m_Gameplay) m_Gameplay = scene->child("Gameplay");
+    if (m_Gameplay)
+        if (AlignCamera* camera = m_Gameplay->get<AlignCamera>()) camera->setEnabled(true);
+    if (!m_PanelPrefab) m_PanelPrefab = scene->child("UIPanel");
+    count = 0;
+    if (!m_Panel && m_PanelPrefab) {
+        m_Panel = m_PanelPrefab->copy(scene);
+        m_Panel->setActive(true);
+        GamePlayController::inst().ui = m_Panel->get<playui>();
+    }
+    if (playui* screen = GamePlayController::inst().ui) screen->InitStart();
+    const int step = GuideSys::inst().m_CurGuideIndex;
+    if (step >= tutorialFirst && step <= tutorialLast)
+        LocalplayLogic::inst().startPlay(0);
+    else
+        NetPlayLogic::inst().startPractice();
+}
+
+void piecesSpawn::ActiveTrans() {
+    for (const NodeRef& one : m_InitTrans)
+        if (one) one->setActive(true);
+}
+
+void piecesSpawn::HideActiveTrans() {
+    for (const NodeRef& one : m_InitTrans)
+        if (one) one->setActive(false);
+    if (m_Panel) m_Panel->destroy();
+    m_Panel = nullptr;
+}
+
+void piecesSpawn::ActivePlayUI() {
+    for (Node* child : std::vector<Node*>(GameBoardService::inst().node()->children())) {
+        auto* view = child->get<piecesprite>();
+        if (view) addtopool(view);
+    }
+}
+
+void piecesSpawn::CreateInitHero() {
+    piecesprite* cell = m_InitPieces ? m_InitPieces->get<piecesprite>() : nullptr;
+    if (!cell) return;
+    pieceHeroData hero;
+    hero.UID = 20001;
+    hero.colorType = PieceType::pieceGreen;
+    hero.campType = CampType::Camp_A;
+    hero.hpSource = "1_2,2_1";
+    hero.hp = 2;
+    cell->InitHeroTest(hero);
+}
+
+void piecesSpawn::ShowEnemyMask(bool on) {
+    if (m_EnemyMask) m_EnemyMask->setActive(on && PvpDataProxy::inst().isSelfCamp());
+}
+
+void piecesSpawn::SetMaskPosScale() {
+    // The bases' marks follow the screen, which is there by now.
+    for (const int corner : {0, GameBoardService::horizontal_count * GameBoardService::vertical_count - 1})
+        if (piecesprite* view = GameBoardService::inst().GetPiecesprite(corner)) view->PlaceBaseMark();
+    if (!m_EnemyMask) return;
+    m_EnemyMask->setActive(true);
+    if (const piecesprite* middle = GameBoardService::inst().GetPiecespriteByPos(2, 7)) {
+        m_EnemyMask->setPosition(middle->node()->position() + engine::Vec3{0, 0.2f, 1.1f});
+        if (auto* mask = m_EnemyMask->get<engine::Sprite>()) mask->size = {13.5f, 12.5f};
+    }
+}
+
+piecesprite* piecesSpawn::creatPiece() {
+    Node* made = Templates::make(PiecesInfo::inst().piecesPerfab, node());
+    made->setName("pieces" + std::to_string(count++));
+    made->setActive(false);
+    auto* view = made->get<piecesprite>();
+    view->setpoint(0, 0);
+    return view;
+}
+
+piecesprite* piecesSpawn::GetPiece(PieceSkill color, PieceType type, Node* parent) {
+    while (!pieceList.empty() && !pieceList.front()) pieceList.pop_front();
+    piecesprite* view = nullptr;
+    if (pieceList.empty()) {
+        view = creatPiece();
+    } else {
+        view = pieceList.front();
+        pieceList.pop_front();
+    }
+    if (!parent) return view;
+    if (color == PieceSkill::pieceEmpty)
+        view->setType(type);
+    else
+        view->setColor(color);
+    view->node()->setParent(parent, false);
+    return view;
+}
+
+void piecesSpawn::addtopool(piecesprite* view) {
+    if (holds(pieceList, view)) return;
+    // Whatever still moves it would move the cell that it becomes next.
+    for (Node* part : view->node()->withDescendants()) engine::Tween::killAll(part);
+    view->stopAllRoutines();
+    view->Reset();
+    view->isMove = false;
+    view->setGray(false);
+    view->node()->setParent(node(), false);
+    view->node()->setLocalPosition({});
+    pieceList.emplace_back(view);
+}
+
+static void collect(std::deque<Ref<Node>>& pool, Node* object, Node* parent) {
+    if (!object) return;
+    if (!holds(pool, object)) pool.emplace_back(object);
+    object->setParent(parent, false);
+    object->setActive(false);
+}
+
+void piecesSpawn::CollectSelectFx(Node* effect) {
+    collect(selectFxLists, effect, node());
+}
+void piecesSpawn::CollectSelectSkillFx(Node* effect) {
+    collect(selectSkillFxLists, effect, node());
+}
+
+static engine::Routine collectLater(std::deque<Ref<Node>>& pool, Ref<Node> object, Node* parent) {
+    co_await engine::Seconds(1);
+    collect(pool, object, parent);
+}
+
+void piecesSpawn::CollectHideFx(Node* effect) {
+    startRoutine(collectLater(hideFxLists, effect, node()));
+}
+void piecesSpawn::CollectHideSkillFx(Node* effect) {
+    startRoutine(collectLater(hideSkillFxLists, effect, node()));
+}
+
+std::deque<piecesSpawn::NodeRef>* piecesSpawn::pool(int id, FightRecType kind) {
+    switch (kind) {
+        case FightRecType::HeroModel:
+            return &m_RecHeroObjs[id];
+        case FightRecType::HeroBornFx:
+            return &m_CreatHeroFxs[id];
+        case FightRecType::HeroBeHitFx:
+            return &m_HitFxs[id];
+        case FightRecType::HeroBuff:
+            return &m_HeroBuffFxs[id];
+        case FightRecType::HeroAtkFx:
+            return &m_HeroAtkFxs[id];
+        case FightRecType::HeroSkillFx:
+            return &m_HeroSkillFxs[id];
+        case FightRecType::OthersFx:
+            break;
+    }
+    return nullptr;
+}
+
+static Node* takeFrom(std::deque<Ref<Node>>& pool) {
+    while (!pool.empty()) {
+        const Ref<Node> first = pool.front();
+        pool.pop_front();
+        if (first) return first;
+    }
+    return nullptr;
+}
+
+Node* piecesSpawn::GetHeroObject(int id, FightRecType kind) {
+    std::deque<NodeRef>* from = pool(id, kind);
+    Node* object = from ? takeFrom(*from) : nullptr;
+    if (object && kind == FightRecType::HeroModel) object->setActive(true);
+    return object;
+}
+
+Node* piecesSpawn::GetHeroObject(const std::string& name) {
+    return takeFrom(m_OthersFxs[name]);
+}
+
+// Where pooled objects of a kind wait.
+Node* piecesSpawn::waitingRoom(FightRecType kind) {
+    const char* name = kind == FightRecType::HeroModel   ? "heroRec"
+                       : kind == FightRecType::HeroAtkFx ? "atkFxRec"
+                                                         : "hitfxRec";
+    Node* room = node()->child(name);
+    return room ? room : Node::create(name, node());
+}
+
+static engine::Routine backLater(std::deque<Ref<Node>>& pool, Ref<Node> object, Node* room, float delay) {
+    co_await engine::Seconds(delay);
+    if (object && object->parent() == room) collect(pool, object, room);
+}
+
+void piecesSpawn::recycle(std::deque<NodeRef>& into, Node* object, Node* room, float delay) {
+    if (!object) return;
+    // It plays on where it stands until its time is over.
+    object->setParent(room, true);
+    if (delay > 0)
+        startRoutine(backLater(into, object, room, delay));
+    else
+        collect(into, object, room);
+}
+
+void piecesSpawn::RecHeroObjects(int id, Node* object, FightRecType kind, float delay) {
+    if (std::deque<NodeRef>* into = pool(id, kind)) recycle(*into, object, waitingRoom(kind), delay);
+}
+
+void piecesSpawn::RecHeroObjects(const std::string& name, Node* object, float delay) {
+    recycle(m_OthersFxs[name], object, waitingRoom(FightRecType::OthersFx), delay);
+}

@@ -1,0 +1,324 @@
+// What a cell looks like, its marks, its fall, and how a hero comes and goes.
+#include "client/battle/board/piecesprite.h"
+
+#include <cstdlib>
+
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/hero_base.h"
+#include "client/battle/board/pieces_spawn.h"
+#include "client/core/logger.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/playui.h"
+#include "client/guide/guide_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "engine/device/device.h"
+#include "engine/scene/camera.h"
+#include "engine/scene/node.h"
+#include "engine/scene/sprite.h"
+#include "engine/scene/templates.h"
+#include "engine/scene/tween.h"
+#include "engine/scene/world_text.h"
+#include "engine/toolkit/root.h"
+
+using engine::Node;
+using engine::Ref;
+using engine::Tween;
+using engine::Vec2;
+using engine::Vec3;
+
+static constexpr float iconScale = 1.4f, selectedScale = 1.55f;
+static constexpr double secondsARow = 0.08;
+
+void piecesprite::start() {
+    // One that was placed before its first frame keeps what it shows by now.
+    if (GameBoardService::inst().GetPiecespriteByPos(point_x, point_y) != this) Reset();
+}
+
+void piecesprite::pressed() {
+    GamePlayController::inst().onPieceMouseDown(this);
+}
+void piecesprite::entered() {
+    if (!m_gray) GamePlayController::inst().onPieceMouseEnter(this);
+}
+
+void piecesprite::setpoint(int x, int y) {
+    point_x = x;
+    point_y = y;
+    float px = 0, py = 0;
+    GameBoardService::getPosintor(x, y, px, py);
+    node()->setLocalPosition({px, py, 0});
+}
+
+bool piecesprite::GetCamp() const {
+    return point_y < GameBoardService::vertical_count / 2;
+}
+
+void piecesprite::show(const Piece* piece) {
+    if (!piece) return;
+    m_type = piece->type;
+    m_color = piece->color;
+    if (spriteRenderer) spriteRenderer->picture = piece->sprite;
+}
+
+void piecesprite::setType(PieceType type) {
+    m_type = type;
+    resetType();
+}
+void piecesprite::setColor(PieceSkill kind) {
+    m_color = kind;
+    resetColor();
+}
+void piecesprite::resetType() {
+    show(PiecesInfo::inst().GetPiecInfoByType(static_cast<int>(m_type)));
+}
+void piecesprite::ReSetDefaultSpite() {
+    resetType();
+}
+void piecesprite::resetColor() {
+    show(PiecesInfo::inst().GetPiecInfoBySkill(static_cast<int>(m_color)));
+}
+
+void piecesprite::setGray(bool on) {
+    m_gray = on;
+    if (spriteRenderer) spriteRenderer->tint = on ? engine::Color{0.5f, 0.5f, 0.5f, 1} : engine::Color{};
+}
+
+void piecesprite::Reset() {
+    DefaultPieceBuff();
+    if (hpPanel) hpPanel->setActive(false);
+    // A model that still stands here was not handed back.
+    HeroObj = nullptr;
+    if (heronode && !heronode->children().empty()) heronode->children().front()->destroy();
+    isHero = false;
+    m_poisonous = 0;
+    if (iconTransform) {
+        iconTransform->setActive(true);
+        iconTransform->setLocalScale({iconScale, iconScale, iconScale});
+        iconTransform->setLocalEuler({});
+    }
+    node()->setLocalScale({1, 1, 1});
+}
+
+void piecesprite::PlaceBaseMark() {
+    piecesSpawn& scene = piecesSpawn::inst();
+    if (point_x == 4 && point_y == 9 && scene.m_TargetPos) scene.m_TargetPos->setPosition(GetBasePos(CampType::Camp_B));
+    if (point_x == 0 && point_y == 0 && scene.m_SelfPos) scene.m_SelfPos->setPosition(GetBasePos(CampType::Camp_A));
+}
+
+Vec3 piecesprite::GetBasePos(CampType camp) const {
+    const engine::Camera* camera = engine::Camera::main();
+    const playui* screen = GamePlayController::inst().ui;
+    if (!camera || !screen || !screen->mView) return {};
+    const bool own = camp == CampType::Camp_A;
+    const ui::Widget* face = own ? static_cast<ui::Widget*>(screen->mView->m_self_icon) : screen->mView->m_enemy_icon;
+    const float scale = ui::Root::inst().scale();
+    const Vec2 shift = Vec2{face->width() / 2, face->height() / 2};
+    Vec2 at = face->localToScreen(shift);
+    at.y = static_cast<float>(engine::Device::screenHeight()) - at.y;
+
+    const Vec3 here = node()->position(), point = camera->worldToScreen(here);
+    const float unitX = camera->worldToScreen(here + Vec3{1, 0, 0}).x - point.x;
+    const float unitY = camera->worldToScreen(here + Vec3{0, 1, 0}).y - point.y;
+    if (scale <= 0 || unitX == 0 || unitY == 0) return here;
+    return here + Vec3{(at.x - point.x) / unitX, (at.y - point.y) / unitY, -1};
+}
+
+void piecesprite::Selected(bool on) {
+    if (HeroObj || !iconTransform) return;
+    const float scale = on ? selectedScale : iconScale;
+    Tween::scaleTo(iconTransform, {scale, scale, scale}, 0.2);
+    if (!on) return;
+    if (m_type != PieceType::pieceCommon) SetSelectPiece();
+    SetLine();
+}
+
+void piecesprite::SetSelectPiece() {
+    if (m_color == PieceSkill::pieceEmpty && spriteRenderer)
+        if (auto lit = PiecesInfo::inst().GetSelectPiece(static_cast<int>(m_type))) spriteRenderer->picture = lit;
+}
+
+// A skill piece has marks and effects of its own, unless any colour may take it.
+bool piecesprite::looksSkilled() const {
+    return isSkill(m_color) && m_type != PieceType::pieceCommon;
+}
+
+static Node* takeOrMake(std::deque<Ref<Node>>& pool, const std::string& name, Node* parent) {
+    while (!pool.empty()) {
+        const Ref<Node> first = pool.front();
+        pool.pop_front();
+        if (!first) continue;
+        first->setParent(parent, false);
+        first->setActive(true);
+        return first;
+    }
+    return engine::Templates::make(name, parent);
+}
+
+void piecesprite::SetLine() {
+    piecesSpawn& scene = piecesSpawn::inst();
+    const bool skilled = looksSkilled();
+    NodeRef& mark = skilled ? m_LineSkillPart : m_LineNormalPart;
+    if (mark) return;
+    mark = takeOrMake(skilled ? scene.selectSkillFxLists : scene.selectFxLists,
+                      skilled ? HerosInfo::inst().selectSkillFx : HerosInfo::inst().lineFx, node());
+    mark->setLocalPosition({0, 0, -0.1f});
+}
+
+void piecesprite::CancelLine() {
+    piecesSpawn::inst().CollectSelectFx(m_LineNormalPart);
+    piecesSpawn::inst().CollectSelectSkillFx(m_LineSkillPart);
+    m_LineNormalPart = m_LineSkillPart = nullptr;
+    if (m_color == PieceSkill::pieceEmpty) ReSetDefaultSpite();
+}
+
+void piecesprite::Move(int y) {
+    if (y < 0 || y >= GameBoardService::vertical_count || isMove) return;
+    isMove = true;
+    const double seconds = std::abs(y - point_y) * secondsARow;
+    point_y = y;
+    Tween::moveLocalYTo(node(), GameBoardService::getPosintorY(y), seconds)
+        ->ease(engine::Ease::Linear)
+        ->onComplete({this, &piecesprite::onMoveCoplete});
+}
+
+void piecesprite::onMoveCoplete() {
+    if (GameBoardService::inst().checkMove(point_x, point_y) == 0) isMove = false;
+    Face();
+}
+
+// A hero looks at the other half, from wherever he stands by now.
+void piecesprite::Face() {
+    const bool own = GetCamp();
+    currCamp = own ? CampType::Camp_A : CampType::Camp_B;
+    if (!HeroObj) return;
+    HeroObj->node()->setLocalEuler(own ? forwardEulerAngles : backEulerAngles);
+    HeroObj->node()->setLocalPosition(own ? forwardPostion : backPostion);
+    HeroObj->ResetShadowPos();
+}
+
+// The model of a hero, out of the pool or new, as his assets say.
+HeroBase* piecesprite::PlaceModel(const pieceHeroData& hero) {
+    const Hero* assets = HerosInfo::inst().getHeroInfoByID(hero.UID);
+    if (!assets) assets = HerosInfo::inst().getHeroInfoByColorType(static_cast<int>(hero.colorType));
+    if (!assets || !heronode) {
+        Logger::error("hero " + std::to_string(hero.UID) + " has no figure");
+        return nullptr;
+    }
+    Node* model = piecesSpawn::inst().GetHeroObject(hero.UID, FightRecType::HeroModel);
+    if (!model) model = engine::Templates::make(assets->heroPrefab, heronode);
+    model->setParent(heronode, false);
+    model->setActive(true);
+    model->setLocalPosition({});
+    heronode->setLocalEuler({});
+    auto* behaviour = model->getInChildren<HeroBase>(true);
+    if (!behaviour) behaviour = model->add<HeroBase>();
+    behaviour->heroid = hero.UID;
+    forwardEulerAngles = assets->m_SelfRotation;
+    backEulerAngles = assets->m_EmemyRotation;
+    forwardPostion = assets->m_SelfPosition;
+    backPostion = assets->m_EmemyPosition;
+    selfAtkFxPos = assets->m_SelfAtkFxPos;
+    enemyAtkFxPos = assets->m_EnemyAtkFxPos;
+    return behaviour;
+}
+
+void piecesprite::CreadHero() {
+    if (!GamePlayController::isInBattle) return;
+    const std::shared_ptr<pieceData> cell = PvpDataProxy::inst().currPvpData.board[point_x][point_y];
+    const std::shared_ptr<pieceHeroData> hero = cell ? cell->heros : nullptr;
+    if (!hero) return;
+    Logger::LogFormat("创建英雄: {0} ：point_x{1} point_Y{2}", hero->UID, point_x, point_y);
+    if (GuideSys::inst().m_CurGuideIndex > 9) cell->colorType = hero->colorType;
+    setType(hero->colorType);
+    isHero = true;
+    HeroObj = PlaceModel(*hero);
+    if (hpPanel) hpPanel->setActive(true);
+    if (HeroObj) {
+        Face();
+        HeroObj->onBirth();
+    }
+    if (hero->hpSource == "0" || hero->isReborn)
+        hptext->setText(std::to_string(hero->hp));
+    else
+        StartBattleEvent(hero->hpSource, hero->hp);
+    hero->isReborn = false;
+    SetColorPanel(hero->colorType);
+}
+
+void piecesprite::InitHeroTest(const pieceHeroData& hero) {
+    setType(hero.colorType);
+    HeroTest = PlaceModel(hero);
+    if (HeroTest) HeroTest->onBirth();
+    if (hptext) hptext->setText(std::to_string(hero.hp));
+    SetColorPanel(hero.colorType);
+}
+
+void piecesprite::StartBattleEvent(const std::string& hpSource, int lasthp) {
+    m_CreateHeroHP.stop();
+    m_hpStr = hpSource;
+    m_heroHP = lasthp;
+    if (talentMeshPro) talentMeshPro->node()->setActive(false);
+    if (BattleMainSys::inst().m_IsInbattle) m_CreateHeroHP = startRoutine(SetCreateHeroHp());
+}
+
+void piecesprite::SetColorPanel(PieceType type) {
+    auto* plate = hpPanel ? hpPanel->get<engine::Sprite>() : nullptr;
+    if (plate) plate->picture = BattleMapsInfo::inst().getHeroInfoByColor(static_cast<int>(type));
+}
+
+bool piecesprite::GetContainsHeroObj() const {
+    return static_cast<bool>(HeroObj);
+}
+
+Node* piecesprite::DestoryHeroibj() {
+    if (!HeroObj) return nullptr;
+    if (HeroObj->m_Shadow) HeroObj->m_Shadow->setActive(false);
+    return HeroObj->node();
+}
+
+void piecesprite::pieceHide(float duration, bool del, bool playfx, bool) {
+    DefaultPieceBuff();
+    CancelLine();
+    if (HeroObj) {
+        if (hpPanel) hpPanel->setActive(false);
+        isHero = false;
+        HeroObj->RemoveHeroAllBUff();
+        piecesSpawn::inst().RecHeroObjects(HeroObj->heroid, HeroObj->node(), FightRecType::HeroModel, 0);
+        HeroObj = nullptr;
+        if (del) OnRemove();
+        return;
+    }
+    if (playfx) PlayHideFx();
+    Tween* shrink = Tween::scaleTo(iconTransform, {}, duration);
+    if (del) shrink->onComplete({this, &piecesprite::OnRemove});
+}
+
+void piecesprite::PlayHideFx() {
+    piecesSpawn& scene = piecesSpawn::inst();
+    const bool skilled = looksSkilled();
+    const PiecesInfo& pieces = PiecesInfo::inst();
+    m_HideFx = takeOrMake(skilled ? scene.hideSkillFxLists : scene.hideFxLists,
+                          skilled ? pieces.skillhidePiece : pieces.hidePiece, node()->parent());
+    m_HideFx->setPosition(iconTransform->position());
+    skilled ? scene.CollectHideSkillFx(m_HideFx) : scene.CollectHideFx(m_HideFx);
+}
+
+void piecesprite::OnRemove() {
+    GameBoardService& board = GameBoardService::inst();
+    if (board.GetPiecespriteByPos(point_x, point_y) == this)
+        board.Removepiece(point_x, point_y);
+    else
+        piecesSpawn::inst().addtopool(this);
+}
+
+void piecesprite::DefaultPieceBuff() {
+    for (const int id : m_PiecesBuffId) {
+        const auto known = m_PieceBuffDic.find(id);
+        if (known == m_PieceBuffDic.end()) continue;
+        if (known->second) known->second->destroy();
+        m_PieceBuffDic.erase(known);
+    }
+    m_PiecesBuffId.clear();
+}

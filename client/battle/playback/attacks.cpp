@@ -1,0 +1,219 @@
+// Heroes strike at the end of their side's turn, and some skills make them strike more.
+#include <algorithm>
+
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/effects.h"
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/hero_base.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/board/play_logic.h"
+#include "client/battle/playback/skill_base.h"
+#include "client/core/logger.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/playui.h"
+#include "client/guide/guide_sys.h"
+#include "engine/scene/node.h"
+#include "engine/scene/templates.h"
+#include "engine/scene/tween.h"
+
+using engine::Ref;
+using engine::Routine;
+using engine::Seconds;
+
+static constexpr int onAllAtOnce = 20012;
+static constexpr int hailOfCoals = 30012, looseRockets = 30015, hotPanSwing = 30019, pricklyCoat = 30021,
+                     oneGoodShot = 30039;
+
+static Spot spotOf(int index) {
+    return index < 0 ? Spot{} : Spot{index % 5, index / 5};
+}
+
+void SkillBase::Die(Spot at, int attacker) {
+    const Ref<piecesprite> view = at.view();
+    at.clear();
+    if (!view) return;
+    if (!view->GetContainsHeroObj()) return view->pieceHide(0.2f, true);
+    view->onDamage(0, attacker, {}, 0);
+    if (std::ranges::find(m_PiecesHides, view) == m_PiecesHides.end()) m_PiecesHides.push_back(view);
+    view->StartDeiToHide();
+}
+
+// A loss that no blow shows.
+void SkillBase::Hurt(Spot at, int damage, bool dies) {
+    pieceHeroData* hero = at.hero();
+    if (!hero) return;
+    hero->hp -= damage;
+    if (dies) return Die(at);
+    if (piecesprite* view = at.view()) view->AddHp(hero->hp, {});
+}
+
+// What a blow does to the model; how it looks comes after. Without a living hero on the cell it meets the base.
+AttackRspd SkillBase::Apply(const RoundEvent_NormalAtk& attack, int skillID) {
+    AttackRspd result;
+    result.attackerIndex = GetPos(attack.heroXy).index();
+    result.TargetCamp = rivalCamp();
+    result.atkTargetIndex = -1;
+    if (attack.atkBaseBuff == 0) rival().hp -= attack.atkBaseHp;
+    result.TargetBaseHp = rival().hp;
+    const Spot target = GetPos(attack.atkHeroXy);
+    if (pieceHeroData* hero = target.hero(); hero && hero->hp > 0) {
+        result.atkTargetIndex = target.index();
+        hero->hp -= attack.atkHeroHp;
+        result.TargetheroHp = hero->hp;
+        result.isDie = attack.atkHeroIsDie > 0 && hero->hp < 1 ? 1 : 0;
+        if (result.isDie) {
+            result.TargetheroHp = 0;
+            target.clear();
+        }
+    }
+    result.DefineAtk = std::max(attack.reverseDamage, 0);
+    result.atkSkill = result.atkBeSkill = skillID;
+    result.hpsource = attack.hpSource;
+    return result;
+}
+
+Routine SkillBase::HerosAttack(RoundEvent_NormalAtk attack, int skillID) {
+    return PVPHeroAttack(Apply(attack, skillID));
+}
+Routine SkillBase::ERoundNormalAtk(RoundEvent_NormalAtk attack) {
+    return HerosAttack(std::move(attack), 0);
+}
+
+Routine SkillBase::ERoundConfusion(RoundEvent_Confusion attack) {
+    RoundEvent_NormalAtk blow;
+    blow.heroXy = attack.heroXy;
+    blow.atkHeroXy = attack.atkHeroXy;
+    blow.atkHeroHp = attack.atkHeroHp;
+    blow.atkHeroIsDie = 1;  // whoever has nothing left is gone
+    blow.atkBaseHp = attack.atkBaseHp;
+    blow.atkBaseBuff = attack.atkBaseBuff;
+    co_await HerosAttack(std::move(blow), 0);
+    co_await Seconds(0.5);
+}
+
+void SkillBase::HitBack(Spot attacker, int damage) {
+    pieceHeroData* hero = attacker.hero();
+    if (!hero || damage <= 0) return;
+    hero->hp -= damage;
+    PlaySkill2Fx(pricklyCoat, attacker.view(), CampType::NONE);
+    if (piecesprite* view = attacker.view()) view->onDamage(hero->hp, hero->UID, {}, 0);
+}
+
+Routine SkillBase::PVPHeroAttack(AttackRspd data) {
+    const Spot from = spotOf(data.attackerIndex), to = spotOf(data.atkTargetIndex);
+    const int attacker = from.hero() ? from.hero()->UID : 0;
+    co_await Seconds(0.1);
+    if (piecesprite* view = from.view())
+        co_await view->Attack(data.TargetCamp, data.atkTargetIndex, data.TargetheroHp, data.atkBeSkill);
+    HitBack(from, data.DefineAtk);
+    if (attacker == onAllAtOnce) co_await Seconds(0.5);
+
+    if (piecesprite* target = to.view()) {
+        if (data.atkBeSkill == oneGoodShot) PlaySkillHitFx(oneGoodShot, target, CampType::NONE);
+        target->onDamage(data.TargetheroHp, attacker, data.hpsource, data.atkSkill);
+        if (data.isDie) {
+            m_PiecesHides.emplace_back(target);
+            target->StartDeiToHide();
+        }
+    } else if (!to.isOnBoard()) {
+        if (piecesprite* view = from.view()) view->BaseOnHit(data.TargetCamp, attacker);
+        if (data.atkBeSkill == oneGoodShot) PlaySkillHitFx(oneGoodShot, nullptr, data.TargetCamp);
+    }
+    const bool own = data.TargetCamp == PvpDataProxy::inst().currPvpData.inCamp;
+    if (playui* screen = GamePlayController::inst().ui) screen->updateBaseHp(own, data.TargetBaseHp);
+    MusicManager::inst().PlaySound("CopHit");
+    const bool follows = data.atkBeSkill > 0 && data.atkBeSkill != oneGoodShot && data.atkBeSkill != hotPanSwing;
+    if (follows && to.isOnBoard()) co_await PlaySkillEvent(to, data.atkBeSkill);
+}
+
+Routine SkillBase::ERoundAtkBase(RoundEvent_AtkBase attack) {
+    co_await PlaySkillEvent(GetPos(attack.heroXy), attack.bySkillId);
+    ChangeBaseHp(rival(), -attack.atkBaseHp);
+    co_await Seconds(0.5);
+}
+
+Routine SkillBase::ERoundAtkAll(RoundEvent_AtkAll attack) {
+    std::vector<AttackRspd> blows;
+    for (RoundEvent_NormalAtk& one : attack.atkHeroList) {
+        one.heroXy = attack.heroXy;
+        one.atkHeroIsDie = 1;
+        blows.push_back(Apply(one, hailOfCoals));
+    }
+    RoundEvent_NormalAtk base;
+    base.heroXy = attack.heroXy;
+    base.atkBaseHp = attack.atkBase.atkBaseHp;
+    base.atkBaseBuff = attack.atkBase.atkBaseBuff;
+    if (base.atkBaseHp > 0) blows.push_back(Apply(base, hailOfCoals));
+    return PVPHeroAttackAll(std::move(blows));
+}
+
+Routine SkillBase::ERoundAtkRandom(RoundEvent_AtkRandom attack) {
+    std::vector<AttackRspd> blows;
+    for (RoundEvent_NormalAtk& one : attack.atkList) {
+        one.heroXy = attack.atkList.front().heroXy;
+        one.atkHeroIsDie = 1;
+        blows.push_back(Apply(one, looseRockets));
+    }
+    return PVPHeroAttackAll(std::move(blows));
+}
+
+Routine SkillBase::PVPHeroAttackAll(std::vector<AttackRspd> data) {
+    if (data.empty()) co_return;
+    co_await Seconds(0.2);
+    MusicManager::inst().PlaySound("MAN SPAWN");
+    const Spot from = spotOf(data.front().attackerIndex);
+    if (piecesprite* view = from.view()) co_await view->Attack(data.front().TargetCamp, data);
+    for (const AttackRspd& one : data) HitBack(from, one.DefineAtk);
+    ChangeBaseHp(rival(), 0);
+    co_await Seconds(0.5);
+    for (const AttackRspd& one : data) {
+        const Ref<piecesprite> view = one.isDie ? spotOf(one.atkTargetIndex).view() : nullptr;
+        if (view) view->pieceHide(0.2f, true);
+    }
+    co_await Seconds(0.5);
+}
+
+Routine SkillBase::HeroLocalAttack(std::vector<AttackRspd> data) {
+    co_await Seconds(0.2);
+    for (const AttackRspd& one : data) {
+        const Spot from = spotOf(one.attackerIndex), to = spotOf(one.atkTargetIndex);
+        Logger::LogFormat("英雄_{0}攻击英雄_{1}", one.attackerIndex, one.atkTargetIndex);
+        const int attacker = from.hero() ? from.hero()->UID : 0;
+        if (piecesprite* view = from.view())
+            co_await view->Attack(one.TargetCamp, one.atkTargetIndex, one.TargetheroHp, 0);
+        if (piecesprite* target = to.view())
+            target->onDamage(one.TargetheroHp, attacker, {}, 0);
+        else if (piecesprite* view = from.view())
+            view->BaseOnHit(one.TargetCamp, attacker);
+        const bool own = one.TargetCamp == PvpDataProxy::inst().currPvpData.inCamp;
+        if (playui* screen = GamePlayController::inst().ui) screen->updateBaseHp(own, one.TargetBaseHp);
+        constexpr int firstBlowAtABase = 4;
+        if (GuideSys::inst().m_CurGuideIndex == firstBlowAtABase) GuideSys::inst().ShowGuideView(firstBlowAtABase);
+        MusicManager::inst().PlaySound("CopHit");
+        co_await Seconds(0.8);
+    }
+    for (const AttackRspd& one : data) {
+        piecesprite* view = one.TargetheroHp < 1 ? spotOf(one.atkTargetIndex).view() : nullptr;
+        if (view) view->pieceHide(0.2f, true);
+    }
+    co_await piecesMove();
+    if (GuideSys::inst().m_CurGuideIndex <= 8) LocalplayLogic::inst().CampAtkEnd();
+}
+
+// A shot out of a side's end of the board.
+Routine SkillBase::BaseAtkHeroEvent(Ref<piecesprite> target, int skillId, CampType camp) {
+    co_await engine::NextFrame();
+    const Skill* skill = SkillsInfo::inst().getSkillInfoByID(skillId);
+    const bool rivals = camp == CampType::Camp_B;
+    piecesprite* origin = (rivals ? Spot{4, 9} : Spot{0, 0}).view();
+    if (!skill || !target || !origin) co_return;
+    engine::Node* shot = engine::Templates::make(skill->SkillPrefab, origin->node());
+    shot->setPosition(origin->node()->position() + engine::Vec3{0, rivals ? 2.f : -2.f, 0});
+    shot->lookAt(target->targetFxPos->position());
+    effects::raise(shot);
+    engine::Tween::moveTo(shot, target->targetFxPos->position(), 0.8)->ease(engine::Ease::Linear);
+    shot->destroyAfter(0.8);
+    co_await Seconds(1);
+}

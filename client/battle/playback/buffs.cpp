@@ -1,0 +1,95 @@
+// Buffs come and go, on heroes, on pieces and on the two bases.
+#include <algorithm>
+
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/pieces_spawn.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/playback/skill_base.h"
+#include "client/fight/pvp_data_proxy.h"
+
+using engine::NextFrame;
+using engine::Routine;
+using engine::Seconds;
+
+static constexpr int noonBell = 30014, bigWave = 30018, oldDebt = 30027, eelWhip = 30033, longFuse = 30038,
+                     luckyStrike = 30042;
+static constexpr int bubble = 40007, underTheBranches = 40035;
+
+// Who bears a buff, as events number it.
+enum class Bearer { Hero = 0, MoversBase = 1, RivalsBase = 2, Piece = 3, AnyPiece = 4 };
+
+void SkillBase::AddHeroBuffEvent(Spot at, int buffId) {
+    if (piecesprite* view = at.hero() ? at.view() : nullptr) view->AddBuff(buffId);
+}
+
+void SkillBase::AddBaseBuff(bool moversBase, int buffId) {
+    (moversBase ? mover() : rival()).buffId.push_back(buffId);
+    // The corner cell keeps the effects at both bases.
+    if (piecesprite* corner = Spot{0, 0}.view()) corner->AddBaseBuff(moversBase ? moverCamp() : rivalCamp(), buffId);
+}
+
+Routine SkillBase::ERoundAddBuff(RoundEvent_AddBuff buff) {
+    const int skill = buff.bySkillId;
+    const bool showsItself = BuffsInfo::inst().getSkillInfoByID(buff.buffId) && skill != eelWhip;
+    if (skill > 0 && skill != oldDebt && skill != bigWave && !showsItself)
+        co_await PlaySkillEvent(GetPos(buff.heroXy), skill);
+    if (buff.addTarget != static_cast<int>(Bearer::Hero)) {
+        AddBaseBuff(buff.addTarget == static_cast<int>(Bearer::MoversBase), buff.buffId);
+    } else {
+        const Spot at = GetPos(buff.xy);
+        if (skill == luckyStrike) PlaySkill2Fx(luckyStrike, at.view(), CampType::NONE);
+        AddHeroBuffEvent(at, buff.byBuffId == underTheBranches ? underTheBranches : buff.buffId);
+    }
+    co_await Seconds(0.2);
+}
+
+Routine SkillBase::ERoundAddBuffList(RoundEvent_AddBuffList buffs) {
+    if (buffs.bySkillId == longFuse) {
+        std::vector<Spot> targets;
+        for (const AddBuffListItem& one : buffs.addBuffList) targets.push_back(GetPos(one.xy));
+        PlaySkillNow(GetPos(buffs.heroXy), longFuse, std::move(targets));
+        co_await Seconds(0.5);
+    }
+    if (buffs.bySkillId == noonBell) co_await PlayNormalEvent(noonBell);
+    for (const AddBuffListItem& one : buffs.addBuffList) {
+        const Spot at = GetPos(one.xy);
+        switch (static_cast<Bearer>(one.addTarget)) {
+            case Bearer::Hero:
+                AddHeroBuffEvent(at, buffs.byBuffId == underTheBranches ? underTheBranches : one.buffId);
+                break;
+            case Bearer::MoversBase:
+            case Bearer::RivalsBase:
+                AddBaseBuff(static_cast<Bearer>(one.addTarget) == Bearer::MoversBase, one.buffId);
+                break;
+            case Bearer::Piece:
+            case Bearer::AnyPiece:
+                if (piecesprite* view = at.view()) view->AddBuffToPieces(one.buffId);
+                break;
+        }
+    }
+    co_await Seconds(0.2);
+}
+
+Routine SkillBase::ERoundDelBuff(RoundEvent_DelBuff buff) {
+    const auto bearer = static_cast<Bearer>(buff.addTarget);
+    const Spot at = GetPos(buff.xy);
+    piecesprite* view = at.view();
+    if (bearer == Bearer::Hero) {
+        if (view) view->RemoveBuff(buff.buffId);
+        if (view && buff.buffId == bubble) view->RemoveBuff(underTheBranches);
+        co_await Seconds(0.2);
+    } else if (bearer == Bearer::MoversBase || bearer == Bearer::RivalsBase) {
+        RoleInfo& base = bearer == Bearer::MoversBase ? mover() : rival();
+        const auto one = std::ranges::find(base.buffId, buff.buffId);
+        if (one == base.buffId.end()) co_return;
+        base.buffId.erase(one);
+        auto& effects = &base == &PvpDataProxy::inst().currPvpData.mSelfInfo ? m_SelfPartDic : m_EnemyPartDic;
+        if (const auto shown = effects.find(buff.buffId); shown != effects.end()) {
+            piecesSpawn::inst().RecHeroObjects(buff.buffId, shown->second, FightRecType::HeroBuff, 0);
+            effects.erase(shown);
+        }
+        co_await NextFrame();
+    } else if (view) {
+        view->RemovePieceBuff(buff.buffId);
+    }
+}

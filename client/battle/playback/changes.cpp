@@ -1,0 +1,157 @@
+// Skills that change what stands on the board, and where.
+#include "client/account/account_prox.h"
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/board/play_logic.h"
+#include "client/battle/playback/skill_base.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "common/round/round_events.h"
+#include "engine/scene/node.h"
+#include "engine/scene/templates.h"
+
+using engine::Routine;
+using engine::Seconds;
+
+static constexpr int stepBack = 30003, comeHere = 30030, lookingGlass = 30032, image = 40032;
+
+Routine SkillBase::ERoundChangeToHero(RoundEvent_ChangeToHero change) {
+    return ChangeToHeros(std::move(change.slotList), change.bySkillId, change.buffId);
+}
+
+Routine SkillBase::ChangeToHeros(std::vector<FightSlot> slots, int skillid, int buffId) {
+    if (PvpDataProxy::inst().m_IsResetBoard) {
+        co_await RebuildHeros(std::move(slots));
+        co_return;
+    }
+    const Skill* skill = skillid > 0 ? SkillsInfo::inst().getSkillInfoByID(skillid) : nullptr;
+    for (const FightSlot& slot : slots) {
+        NetPlayLogic::inst().CreateHero(slot);
+        piecesprite* view = GetPos(slot.xy).view();
+        if (!view) continue;
+        view->pieceHide(0.2f, false);
+        if (!skill) continue;
+        engine::Node* effect = engine::Templates::make(skill->SkillPrefab, view->node());
+        effect->setLocalPosition({0, 0, -2});
+        effect->destroyAfter(3);
+    }
+    co_await Seconds(0.5);
+    for (const FightSlot& slot : slots) {
+        const Spot at = GetPos(slot.xy);
+        if (!at.hero() || !at.view() || at.view()->GetContainsHeroObj()) continue;
+        if (buffId == image) {
+            co_await BaseAtkHeroEvent(at.view(), lookingGlass, rivalCamp());
+            PlaySkill2Fx(lookingGlass, at.view(), CampType::NONE);
+        }
+        co_await creatHero(at, 0, true);
+    }
+    co_await Seconds(0.2);
+}
+
+// After a reload: the board stands, and its heroes take their places again.
+Routine SkillBase::RebuildHeros(std::vector<FightSlot> slots) {
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    for (FightSlot& slot : slots) {
+        const std::optional<BoardCell> cell = BoardCell::Parse(slot.xy);
+        if (!cell) continue;
+        const Spot at{cell->x, cell->y};
+        slot.hpSource = "0";
+        NetPlayLogic::inst().CreateHero(slot);
+        if (!at.view()) continue;
+        at.view()->pieceHide(0, false, false);
+        co_await creatHero(at, 0, true);
+    }
+    fight.m_ReconnectHeros.clear();
+    fight.m_IsResetBoard = false;
+    fight.m_StartRefreshRqst = true;
+    const RoundData& round = fight.RefreshData.roundData;
+    if (round.roundState != static_cast<int>(ERoundState::RoundEnd)) co_return;
+    const bool own = round.roundUserId == AccountProx::inst().getUId();
+    fight.currPvpData.currCamp = own ? CampType::Camp_B : CampType::Camp_A;
+    if (own) GamePlayController::inst().canInput = false;
+    NetPlayLogic::inst().RoundBegan();
+    fight.RoundEndRqst();
+    GamePlayController::inst().SetDelayTime(round.roundId, false);
+}
+
+Routine SkillBase::ERoundChangeToCommonSprite(RoundEvent_ChangeToCommonSprite change) {
+    for (const FightSlot& slot : change.slotList) PlaySkillNow(GetPos(slot.xy), change.bySkillId);
+    co_await Seconds(0.3);
+    for (const FightSlot& slot : change.slotList) CreateSkillPieces(slot);
+    co_await Seconds(0.3);
+}
+
+Routine SkillBase::ERoundChangePosition(RoundEvent_ChangePosition change) {
+    if (change.bySkillId != stepBack) co_await PlayNormalEvent(change.bySkillId);
+    GameBoardService& board = GameBoardService::inst();
+    for (const ChangePosition& move : change.changeList) {
+        const Spot from = GetPos(move.fromXY), to = GetPos(move.toXY);
+        const std::shared_ptr<pieceData> left = from.cell(), taken = to.cell();
+        if (!left || !left->heros || !taken || from.index() == to.index()) continue;
+        // The hero steps onto the other piece, and that piece's like stays behind him.
+        from.put(PvpDataProxy::CreatePieceData(from.x, from.y, taken->colorType, taken->m_SkillType));
+        taken->heros = left->heros;
+        taken->setPoint(to.x, to.y);
+        taken->heros->isReborn = true;
+        if (piecesprite* view = from.view()) view->pieceHide(0.2f, true);
+        if (piecesprite* view = to.view()) view->pieceHide(0.2f, false);
+        board.setChangeNewPiece(from.x, from.y);
+        co_await Seconds(0.2);
+    }
+    for (const ChangePosition& move : change.changeList) {
+        const Spot to = GetPos(move.toXY);
+        if (!to.hero() || !to.view() || to.view()->GetContainsHeroObj()) continue;
+        if (change.bySkillId != comeHere) co_await PlaySkillEvent(to, change.bySkillId);
+        co_await creatHero(to, 0, false);
+    }
+    co_await Seconds(0.2);
+}
+
+// Out of the model at once, and off the board over some time.
+void SkillBase::Remove(Spot at, float seconds) {
+    at.clear();
+    if (piecesprite* view = at.view()) view->pieceHide(seconds, true);
+}
+
+Routine SkillBase::ERoundDestroySkill(RoundEvent_DestroySkill blast) {
+    const Spot at = GetPos(blast.xy);
+    co_await PlaySkillUntilItLands(GetPos(blast.heroXy), blast.bySkillId, at);
+    if (piecesprite* view = at.view()) view->CreatePieceHit();
+    Remove(at, 0.2f);
+    co_await Seconds(0.6);
+}
+
+Routine SkillBase::ERoundDestorySprite(RoundEvent_DestroySprite blast) {
+    Die(GetPos(blast.xy));
+    co_await Seconds(0.2);
+}
+
+Routine SkillBase::ERoundHeroDisappear(RoundEvent_HeroDisappear leaving) {
+    co_await Seconds(0.3);
+    for (const Spot& one : GetPosList(leaving.heroList)) Die(one);
+    co_await Seconds(0.3);
+}
+
+Routine SkillBase::ERoundShockWave(RoundEvent_ShockWave wave) {
+    const Spot from = GetPos(wave.heroXy);
+    const std::vector<Spot> first(1, Spot{from.x, PvpDataProxy::inst().isSelfCamp() ? 5 : 4});
+    co_await PlaySkillEvent(from, wave.bySkillId, first);
+    for (const Spot& one : GetPosList(wave.removeList)) Remove(one, 0.2f);
+    co_await Seconds(0.3);
+}
+
+Routine SkillBase::ERoundDestruction(RoundEvent_Destruction blast) {
+    for (const DestructionSkill& one : blast.destructionSkillList) {
+        const Spot at = GetPos(one.skillXy);
+        co_await PlaySkillUntilItLands(GetPos(blast.heroXy), blast.bySkillId, at);
+        for (const DestructionAtk& hit : one.atkList) Hurt(GetPos(hit.atkHeroXy), hit.atkHeroHp, hit.atkHeroIsDie != 0);
+        Remove(at, 0.2f);
+    }
+    co_await Seconds(0.6);
+}
+
+Routine SkillBase::ERoundSkillOffset(RoundEvent_SkillOffset skill) {
+    PlaySkill2Fx(skill.skillId, nullptr, rivalCamp());
+    co_await PlayNormalEvent(skill.skillId);
+}

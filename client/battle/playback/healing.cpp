@@ -1,0 +1,75 @@
+// Hit points come and go without a blow, and heroes come back.
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/board/play_logic.h"
+#include "client/battle/playback/skill_base.h"
+#include "client/fight/pvp_data_proxy.h"
+
+using engine::Routine;
+using engine::Seconds;
+
+static constexpr int secondHelping = 30005, undertow = 30028, longFuse = 30038, smallStorm = 30043,
+                     oneMoreRound = 30044;
+
+Routine SkillBase::ERoundAddHp(RoundEvent_AddHp heal) {
+    if (heal.bySkillId != secondHelping) co_await PlayNormalEvent(heal.bySkillId);
+    co_await Seconds(0.3);
+    for (const HeroAddHp& one : heal.addHpList) {
+        const Spot at = GetPos(one.xy);
+        pieceHeroData* hero = at.hero();
+        if (!hero) continue;
+        hero->hp += one.addHp;
+        PlaySkillNow(at, heal.bySkillId);
+        if (piecesprite* view = at.view()) view->AddHp(hero->hp, one.hpSource);
+    }
+    co_await Seconds(0.4);
+}
+
+Routine SkillBase::ERoundAddHeroHp(RoundEvent_AddHeroHp heal) {
+    const Spot at = GetPos(heal.heroXy);
+    if (heal.bySkillId >= 1) co_await PlaySkillEvent(at, heal.bySkillId);
+    pieceHeroData* hero = at.hero();
+    if (!hero) co_return;
+    hero->hp += heal.addHp;
+    if (heal.bySkillId == undertow) PlaySkill2Fx(undertow, at.view(), CampType::NONE);
+    if (piecesprite* view = at.view()) view->AddHp(hero->hp, {});
+    co_await Seconds(0.6);
+}
+
+Routine SkillBase::ERoundAddBaseHp(RoundEvent_AddBaseHp heal) {
+    ChangeBaseHp(mover(), heal.addBaseHp);
+    if (heal.bySkillId == oneMoreRound) {
+        PlaySkill2Fx(oneMoreRound, nullptr, moverCamp());
+        co_await Seconds(1);
+    } else {
+        co_await PlayBaseEffect(moverCamp(), heal.byBuffId);
+    }
+}
+
+Routine SkillBase::ERoundDelHp(RoundEvent_DelHp loss) {
+    for (const HeroDelHp& one : loss.delHpList) {
+        if (one.xy.empty()) {
+            ChangeBaseHp(mover(), -one.delHp);
+            continue;
+        }
+        const Spot at = GetPos(one.xy);
+        if (loss.bySkillId == smallStorm)
+            if (piecesprite* caster = GetPos(loss.heroXy).view()) caster->CreateNewSkillPiece(at.view(), smallStorm);
+        if (one.delIsDie == 0 && loss.bySkillId != longFuse && loss.byBuffId > 0) AddHeroBuffEvent(at, loss.byBuffId);
+        Hurt(at, one.delHp, one.delIsDie != 0);
+    }
+    co_await Seconds(0.5);
+}
+
+Routine SkillBase::ERoundRevive(RoundEvent_Revive revival) {
+    co_await Seconds(0.5);
+    const FightSlot& slot = revival.slot;
+    const Spot at = GetPos(slot.xy);
+    if (!at.isOnBoard()) co_return;
+    at.put(PvpDataProxy::CreatePieceData(at.x, at.y, static_cast<PieceType>(slot.colour), PieceSkill::pieceEmpty));
+    NetPlayLogic::inst().CreateHero(slot);
+    if (piecesprite* view = GameBoardService::inst().setChangeNewPiece(at.x, at.y)) view->pieceHide(0.2f, false, false);
+    co_await PlaySkillEvent(at, revival.bySkillId);
+    if (at.view() && !at.view()->GetContainsHeroObj()) co_await creatHero(at, 0, false);
+    co_await Seconds(0.6);
+}

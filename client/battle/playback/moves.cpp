@@ -1,0 +1,235 @@
+// A line goes, the board falls and fills up again, and a hero stands where the line ended.
+#include <algorithm>
+
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/effects.h"
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/board/play_logic.h"
+#include "client/battle/board/refill.h"
+#include "client/battle/playback/skill_base.h"
+#include "client/config/hero_config.h"
+#include "client/config/skill_config.h"
+#include "client/core/logger.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/playui.h"
+#include "client/guide/guide_sys.h"
+#include "common/round/round_events.h"
+#include "engine/base/clock.h"
+#include "engine/scene/node.h"
+#include "engine/scene/templates.h"
+
+using engine::NextFrame;
+using engine::Node;
+using engine::Ref;
+using engine::Routine;
+using engine::Seconds;
+using engine::Until;
+
+static constexpr int columns = GameBoardService::horizontal_count, rows = GameBoardService::vertical_count;
+
+Routine SkillBase::ShowLine(std::vector<Ref<piecesprite>> line) {
+    int length = 0;
+    for (const Ref<piecesprite>& one : line) {
+        const std::string number = std::to_string(std::min(++length, 25));
+        if (one) one->Selected(true);
+        MusicManager::inst().PlaySound(length < 10 ? "pick_0" + number : "pick_" + number);
+        co_await Seconds(0.1);
+    }
+    co_await Seconds(0.3);
+}
+
+Routine SkillBase::ERoundMoveList(RoundEvent_MoveList move) {
+    seleckDatas.clear();
+    const std::vector<Spot> line = GetPosList(move.moveList);
+    for (const Spot& one : line) {
+        seleckDatas.emplace_back(one.view());
+        if (one.index() != line.back().index()) one.clear();
+    }
+    if (seleckDatas.empty()) co_return;
+    m_LastPieceData = seleckDatas.back();
+
+    const bool own = PvpDataProxy::inst().isSelfCamp();
+    if (playui* screen = GamePlayController::inst().ui; screen && !own) screen->EnemyGiveUp(false);
+    // The player's own line is on the board already.
+    if (move.bySkillId > 0 || !own) co_await ShowLine(seleckDatas);
+    bool hasSkill = false;
+    for (const Ref<piecesprite>& one : seleckDatas) {
+        if (!one) continue;
+        hasSkill |= isSkill(one->color());
+        one->pieceHide(0.2f, one != m_LastPieceData);
+    }
+    MusicManager::inst().PlaySound(hasSkill ? "skill_active" : "MATCH");
+}
+
+Routine SkillBase::ERoundSpriteFill(RoundEvent_SpriteFill fill) {
+    m_slots = std::move(fill.slotList);
+    m_slotsCount = 0;
+    // As many new pieces as the line was long: no hero comes to its last cell.
+    if (m_LastPieceData && m_slots.size() >= seleckDatas.size()) {
+        Logger::info("生成棋子，不生成英雄");
+        Remove({m_LastPieceData->point_x, m_LastPieceData->point_y}, 0.2f);
+        m_LastPieceData = nullptr;
+        seleckDatas.clear();
+        co_await Seconds(0.2);
+    }
+    // The fallen first leave the board.
+    constexpr double longestFall = 1.2;
+    const double until = engine::Clock::time() + longestFall;
+    co_await Until([this, until] {
+        std::erase_if(m_PiecesHides, [](const auto& one) { return !one; });
+        return m_PiecesHides.empty() || engine::Clock::time() > until || !GamePlayController::isInBattle;
+    });
+    m_PiecesHides.clear();
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    refill(fight.currPvpData.board, fight.isSelfCamp(), [this] { return GetPiece(); });
+    co_await Seconds(0.2);
+    co_await piecesMove();
+    co_await Seconds(0.2);
+}
+
+std::shared_ptr<pieceData> SkillBase::GetPiece() {
+    PieceType colour = PieceType::pieceCommon;
+    if (m_slotsCount < m_slots.size()) {
+        const FightSlot& slot = m_slots[m_slotsCount++];
+        if (slot.spriteType == static_cast<int>(ESpriteType::ColourPiece)) colour = static_cast<PieceType>(slot.colour);
+    } else {
+        Logger::error("the refill has too few pieces");
+        lostEvent = true;
+    }
+    return PvpDataProxy::CreatePieceData(0, 0, colour, PieceSkill::pieceEmpty);
+}
+
+Routine SkillBase::piecesMove() {
+    const bool own = PvpDataProxy::inst().isSelfCamp();
+    for (int row = 0; row < rows && GamePlayController::isInBattle; ++row) {
+        bool fell = false;
+        for (int column = 0; column < columns; ++column)
+            fell |=
+                GameBoardService::inst().checkMove(own ? column : columns - 1 - column, own ? row : rows - 1 - row) > 0;
+        if (fell) co_await Seconds(0.04);
+    }
+    constexpr double longest = 2;
+    const double until = engine::Clock::time() + longest;
+    co_await Until([until] {
+        if (!GamePlayController::isInBattle || engine::Clock::time() > until) return true;
+        for (int index = 0; index < columns * rows; ++index)
+            if (const piecesprite* view = GameBoardService::inst().GetPiecesprite(index); !view || view->isMove)
+                return false;
+        return true;
+    });
+}
+
+Routine SkillBase::ERoundHeroAppear(RoundEvent_HeroAppear birth) {
+    co_await Seconds(0.1);
+    const Spot at = GetPos(birth.slot.xy);
+    NetPlayLogic::inst().CreateHero(birth.slot);
+    if (at.hero() && at.view() && !at.view()->GetContainsHeroObj()) co_await creatHero(at, 0, false);
+
+    playui* screen = GamePlayController::inst().ui;
+    if (screen && screen->mView && screen->mView->m_showMS->selectedIndex() == 1) {
+        screen->HideMoveSkillPieces(at.view());
+        co_await Seconds(0.5);
+        const bool acts = std::ranges::any_of(screen->m_moveSkillIds, [](int id) {
+            const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(id);
+            return skill && skill->time == 0;
+        });
+        if (acts && at.view()) co_await ShowCutIn(at.view(), birth.slot.heroId);
+    }
+    m_LastPieceData = nullptr;
+    seleckDatas.clear();
+    if (birth.skillSlot.skillId > 0) CreateSkillPieces(birth.skillSlot);
+    co_await Seconds(0.3);
+}
+
+// A hero's great moment.
+Routine SkillBase::ShowCutIn(piecesprite* view, int heroId) {
+    Node* effect = engine::Templates::make(HerosInfo::inst().heroSkillFx, view->node());
+    effect->setLocalPosition({0.5f, 0.5f, -2});
+    effects::raise(effect);
+    effect->destroyAfter(0.5);
+    MusicManager::inst().PlaySound("skill_cast");
+    co_await Seconds(0.5);
+    if (playui* screen = GamePlayController::inst().ui) screen->ShowSkillCGPieces(heroId, false);
+    co_await Seconds(1.5);
+    if (playui* screen = GamePlayController::inst().ui) screen->ShowSkillCGPieces(0, false);
+}
+
+// A piece that carries a skill takes a plain one's place.
+void SkillBase::CreateSkillPieces(const FightSlot& slot) {
+    const Spot at = GetPos(slot.xy);
+    if (!at.isOnBoard()) return;
+    const auto kind = static_cast<ESpriteType>(slot.spriteType);
+    const bool skilled = kind == ESpriteType::Skill && slot.skillId >= 1;
+    at.put(PvpDataProxy::CreatePieceData(
+        at.x, at.y, kind == ESpriteType::CommonPiece ? PieceType::pieceCommon : static_cast<PieceType>(slot.colour),
+        skilled ? static_cast<PieceSkill>(slot.skillId) : PieceSkill::pieceEmpty));
+    if (piecesprite* view = GameBoardService::inst().setChangeNewPiece(at.x, at.y)) view->CreateNewSkillPiece();
+    MusicManager::inst().PlaySound("MATCH");
+    Logger::LogFormat("创建一个技能棋子{0}", slot.skillId);
+}
+
+Routine SkillBase::creatHero(Spot at, int skillID, bool isRightNow) {
+    co_await NextFrame();
+    piecesprite* view = at.view();
+    const pieceHeroData* hero = at.hero();
+    if (!view || !hero || !GamePlayController::isInBattle) co_return;
+    const Heroconfig* config = HeroconfigManager::Instance().GetConfig(hero->UID);
+    const std::vector<std::string>& births = HerosInfo::inst().birthFx;
+    const int kind = std::clamp(config ? config->quality - 1 : 0, 0, static_cast<int>(births.size()) - 1);
+    const Skill* skill = skillID > 0 ? SkillsInfo::inst().getSkillInfoByID(skillID) : nullptr;
+    if (skill) {
+        Node* effect = engine::Templates::make(skill->SkillPrefab, view->node());
+        effect->setLocalPosition({0, 0, -2});
+        effect->destroyAfter(3);
+    } else if (kind >= 0) {
+        Node* effect = effects::take(kind, FightRecType::HeroBornFx, births[static_cast<size_t>(kind)], view->node());
+        effect->setLocalPosition({0, 0, -2});
+        piecesSpawn::inst().RecHeroObjects(kind, effect, FightRecType::HeroBornFx, 2);
+    }
+    view->CreadHero();
+    if (!isRightNow) co_await Seconds(0.2);
+}
+
+Routine SkillBase::ERoundReleaseSkill(RoundEvent_ReleaseSkill release) {
+    constexpr int noonBell = 30014, muddle = 30006, tailwind = 30025;
+    const int id = release.skillId;
+    const Skill* assets = SkillsInfo::inst().getSkillInfoByID(id);
+    const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(id);
+    const Spot at = GetPos(release.genHeroXy);
+    if (assets && assets->playtype == SkillPlayType::playCamera && id != noonBell)
+        co_await PlayNormalEvent(id);
+    else if (id == muddle || id == tailwind)
+        co_await PlaySkillEvent(at, id);
+
+    playui* screen = GamePlayController::inst().ui;
+    const bool waitsForThis = screen && std::ranges::count(screen->m_moveSkillIds, id) > 0;
+    if (!skill || skill->time != 1 || !waitsForThis || !at.view()) co_return;
+    co_await ShowCutIn(at.view(), at.hero() ? at.hero()->UID : 0);
+}
+
+Routine SkillBase::operating(OperatingRspd rspd) {
+    const std::vector<Ref<piecesprite>> line = std::move(rspd.removeList);
+    if (line.empty()) co_return;
+    const bool own = PvpDataProxy::inst().isSelfCamp();
+    if (playui* screen = GamePlayController::inst().ui; screen && !own) screen->EnemyGiveUp(false);
+    if (!own || LocalplayLogic::inst().startai) {
+        co_await Seconds(0.5);
+        co_await ShowLine(line);
+        MusicManager::inst().PlaySound("MATCH");
+    }
+    const Ref<piecesprite> last = line.back();
+    const Spot at = last ? Spot{last->point_x, last->point_y} : Spot{};
+    for (const Ref<piecesprite>& one : line)
+        if (one) one->pieceHide(0.3f, one != last);
+    constexpr int stepWithTwoViews = 6;
+    GuideSys::inst().HideGuideView();
+    if (GuideSys::inst().m_CurGuideIndex == stepWithTwoViews) GuideSys::inst().ShowGuideView(stepWithTwoViews);
+    co_await Seconds(0.6);
+    co_await piecesMove();
+    // The last cell may have fallen with its column.
+    co_await creatHero(last ? Spot{last->point_x, last->point_y} : at, 0, false);
+    if (GuideSys::inst().m_CurGuideIndex <= 8) LocalplayLogic::inst().RemovePieceAndCreateHeroEnd();
+}

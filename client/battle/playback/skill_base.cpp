@@ -1,0 +1,268 @@
+#include "client/battle/playback/skill_base.h"
+
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/effects.h"
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/config/skill_config.h"
+#include "client/core/logger.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/playui.h"
+#include "common/round/round_events.h"
+#include "common/wire/codec.h"
+#include "engine/base/clock.h"
+#include "engine/device/device.h"
+#include "engine/scene/camera.h"
+#include "engine/scene/node.h"
+#include "engine/scene/templates.h"
+
+using engine::NextFrame;
+using engine::Node;
+using engine::Routine;
+using engine::Seconds;
+using engine::Vec3;
+
+piecesprite* Spot::view() const {
+    return GameBoardService::inst().GetPiecespriteByPos(x, y);
+}
+std::shared_ptr<pieceData> Spot::cell() const {
+    return isOnBoard() ? PvpDataProxy::inst().currPvpData.board[x][y] : nullptr;
+}
+pieceHeroData* Spot::hero() const {
+    return PvpDataProxy::inst().getPieceHeroDataBypos(x, y);
+}
+void Spot::put(std::shared_ptr<pieceData> cell) const {
+    if (isOnBoard()) PvpDataProxy::inst().currPvpData.board[x][y] = std::move(cell);
+}
+
+// What all events have in common: a frame's rest, the record, and a fight that still runs.
+template <class T>
+Routine SkillBase::Play(RoundEvent round, Routine (SkillBase::*event)(T)) {
+    co_await NextFrame();
+    T record;
+    if (!ReadRoundEvent(round, record)) {
+        lostEvent = true;
+        co_return;
+    }
+    Logger::info(std::string(T::recordType().name) + Codec::GetJsonData(record));
+    if (GamePlayController::isInBattle) co_await (this->*event)(std::move(record));
+}
+
+Routine SkillBase::SetEvent(RoundEvent round) {
+    PATCHABLE(SkillBase::SetEvent, round);
+    switch (static_cast<ERoundEventType>(round.eventType)) {
+        case ERoundEventType::MoveList:
+            return Play(std::move(round), &SkillBase::ERoundMoveList);
+        case ERoundEventType::SpriteFill:
+            return Play(std::move(round), &SkillBase::ERoundSpriteFill);
+        case ERoundEventType::HeroAppear:
+            return Play(std::move(round), &SkillBase::ERoundHeroAppear);
+        case ERoundEventType::ReleaseSkill:
+            return Play(std::move(round), &SkillBase::ERoundReleaseSkill);
+        case ERoundEventType::NormalAtk:
+            return Play(std::move(round), &SkillBase::ERoundNormalAtk);
+        case ERoundEventType::Disconnect:
+            return ERoundDisconnect();
+        case ERoundEventType::GiveUp:
+            return Play(std::move(round), &SkillBase::ERoundGiveUp);
+        case ERoundEventType::AddBuff:
+            return Play(std::move(round), &SkillBase::ERoundAddBuff);
+        case ERoundEventType::DelBuff:
+            return Play(std::move(round), &SkillBase::ERoundDelBuff);
+        case ERoundEventType::ChangeToHero:
+            return Play(std::move(round), &SkillBase::ERoundChangeToHero);
+        case ERoundEventType::ChangePosition:
+            return Play(std::move(round), &SkillBase::ERoundChangePosition);
+        case ERoundEventType::AddHp:
+            return Play(std::move(round), &SkillBase::ERoundAddHp);
+        case ERoundEventType::SecKill:
+            return Play(std::move(round), &SkillBase::ERoundSecKill);
+        case ERoundEventType::Confusion:
+            return Play(std::move(round), &SkillBase::ERoundConfusion);
+        case ERoundEventType::AtkBase:
+            return Play(std::move(round), &SkillBase::ERoundAtkBase);
+        case ERoundEventType::AddBaseHp:
+            return Play(std::move(round), &SkillBase::ERoundAddBaseHp);
+        case ERoundEventType::AtkAll:
+            return Play(std::move(round), &SkillBase::ERoundAtkAll);
+        case ERoundEventType::DestroySkill:
+            return Play(std::move(round), &SkillBase::ERoundDestroySkill);
+        case ERoundEventType::AtkRandom:
+            return Play(std::move(round), &SkillBase::ERoundAtkRandom);
+        case ERoundEventType::SacrificeForBase:
+            return Play(std::move(round), &SkillBase::ERoundSacrificeForBase);
+        case ERoundEventType::SacrificeForAtk:
+            return Play(std::move(round), &SkillBase::ERoundSacrificeForAtk);
+        case ERoundEventType::ShockWave:
+            return Play(std::move(round), &SkillBase::ERoundShockWave);
+        case ERoundEventType::Cleavage:
+            return Play(std::move(round), &SkillBase::ERoundCleavage);
+        case ERoundEventType::AddHeroHp:
+            return Play(std::move(round), &SkillBase::ERoundAddHeroHp);
+        case ERoundEventType::DelHp:
+            return Play(std::move(round), &SkillBase::ERoundDelHp);
+        case ERoundEventType::CrossRoad:
+            return Play(std::move(round), &SkillBase::ERoundCrossRoad);
+        case ERoundEventType::Revive:
+            return Play(std::move(round), &SkillBase::ERoundRevive);
+        case ERoundEventType::SkillOffset:
+            return Play(std::move(round), &SkillBase::ERoundSkillOffset);
+        case ERoundEventType::HeroDisappear:
+            return Play(std::move(round), &SkillBase::ERoundHeroDisappear);
+        case ERoundEventType::GuideChat:
+            return Play(std::move(round), &SkillBase::ERoundGuideChat);
+        case ERoundEventType::AddBuffList:
+            return Play(std::move(round), &SkillBase::ERoundAddBuffList);
+        case ERoundEventType::ChangeToCommonSprite:
+            return Play(std::move(round), &SkillBase::ERoundChangeToCommonSprite);
+        case ERoundEventType::Snipe:
+            return Play(std::move(round), &SkillBase::ERoundSnipe);
+        case ERoundEventType::Destruction:
+            return Play(std::move(round), &SkillBase::ERoundDestruction);
+        case ERoundEventType::ExtraTime:
+            return Play(std::move(round), &SkillBase::ERoundExtraTime);
+        case ERoundEventType::DestroySprite:
+            return Play(std::move(round), &SkillBase::ERoundDestorySprite);
+        case ERoundEventType::RoundChange:
+            return Play(std::move(round), &SkillBase::ERoundRoundChange);
+        case ERoundEventType::GameOver:
+            return Play(std::move(round), &SkillBase::ERoundGameOver);
+        default:
+            return TestFight(round.eventType);
+    }
+}
+
+// Nothing to see.
+Routine SkillBase::TestFight(int eventType) {
+    co_await NextFrame();
+    Logger::LogFormat("round event {0} has no show", eventType);
+}
+
+void SkillBase::DefaultState() {
+    PATCHABLE(SkillBase::DefaultState);
+    for (const auto& [buff, objects] : m_BaseObj)
+        for (const auto& one : objects) piecesSpawn::inst().RecHeroObjects(buff, one, FightRecType::HeroBuff, 0);
+    m_BaseObj.clear();
+    m_SelfPartDic.clear();
+    m_EnemyPartDic.clear();
+}
+
+Spot SkillBase::GetPos(const std::string& xy) {
+    const std::optional<BoardCell> named = BoardCell::Parse(xy);
+    if (!named) return {};
+    const BoardCell cell = PvpDataProxy::inst().isSelfCamp() ? *named : named->mirrored();
+    return {cell.x, cell.y};
+}
+
+std::vector<Spot> SkillBase::GetPosList(const std::string& cells) {
+    std::vector<Spot> spots;
+    const bool own = PvpDataProxy::inst().isSelfCamp();
+    if (const auto named = BoardCell::ParseList(cells)) {
+        for (const BoardCell& one : *named) {
+            const BoardCell cell = own ? one : one.mirrored();
+            spots.push_back({cell.x, cell.y});
+        }
+    }
+    return spots;
+}
+
+RoleInfo& SkillBase::mover() {
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    return fight.isSelfCamp() ? fight.currPvpData.mSelfInfo : fight.currPvpData.mEnemyInfo;
+}
+RoleInfo& SkillBase::rival() {
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    return fight.isSelfCamp() ? fight.currPvpData.mEnemyInfo : fight.currPvpData.mSelfInfo;
+}
+CampType SkillBase::moverCamp() {
+    return PvpDataProxy::inst().isSelfCamp() ? CampType::Camp_A : CampType::Camp_B;
+}
+CampType SkillBase::rivalCamp() {
+    return PvpDataProxy::inst().isSelfCamp() ? CampType::Camp_B : CampType::Camp_A;
+}
+
+void SkillBase::ChangeBaseHp(RoleInfo& base, int by) {
+    base.hp += by;
+    const bool own = &base == &PvpDataProxy::inst().currPvpData.mSelfInfo;
+    if (playui* screen = GamePlayController::inst().ui) screen->updateBaseHp(own, base.hp);
+}
+
+Vec3 SkillBase::GetBasePos(CampType camp) const {
+    constexpr float depth = 20;
+    const playui* screen = GamePlayController::inst().ui;
+    const engine::Camera* camera = engine::Camera::main();
+    if (!screen || !screen->mView || !camera) return {};
+    const ui::Widget* face =
+        camp == CampType::Camp_A ? static_cast<ui::Widget*>(screen->mView->m_self_icon) : screen->mView->m_enemy_icon;
+    const engine::Vec2 at = face->localToScreen({face->width() / 2, face->height() / 2});
+    return camera->screenToWorld({at.x, static_cast<float>(engine::Device::screenHeight()) - at.y, depth});
+}
+
+// One that nobody keeps: it shows for a second.
+static void flash(const std::string& templateName, piecesprite* view, Vec3 at, float scale) {
+    if (templateName.empty()) return;
+    Node* effect = engine::Templates::make(templateName, GamePlayController::inst().node());
+    effect->setPosition(view ? view->node()->position() + Vec3{0, 0, -2} : at);
+    if (!view) effect->setLocalScale({scale, scale, scale});
+    effects::raise(effect);
+    effect->destroyAfter(1);
+}
+
+void SkillBase::PlaySkillHitFx(int skillId, piecesprite* view, CampType camp) {
+    const Skill* skill = SkillsInfo::inst().getSkillInfoByID(skillId);
+    if (skill && (view || camp != CampType::NONE))
+        flash(skill->SkillHitPrefab, view, view ? Vec3{} : GetBasePos(camp), 0.2f);
+}
+
+void SkillBase::PlaySkill2Fx(int skillId, piecesprite* view, CampType camp) {
+    const Skill* skill = SkillsInfo::inst().getSkillInfoByID(skillId);
+    if (skill && (view || camp != CampType::NONE))
+        flash(skill->SkillPrefab2, view, view ? Vec3{} : GetBasePos(camp), 0.3f);
+}
+
+static std::vector<int> indexes(const std::vector<Spot>& spots) {
+    std::vector<int> all;
+    for (const Spot& one : spots) all.push_back(one.index());
+    return all;
+}
+
+Routine SkillBase::PlaySkillEvent(Spot from, int skillID, std::vector<Spot> targets) {
+    co_await NextFrame();
+    piecesprite* caster = from.view();
+    if (!caster) co_return;
+    co_await caster->PlaySkill(skillID, indexes(targets), {});
+    constexpr int overTheWall = 30008, whoseHit = 20004;
+    if (skillID == overTheWall && from.view()) from.view()->BaseOnHit(rivalCamp(), whoseHit);
+}
+
+void SkillBase::PlaySkillNow(Spot from, int skillID, std::vector<Spot> targets) {
+    if (piecesprite* caster = from.view()) caster->PlayNowSkill(skillID, indexes(targets), {});
+}
+
+Routine SkillBase::PlaySkillUntilItLands(Spot from, int skillID, Spot target) {
+    piecesprite* caster = from.view();
+    if (!caster) co_return;
+    const auto landed = std::make_shared<bool>(false);
+    std::vector<int> aim;
+    if (target.isOnBoard()) aim.push_back(target.index());
+    caster->PlayNowSkill(skillID, std::move(aim), [landed] { *landed = true; });
+    constexpr double longest = 1.5;
+    const double until = engine::Clock::time() + longest;
+    co_await engine::Until([landed, until] { return *landed || engine::Clock::time() > until; });
+}
+
+Routine SkillBase::PlayNormalEvent(int skillId) {
+    const bool own = PvpDataProxy::inst().isSelfCamp();
+    if (piecesprite* middle = Spot{2, own ? 4 : 5}.view()) co_await middle->CreateAllFx(skillId);
+}
+
+Routine SkillBase::PlayBaseEffect(CampType camp, int buffId) {
+    if (const Buffconfig* config = BuffconfigManager::Instance().GetConfig(buffId)) {
+        MusicManager::inst().PlaySound(config->sound_buff);
+        if (const Buff* buff = BuffsInfo::inst().getSkillInfoByID(buffId))
+            flash(buff->buffPrefab, nullptr, GetBasePos(camp), 0.5f);
+    }
+    co_await Seconds(1);
+}

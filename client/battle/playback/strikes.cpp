@@ -1,0 +1,114 @@
+// Skills that strike one hero hard, and heroes who give themselves.
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/playback/skill_base.h"
+#include "client/fight/pvp_data_proxy.h"
+
+using engine::Ref;
+using engine::Routine;
+using engine::Seconds;
+
+static constexpr int sharpTooth = 30004, hotPanSwing = 30019, mossPoultice = 40009;
+
+// The same blow, from whatever record tells of it.
+template <class T>
+static RoundEvent_NormalAtk blowOf(const T& strike) {
+    RoundEvent_NormalAtk blow;
+    blow.heroXy = strike.heroXy;
+    blow.atkHeroXy = strike.atkHeroXy;
+    blow.atkHeroHp = strike.atkHeroHp;
+    blow.atkHeroIsDie = strike.atkHeroIsDie;
+    if constexpr (requires { strike.atkBaseHp; }) {
+        blow.atkBaseHp = strike.atkBaseHp;
+        blow.atkBaseBuff = strike.atkBaseBuff;
+    }
+    if constexpr (requires { strike.reverseDamage; }) blow.reverseDamage = strike.reverseDamage;
+    return blow;
+}
+
+Routine SkillBase::ERoundSecKill(RoundEvent_SecKill strike) {
+    const Spot from = GetPos(strike.heroXy), to = GetPos(strike.atkHeroXy);
+    if (strike.bySkillId == sharpTooth) {
+        PlaySkill2Fx(sharpTooth, from.view(), CampType::NONE);
+        PlaySkillHitFx(sharpTooth, to.view(), CampType::NONE);
+        co_await HerosAttack(blowOf(strike), sharpTooth);
+        co_return;
+    }
+    const std::vector<Spot> target(1, to);
+    co_await PlaySkillEvent(from, strike.bySkillId, target);
+    if (pieceHeroData* hero = to.hero()) {
+        hero->hp -= strike.atkHeroHp;
+        if (strike.atkHeroIsDie == 1)
+            Die(to, hero->UID);
+        else if (piecesprite* view = to.view())
+            view->onDamage(hero->hp, hero->UID, {}, 0);
+    }
+    HitBack(from, strike.reverseDamage);
+    co_await Seconds(0.3);
+}
+
+Routine SkillBase::ERoundSnipe(RoundEvent_Snipe shot) {
+    RoundEvent_NormalAtk blow = blowOf(shot);
+    blow.hpSource = shot.hpSource;
+    co_await HerosAttack(std::move(blow), shot.bySkillId);
+    co_await Seconds(0.2);
+}
+
+Routine SkillBase::ERoundCrossRoad(RoundEvent_CrossRoad sweep) {
+    const Spot from = GetPos(sweep.heroXy);
+    if (GetPos(sweep.atkHeroXy).hero()) co_await HerosAttack(blowOf(sweep), sweep.bySkillId);
+    const std::vector<Spot> removed = GetPosList(sweep.removeList);
+    for (const Spot& one : removed) Remove(one, 0.3f);
+    if (!removed.empty()) co_await Seconds(0.3);
+    for (const Spot& one : GetPosList(sweep.killList)) {
+        Die(one);
+        if (pieceHeroData* hero = from.hero()) {
+            hero->hp += sweep.addHp;
+            if (piecesprite* view = from.view()) view->AddHp(hero->hp, {});
+        }
+        co_await Seconds(0.2);
+    }
+    co_await Seconds(0.3);
+}
+
+Routine SkillBase::ERoundCleavage(RoundEvent_Cleavage swing) {
+    const Spot target = GetPos(swing.atkTarget.atkHeroXy);
+    const Ref<piecesprite> view = target.view();
+    co_await HerosAttack(swing.atkTarget, swing.bySkillId);
+    if (swing.bySkillId == hotPanSwing && view) PlaySkillHitFx(hotPanSwing, view, CampType::NONE);
+    co_await Seconds(0.3);
+    const std::vector<Spot> removed = GetPosList(swing.removeList);
+    for (const Spot& one : removed) Remove(one, 0.2f);
+    if (!removed.empty()) co_await Seconds(0.2);
+    for (const RoundEvent_NormalAtk& splash : swing.cleavageList) {
+        const Spot at = GetPos(splash.atkHeroXy);
+        pieceHeroData* hero = at.hero();
+        if (!hero) continue;
+        hero->hp -= splash.atkHeroHp;
+        if (splash.atkHeroIsDie > 0)
+            Die(at);
+        else if (piecesprite* hit = at.view())
+            hit->onDamage(hero->hp, 0, {}, 0);
+        co_await Seconds(0.2);
+    }
+}
+
+Routine SkillBase::ERoundSacrificeForAtk(RoundEvent_SacrificeForAtk sacrifice) {
+    co_await Seconds(0.2);
+    const Spot at = GetPos(sacrifice.xy);
+    const Ref<piecesprite> view = at.view();
+    PlaySkill2Fx(sacrifice.bySkillId, view, CampType::NONE);
+    co_await PlaySkillUntilItLands(at, sacrifice.bySkillId, {});
+    at.clear();
+    if (view) view->pieceHide(0.2f, true);
+    PlaySkillHitFx(sacrifice.bySkillId, nullptr, rivalCamp());
+    ChangeBaseHp(rival(), sacrifice.atkBaseBuff == 0 ? -sacrifice.atkBaseHp : 0);
+    co_await Seconds(0.6);
+}
+
+Routine SkillBase::ERoundSacrificeForBase(RoundEvent_SacrificeForBase sacrifice) {
+    const Spot at = GetPos(sacrifice.xy);
+    co_await PlaySkillEvent(at, sacrifice.bySkillId);
+    Die(at);
+    ChangeBaseHp(mover(), sacrifice.addBaseHp);
+    co_await PlayBaseEffect(moverCamp(), mossPoultice);
+}

@@ -1,0 +1,71 @@
+// The draft: for each colour the server offers two heroes, and the players pick by turns.
+#include "client/account/account_prox.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/choose_hero_view.h"
+#include "client/ui/ui_window_manager.h"
+
+void PvpDataProxy::ShowChooseHeroView() {
+    PATCHABLE(PvpDataProxy::ShowChooseHeroView);
+    if (ChooseHeroView* view = uiWindowManager::inst().ShowWindow<ChooseHeroView>()) view->RefreshUI();
+}
+
+void PvpDataProxy::ChooseHeroToFightData() {
+    PATCHABLE(PvpDataProxy::ChooseHeroToFightData);
+    CG_Fight_ChooseHeroData_Rqst request;
+    request.roomKey = MatchResultData.roomKey;
+    request.Send(0);
+}
+
+void PvpDataProxy::ChooseHeroToFight(int color, int heroid) {
+    PATCHABLE(PvpDataProxy::ChooseHeroToFight, color, heroid);
+    CG_Fight_ChooseHero_Rqst request;
+    request.roomKey = MatchResultData.roomKey;
+    request.colour = color;
+    request.heroId = heroid;
+    request.Send(0);
+}
+
+static void endDraft(ChooseHeroView* view) {
+    if (!view) return;
+    view->RefreshUI();
+    view->StopDataRqstCor();
+}
+
+void PvpDataProxy::ChooseHeroDataRpsd(const GC_Fight_ChooseHeroData_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::ChooseHeroDataRpsd, reply);
+    if (reply.errorCode != 0) return;
+    m_CurChooseHeroData = reply.chooseHeroData;
+    ChooseHeroView* view = uiWindowManager::inst().Showing<ChooseHeroView>();
+    if (m_CurChooseHeroData.isChoosing < 1) {
+        m_IsChooseHeroChallenge = false;
+        endDraft(view);
+    } else if (view) {
+        view->RefreshUI();
+    }
+}
+
+// The last slot, 1 to 4, that is the player's and has another pick than before; 0 for none.
+static int ownNewPick(const ChooseHeroData& before, const ChooseHeroData& after) {
+    static constexpr ChooseHero ChooseHeroData::*slots[] = {&ChooseHeroData::heroColour1, &ChooseHeroData::heroColour2,
+                                                            &ChooseHeroData::heroColour3, &ChooseHeroData::heroColour4};
+    int picked = 0;
+    for (int i = 0; i < 4; ++i) {
+        const ChooseHero &was = before.*slots[i], &is = after.*slots[i];
+        if (was.choseHeroId != is.choseHeroId && is.userId == AccountProx::inst().getUId()) picked = i + 1;
+    }
+    return picked;
+}
+
+void PvpDataProxy::ChooseHeroRpsd(const GC_Fight_ChooseHero_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::ChooseHeroRpsd, reply);
+    if (reply.errorCode != 0) return;
+    const int picked = ownNewPick(m_CurChooseHeroData, reply.chooseHeroData);
+    m_CurChooseHeroData = reply.chooseHeroData;
+    ChooseHeroView* view = uiWindowManager::inst().Showing<ChooseHeroView>();
+    if (m_CurChooseHeroData.isChoosing < 1) {
+        m_IsChooseHeroChallenge = false;
+        endDraft(view);
+    } else if (view) {
+        picked > 0 ? view->ChooseResultCallBack(picked) : view->RefreshUI();
+    }
+}

@@ -1,0 +1,90 @@
+// The search for a rival.
+#include "client/core/game_config.h"
+#include "client/core/logger.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/matching_battle_view.h"
+#include "client/guide/guide_sys.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/files/files.h"
+
+static void endSearch(bool found) {
+    if (auto* view = uiWindowManager::inst().Showing<MatchingBattleView>()) view->StopReduceTIme(found);
+}
+
+void PvpDataProxy::MatchRegisterRqst(EMatchType type, int heroId, int guildbattletype, const std::string& heroIds) {
+    PATCHABLE(PvpDataProxy::MatchRegisterRqst, type, heroId, guildbattletype, heroIds);
+    m_ReceivedMatchResult = true;
+    CG_Match_Register_Rqst request;
+    request.matchType = static_cast<int>(type);
+    request.heroId = heroId;
+    request.params1 = guildbattletype;
+    request.params2 = heroIds;
+    request.Send(0);
+}
+
+void PvpDataProxy::MatchResultRqst() {
+    PATCHABLE(PvpDataProxy::MatchResultRqst);
+    m_ReceivedMatchResult = false;
+    if (!matchKey) return MatchRegisterRqst(m_matchType);
+    CG_Match_Result_Rqst request;
+    request.matchKey = *matchKey;
+    request.Send(0);
+}
+
+void PvpDataProxy::MatchCancelRqst() {
+    PATCHABLE(PvpDataProxy::MatchCancelRqst);
+    if (!matchKey || matchKey->empty()) return Logger::info("取消匹配matchKey为空");
+    CG_Match_Cancel_Rqst request;
+    request.matchKey = *matchKey;
+    request.Send(0);
+}
+
+void PvpDataProxy::FriendlyBattleMatch(const std::string& key) {
+    PATCHABLE(PvpDataProxy::FriendlyBattleMatch, key);
+    matchKey = key;
+    CG_Match_Result_Rqst request;
+    request.matchKey = key;
+    request.Send(0);
+}
+
+void PvpDataProxy::MatchRegisterRspd(const GC_Match_Register_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::MatchRegisterRspd, reply);
+    if (reply.errorCode != 0) return endSearch(false);
+    Logger::info("战斗数据：MatchRegister");
+    matchKey = reply.matchKey;
+    m_MatchTime = reply.matchTime;
+    if (auto* view = uiWindowManager::inst().Showing<MatchingBattleView>()) view->SetMatchTime();
+    const int step = GuideSys::inst().m_CurGuideIndex;
+    if (step >= 1 && step <= 9 && GameConfig::m_IsGuide)
+        endSearch(true);  // the tutorial's rival is always there
+    else
+        MatchResultRqst();
+}
+
+void PvpDataProxy::MatchResultRspd(const GC_Match_Result_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::MatchResultRspd, reply);
+    if (reply.errorCode != 0) return;
+    m_ReceivedMatchResult = true;
+    Logger::info("战斗数据：MatchResult");
+    if (reply.matchResult != 1) return Logger::info("继续匹配");
+    if (reply.matchUserId.empty()) {
+        Logger::info("匹配结束,找不到对手");
+        return endSearch(false);
+    }
+    MatchResultData = {.result = reply.errorCode,
+                       .matchUserId = reply.matchUserId,
+                       .roomKey = reply.roomKey,
+                       .matchUserNickName = reply.matchUserNickName,
+                       .matchUserGuildName = reply.matchUserGuildName,
+                       .matchUserGuildBadge = reply.matchUserGuildBadge,
+                       .matchUserHead = reply.matchUserHead,
+                       .matchUserAvatarFrame = reply.matchUserHeadFrame,
+                       .matchUserCup = reply.matchUserCup,
+                       .matchUserHeroList = reply.matchUserHeroList,
+                       .selfHeroList = reply.selfHeroList};
+    m_matchType = static_cast<EMatchType>(reply.matchType);
+    if (m_matchType != EMatchType::Training) engine::Preferences::setText("roomKey", reply.roomKey);
+    endSearch(true);
+    m_ReceivedMatchResult = false;
+    matchKey.reset();
+}

@@ -1,0 +1,178 @@
+// The end of a fight, and what can be saved after it.
+#include "client/account/account_sys.h"
+#include "client/account/game_ad_manager.h"
+#include "client/account/sdk_manager.h"
+#include "client/activities/activity_proxy.h"
+#include "client/activities/activity_sys.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/core/game_event_type.h"
+#include "client/core/logger.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/game_over_view.h"
+#include "client/fight_ui/give_up_view.h"
+#include "client/guide/guide_sys.h"
+#include "client/heroes/hero_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/social/friend_sys.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/messages/account.h"
+#include "engine/files/files.h"
+
+using SdkEvent = GameEventType::SDKEvent;
+
+void PvpDataProxy::ResulrRqst() {
+    PATCHABLE(PvpDataProxy::ResulrRqst);
+    engine::Preferences::remove("roomKey");
+    if (awaited != Awaited::Result) asked = 0;
+    Await(Awaited::Result);
+    CG_Fight_Result_Rqst request;
+    request.roomKey = MatchResultData.roomKey;
+    request.Send(0);
+}
+
+void PvpDataProxy::EndGameFightRqst() {
+    PATCHABLE(PvpDataProxy::EndGameFightRqst);
+    constexpr int firstFightOnServer = 9;
+    if (GuideSys::inst().m_CurGuideIndex < firstFightOnServer) return;
+    CG_Fight_Close_Rqst request;
+    request.roomKey = MatchResultData.roomKey;
+    request.Send(0);
+}
+
+void PvpDataProxy::CupProtect(ECupRankProtectType type) {
+    PATCHABLE(PvpDataProxy::CupProtect, type);
+    CG_Fight_Protect_Rqst request;
+    request.cupRankProtectType = static_cast<int>(type);
+    request.Send(2);
+}
+
+void PvpDataProxy::FightChestKeyRqst() {
+    PATCHABLE(PvpDataProxy::FightChestKeyRqst);
+    CG_Fight_ChestKey_Rqst().Send(2);
+}
+
+void PvpDataProxy::GiveUpToFight() {
+    PATCHABLE(PvpDataProxy::GiveUpToFight);
+    CG_Fight_GiveUp_Rqst request;
+    request.roomKey = MatchResultData.roomKey;
+    request.Send(0);
+}
+
+void PvpDataProxy::EmoChatToFight(int emoID) {
+    PATCHABLE(PvpDataProxy::EmoChatToFight, emoID);
+    CG_Fight_Chat_Rqst request;
+    request.roomKey = MatchResultData.roomKey;
+    request.emoji = emoID;
+    request.Send(0);
+}
+
+void PvpDataProxy::GameOverResultRspd(const GC_Fight_Result_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::GameOverResultRspd, reply);
+    if (awaited == Awaited::Result) awaited = Awaited::Nothing;
+    if (reply.errorCode != 0) {
+        m_StartRefreshRqst = false;
+        return AccountSys::inst().LogOut();
+    }
+    GameOverResult = reply;
+    Multiple = reply.multiple;
+    fightId = reply.fightId;
+    if (reply.friendFight == 1) return FriendlyBattleFightResult();
+    if (m_isChallenge) return ChallengeFightResult();
+    if (m_matchType == EMatchType::GuildTeamBattle) return;
+    if (m_matchType == EMatchType::HeroTrial) return HeroTrialResult();
+
+    uiWindowManager& windows = uiWindowManager::inst();
+    if (!windows.IsAlreadyShowed<GameOverView>())
+        if (GameOverView* view = windows.ShowWindow<GameOverView>()) view->SetInfo(isWin);
+    if (GameOverView* view = windows.Showing<GameOverView>()) view->RefreshUI();
+    SDKManager::inst().AppsFlyerEvent(SdkEvent::START_FIGHT, isWin ? "win" : "lose");
+    if (isWin && reply.fightCount >= 1)
+        SDKManager::inst().AppsFlyerEvent(SdkEvent::af_pass, std::to_string(reply.fightCount));
+}
+
+void PvpDataProxy::FriendlyBattleFightResult() {
+    PATCHABLE(PvpDataProxy::FriendlyBattleFightResult);
+    BattleMainSys::inst().CloseGameOver(true, false);
+    FriendSys::inst().ShowFriendlyBattleOverView();
+}
+
+void PvpDataProxy::ChallengeFightResult() {
+    PATCHABLE(PvpDataProxy::ChallengeFightResult);
+    BattleMainSys::inst().CloseGameOver(true, false);
+    const ChallengeActivityData& challenge = ActivityProxy::inst().challengeActivityData;
+    const EMatchType type = challenge.curMathchType;
+    const bool special =
+        type == EMatchType::Mirror || type == EMatchType::MysteryHero || type == EMatchType::ChooseHero;
+    if (special)
+        ActivitySys::inst().ShowChallengeInfoView(type, true, isWin);
+    else if (isWin)
+        ActivitySys::inst().ShowChallengeWinView();
+    else
+        ActivitySys::inst().ShowChallengeInfoView(EChallengeType::Common, true, false);
+
+    const char* outcome = isWin ? "win" : "lose";
+    if (challenge.currentType == static_cast<int>(EChallengeType::Common))
+        SDKManager::inst().AppsFlyerEvent(SdkEvent::START_COMMON_CHALLENGE_FIGHT, outcome);
+    if (challenge.currentType == static_cast<int>(EChallengeType::Final))
+        SDKManager::inst().AppsFlyerEvent(SdkEvent::START_FINAL_CHALLENGE_FIGHT, outcome);
+}
+
+void PvpDataProxy::HeroTrialResult() {
+    PATCHABLE(PvpDataProxy::HeroTrialResult);
+    BattleMainSys::inst().CloseGameOver(true, !isWin);
+    if (isWin) return HeroSys::inst().ShowHeroTrialGameOver();
+    HeroSys::inst().ShowHeroView();
+    HeroSys::inst().ShowHeroTrialView(GameOverResult.fightUserInfo.heroTrialId);
+}
+
+static void cupsAreSaved() {
+    if (GameOverView* view = uiWindowManager::inst().Showing<GameOverView>()) view->CupProtect();
+}
+
+void PvpDataProxy::FightProtectRspd(const GC_Fight_Protect_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::FightProtectRspd, reply);
+    if (reply.errorCode != 0) return;
+    switch (static_cast<ECupRankProtectType>(reply.cupRankProtectType)) {
+        case ECupRankProtectType::GemCupProtect:
+        case ECupRankProtectType::GemRankProtect:
+            return cupsAreSaved();
+        case ECupRankProtectType::GemOpenChest:
+            return uiWindowManager::inst().HideWindow<GameOverView>();
+        default:
+            return;
+    }
+}
+
+void PvpDataProxy::AdEndRspd(const GC_Ad_End_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::AdEndRspd, reply);
+    if (reply.errorCode != 0) return;
+    switch (static_cast<EAdType>(reply.adType)) {
+        case EAdType::AdCupProtect:
+        case EAdType::AdRankProtect:
+            return cupsAreSaved();
+        case EAdType::ChestFullOpen:
+        case EAdType::ChestFullReplace:
+            return uiWindowManager::inst().HideWindow<GameOverView>();
+        default:
+            return;
+    }
+}
+
+void PvpDataProxy::GiveUpFightRpsd(const GC_Fight_GiveUp_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::GiveUpFightRpsd, reply);
+    if (reply.errorCode != 0) {
+        if (isSelfCamp()) GamePlayController::inst().canInput = true;
+        return;
+    }
+    Logger::info("投降成功!");
+    m_StartRefreshRqst = true;
+    FightRefreshRqst();
+    uiWindowManager::inst().HideWindow<GiveUpView>();
+}
+
+void PvpDataProxy::ChatEmoFightRpsd(const GC_Fight_Chat_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::ChatEmoFightRpsd, reply);
+    if (reply.errorCode != 0) return;
+    Logger::info("发送表情成功");
+    GamePlayController::inst().ShowEmo(true, reply.emoji);
+}

@@ -1,0 +1,303 @@
+// A running fight: its whole state, the player's lines, and the rounds that the server decides.
+#include "client/account/account_prox.h"
+#include "client/account/account_sys.h"
+#include "client/activities/activity_proxy.h"
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/core/logger.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/matching_battle_view.h"
+#include "client/guide/guide_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/round/round_events.h"
+#include "engine/base/clock.h"
+
+// Codes of the server.
+static constexpr int loggedOut = 100, outOfStep = 102;
+static constexpr int rivalOfTheTutorial = 70005, outOfReach = 70016;
+static constexpr double patience = 5;  // seconds, until something is asked for again
+static constexpr int asksAtMost = 10;
+
+void PvpDataProxy::FightDataRqst() {
+    PATCHABLE(PvpDataProxy::FightDataRqst);
+    if (awaited != Awaited::FightData) asked = 0;
+    Await(Awaited::FightData);
+    CG_Fight_Data_Rqst request;
+    request.roomKey = MatchResultData.roomKey;
+    request.Send(0);
+}
+
+void PvpDataProxy::ContinueFight(const std::string& roomKey) {
+    PATCHABLE(PvpDataProxy::ContinueFight, roomKey);
+    MatchResultData = {};
+    MatchResultData.roomKey = roomKey;
+    m_IsResetBoard = true;
+    FightDataRqst();
+}
+
+void PvpDataProxy::FightRefreshRqst() {
+    PATCHABLE(PvpDataProxy::FightRefreshRqst);
+    if (!m_StartRefreshRqst) return;
+    const RoundData& round = RefreshData.roundData;
+    CG_Fight_Refresh_Rqst request;
+    request.roomKey = MatchResultData.roomKey;
+    request.roundId = round.roundId;
+    request.roundState = round.roundState;
+    request.roundEventId = round.roundEventId;
+    request.chatId = m_chatID;
+    request.Send(0);
+}
+
+void PvpDataProxy::FightMovePieceRqst(const std::vector<engine::Ref<piecesprite>>& line) {
+    PATCHABLE(PvpDataProxy::FightMovePieceRqst, line);
+    CG_Fight_RoundMove_Rqst request;
+    request.roomKey = MatchResultData.roomKey;
+    request.roundId = RefreshData.roundData.roundId;
+    for (const auto& view : line) {
+        if (!view) continue;
+        if (!request.moveList.empty()) request.moveList += ',';
+        request.moveList += std::to_string(view->point_x) + "_" + std::to_string(view->point_y);
+    }
+    lineSentAt = engine::Clock::sinceStart();
+    request.Send(0);
+}
+
+void PvpDataProxy::RoundEndRqst() {
+    PATCHABLE(PvpDataProxy::RoundEndRqst);
+    CG_Fight_RoundEnd_Rqst request;
+    request.roomKey = MatchResultData.roomKey;
+    request.Send(0);
+}
+
+static RoleInfo fighter(const FightUser& user) {
+    RoleInfo role;
+    role.uRoleId = user.userId;
+    role.name = user.nickName;
+    role.headIcon = user.head;
+    role.avatarFrame = user.headFrame;
+    role.hp = user.hp;
+    role.maxHp = user.maxHp;
+    role.isActivePassport = user.activePassport == 1;
+    role.heroList = user.heroList;
+    return role;
+}
+
+void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::FightDataRspd, reply);
+    auto* search = uiWindowManager::inst().Showing<MatchingBattleView>();
+    if (reply.errorCode != 0 && search) {
+        awaited = Awaited::Nothing;
+        return search->StopReduceTIme(false);
+    }
+    // Refused or unreadable: it is asked for again soon.
+    if (reply.errorCode != 0 || reply.userList.size() < 2 || !SetNetBoard(reply.slotList)) return Await(awaited);
+    awaited = Awaited::Nothing;
+    isOver = false;
+
+    const std::string& self = AccountProx::inst().getUId();
+    const size_t own = reply.userList[0].userId == self ? 0 : 1;
+    currPvpData.mSelfInfo = fighter(reply.userList[own]);
+    currPvpData.mEnemyInfo = fighter(reply.userList[1 - own]);
+    std::string& rivalName = currPvpData.mEnemyInfo.name;
+    if (reply.isTraining == 1) rivalName = UIHepler::GetString(rivalName);
+    if (reply.isGuide == 1) rivalName = UIHepler::GetString(rivalOfTheTutorial);
+
+    m_isChallenge = reply.isChallenge == 1;
+    m_isFriendlyBattle = reply.friendFight == 1;
+    m_matchType = static_cast<EMatchType>(reply.matchType);
+    ActivityProxy::inst().challengeActivityData.curMathchType = m_matchType;
+    m_IsChooseHeroChallenge = m_matchType == EMatchType::ChooseHero && reply.chooseHeroData.isChoosing > 0;
+    if (m_IsChooseHeroChallenge) m_CurChooseHeroData = reply.chooseHeroData;
+    isSkillGuide = reply.isGuide == 1;
+    if (isSkillGuide) m_IsPvpGuide = true;
+
+    currPvpData.currBouts = reply.roundData.roundId;
+    currPvpData.currCamp = reply.roundData.roundUserId == self ? CampType::Camp_A : CampType::Camp_B;
+    currPvpData.inCamp = CampType::Camp_A;
+    RefreshData = {};
+    RefreshData.roundData = reply.roundData;
+    RefreshData.roundData.roundStartTime = RefreshData.roundData.roundTimeout = 0;
+    Logger::info("before SetBattleStart");
+    BattleMainSys::inst().SetBattleStart();
+    Logger::info("获得初始化数据");
+}
+
+// False, and nothing changed, unless every cell of the board is there once.
+bool PvpDataProxy::SetNetBoard(const std::vector<FightSlot>& slots) {
+    PATCHABLE(PvpDataProxy::SetNetBoard, slots);
+    Board board;
+    std::vector<FightSlot> heroes;
+    for (const FightSlot& slot : slots) {
+        const std::optional<BoardCell> cell = BoardCell::Parse(slot.xy);
+        if (!cell || slot.colour < 0 || slot.colour > static_cast<int>(PieceType::pieceYellow)) {
+            Logger::error("the fight's board has no cell " + slot.xy + " of colour " + std::to_string(slot.colour));
+            return false;
+        }
+        const auto kind = static_cast<ESpriteType>(slot.spriteType);
+        const bool coloured =
+            kind == ESpriteType::ColourPiece || kind == ESpriteType::Skill || kind == ESpriteType::Hero;
+        const bool skill = kind == ESpriteType::Skill && slot.skillId >= 1;
+        board[cell->x][cell->y] =
+            CreatePieceData(cell->x, cell->y, coloured ? static_cast<PieceType>(slot.colour) : PieceType::pieceCommon,
+                            skill ? static_cast<PieceSkill>(slot.skillId) : PieceSkill::pieceEmpty);
+        if (kind == ESpriteType::Hero) heroes.push_back(slot);
+    }
+    for (const auto& column : board) {
+        for (const auto& cell : column) {
+            if (cell) continue;
+            Logger::error("the fight's board has holes");
+            return false;
+        }
+    }
+    currPvpData = {};
+    currPvpData.board = std::move(board);
+    m_ReconnectHeros = std::move(heroes);
+    if (!m_ReconnectHeros.empty()) m_IsResetBoard = true;
+    return true;
+}
+
+void PvpDataProxy::Reload() {
+    PATCHABLE(PvpDataProxy::Reload);
+    m_StartRefreshRqst = false;
+    m_IsResetBoard = true;
+    GamePlayController::inst().OnExit();
+    for (const auto& column : GameBoardService::inst().slots)
+        for (const auto& view : column)
+            if (view) view->OnRemove();
+    FightDataRqst();
+}
+
+void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEvent>& events) {
+    PATCHABLE(PvpDataProxy::PlayEvents, round, events);
+    m_StartRefreshRqst = false;
+    RefreshData.roundEventList = events;
+    RefreshData.roundData = round;
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEEVENT);
+}
+
+static void leaveGame() {
+    PvpDataProxy::inst().m_StartRefreshRqst = false;
+    AccountSys::inst().LogOut();
+}
+
+void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::FightRefreshRspd, reply);
+    if (reply.errorCode == loggedOut) return leaveGame();
+    if (reply.errorCode != 0 || m_IsResetBoard || isOver) return;
+    const RoundData &now = reply.roundData, known = RefreshData.roundData;
+    if (now.roundId - known.roundId > 1 || now.roundEventId - known.roundEventId > 1) return Reload();
+    if (now.roundEventId < known.roundEventId) return;
+    // While something plays, its successors wait on the server: the next poll brings them.
+    if (!reply.roundEventList.empty() && !RefreshData.roundEventList.empty()) return;
+
+    const bool later =
+        now.roundId > known.roundId || (now.roundId == known.roundId && now.roundState > known.roundState);
+    if (later) RefreshData.roundData = now;
+    gameDataPorx::inst().m_IsReFight = false;
+    GamePlayController& battle = GamePlayController::inst();
+    if (!reply.roundEventList.empty()) PlayEvents(now, reply.roundEventList);
+
+    constexpr int lastSeconds = 23;
+    if (now.roundRemainTime <= lastSeconds) {
+        m_RefreshTime = now.roundRemainTime;
+        battle.SetDelayTime(now.roundId, true);
+        Logger::LogFormat("记录时间{0}", m_RefreshTime);
+    }
+    battle.SetDelayTime(now.roundId, false);
+    battle.SetGiveUpUI(now.roundId);
+
+    m_chatID = reply.chatId;
+    if (!reply.chatUserId.empty() && reply.chatUserId != AccountProx::inst().getUId())
+        battle.ShowEmo(false, reply.emoji);
+
+    // A line that got no answer is given back to the player, as long as his turn lasts.
+    const bool lineLost = !battle.canInput && lineSentAt > 0 && engine::Clock::sinceStart() - lineSentAt > patience;
+    const bool running = now.roundState == static_cast<int>(ERoundState::Rounding) && reply.roundEventList.empty();
+    if (running && isSelfCamp() && (!battle.firstcanInput || lineLost)) {
+        battle.canInput = battle.firstcanInput = true;
+        lineSentAt = 0;
+    }
+}
+
+void PvpDataProxy::FightMovePieceRspd(const GC_Fight_RoundMove_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::FightMovePieceRspd, reply);
+    lineSentAt = 0;
+    if (reply.errorCode == loggedOut) return leaveGame();
+    if (reply.errorCode == outOfStep) return Reload();
+    if (reply.errorCode != 0) {
+        if (isSelfCamp()) GamePlayController::inst().canInput = true;
+        return;
+    }
+    const RoundData &now = reply.roundData, known = RefreshData.roundData;
+    if (now.roundId - known.roundId > 1 && !m_IsResetBoard) return Reload();
+    if (now.roundEventId < known.roundEventId || !RefreshData.roundEventList.empty()) return;
+    if (reply.roundEventList.empty()) {
+        // Its events come with the next poll.
+        m_StartRefreshRqst = true;
+        return;
+    }
+    PlayEvents(now, reply.roundEventList);
+}
+
+void PvpDataProxy::RoundEndDataRpsd(const GC_Fight_RoundEnd_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::RoundEndDataRpsd, reply);
+    if (reply.errorCode == 0) FightRefreshRqst();
+}
+
+void PvpDataProxy::GuideMovelistRspd(const GC_Fight_Guide_Rspd& reply) {
+    PATCHABLE(PvpDataProxy::GuideMovelistRspd, reply);
+    if (reply.errorCode != 0) return;
+    if (!m_GuideMove) {
+        constexpr int skillStep = 19;
+        GuideSys::inst().m_CurGuideIndex = skillStep;
+        GuideSys::inst().SetNetGuideIndex(skillStep, 1);
+        m_GuideMove = true;
+    }
+    GuideMovelists = reply;
+}
+
+void PvpDataProxy::Await(Awaited what) {
+    PATCHABLE(PvpDataProxy::Await, what);
+    awaited = what;
+    askAgainAt = engine::Clock::sinceStart() + patience;
+}
+
+void PvpDataProxy::OnUpdate() {
+    PATCHABLE(PvpDataProxy::OnUpdate);
+    if (awaited != Awaited::Nothing && engine::Clock::sinceStart() >= askAgainAt) AskAgain();
+    KeepMoving();
+}
+
+void PvpDataProxy::AskAgain() {
+    PATCHABLE(PvpDataProxy::AskAgain);
+    if (++asked > asksAtMost) return LeaveFight();
+    awaited == Awaited::FightData ? FightDataRqst() : ResulrRqst();
+}
+
+// Polling goes off and on at many places; if it is ever forgotten, the fight goes on all the same.
+void PvpDataProxy::KeepMoving() {
+    PATCHABLE(PvpDataProxy::KeepMoving);
+    const bool quiet = GamePlayController::isInBattle && !m_StartRefreshRqst && !isOver && !m_IsResetBoard &&
+                       awaited == Awaited::Nothing && RefreshData.roundEventList.empty();
+    const double now = engine::Clock::sinceStart();
+    if (!quiet) quietSince = now;
+    if (now - quietSince > patience) m_StartRefreshRqst = true;
+}
+
+void PvpDataProxy::LeaveFight() {
+    PATCHABLE(PvpDataProxy::LeaveFight);
+    awaited = Awaited::Nothing;
+    m_IsResetBoard = m_StartRefreshRqst = false;
+    if (auto* search = uiWindowManager::inst().Showing<MatchingBattleView>()) return search->StopReduceTIme(false);
+    if (!GamePlayController::isInBattle) return;
+    BattleMainSys::inst().CloseGameOver(true, false);
+    FloatTipsController::inst().ShowTips(UIHepler::GetString(outOfReach));
+    gameDataPorx::inst().SendGetUserDataRsst();
+}

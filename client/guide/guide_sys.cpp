@@ -1,0 +1,165 @@
+#include "client/guide/guide_sys.h"
+
+#include <algorithm>
+
+#include "client/account/sdk_manager.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/config/guide_config.h"
+#include "client/config/world_par_config.h"
+#include "client/core/game_config.h"
+#include "client/core/game_event_type.h"
+#include "client/fight_ui/playui.h"
+#include "client/guide/guide_view.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/messages/guide.h"
+#include "common/messages/player.h"
+
+static constexpr int mainLine = 1;
+static constexpr const char* theBattle = "play";
+
+void GuideSys::OnEnter() {
+    PATCHABLE(GuideSys::OnEnter);
+    m_listening.to(this, &GuideSys::InitGuideData);
+    m_listening.to(this, &GuideSys::Saved);
+    m_listening.to(GameEventType::EVENT_SHOWWINDOW, this, &GuideSys::DelayCheckTriggerGuide);
+}
+
+void GuideSys::Forget() {
+    PATCHABLE(GuideSys::Forget);
+    m_CurGuideIndex = 1;
+    m_IsMouseMove = m_saving = false;
+    currGuideCfg = nullptr;
+    currGuideCfgs.clear();
+    m_unsaved.clear();
+    delayTimeContinue.stop();
+    m_check.stop();
+}
+
+void GuideSys::InitGuideData(const GC_User_Data_Rspd& reply) {
+    PATCHABLE(GuideSys::InitGuideData, reply);
+    if (reply.errorCode != 0) return;
+    // An unfinished opening fight starts over.
+    constexpr int lastOfOpening = 9;
+    m_CurGuideIndex = reply.guideId <= lastOfOpening ? 1 : reply.guideId;
+
+    const GuideconfigManager& table = GuideconfigManager::Instance();
+    currGuideCfgs.clear();
+    for (const int group : table.groupList) {
+        if (group == mainLine) continue;
+        const auto known = std::ranges::find(reply.guideList, group, &GuideData::guideGroup);
+        const int step = known == reply.guideList.end() ? 1 : known->guideId;
+        if (const GuideConfig* row = table.GetConfigByGroup(group, step)) currGuideCfgs.push_back(row);
+    }
+}
+
+// Whether the window of a step is up.
+static bool isUp(const std::string& window) {
+    if (window == theBattle) return BattleMainSys::inst().m_IsInbattle;
+    return uiWindowManager::inst().IsAlreadyShowed(window);
+}
+
+void GuideSys::ShowGuideView(int index, const engine::Action<>& callback) {
+    PATCHABLE(GuideSys::ShowGuideView, index, callback);
+    constexpr int cupsOfTheExperienced = 12006;
+    const int most = WorldParconfigManager::Instance().GetValue(cupsOfTheExperienced);
+    const GuideConfig* step = GuideconfigManager::Instance().GetOneGroupConfig(index);
+    if (!GameConfig::m_IsGuide || !step || gameDataPorx::inst()._data.cup > most || !isUp(step->uiName)) return;
+    // Of several offers in one frame the last one counts.
+    delayTimeContinue.stop();
+    delayTimeContinue = engine::afterFrames(1, [index, callback] {
+        if (GuideView* view = uiWindowManager::inst().ShowWindow<GuideView>()) view->ShowOneGroupGuide(index, callback);
+    });
+}
+
+void GuideSys::HideGuideView() {
+    PATCHABLE(GuideSys::HideGuideView);
+    delayTimeContinue.stop();
+    uiWindowManager::inst().HideWindow<GuideView>();
+}
+
+void GuideSys::SetNetGuideIndex(int index, int groupId) {
+    PATCHABLE(GuideSys::SetNetGuideIndex, index, groupId);
+    // While one is on its way, the newest of each group waits.
+    if (m_saving) {
+        m_unsaved[groupId] = index;
+        return;
+    }
+    m_saving = true;
+    CG_User_SetGuide_Rqst request;
+    request.guideId = index;
+    request.guideGroup = groupId;
+    request.Send(0);
+    SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::GUIDE_STEP, std::to_string(index));
+}
+
+void GuideSys::Saved(const GC_User_SetGuide_Rspd&) {
+    PATCHABLE(GuideSys::Saved, {});
+    m_saving = false;
+    if (m_unsaved.empty()) return;
+    const auto [group, index] = *m_unsaved.begin();
+    m_unsaved.erase(m_unsaved.begin());
+    SetNetGuideIndex(index, group);
+}
+
+ui::Widget* GuideSys::NameGetObj(const GuideConfig& step) {
+    PATCHABLE(GuideSys::NameGetObj, step);
+    if (step.uiName == theBattle) {
+        GamePlayController& battle = GamePlayController::inst();
+        if (step.special == 1)
+            battle.CheckSelfGuide(UIHepler::GetString(step.desc));
+        else
+            battle.HideSelfGuide();
+        battle.SetGuidePieceLight();
+        return battle.ui && battle.ui->mView ? battle.ui->mView->m_guidepos : nullptr;
+    }
+    if (!isUp(step.uiName) || step.targetName.empty()) return nullptr;
+    auto* window = dynamic_cast<FeatureWindow*>(uiWindowManager::inst().GetWindow(step.uiName));
+    if (!window || !window->contentPane()) return nullptr;
+    auto* targets = dynamic_cast<GuideTargets*>(window);
+    ui::Widget* target = targets ? targets->GetGObject(step.targetName) : window->contentPane()->child(step.targetName);
+    return target && target->visible() ? target : nullptr;
+}
+
+void GuideSys::DelayCheckTriggerGuide() {
+    PATCHABLE(GuideSys::DelayCheckTriggerGuide);
+    constexpr double untilItSettled = 0.5;
+    if (!m_check.isRunning()) m_check = engine::after(untilItSettled, [this] { CheckGuide(); });
+}
+
+void GuideSys::CheckGuide() {
+    PATCHABLE(GuideSys::CheckGuide);
+    if (currGuideCfg || uiWindowManager::inst().IsAlreadyShowed<GuideView>()) return;
+    for (const GuideConfig* step : currGuideCfgs)
+        if (CheckTriggerGuide(*step)) return GuideTrigger(*step);
+}
+
+bool GuideSys::CheckTriggerGuide(const GuideConfig& step) {
+    PATCHABLE(GuideSys::CheckTriggerGuide, step);
+    if (step.type == E_GuideTriggerType::ACHIEVE_RANK && gameDataPorx::inst()._data.rank < step.type_value)
+        return false;
+    return isUp(step.uiName) && (step.targetName.empty() || NameGetObj(step));
+}
+
+void GuideSys::GuideTrigger(const GuideConfig& step) {
+    PATCHABLE(GuideSys::GuideTrigger, step);
+    currGuideCfg = &step;
+    if (GuideView* view = uiWindowManager::inst().ShowWindow<GuideView>()) view->ShowGuide();
+}
+
+void GuideSys::GuideComplete() {
+    PATCHABLE(GuideSys::GuideComplete);
+    const GuideConfig* done = std::exchange(currGuideCfg, nullptr);
+    const auto place = std::ranges::find(currGuideCfgs, done);
+    const GuideConfig* next = done ? GuideconfigManager::Instance().GetNextGuideCfg(*done) : nullptr;
+    if (place != currGuideCfgs.end()) {
+        if (next)
+            *place = next;
+        else
+            currGuideCfgs.erase(place);
+    }
+    if (next && CheckTriggerGuide(*next)) return GuideTrigger(*next);
+    HideGuideView();
+}

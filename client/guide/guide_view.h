@@ -1,0 +1,30 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "common/tables/guide_rows.h"
+#include "ui_packages/Guide/UI_GuideView.h"
+
+// Darkens everything but one thing, points at it and says why.
+class GuideView : public UIWindowBase<Guide::UI_GuideView> {
+  public:
+    // A step of the main line. Showing it is what brings the player on: whoever leaves now goes on behind it.
+    void ShowOneGroupGuide(int indexID, const engine::Action<>& callback);
+    // The explanation that GuideSys names.
+    void ShowGuide();
+
+  protected:
+    void OnInit() override;
+    void OnHide() override;
+
+  private:
+    ui::Widget* Display(const GuideConfig& step);
+    void PlaceHole(engine::Rect hole);
+    void PointAt(const GuideConfig& step, const ui::Widget& target);
+    void HoleClicked();
+    void SkipGuideView();
+
+    engine::Action<> m_onHole;
+    engine::Ref<ui::Widget> m_target;
+    bool m_hasTarget = false;
+    int m_PressIndex = 0;  // taps beside the hole
+};

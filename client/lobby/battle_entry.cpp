@@ -1,0 +1,120 @@
+// The lobby's way into a battle and out of it.
+#include "client/activities/activity_proxy.h"
+#include "client/battle/board/battle_scene.h"
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/pieces_spawn.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/board/play_logic.h"
+#include "client/core/game_config.h"
+#include "client/core/player_prefs.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/battle_limit_view.h"
+#include "client/fight_ui/matching_battle_view.h"
+#include "client/fight_ui/playui.h"
+#include "client/fight_ui/skill_info_tip_view.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/scene/node.h"
+
+// Rewards are over for today, and the player hasn't heard of it yet.
+bool BattleMainSys::IsLimited(EMatchType type) {
+    PATCHABLE(BattleMainSys::IsLimited, type);
+    const gameData& player = gameDataPorx::inst()._data;
+    const bool limited = player.fightRewardCountLimit > 0 && player.fightRewardCount >= player.fightRewardCountLimit &&
+                         !GameConfig::m_IsAIBattle && !PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::FightLimit);
+    if (!limited) return false;
+    if (BattleLimitView* view = uiWindowManager::inst().ShowWindow<BattleLimitView>()) view->SetMatchType(type);
+    return true;
+}
+
+void BattleMainSys::ShowBattleMatchingView() {
+    PATCHABLE(BattleMainSys::ShowBattleMatchingView);
+    if (!IsLimited(EMatchType::Fight)) ShowChallengeMatchingView(EMatchType::Fight);
+}
+
+void BattleMainSys::ShwoFreeBattleMarchingView() {
+    PATCHABLE(BattleMainSys::ShwoFreeBattleMarchingView);
+    if (!IsLimited(EMatchType::FreeBattle)) ShowChallengeMatchingView(EMatchType::FreeBattle);
+}
+
+void BattleMainSys::ShowChallengeMatchingView(EMatchType type) {
+    PATCHABLE(BattleMainSys::ShowChallengeMatchingView, type);
+    PvpDataProxy::inst().m_matchType = type;
+    ActivityProxy::inst().challengeActivityData.curMathchType = type;
+    ShowMatchingView(false);
+    PvpDataProxy::inst().MatchRegisterRqst(type);
+}
+
+void BattleMainSys::ShowMatchingView(bool isFriendlyBattleMatch) {
+    PATCHABLE(BattleMainSys::ShowMatchingView, isFriendlyBattleMatch);
+    _isFriendlyBattleMatch = isFriendlyBattleMatch;
+    uiWindowManager::inst().ShowWindow<MatchingBattleView>();
+}
+
+static void show(const engine::Ref<engine::Node>& node, bool on) {
+    if (node) node->setActive(on);
+}
+
+void BattleMainSys::SetBattleStart() {
+    PATCHABLE(BattleMainSys::SetBattleStart);
+    if (!m_CurBattlePrefab) m_CurBattlePrefab = makeBattleScene();
+    LocalplayLogic::inst().startai = false;
+    m_CurBattlePrefab->setPosition({0, 0, -24});
+    m_IsInbattle = true;
+    uiWindowManager::inst().HideAllWindow(false);
+    piecesSpawn& spawner = piecesSpawn::inst();
+    spawner.ActiveTrans();
+    m_CurBattlePrefab->setActive(true);
+    GamePlayController& battle = GamePlayController::inst();
+    battle.OnExit();
+    battle.OnEnter();
+    battle.SetBattleBg();
+    show(spawner.m_sainCamera, true);
+    show(spawner.m_UICamera, false);
+    spawner.InitBoard();
+    if (PvpDataProxy::inst().m_IsChooseHeroChallenge) PvpDataProxy::inst().ShowChooseHeroView();
+}
+
+void BattleMainSys::CloseGameOver(bool isShowMainView, bool isShowHeroView) {
+    PATCHABLE(BattleMainSys::CloseGameOver, isShowMainView, isShowHeroView);
+    GamePlayController::isInBattle = m_IsInbattle = false;
+    if (m_CurBattlePrefab) {
+        GamePlayController::inst().OnExit();
+        for (const auto& column : GameBoardService::inst().slots)
+            for (const auto& view : column)
+                if (view) view->OnRemove();
+        piecesSpawn::inst().HideActiveTrans();
+        show(piecesSpawn::inst().m_UICamera, true);
+        show(piecesSpawn::inst().m_sainCamera, false);
+    }
+    if (!isShowMainView) return;
+    uiWindowManager::inst().ShowWindow("MainView");
+    if (PvpDataProxy::inst().m_matchType == EMatchType::Training || isShowHeroView)
+        uiWindowManager::inst().ShowWindow("HeroView");
+    else
+        ShowBattleMianView();
+}
+
+void BattleMainSys::ShowRoundTip() {
+    PATCHABLE(BattleMainSys::ShowRoundTip);
+    const CampType camp = PvpDataProxy::inst().currPvpData.currCamp;
+    playui* screen = GamePlayController::inst().ui;
+    if (screen && camp != CampType::NONE) screen->ShowRound(camp == CampType::Camp_A);
+}
+
+void BattleMainSys::OpenSkillInfoView(int id, piecesprite* piece) {
+    PATCHABLE(BattleMainSys::OpenSkillInfoView, id, piece);
+    if (SkillInfoTipView* view = uiWindowManager::inst().ShowWindow<SkillInfoTipView>()) view->SetSkillInfo(id, piece);
+}
+
+void BattleMainSys::HideSkillInfoView() {
+    PATCHABLE(BattleMainSys::HideSkillInfoView);
+    uiWindowManager::inst().HideWindow<SkillInfoTipView>();
+}
+
+void BattleMainSys::OpenExitBattleView() {
+    PATCHABLE(BattleMainSys::OpenExitBattleView);
+    uiWindowManager::inst().ShowWindow("ExitBattleView");
+}
