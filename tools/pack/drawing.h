@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-// A figure in the drawing language of content/figures (docs/figures.md): parts made of shapes, drawn once, shown from
+// A figure in the drawing language of content/figures (docs/heroes.md): parts made of shapes, drawn once, shown from
 // both sides. Shades, lines and the mirrored back follow from it.
 namespace drawing {
 

@@ -7,7 +7,7 @@
 
 #include "tools/pack/drawing.h"
 
-// How figures move: clips of key poses, shared by all figures of a rig (content/figures/rigs, docs/figures.md).
+// How figures move: clips of key poses, shared by all figures of a rig (content/figures/rigs, docs/heroes.md).
 namespace rig {
 
 // How a part stands beside its place in the drawing; what hangs on it comes along. Turns are degrees, clockwise as seen
