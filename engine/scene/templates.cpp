@@ -3,7 +3,7 @@
 #include <map>
 
 #include "engine/base/log.h"
-#include "engine/render/picture.h"
+#include "engine/scene/effect_file.h"
 #include "engine/scene/node.h"
 #include "engine/scene/particles.h"
 #include "engine/scene/sprite.h"
@@ -30,8 +30,11 @@ static Node* makeFigure(std::string_view name, Node* parent) {
     Node* made = Node::create(component, parent);
     made->add<Figure>(package, component);
     made->add<Animator>();
-    if (Pictures::has(package, "shadow"))
-        Node::create("shadow", made)->add<Sprite>(Pictures::find(package, "shadow"), -1);
+    Node* shadow = Node::create("shadow", made);
+    shadow->setLocalScale({3.5f, 6.2f, 1});
+    auto* shade = shadow->add<Sprite>(effectShape("disc"), -1);
+    shade->size = {0.5f, 0.12f};
+    shade->tint = Color::rgb(0x1c3a12, 0.25f);
     return made;
 }
 

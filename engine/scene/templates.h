@@ -8,8 +8,8 @@ namespace engine {
 
 class Node;
 
-// What code makes by name: a builder that was registered in code ("piece"), a figure ("heroes/20001"), or an effect
-// file ("zhimingFx"), in this order.
+// What code makes by name: a builder that was registered in code ("piece"), a figure with its animator and a child
+// "shadow" ("heroes/20001"), or an effect file ("hit_wave"), in this order.
 class Templates {
   public:
     using Builder = std::function<Node*(Node* parent)>;

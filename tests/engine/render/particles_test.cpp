@@ -81,6 +81,35 @@ TEST_F(ParticlesTest, StandsYUpAndLaterOrdersLieAbove) {
     EXPECT_EQ(shown(), (std::vector<uint32_t>{0xff0000, 0xff0000, 0x00ff00, 0}));
 }
 
+TEST_F(ParticlesTest, ShotsPointWhereTheyFlyAndLeaveAnEvenTrail) {
+    write("effects/shot.txt",
+          "heading yes\nemitter trail\n picture square\n stay yes\n trail 0.1\n life 1\n size 4\n colour #0000ff\n"
+          "emitter shot\n picture square\n burst 0 1\n life 1\n size 4\n aspect 5\n at 10 0\n colour #ff0000\n");
+    Node* shot = Effects::create("shot");
+    const auto show = [&] { draw([&](Canvas& canvas) { engine::drawNode(shot, canvas, {1, 0, 0, -1, 50, 50}); }); };
+    // Up, as seen from its edge, and 80 units in one frame.
+    shot->setLocalPosition({0, -40, 0});
+    shot->lookAt({0, 100, 0});
+    run(0.02);
+    shot->setLocalPosition({0, 40, 0});
+    run(0.02);
+    show();
+    EXPECT_EQ(at(50, 2), 0xff0000u) << "long upwards, and ahead of its middle";
+    EXPECT_EQ(at(58, 10), 0u);
+    int births = 0;
+    for (int y = 15; y < 90; ++y) births += at(50, y) == 0x0000ff && at(50, y - 1) == 0;
+    EXPECT_EQ(births, 7);
+
+    // What was born stays while the shot turns and flies on.
+    const uint32_t before = at(50, 60);
+    shot->lookAt({100, 40, 0});
+    shot->setLocalPosition({30, 40, 0});
+    run(0.02);
+    show();
+    EXPECT_EQ(at(50, 60), before);
+    EXPECT_EQ(at(92, 10), 0xff0000u);
+}
+
 TEST_F(ParticlesTest, WrongFilesAreNamedAndShowWhatTheyCan) {
     for (int i = 0; i < 2; ++i) EXPECT_TRUE(Effects::create("nothing")->children().empty());
     EXPECT_EQ(log, "No effect nothing\n");

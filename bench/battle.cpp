@@ -1,0 +1,34 @@
+// What a battle costs in each frame: a full board with heroes in motion and shots in flight.
+#include <benchmark/benchmark.h>
+
+#include "bench/full_board.h"
+#include "engine/base/loop.h"
+#include "engine/render/canvas.h"
+#include "engine/toolkit/root.h"
+
+using namespace engine;
+
+namespace {
+
+// Limits with GALLIUM_NOOP=true: 1 ms and 20 draw calls.
+void BattleFrame(benchmark::State& state) {
+    Clock::stepByHand(1 / 60.0);
+    if (!Device::open({"bench", 1080, 1920, true})) return state.SkipWithError("no drawing context");
+    ui::Root::start();
+    FullBoard board(static_cast<int>(state.range(0)), static_cast<int>(state.range(1)));
+    int calls = 0;
+    for (auto _ : state) {
+        board.step();
+        Loop::frame();
+        calls = std::max(calls, Canvas::inst().drawCalls());
+    }
+    state.counters["drawCalls"] = calls;
+}
+BENCHMARK(BattleFrame)
+    ->ArgNames({"heroes", "shots"})
+    ->Args({0, 0})
+    ->Args({20, 0})
+    ->Args({20, 10})
+    ->Unit(benchmark::kMicrosecond);
+
+}  // namespace

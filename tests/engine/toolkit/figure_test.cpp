@@ -1,0 +1,142 @@
+#include "engine/toolkit/figure.h"
+
+#include "content.h"
+#include "engine/render/canvas.h"
+#include "engine/scene/node.h"
+#include "engine/scene/renderer.h"
+#include "engine/scene/templates.h"
+
+using engine::Animator;
+using engine::Figure;
+using engine::Node;
+
+namespace {
+
+const char* const hero = R"(
+    <component id="h" size="100,200" pivot="0.5,1">
+      <controller name="side" pages="back,front"/>
+      <graph name="arm" at="10,20" size="10,10"/>
+      <graph name="body" at="30,40" size="50,50"/>
+      <transition name="idle"><tween target="body" what="at" to="30,44" duration="1" yoyo="yes" repeat="1"/></transition>
+      <transition name="attack">
+        <tween target="arm" what="turn" from="0" to="90" duration="0.4" ease="Linear"/>
+        <set target="arm" time="0.1" order="3"/>
+        <hook label="onShoot" time="0.2"/>
+      </transition>
+      <transition name="death"><tween target="body" what="turn" from="0" to="80" duration="0.2"/></transition>
+      <transition name="open"><tween target="body" what="alpha" from="1" to="0" duration="0.2"/></transition>
+    </component>)";
+
+class FigureTest : public ToolkitTest {
+  protected:
+    struct Witness : engine::Behaviour {
+        void onMessage(std::string_view method, std::string_view) override { heard += std::string(method) + " "; }
+        std::string heard;
+    };
+    void SetUp() override {
+        write("Hero", hero);
+        ui::Package::removeAll();
+        node = engine::Templates::make("Test/Hero");
+        figure = node->get<Figure>();
+        animator = node->get<Animator>();
+        ASSERT_TRUE(figure && figure->body() && animator);
+        arm = figure->body()->child("arm");
+        body = figure->body()->child("body");
+    }
+    void TearDown() override {
+        Node::destroyAll();
+        ToolkitTest::TearDown();
+    }
+
+    Node* node = nullptr;
+    Figure* figure = nullptr;
+    Animator* animator = nullptr;
+    ui::Widget *arm = nullptr, *body = nullptr;
+};
+
+TEST_F(FigureTest, ClipsBeginFromTheLayoutsPoseAndGoOnAsTheyShould) {
+    auto* witness = node->add<Witness>();
+    std::string entered;
+    for (const char* clip : {"idle", "attack", "death"})
+        animator->onEnter(clip, [&entered, clip] { entered += std::string(clip) + " "; });
+    EXPECT_TRUE(animator->isPlaying("idle"));
+    frames(25);
+    EXPECT_GT(body->y(), 40);
+
+    animator->setTrigger("IsAtk");
+    EXPECT_EQ(body->y(), 40);
+    frames(15);
+    EXPECT_EQ(witness->heard, "onShoot ");
+    EXPECT_GT(arm->rotation(), 45);
+    EXPECT_EQ(arm->sortingOrder(), 3);
+    animator->setTrigger("IsAtk");
+    EXPECT_EQ(arm->rotation(), 0);
+    EXPECT_EQ(arm->sortingOrder(), 0);
+    frames(30);
+    EXPECT_TRUE(animator->isPlaying("idle"));
+
+    animator->setTrigger("IsDie");
+    frames(100);
+    EXPECT_TRUE(animator->isPlaying("death"));
+    EXPECT_EQ(body->rotation(), 80);
+    animator->setBool("Death", false);
+    EXPECT_EQ(body->rotation(), 0);
+    EXPECT_EQ(entered, "attack attack idle death idle ");
+    animator->setTrigger("IsRun");
+    EXPECT_TRUE(animator->isPlaying("idle")) << "a clip that it lacks changes nothing";
+    EXPECT_NEAR(animator->length("attack"), 0.4, 1e-4);
+}
+
+TEST_F(FigureTest, HoldsItsPoseWhileDisabledAndComesBackIdle) {
+    animator->setTrigger("IsAtk");
+    frames(5);
+    animator->setEnabled(false);
+    const float frozen = arm->rotation();
+    frames(50);
+    EXPECT_EQ(arm->rotation(), frozen);
+    animator->setEnabled(true);
+    frames(5);
+    EXPECT_GT(arm->rotation(), frozen);
+
+    // Into a pool while it was frozen, and out again.
+    animator->setEnabled(false);
+    figure->setFloat("_DissolveAmount", 1);
+    node->setActive(false);
+    node->setActive(true);
+    animator->setEnabled(true);
+    EXPECT_TRUE(animator->isPlaying("idle"));
+    EXPECT_EQ(arm->rotation(), 0);
+    EXPECT_EQ(figure->number("_DissolveAmount"), 0);
+
+    animator->pose(1, 0.2);
+    frames(50);
+    EXPECT_EQ(arm->rotation(), 45);
+}
+
+TEST_F(FigureTest, LooksAndFacing) {
+    EXPECT_TRUE(figure->setShader("Card/c_ice"));
+    EXPECT_GT(figure->body()->flash().a, 0);
+    EXPECT_FALSE(figure->setShader("Card/c_fire"));
+    EXPECT_GT(figure->body()->flash().a, 0);
+    EXPECT_TRUE(figure->setShader("DG/toon"));
+    EXPECT_EQ(figure->body()->flash().a, 0);
+
+    const ui::Controller* side = figure->body()->controller("side");
+    for (const auto& [turn, page] : {std::pair{0.f, "back"}, {180.f, "front"}, {0.f, "back"}}) {
+        node->setLocalEuler({0, turn, 0});
+        engine::drawNode(node, engine::Canvas::inst(), {1, 0, 0, -1, 0, 0});
+        EXPECT_EQ(side->selectedPage(), page);
+    }
+}
+
+TEST_F(FigureTest, TemplatesKnowBuildersFiguresAndEffects) {
+    EXPECT_TRUE(node->child("shadow"));
+    engine::Templates::add("cell", [](Node* parent) { return Node::create("built", parent); });
+    EXPECT_EQ(engine::Templates::make("cell", node)->name(), "built");
+    EXPECT_EQ(log, "");
+    Node* unknown = engine::Templates::make("nothing", node);
+    EXPECT_EQ(unknown->parent(), node);
+    EXPECT_NE(log.find("nothing"), std::string::npos);
+}
+
+}  // namespace
