@@ -1,6 +1,9 @@
 #include "client/core/align_camera.h"
 
+#include <cstdio>
+
 #include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/pieces_spawn.h"
 #include "client/core/game_config.h"
 #include "engine/base/clock.h"
 #include "engine/base/random.h"
@@ -10,10 +13,25 @@
 using namespace engine;
 
 void AlignCamera::start() {
-    if (!RenderCamera && node()->parent()) RenderCamera = node()->parent()->child("GameCamera");
+    FindCamera();
+    Device::setTargetFrameRate(60);
+}
+
+// The board's, else the one beside this object, which then waits for the battle to switch it on.
+void AlignCamera::FindCamera() {
+    if (!RenderCamera && piecesSpawn::exists()) RenderCamera = piecesSpawn::inst().m_sainCamera;
+    if (RenderCamera || !node()->parent()) return;
+    RenderCamera = node()->parent()->child("GameCamera");
+    Camera* camera = RenderCamera ? RenderCamera->get<Camera>() : nullptr;
+    if (!camera) return;
+    RenderCamera->setActive(false);
+    camera->setEnabled(true);
+}
+
+// What passed while it was off doesn't count as one slow frame.
+void AlignCamera::onEnable() {
     f_LastInterval = Clock::sinceStart();
     i_Frames = 0;
-    Device::setTargetFrameRate(60);
 }
 
 void AlignCamera::GetMCtrl(Vec3 start, Vec3 end, Vec3& control0, Vec3& control1, BezierMoveType type) {
@@ -44,8 +62,8 @@ void AlignCamera::Fly(float seconds) {
         task.fUsedTime += fast ? seconds * 1.3f : seconds / 1.3f;
         if (!task.object) continue;
         const float t = task.fUsedTime / task.fTotalTime;
-        task.object->setPosition(
-            t >= 1 ? task.DestVec : GetBezierPos(t, task.SourVec, task.DestVec, task.Ctrl0Vec, task.Ctrl1Vec));
+        task.object->setPosition(t >= 1 ? task.DestVec
+                                        : GetBezierPos(t, task.SourVec, task.DestVec, task.Ctrl0Vec, task.Ctrl1Vec));
     }
     std::erase_if(m_BezierTask,
                   [](const BezierTask& task) { return !task.object || task.fUsedTime >= task.fTotalTime; });
@@ -99,6 +117,12 @@ void AlignCamera::ShakeCamera(float seconds) {
     selfCamera->viewport = {offset(), offset(), 1, 1};
 }
 
+void AlignCamera::SetFPS(const std::string& func) {
+    char rate[32];
+    std::snprintf(rate, sizeof rate, "%.2f", f_Fps);
+    m_SetFPS += "调用方法:" + func + "当前帧数：FPS:" + rate + "\n";
+}
+
 void AlignCamera::CheckFPS() {
     GamePlayController& battle = GamePlayController::inst();
     if (f_Fps < 50) GameConfig::m_PowerOpen = false;
@@ -109,4 +133,8 @@ void AlignCamera::CheckFPS() {
         battle.CloseBattleBloom();
         battle.CloseBattleShadow();
     }
+}
+
+void InitCameraContro::start() {
+    piecesSpawn::inst().m_sainCamera = node();
 }

@@ -38,22 +38,33 @@ class AlignCamera : public SingletonMono<AlignCamera> {
     static void ClearAll() { m_BezierTask.clear(); }
 
     void StartShakeCamera();
+    // A diagnostic note of the present frame rate.
+    void SetFPS(const std::string& func);
     // Switches costly effects off for good where they make the game slow.
     static void CheckFPS();
 
   protected:
     void start() override;
+    void onEnable() override;
     void update() override;
 
   private:
     static inline std::vector<BezierTask> m_BezierTask;
+    void FindCamera();
     void Fly(float seconds);
     void ShakeCamera(float seconds);
 
     float checktime = 0;
     double f_LastInterval = 0;
     int i_Frames = 0;
+    std::string m_SetFPS;
     bool isshakeCamera = false;
     float shakeTime = 0, frameTime = 0, shakeDelta = 0.005f;
     engine::Ref<engine::Camera> selfCamera;
+};
+
+// Makes the camera on its node known to the board.
+class InitCameraContro : public SingletonMono<InitCameraContro> {
+  protected:
+    void start() override;
 };

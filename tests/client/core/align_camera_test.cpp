@@ -46,4 +46,17 @@ TEST_F(BattleCamera, AShakeLeavesThePictureInItsPlace) {
     EXPECT_EQ(picture->viewport.y, 0);
 }
 
+TEST_F(BattleCamera, APauseIsNoSlowFrame) {
+    AlignCamera& camera = AlignCamera::inst();
+    for (int i = 0; i < 40; ++i) frame(1 / 60.0);
+    EXPECT_NEAR(AlignCamera::f_Fps, 60, 3);
+    camera.setEnabled(false);
+    frame(30);
+    camera.setEnabled(true);
+    for (int i = 0; i < 40; ++i) {
+        frame(1 / 60.0);
+        EXPECT_GT(AlignCamera::f_Fps, 50);
+    }
+}
+
 }  // namespace
