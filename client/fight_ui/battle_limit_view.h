@@ -4,8 +4,21 @@
 #include "common/enums.h"
 #include "ui_packages/BattleMainUI/UI_BattleLimtiView.h"
 
-// No more rewards today: fight on for cups alone, or not.
+// Fights bring no more gold and runes today. The player may fight on, and may ask not to be told again today.
 class BattleLimitView : public UIWindowBase<BattleMainUI::UI_BattleLimtiView> {
   public:
-    void SetMatchType(EMatchType type);
+    // The fight that was stopped.
+    void SetMatchType(EMatchType matchType);
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override;
+    void OnShown() override;
+    void OnHide() override;
+
+  private:
+    void UpdateReaminTime();
+    void OnBattleBtnClick();
+
+    EMatchType m_matchType = EMatchType::Fight;
 };

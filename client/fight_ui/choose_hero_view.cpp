@@ -1,9 +1,154 @@
 #include "client/fight_ui/choose_hero_view.h"
 
+#include "client/account/account_prox.h"
+#include "client/config/hero_config.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
+#include "ui_packages/pvpplay/UI_xuankaHeroItem.h"
+
+using engine::Routine;
+using engine::Seconds;
+using engine::Vec2;
+using pvpplay::UI_ChooseHeroUI;
+using Slot = pvpplay::UI_xuankaHeroItem;
 
 REGISTER_WINDOW(ChooseHeroView, Layer::Draft);
 
-void ChooseHeroView::RefreshUI() {}
-void ChooseHeroView::ChooseResultCallBack(int whitch) {}
-void ChooseHeroView::StopDataRqstCor() {}
+static constexpr int secondsToWarn = 11;
+
+// Colours 1 to 4.
+static const ChooseHero& pairOf(int color) {
+    const ChooseHeroData& draft = PvpDataProxy::inst().m_CurChooseHeroData;
+    const ChooseHero* pairs[] = {&draft.heroColour1, &draft.heroColour2, &draft.heroColour3, &draft.heroColour4};
+    return *pairs[color - 1];
+}
+static bool isOwn(const ChooseHero& pair) {
+    return pair.userId == AccountProx::inst().getUId();
+}
+
+static void show(Slot* slot, Slot::UnknownCon state, int hero = 0) {
+    slot->m_unknownCon.show(state);
+    if (hero > 0) slot->m_icon->setUrl(UIHepler::GetItemBigIcon(hero));
+}
+
+void ChooseHeroView::OnInit() {
+    PATCHABLE(ChooseHeroView::OnInit);
+    m_originLeft = mContentPane()->m_leftHero->position();
+    m_originRight = mContentPane()->m_rightHero->position();
+}
+
+void ChooseHeroView::OnShown() {
+    PATCHABLE(ChooseHeroView::OnShown);
+    m_IsMove = false;
+    mContentPane()->setAlpha(1);
+    ResetHerosState();
+    delayTimeContinue.stop();
+    delayTimeContinue = engine::startRoutine(ChooseHeroDataRqst());
+}
+
+void ChooseHeroView::OnHide() {
+    PATCHABLE(ChooseHeroView::OnHide);
+    delayTimeContinue.stop();
+    hideContinue.stop();
+}
+
+Routine ChooseHeroView::ChooseHeroDataRqst() {
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    while (fight.m_CurChooseHeroData.isChoosing > 0) {
+        co_await Seconds(1);
+        if (fight.m_IsChooseHeroChallenge && !m_IsMove) fight.ChooseHeroToFightData();
+    }
+}
+
+void ChooseHeroView::ResetHerosState() {
+    PATCHABLE(ChooseHeroView::ResetHerosState);
+    UI_ChooseHeroUI& view = *mContentPane();
+    for (ui::Loader* hero : {view.m_leftHero, view.m_rightHero}) {
+        engine::Tween::killAll(hero);
+        hero->setScale(1, 1);
+    }
+    view.m_leftHero->setPosition(m_originLeft.x, m_originLeft.y);
+    view.m_rightHero->setPosition(m_originRight.x, m_originRight.y);
+}
+
+void ChooseHeroView::RefreshUI() {
+    PATCHABLE(ChooseHeroView::RefreshUI);
+    ResetHerosState();
+    UI_ChooseHeroUI& view = *mContentPane();
+    const ChooseHeroData& draft = PvpDataProxy::inst().m_CurChooseHeroData;
+    view.m_selectType.show(UI_ChooseHeroUI::SelectType::waiting);
+    // Backwards, so that the player is offered the first of the colours that he still has to choose.
+    for (int color = 4; color > 0; --color) ShowSlots(color);
+    view.m_timeBar->setMax(draft.remainTimeLimit);
+    view.m_timeBar->tweenValue(draft.chooseRemainTime, 0.3);
+    view.m_timenumber->setVar("time", std::to_string(draft.chooseRemainTime))->applyVars();
+    const int look = draft.chooseRemainTime < secondsToWarn ? 1 : 0;
+    view.m_timeCon->setSelectedIndex(look);
+    view.m_timeBar->m_typeCon->setSelectedIndex(look);
+}
+
+// What the rival picks in his colours stays his secret.
+void ChooseHeroView::ShowSlots(int color) {
+    auto* own = static_cast<Slot*>(mContentPane()->m_downherolist->childAt(color - 1));
+    auto* rival = static_cast<Slot*>(mContentPane()->m_topherolist->childAt(color - 1));
+    const ChooseHero& pair = pairOf(color);
+    const bool picked = pair.choseHeroId > 0;
+    if (!picked || !isOwn(pair)) {
+        show(own, picked ? Slot::UnknownCon::hidden : Slot::UnknownCon::open);
+        show(rival, picked ? Slot::UnknownCon::hidden : Slot::UnknownCon::open);
+        if (!picked && isOwn(pair)) Offer(color, pair);
+        return;
+    }
+    show(own, Slot::UnknownCon::shown, pair.choseHeroId);
+    show(rival, Slot::UnknownCon::shown, pair.choseHeroId == pair.heroId1 ? pair.heroId2 : pair.heroId1);
+}
+
+void ChooseHeroView::Offer(int color, const ChooseHero& pair) {
+    UI_ChooseHeroUI& view = *mContentPane();
+    view.m_selectType.show(UI_ChooseHeroUI::SelectType::choosing);
+    const auto offer = [color](ui::Loader* picture, ui::TextField* name, int hero) {
+        const Heroconfig* row = HeroconfigManager::Instance().GetConfig(hero);
+        name->setText(row ? UIHepler::GetString(row->name) : "");
+        picture->setUrl(UIHepler::GetItemBigIcon(hero));
+        picture->onClick.set([color, hero] { PvpDataProxy::inst().ChooseHeroToFight(color, hero); });
+    };
+    offer(view.m_leftHero, view.m_leftName, pair.heroId1);
+    offer(view.m_rightHero, view.m_rightName, pair.heroId2);
+}
+
+void ChooseHeroView::ChooseResultCallBack(int whitch) {
+    PATCHABLE(ChooseHeroView::ChooseResultCallBack, whitch);
+    m_IsMove = false;
+    if (whitch < 1 || whitch > 4) return;
+    m_IsMove = true;
+    UI_ChooseHeroUI& view = *mContentPane();
+    const ChooseHero& pair = pairOf(whitch);
+    const bool left = pair.choseHeroId == pair.heroId1;
+    Fly(view.m_leftHero, left ? view.m_downherolist : view.m_topherolist, whitch - 1);
+    Fly(view.m_rightHero, left ? view.m_topherolist : view.m_downherolist, whitch - 1);
+}
+
+void ChooseHeroView::Fly(ui::Widget* hero, ui::List* team, int slot) {
+    const ui::Widget* goal = team->childAt(slot);
+    // Half as large, it stands on the slot's lower edge.
+    const Vec2 at =
+        goal->localTo(mContentPane(), {goal->width() / 2 - hero->width() / 4, goal->height() - hero->height() / 2});
+    hero->moveTo(at.x, at.y, 0.5);
+    hero->scaleTo(0.5f, 0.5f, 0.5)->onComplete({this, [this] {
+                                                    m_IsMove = false;
+                                                    PvpDataProxy::inst().ChooseHeroToFightData();
+                                                }});
+}
+
+void ChooseHeroView::StopDataRqstCor() {
+    PATCHABLE(ChooseHeroView::StopDataRqstCor);
+    delayTimeContinue.stop();
+    hideContinue.stop();
+    hideContinue = engine::startRoutine(HideChooseView());
+}
+
+Routine ChooseHeroView::HideChooseView() {
+    co_await Seconds(1);
+    mContentPane()->m_hide->play({this, &ChooseHeroView::Hide});
+}

@@ -1,10 +1,328 @@
 #include "client/fight_ui/game_over_view.h"
 
+#include <algorithm>
+
+#include "client/account/game_ad_manager.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/config/rank_config.h"
+#include "client/config/world_par_config.h"
+#include "client/core/helper.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/give_up_view.h"
+#include "client/guide/guide_sys.h"
+#include "client/heroes/hero_sys.h"
+#include "client/lobby/base_home_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/reward_detail_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+
+using engine::Tween;
+using pvpplay::UI_gameoverContentCom;
+using pvpplay::UI_gameoverUI;
+using Tips = pvpplay::UI_ProtectTips::TipsTxtCtrl;
 
 REGISTER_WINDOW(GameOverView, Layer::Result);
 
-void GameOverView::SetInfo(bool isWin) {}
-void GameOverView::RefreshUI() {}
-void GameOverView::CupProtect() {}
-void GameOverView::SetAdReward() {}
+static constexpr int lastLocalFight = 9;  // tutorial step; results of these fights are the same for everybody
+static constexpr int firstChest = 10113, firstCoins = 5;
+static constexpr int goldItem = 2, runeItem = 16;
+
+static const GC_Fight_Result_Rspd& result() {
+    return PvpDataProxy::inst().GameOverResult;
+}
+static bool isFirstWin() {
+    return PvpDataProxy::inst().isWin && GuideSys::inst().m_CurGuideIndex <= lastLocalFight;
+}
+
+void GameOverView::OnInit() {
+    PATCHABLE(GameOverView::OnInit);
+    UI_gameoverUI& view = *mContentPane();
+    view.m_getKeyBtn->onClick.set([] { PvpDataProxy::inst().FightChestKeyRqst(); });
+    view.m_sureBtn->onClick.set({this, &GameOverView::OnOkBtnClick});
+    view.m_setTeamBtn->onClick.set({this, &GameOverView::GotoHeroView});
+    view.m_heroLvUpBtn->onClick.set({this, &GameOverView::GotoHeroView});
+    view.m_baseLvUpBtn->onClick.set({this, &GameOverView::GoToBaseView});
+    UIVfxDatas::Place(view.m_winVfx, "ui_ray_v", {0, 0, 1}, 100);
+}
+
+void GameOverView::AddListeners() {
+    PATCHABLE(GameOverView::AddListeners);
+    m_listening.to(this, &GameOverView::FightChestKeyOpenRspd);
+}
+
+void GameOverView::OnShown() {
+    PATCHABLE(GameOverView::OnShown);
+    uiWindowManager::inst().HideWindow<GiveUpView>();
+    GamePlayController::isInBattle = false;
+    BattleMainSys::inst().CloseGameOver(true, false);
+    UI_gameoverContentCom& content = *mContentPane()->m_content;
+    for (ui::RichTextField* runes :
+         {content.m_greenCount, content.m_redCount, content.m_blueCount, content.m_yellowCount})
+        runes->setText("0");
+    // Newcomers always get the larger reward.
+    content.m_isVipCtrl->setSelectedIndex(gameDataPorx::inst()._data.rank < 3 ? 1 : 0);
+    const WorldParconfigManager& world = WorldParconfigManager::Instance();
+    content.m_viprewardTitleTxt->setVar("num", std::to_string(world.GetValue(11011)))
+        ->setVar("rate", std::to_string(world.GetValue(11012)))
+        ->applyVars();
+}
+
+void GameOverView::OnHide() {
+    PATCHABLE(GameOverView::OnHide);
+    MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);
+    GuideSys& guide = GuideSys::inst();
+    if (guide.m_CurGuideIndex == 26) guide.m_CurGuideIndex = 27;
+    guide.ShowGuideView(guide.m_CurGuideIndex);
+    BattleMainSys::inst().ShowGetAsset();
+}
+
+void GameOverView::SetInfo(bool isWin) {
+    PATCHABLE(GameOverView::SetInfo, isWin);
+    MusicManager::inst().PlaySound(isWin ? "Victory2" : "Defeat1");
+    if (isWin) MusicManager::inst().PlaySound("chips_counter");
+    UI_gameoverContentCom& content = *mContentPane()->m_content;
+    content.m_winningStreak->setSelectedIndex(isWin && result().winCount > 1 ? 1 : 0);
+    content.m_youget->setVar("count", std::to_string(result().winCount))->applyVars();
+    if (!isWin) content.m_gold_get->setText("0");
+    mContentPane()->m_resultCon->setSelectedIndex(isWin ? 0 : 1);
+    content.m_resultCon->setSelectedIndex(isWin ? 0 : 1);
+}
+
+void GameOverView::RefreshUI() {
+    PATCHABLE(GameOverView::RefreshUI);
+    UI_gameoverUI& view = *mContentPane();
+    view.m_content->m_showLvUpTips.show(UI_gameoverContentCom::ShowLvUpTips::no);
+    SetResult();
+    const PvpDataProxy& fight = PvpDataProxy::inst();
+    const bool free = fight.m_matchType == EMatchType::FreeBattle;
+    view.m_content->m_fightTypeCtrl->setSelectedIndex(free ? 1 : 0);
+    if (fight.isWin && !free)
+        view.m_born->play({this, &GameOverView::ScoreChange});
+    else
+        view.m_FileShow->play({this, &GameOverView::RuneCountChage});
+}
+
+void GameOverView::SetResult() {
+    PATCHABLE(GameOverView::SetResult);
+    UI_gameoverUI& view = *mContentPane();
+    UI_gameoverContentCom& content = *view.m_content;
+    const bool won = PvpDataProxy::inst().isWin;
+    ShowCoins();
+    ShowChest();
+    content.m_jb_total->setText(std::to_string(gameDataPorx::inst()._data.cup));
+    content.m_jb_getnum->setText(won ? "+0" : result().cup == 0 ? "-0" : engine::format("{0:+#;-#;0}", result().cup));
+    const int keys = result().cupRankProtect.gotChestKey;
+    view.m_getKeyBtnCtrl->setSelectedIndex(keys > 0 ? 1 : 0);
+    view.m_keyCount->setVar("count", std::to_string(keys))->applyVars();
+    ShowOffer();
+}
+
+void GameOverView::ShowCoins() {
+    PATCHABLE(GameOverView::ShowCoins);
+    ui::RichTextField* gold = mContentPane()->m_content->m_gold_get;
+    mContentPane()->m_content->m_isAdd->setSelectedIndex(isFirstWin() ? 0 : 1);
+    gold->onClick.clear();
+    if (isFirstWin()) return gold->setText(std::to_string(firstCoins));
+    gold->setText(Helper::GetMoneyStr(result().coin));
+    gold->onClick.set(
+        [gold] { RewardDetailController::inst().ShowRewardDetail(goldItem, 0, result().coinDetail, gold); });
+}
+
+void GameOverView::ShowChest() {
+    PATCHABLE(GameOverView::ShowChest);
+    UI_gameoverUI& view = *mContentPane();
+    const int chest = isFirstWin() ? firstChest : PvpDataProxy::inst().isWin ? result().chestId : 0;
+    // The server offers to open or replace one when all places are taken.
+    const int offer = result().cupRankProtect.cupRankProtectType;
+    const bool fits = offer < static_cast<int>(ECupRankProtectType::AdOpenChest);
+    view.m_showChest->setSelectedIndex(chest > 0 ? 1 : 0);
+    view.m_chestmax->setSelectedIndex(fits ? 0 : 1);
+    view.m_chestLimit->setSelectedIndex(result().chestCountLimit > 0 ? 1 : 0);
+    view.m_chestIcon->setUrl(chest > 0 ? UIHepler::GetItemBigIcon(chest) : "");
+    if (chest > 0 && fits) MusicManager::inst().PlaySound("MagicChest1");
+}
+
+// One offer at most; to save something goes before a larger reward.
+void GameOverView::ShowOffer() {
+    PATCHABLE(GameOverView::ShowOffer);
+    UI_gameoverUI& view = *mContentPane();
+    UI_gameoverContentCom& content = *view.m_content;
+    const PvpDataProxy& fight = PvpDataProxy::inst();
+    view.m_ExtraState.show(Offer::none);
+    view.m_n86->m_tipsTxtCtrl.show(Tips::protect);
+    content.m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::no);
+    const CupRankProtectInfo& protect = result().cupRankProtect;
+    const auto type = static_cast<ECupRankProtectType>(protect.cupRankProtectType);
+    const std::string price = engine::format("<img src='ui://common/gem' width='60' height='60'/> {0}", protect.gem);
+    if (type == ECupRankProtectType::AdRankProtect || type == ECupRankProtectType::GemRankProtect) {
+        content.m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::yes);
+        content.m_rankIcon->setUrl(UIHepler::GetRnakIcon(gameDataPorx::inst()._data.rank + 1));
+    }
+    view.m_multipleText->setText(engine::format("+{0}", -result().cup));
+    switch (type) {
+        case ECupRankProtectType::AdCupProtect:
+            return OfferAd(Offer::cupsByAd, EAdType::AdCupProtect, 0);
+        case ECupRankProtectType::AdRankProtect:
+            return OfferAd(Offer::rankByAd, EAdType::AdRankProtect, 0);
+        case ECupRankProtectType::GemCupProtect:
+            return OfferGems(Offer::cupsByGems, type, price);
+        case ECupRankProtectType::GemRankProtect:
+            return OfferGems(Offer::rankByGems, type, price);
+        case ECupRankProtectType::AdOpenChest:
+            view.m_n86->m_tipsTxtCtrl.show(Tips::open);
+            return OfferAd(Offer::openByAd, EAdType::ChestFullOpen, 0);
+        case ECupRankProtectType::AdReplaceChest:
+            view.m_n86->m_tipsTxtCtrl.show(Tips::open);
+            return OfferAd(Offer::replaceByAd, EAdType::ChestFullReplace, 0);
+        case ECupRankProtectType::GemOpenChest:
+            view.m_n86->m_tipsTxtCtrl.show(Tips::open);
+            return OfferGems(Offer::openByGems, type, engine::format(UIHepler::GetString(100601), protect.gem));
+        default:
+            break;
+    }
+    const bool more = GuideSys::inst().m_CurGuideIndex > lastLocalFight && result().isWin > 0 && result().coin > 0 &&
+                      fight.Multiple > 0 && gameDataPorx::inst()._data.adFightRewardCount > 0;
+    if (!more) return;
+    view.m_n86->m_tipsTxtCtrl.show(Tips::multiply);
+    view.m_multipleText->setText(engine::format("x{0}", fight.Multiple));
+    OfferAd(Offer::multiplyByAd, EAdType::FightReward, fight.fightId);
+}
+
+void GameOverView::OfferAd(Offer offer, EAdType type, int fight) {
+    PATCHABLE(GameOverView::OfferAd, offer, type, fight);
+    mContentPane()->m_ExtraState.show(offer);
+    mContentPane()->m_adBtn->onClick.set([type, fight] { GameAdManager::inst().playAdReward(type, fight); });
+}
+
+// Only what the player can pay: buying gems is still to come.
+void GameOverView::OfferGems(Offer offer, ECupRankProtectType type, const std::string& price) {
+    PATCHABLE(GameOverView::OfferGems, offer, type, price);
+    if (gameDataPorx::inst()._data.gems < result().cupRankProtect.gem) return;
+    mContentPane()->m_ExtraState.show(offer);
+    mContentPane()->m_priceText->setText(price);
+    mContentPane()->m_adBtn->onClick.set([type] { PvpDataProxy::inst().CupProtect(type); });
+}
+
+void GameOverView::ScoreChange() {
+    PATCHABLE(GameOverView::ScoreChange);
+    ui::TextField* change = mContentPane()->m_content->m_jb_getnum;
+    CountCups(0, result().cup, [change](int cups) { change->setText(engine::format("+{0}", cups)); });
+    PredictRank();
+    RuneCountChage();
+}
+
+void GameOverView::CountCups(int from, int to, std::function<void(int)> show) {
+    PATCHABLE(GameOverView::CountCups, from, to, show);
+    ui::Transition* count = mContentPane()->m_content->m_WinAddScoreAni;
+    count->setHook("start", {this, [this, from, to, show] {
+                                 Tween::value(this, static_cast<float>(from), static_cast<float>(to), 1.1,
+                                              [show](float cups) {
+                                                  show(static_cast<int>(cups));
+                                                  MusicManager::inst().PlaySound("ValueUp", 1, false, true);
+                                              });
+                             }});
+    count->play();
+}
+
+// How many wins like this one the next rank takes.
+void GameOverView::PredictRank() {
+    PATCHABLE(GameOverView::PredictRank);
+    const gameData& player = gameDataPorx::inst()._data;
+    const Rankconfig* next = RankconfigManager::Instance().GetConfig(player.rank + 1);
+    const int each = result().cup;
+    if (each < 1 || !next || next->cup <= player.cup) return;
+    const int wins = (next->cup - player.cup + each - 1) / each;
+    UI_gameoverContentCom& content = *mContentPane()->m_content;
+    content.m_rankUpPredict->setVar("rank", std::to_string(player.rank + 1));
+    content.m_showLvUpTips.show(UI_gameoverContentCom::ShowLvUpTips::yes);
+    Tween::value(this, 0, static_cast<float>(wins), 0.8, [text = content.m_rankUpPredict](float count) {
+        text->setVar("num", std::to_string(static_cast<int>(count)))->applyVars();
+    });
+}
+
+void GameOverView::RuneCountChage() {
+    PATCHABLE(GameOverView::RuneCountChage);
+    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+    UI_gameoverContentCom& content = *mContentPane()->m_content;
+    ui::RichTextField* fields[] = {content.m_greenCount, content.m_redCount, content.m_blueCount,
+                                   content.m_yellowCount};
+    int counts[] = {result().spriteGreen, result().spriteRed, result().spriteBlue, result().spriteYellow};
+    if (isFirstWin())
+        for (int i = 0; i < 4; ++i) counts[i] = WorldParconfigManager::Instance().GetValue(83 + i);
+    std::vector<std::string> details = Helper::StrToStrArray(result().spriteDetail, '|');
+    details.resize(4);
+    for (size_t i = 0; i < 4; ++i) CountRunes(fields[i], counts[i], *std::ranges::max_element(counts), details[i]);
+    if (result().spriteCountLimit != 0) FloatTipsController::inst().ShowTips(UIHepler::GetString(100603));
+    CheckBattleCount();
+}
+
+void GameOverView::CountRunes(ui::RichTextField* field, int count, int most, const std::string& detail) {
+    PATCHABLE(GameOverView::CountRunes, field, count, most, detail);
+    field->setText("0");
+    field->onClick.clear();
+    if (count < 1) return;
+    if (!detail.empty())
+        field->onClick.set(
+            [field, detail] { RewardDetailController::inst().ShowRewardDetail(runeItem, 0, detail, field); });
+    Tween::value(field, 0, static_cast<float>(count), static_cast<double>(count) / most, [field](float shown) {
+        field->setText(std::to_string(static_cast<int>(shown)));
+        MusicManager::inst().PlaySound("ValueUp", 1, false, true);
+    });
+}
+
+void GameOverView::CheckBattleCount() {
+    PATCHABLE(GameOverView::CheckBattleCount);
+    const EMatchType type = PvpDataProxy::inst().m_matchType;
+    const gameData& player = gameDataPorx::inst()._data;
+    if (type != EMatchType::Fight && type != EMatchType::FreeBattle) return;
+    if (player.fightRewardCountLimit > 0 && player.fightRewardCount >= player.fightRewardCountLimit)
+        FloatTipsController::inst().ShowTips(UIHepler::GetString(92011));
+}
+
+void GameOverView::CupProtect() {
+    PATCHABLE(GameOverView::CupProtect);
+    mContentPane()->m_ExtraState.show(Offer::none);
+    UI_gameoverContentCom& content = *mContentPane()->m_content;
+    CountCups(result().cup, 0, [&content](int lost) {
+        content.m_jb_getnum->setText(lost == 0 ? "" : std::to_string(lost));
+        content.m_jb_total->setText(std::to_string(gameDataPorx::inst()._data.cup + lost));
+        if (lost == 0) content.m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::no);
+    });
+}
+
+void GameOverView::SetAdReward() {
+    PATCHABLE(GameOverView::SetAdReward);
+    mContentPane()->m_ExtraState.show(Offer::none);
+    mContentPane()->m_content->m_gold_get->setText(
+        engine::format("{0} + {1}", result().coin, result().coin * (PvpDataProxy::inst().Multiple - 1)));
+}
+
+void GameOverView::OnOkBtnClick() {
+    PATCHABLE(GameOverView::OnOkBtnClick);
+    if (GuideSys::inst().m_IsMouseMove) return;  // the hint is still on its way
+    Hide();
+    BattleMainSys::inst().CloseGameOver(true, false);
+}
+
+void GameOverView::GotoHeroView() {
+    PATCHABLE(GameOverView::GotoHeroView);
+    HeroSys::inst().ShowHeroView();
+    Hide();
+}
+
+void GameOverView::GoToBaseView() {
+    PATCHABLE(GameOverView::GoToBaseView);
+    BaseHomeSys::inst().ShowBaseHomeView();
+    Hide();
+}
+
+void GameOverView::FightChestKeyOpenRspd(const GC_Fight_ChestKey_Rspd& reply) {
+    PATCHABLE(GameOverView::FightChestKeyOpenRspd, reply);
+    if (reply.errorCode == 0) OnOkBtnClick();
+}

@@ -1,7 +1,134 @@
 #include "client/fight_ui/give_up_view.h"
 
+#include "client/battle/board/game_play_controller.h"
+#include "client/config/text_config.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/round/round_events.h"
+#include "engine/files/files.h"
+#include "ui_packages/pvpplay/UI_emoItem.h"
+#include "ui_packages/pvpplay/UI_phraseItem.h"
+
+using pvpplay::UI_GiveUpUI;
 
 REGISTER_WINDOW(GiveUpView, Layer::Level);
 
-void GiveUpView::SetBtnState() {}
+static constexpr int emotes = 4, phrases = 6;
+static constexpr double secondsBetweenMessages = 3;
+
+static bool mayGiveUp() {
+    const PvpDataProxy& fight = PvpDataProxy::inst();
+    const RoundData& round = fight.RefreshData.roundData;
+    return fight.isSelfCamp() && round.roundState == static_cast<int>(ERoundState::Rounding) && round.roundId >= 2;
+}
+
+void GiveUpView::OnInit() {
+    PATCHABLE(GiveUpView::OnInit);
+    UI_GiveUpUI& view = *mContentPane();
+    view.m_tipbg->onTouchBegin.set({this, [this] { ShowPanel(false); }});
+    view.m_settingBtn->onClick.set({this, &GiveUpView::TogglePanel});
+    view.m_setBtn->onClick.set({this, &GiveUpView::TogglePanel});
+    view.m_emoBtn->onClick.set({this, &GiveUpView::ToggleChat});
+    view.m_n16->onClick.set({this, &GiveUpView::ToggleChat});
+    view.m_giveupBtn->onClick.set({this, &GiveUpView::OnGiveupBtnClick});
+    view.m_n17->onClick.set({this, &GiveUpView::OnGiveupBtnClick});
+}
+
+void GiveUpView::OnShown() {
+    PATCHABLE(GiveUpView::OnShown);
+    ShowPanel(false);
+    mContentPane()->m_canSpeakCon->setSelectedIndex(PvpDataProxy::inst().m_ShowEmo ? 1 : 0);
+    FillLists();
+    delayTimeContinue.stop();
+    m_CanSendEmo = true;
+    SetBtnState();
+}
+
+void GiveUpView::OnHide() {
+    PATCHABLE(GiveUpView::OnHide);
+    PvpDataProxy::inst().m_IsShowGiveUp = false;
+    delayTimeContinue.stop();
+}
+
+void GiveUpView::SetBtnState() {
+    PATCHABLE(GiveUpView::SetBtnState);
+    mContentPane()->m_giveupBtn->setGreyed(!mayGiveUp());
+}
+
+void GiveUpView::ShowPanel(bool open) {
+    PATCHABLE(GiveUpView::ShowPanel, open);
+    mContentPane()->m_pressSettingCon->setSelectedIndex(open ? 1 : 0);
+    mContentPane()->m_settingBtn->m_pressDown->setSelectedIndex(open ? 1 : 0);
+    PvpDataProxy::inst().m_IsShowGiveUp = open;
+}
+
+void GiveUpView::TogglePanel() {
+    PATCHABLE(GiveUpView::TogglePanel);
+    ShowPanel(!PvpDataProxy::inst().m_IsShowGiveUp);
+}
+
+void GiveUpView::ToggleChat() {
+    PATCHABLE(GiveUpView::ToggleChat);
+    bool& on = PvpDataProxy::inst().m_ShowEmo;
+    on = !on;
+    mContentPane()->m_canSpeakCon->setSelectedIndex(on ? 1 : 0);
+    ShowPanel(false);
+    engine::Preferences::setInt("showemo", on ? 0 : 1);
+}
+
+void GiveUpView::FillLists() {
+    PATCHABLE(GiveUpView::FillLists);
+    UI_GiveUpUI& view = *mContentPane();
+    view.m_emolist->itemRenderer = [this](int index, ui::Widget* row) {
+        static_cast<pvpplay::UI_emoItem*>(row)->m_emoTypeCon->setSelectedIndex(index);
+        row->onClick.set({this, [this, index] { Send(index + 1); }});
+    };
+    view.m_emolist->setNumItems(emotes);
+    view.m_phraseList->itemRenderer = [this](int index, ui::Widget* row) {
+        const PhraseConfig* phrase = PhraseConfigManager::Instance().GetConfigByIndex(index);
+        row->onClick.clear();
+        if (!phrase) return;
+        row->setText(UIHepler::GetString(phrase->phrase));
+        row->onClick.set({this, [this, id = phrase->id] { Send(id); }});
+    };
+    view.m_phraseList->setNumItems(phrases);
+}
+
+void GiveUpView::OnGiveupBtnClick() {
+    PATCHABLE(GiveUpView::OnGiveupBtnClick);
+    if (mContentPane()->m_giveupBtn->greyed()) return;
+    // The round may have gone on since the button was last looked at.
+    if (!mayGiveUp()) return FloatTipsController::inst().ShowTips(UIHepler::GetString(70014));
+    MsgBoxController::inst().ShowMsgBox({.title = UIHepler::GetString(70012),
+                                         .content = UIHepler::GetString(70013),
+                                         .btnText = UIHepler::GetString(92004),
+                                         .okBtnClick = [this] { SureGiveUp(); },
+                                         .cancelBtnText = UIHepler::GetString(92003),
+                                         .allCancel = true});
+}
+
+void GiveUpView::SureGiveUp() {
+    PATCHABLE(GiveUpView::SureGiveUp);
+    ShowPanel(false);
+    GamePlayController::inst().canInput = false;
+    PvpDataProxy::inst().GiveUpToFight();
+}
+
+// Emotes have numbers from 1, phrases ids from 1000.
+void GiveUpView::Send(int messageId) {
+    PATCHABLE(GiveUpView::Send, messageId);
+    if (!PvpDataProxy::inst().m_ShowEmo) return FloatTipsController::inst().ShowTips(UIHepler::GetString(70015));
+    if (!m_CanSendEmo) return;
+    m_CanSendEmo = false;
+    PvpDataProxy::inst().EmoChatToFight(messageId);
+    ShowPanel(false);
+    delayTimeContinue = engine::startRoutine(ReduceTime());
+}
+
+engine::Routine GiveUpView::ReduceTime() {
+    co_await engine::Seconds(secondsBetweenMessages);
+    m_CanSendEmo = true;
+}

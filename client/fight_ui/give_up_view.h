@@ -1,10 +1,30 @@
 #pragma once
 
 #include "client/ui/ui_window_base.h"
+#include "engine/scene/routine.h"
 #include "ui_packages/pvpplay/UI_GiveUpUI.h"
 
 // The menu of a running fight: surrender, emotes and phrases.
 class GiveUpView : public UIWindowBase<pvpplay::UI_GiveUpUI> {
   public:
+    // Surrender is possible in the player's own turns, from the second round on.
     void SetBtnState();
+
+  protected:
+    void OnInit() override;
+    void OnShown() override;
+    void OnHide() override;
+
+  private:
+    void ShowPanel(bool open);
+    void TogglePanel();
+    void ToggleChat();
+    void FillLists();
+    void OnGiveupBtnClick();
+    void SureGiveUp();
+    void Send(int messageId);
+    engine::Routine ReduceTime();
+
+    engine::RoutineHandle delayTimeContinue;
+    bool m_CanSendEmo = true;
 };

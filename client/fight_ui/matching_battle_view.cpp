@@ -1,8 +1,191 @@
 #include "client/fight_ui/matching_battle_view.h"
 
+#include "client/config/hero_config.h"
+#include "client/config/text_config.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/guide/guide_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "engine/base/random.h"
+#include "engine/files/files.h"
+#include "ui_packages/BattleMainUI/UI_heroitemsdfse.h"
+#include "ui_packages/BattleMainUI/UI_matchheroItem.h"
+
+using BattleMainUI::UI_MatchingView;
+using engine::Routine;
+using engine::Seconds;
 
 REGISTER_WINDOW(MatchingBattleView, Layer::Matching);
 
-void MatchingBattleView::SetMatchTime() {}
-void MatchingBattleView::StopReduceTIme(bool isStart) {}
+static void placeOnce(ui::Graph* holder, const char* effect, float scale) {
+    if (!holder->holds()) UIVfxDatas::Place(holder, effect, {0, 0, 1}, scale);
+}
+
+// Nobody sees the heroes before these fights.
+static bool heroesAreSecret(EMatchType type) {
+    return type == EMatchType::MysteryHero || type == EMatchType::ChooseHero;
+}
+
+static OneHero heroAt(const std::vector<OneHero>& heroes, int index) {
+    const size_t at = static_cast<size_t>(index);
+    return at < heroes.size() ? heroes[at] : OneHero{};
+}
+
+void MatchingBattleView::OnInit() {
+    PATCHABLE(MatchingBattleView::OnInit);
+    UI_MatchingView& view = *mContentPane();
+    view.m_cancelBtn->onClick.set({this, &MatchingBattleView::Cancel});
+    placeOnce(view.m_centerVfx, "ui_glow_pipei", 1);
+    placeOnce(view.m_topVfx, "ui_ray_pipei", 25);
+}
+
+void MatchingBattleView::OnShown() {
+    PATCHABLE(MatchingBattleView::OnShown);
+    UI_MatchingView& view = *mContentPane();
+    view.m_matchResultCon.show(UI_MatchingView::MatchResultCon::searching);
+    view.m_cancelBtn->setVisible(PvpDataProxy::inst().m_matchType != EMatchType::Training);
+    view.m_searchCtrl.show(BattleMainSys::inst()._isFriendlyBattleMatch ? UI_MatchingView::SearchCtrl::friendly
+                                                                        : UI_MatchingView::SearchCtrl::anybody);
+    view.m_Re_time->setText("");
+    view.m_lightVfXCtr.show(UI_MatchingView::LightVfXCtr::light);
+    const auto& tips = tipsconfigManager::Instance().GetAllConfig();
+    const int tip = engine::randomInt(0, static_cast<int>(tips.size()));
+    view.m_tipsTxt->setText(tips.empty() ? "" : UIHepler::GetString(tips[static_cast<size_t>(tip)]->tips));
+    PlaySword();
+    MusicManager::inst().PlaySound("find_opponent");
+    GuideSys::inst().HideGuideView();
+}
+
+// Two swords meet, and go on clashing for as long as the search takes.
+void MatchingBattleView::PlaySword() {
+    UI_MatchingView& view = *mContentPane();
+    view.m_centerVfxCtr.show(UI_MatchingView::CenterVfxCtr::dark);
+    view.m_sword2->stop();
+    view.m_sword->setHook("startWrestle", {this, [&view] {
+                                               UIVfxDatas::Place(view.m_wrestleVfx, "ui_battle_spark", {0, 0, 1});
+                                           }});
+    view.m_sword->play({this, [&view] {
+                            view.m_centerVfxCtr.show(UI_MatchingView::CenterVfxCtr::light);
+                            view.m_sword2->play({}, -1);
+                        }});
+}
+
+void MatchingBattleView::OnHide() {
+    PATCHABLE(MatchingBattleView::OnHide);
+    m_ReduceTime.stop();
+    m_StartGameTime.stop();
+    mContentPane()->m_wrestleVfx->setHeld(nullptr);
+    mContentPane()->m_vfx->setHeld(nullptr);
+}
+
+void MatchingBattleView::SetMatchTime() {
+    PATCHABLE(MatchingBattleView::SetMatchTime);
+    m_ReduceTime.stop();
+    m_DelayTime = PvpDataProxy::inst().m_MatchTime;
+    mContentPane()->m_Re_time->setText(UIHepler::GetString(70007));
+    ShowTimeLeft();
+    m_ReduceTime = engine::startRoutine(ReduceTime());
+}
+
+void MatchingBattleView::ShowTimeLeft() {
+    mContentPane()->m_Re_time->setVar("count", ChangeTimeTo(m_DelayTime))->applyVars();
+}
+
+// Asks once a second whether a rival was found, unless an answer is still on its way.
+Routine MatchingBattleView::ReduceTime() {
+    while (m_DelayTime > 0) {
+        co_await Seconds(1);
+        --m_DelayTime;
+        if (PvpDataProxy::inst().m_ReceivedMatchResult) PvpDataProxy::inst().MatchResultRqst();
+        ShowTimeLeft();
+        if (m_DelayTime < 1) StopReduceTIme(false);
+    }
+}
+
+std::string MatchingBattleView::ChangeTimeTo(int seconds) {
+    const auto two = [](int number) { return engine::format("{0:00}", number); };
+    const std::string rest = engine::format(UIHepler::GetString(10009), two(seconds % 60));
+    if (seconds < 60) return rest;
+    return engine::format(UIHepler::GetString(10008), two(seconds % 3600 / 60)) + rest;
+}
+
+void MatchingBattleView::StopReduceTIme(bool isStart) {
+    PATCHABLE(MatchingBattleView::StopReduceTIme, isStart);
+    m_ReduceTime.stop();
+    m_StartGameTime.stop();
+    m_StartGameTime = engine::startRoutine(isStart ? StartGameGo() : OverMatchGo());
+}
+
+Routine MatchingBattleView::StartGameGo() {
+    SetFightUserInfo();
+    mContentPane()->m_matchResultCon.show(UI_MatchingView::MatchResultCon::versus);
+    co_await Seconds(2);
+    PvpDataProxy::inst().FightDataRqst();
+}
+
+Routine MatchingBattleView::OverMatchGo() {
+    mContentPane()->m_matchResultCon.show(UI_MatchingView::MatchResultCon::searching);
+    mContentPane()->m_Re_time->setText(UIHepler::GetString(70004));
+    co_await Seconds(1.5);
+    Hide();
+}
+
+void MatchingBattleView::Cancel() {
+    PATCHABLE(MatchingBattleView::Cancel);
+    PvpDataProxy::inst().MatchCancelRqst();
+    PvpDataProxy::inst().matchKey.reset();
+    engine::Preferences::remove("roomKey");
+    Hide();
+}
+
+void MatchingBattleView::SetFightUserInfo() {
+    PATCHABLE(MatchingBattleView::SetFightUserInfo);
+    UI_MatchingView& view = *mContentPane();
+    const PvpDataProxy& fight = PvpDataProxy::inst();
+    const MatchResultModel& rival = fight.MatchResultData;
+    const gameData& self = gameDataPorx::inst()._data;
+    const bool training = fight.m_matchType == EMatchType::Training;
+
+    UIHepler::SetAvatarAndFrame(view.m_enemy_head, rival.matchUserHead, rival.matchUserAvatarFrame);
+    view.m_enemyCup->setText(std::to_string(training ? self.cup : rival.matchUserCup));
+    view.m_e_clanBanner->setUrl(UIHepler::GetGuildBadgePath(rival.matchUserGuildBadge));
+    view.m_e_clanname->setText(rival.matchUserGuildName);
+    view.m_e_name->setText(training || rival.matchUserNickName.empty() ? UIHepler::GetString(70005)
+                                                                       : rival.matchUserNickName);
+    ShowHeroes(view.m_e_herolist, false);
+
+    UIHepler::SetAvatarAndFrame(view.m_self_head, self.avatarIcon, self.avatarFrameIcon);
+    view.m_selfCup->setText(std::to_string(self.cup));
+    view.m_s_name->setText(self.nickName);
+    ShowHeroes(view.m_s_herolist, true);
+
+    MusicManager::inst().PlaySound("BattleStart1");
+    view.m_matchAni->play({this, [&view] { UIVfxDatas::Place(view.m_vfx, "ui_b_star", {0, 0, 0}, 100); }});
+}
+
+// One card a colour.
+void MatchingBattleView::ShowHeroes(ui::List* list, bool self) {
+    list->itemRenderer = [self](int index, ui::Widget* row) { ShowHero(index, row, self); };
+    list->setNumItems(4);
+}
+
+void MatchingBattleView::ShowHero(int index, ui::Widget* row, bool self) {
+    auto& card = *static_cast<BattleMainUI::UI_matchheroItem*>(row);
+    const MatchResultModel& match = PvpDataProxy::inst().MatchResultData;
+    const OneHero hero = heroAt(self ? match.selfHeroList : match.matchUserHeroList, index);
+    const Heroconfig* known = HeroconfigManager::Instance().GetConfig(hero.heroId);
+    if (heroesAreSecret(PvpDataProxy::inst().m_matchType)) known = nullptr;
+    const int power = HeroconfigManager::Instance().GetHeroCombat(hero.heroId, hero.level);
+    card.m_herotype->setSelectedIndex(index % 4);
+    card.m_heroquality->setSelectedIndex(known ? known->quality - 1 : 0);
+    card.m_levelText->setText(known ? std::to_string(power) : "");
+    card.m_level->setUrl(known ? UIHepler::GetPowerIcon(power) : "");
+    card.m_heroiconList->setNumItems(1);
+    auto& picture = *static_cast<BattleMainUI::UI_heroitemsdfse*>(card.m_heroiconList->childAt(0));
+    picture.m_n0->setUrl(known ? UIHepler::GetItemSmallIcon(hero.heroId) : "ui://BattleMainUI/hero_hidden");
+}

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <string>
+
 #include "client/ui/ui_window_base.h"
+#include "engine/scene/routine.h"
 #include "ui_packages/BattleMainUI/UI_MatchingView.h"
 
 // The search for a rival, and the page that shows both before the fight.
@@ -10,4 +13,26 @@ class MatchingBattleView : public UIWindowBase<BattleMainUI::UI_MatchingView> {
     void SetMatchTime();
     // The search is over: the versus page and then the fight, or nobody was found.
     void StopReduceTIme(bool isStart);
+
+    static std::string ChangeTimeTo(int seconds);  // "1m05s"
+
+  protected:
+    void OnInit() override;
+    void OnShown() override;
+    void OnHide() override;
+
+  private:
+    engine::Routine ReduceTime();
+    engine::Routine StartGameGo();
+    engine::Routine OverMatchGo();
+    void ShowTimeLeft();
+    void PlaySword();
+    void Cancel();
+    void SetFightUserInfo();
+    void ShowHeroes(ui::List* list, bool self);
+    static void ShowHero(int index, ui::Widget* row, bool self);
+
+    engine::RoutineHandle m_ReduceTime;     // the countdown
+    engine::RoutineHandle m_StartGameTime;  // what follows the search
+    int m_DelayTime = 0;                    // seconds left
 };

@@ -1,23 +1,326 @@
 #include "client/fight_ui/playui.h"
 
-void playui::InitStart() {}
-void playui::UpdateInfoUI() {}
-void playui::updateBaseHp(bool isSelf, int lastHP, int talentID, int talentNum) {}
-void playui::onChangeState(int bouts) {}
-void playui::ShowRound(bool selfRound) {}
-void playui::RemainUITime(int roundid, bool isShow) {}
-void playui::SetRound(int roundid) {}
-void playui::ShowPieceTip(int count) {}
-void playui::ToGiveUp(int roundid) {}
-void playui::SetOvertimeFlag(bool open) {}
-void playui::ShowMoveSkillPieces(int skillID) {}
-void playui::RemoveItemMoveSkill(int skillID) {}
-void playui::RemoveAllItemSkill() {}
-void playui::MoveSkillPieces() {}
-void playui::HideMoveSkillPieces(piecesprite* hero) {}
-void playui::ShowSkillCGPieces(int heroID, bool isDelay) {}
-void playui::ShowEmo(bool isSelf, int id) {}
-void playui::ShowPhrase(bool isSelf, int id) {}
-void playui::ShowDisConnected(bool show) {}
-void playui::EnemyGiveUp(bool show) {}
-void playui::ShowGameResult(bool isWin) {}
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/pieces_spawn.h"
+#include "client/config/hero_config.h"
+#include "client/config/item_config.h"
+#include "client/config/skill_config.h"
+#include "client/core/align_camera.h"
+#include "client/core/logger.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/give_up_view.h"
+#include "client/guide/guide_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/round/round_events.h"
+#include "engine/base/format.h"
+#include "engine/toolkit/panel.h"
+#include "ui_packages/pvpplay/UI_buffItem.h"
+#include "ui_packages/pvpplay/UI_teamSeat.h"
+
+using engine::Routine;
+using engine::Tween;
+using engine::Vec2;
+using pvpplay::UI_play;
+
+static constexpr int lastTutorialStep = 27;
+static constexpr int shownAsEndless = 100000;  // hit points above this are no number any more
+static constexpr int secondsShown = 20;        // the countdown begins to show
+static constexpr engine::Color loss = {1, 0.42f, 0.32f, 1}, gain = {0.59f, 0.88f, 0.47f, 1};
+
+playui::Side playui::side(CampType camp) const {
+    UI_play& v = *mView;
+    const PvpData& fight = PvpDataProxy::inst().currPvpData;
+    if (camp == CampType::Camp_A)
+        return {fight.mSelfInfo,
+                v.m_self_bar,
+                v.m_self_bar->m_extraBlood,
+                v.m_self_bar->m_title,
+                v.m_self_name,
+                v.m_self_subHp,
+                v.m_selfTeam,
+                v.m_selfBuffs,
+                {v.m_self_icon, v.m_self_icon_ani},
+                {v.m_n93, v.m_frame_an},
+                v.m_selfHpVfx,
+                v.m_selfBlow,
+                v.m_myDamageBgCon,
+                v.m_mtCon,
+                v.m_mtalentIcon,
+                v.m_mtNum,
+                v.m_showmyEmoCon,
+                v.m_showSelfPhraseCtrl,
+                v.m_myEmo,
+                v.m_selfphraseCom,
+                {v.m_A0_Hit, v.m_A1_Hit, v.m_A2_Hit, v.m_A3_Hit},
+                v.m_A_addhp,
+                v.m_selfRound,
+                v.m_mtani};
+    return {fight.mEnemyInfo,
+            v.m_enemy_bar,
+            v.m_enemy_bar->m_extraBlood,
+            v.m_enemy_bar->m_title,
+            v.m_enemy_name,
+            v.m_enemy_subHp,
+            v.m_enemyTeam,
+            v.m_enemyBuffs,
+            {v.m_enemy_icon, v.m_enemy_icon_Anim},
+            {v.m_n43, v.m_frame_anim},
+            v.m_enemyHpVfx,
+            v.m_enemyBlow,
+            v.m_enemyDamageCon,
+            v.m_etCon,
+            v.m_etalentIcon,
+            v.m_etNum,
+            v.m_showEnemyEmoCon,
+            v.m_showEnemyPhraseCtrl,
+            v.m_enemyEmo,
+            v.m_enemyPhraseCom,
+            {v.m_B0_Hit, v.m_B1_Hit, v.m_B2_Hit, v.m_B3_Hit},
+            v.m_B_addhp,
+            v.m_enemyRound,
+            v.m_etani};
+}
+
+void playui::InitStart() {
+    auto* panel = node()->get<ui::Panel>();
+    mView = panel ? dynamic_cast<UI_play*>(panel->ui()) : nullptr;
+    if (!mView) return;
+    ResetUI();
+    mView->m_roundNum1->setText("1");
+}
+
+void playui::ResetUI() {
+    if (!mView) return;
+    for (const CampType camp : {CampType::Camp_A, CampType::Camp_B}) {
+        const Side one = side(camp);
+        one.bar->setMax(500);
+        one.bar->setValue(500);
+        one.barTitle->setVisible(false);
+    }
+}
+
+void playui::UpdateInfoUI() {
+    if (!mView) InitStart();
+    if (!mView) return;
+    ShowRole(side(CampType::Camp_B), "headicon/Avt_Artificer");
+    ShowRole(side(CampType::Camp_A), "headicon/Avt_Bruce");
+    ShowEnemyHp(PvpDataProxy::inst().currPvpData.mEnemyInfo.hp);
+    if (PvpDataProxy::inst().m_matchType == EMatchType::Training && GuideSys::inst().m_CurGuideIndex > 10)
+        BattleMainSys::inst().OpenExitBattleView();
+}
+
+void playui::ShowRole(const Side& side, const char* standardHead) {
+    const RoleInfo& role = side.role;
+    side.name->setText(role.name);
+    UIHepler::SetGTextFlash(side.name, role.isActivePassport);
+    const Itemconfig* item = ItemconfigManager::Instance().GetConfig(role.headIcon);
+    const bool known = item && item->type == E_ItemType::HEAD_PORTRAIT;
+    for (ui::Loader* head : side.head) head->setUrl(known ? UIHepler::GetAvatarIcon(role.headIcon) : standardHead);
+    for (ui::Loader* frame : side.frame) frame->setUrl(UIHepler::GetAvatarFrameIcon(role.avatarFrame));
+    ShowTeam(side.team, role.heroList);
+    ShowBuffs(side);
+    side.barTitle->setVisible(true);
+    side.bar->setMax(role.maxHp);
+    side.bar->tweenValue(role.hp, 0.2);
+    side.extra->setMax(role.maxHp);
+    side.extra->setValue(0);
+    side.damage->setSelectedIndex(0);
+}
+
+void playui::ShowTeam(ui::List* list, const std::vector<OneHero>& heroes) {
+    list->setNumItems(static_cast<int>(heroes.size()));
+    for (size_t i = 0; i < heroes.size(); ++i) {
+        const Heroconfig* hero = HeroconfigManager::Instance().GetConfig(heroes[i].heroId);
+        auto* seat = static_cast<pvpplay::UI_teamSeat*>(list->childAt(static_cast<int>(i)));
+        seat->m_icon->setUrl(hero ? "headicon/" + hero->icon : "");
+    }
+}
+
+// What lies on the base.
+void playui::ShowBuffs(const Side& side) {
+    const std::vector<int>& buffs = side.role.buffId;
+    side.buffs->setNumItems(static_cast<int>(buffs.size()));
+    for (size_t i = 0; i < buffs.size(); ++i) {
+        const Buffconfig* buff = BuffconfigManager::Instance().GetConfig(buffs[i]);
+        auto* item = static_cast<pvpplay::UI_buffItem*>(side.buffs->childAt(static_cast<int>(i)));
+        item->m_icon->setUrl(buff ? "board/" + buff->icon : "");
+    }
+}
+
+// Training partners may have more hit points than anybody can count.
+void playui::ShowEnemyHp(int hp) {
+    const bool endless = hp > shownAsEndless;
+    mView->m_enemy_bar->m_wuqiongda->setVisible(endless);
+    mView->m_enemy_bar->m_wuqiongda->setText("∞");
+    mView->m_enemy_bar->m_title->setVisible(!endless);
+    if (endless) mView->m_enemy_bar->setValue(hp);
+}
+
+void playui::updateBaseHp(bool isSelf, int lastHP, int talentID, int talentNum) {
+    if (!mView) return;
+    const CampType camp = isSelf ? CampType::Camp_A : CampType::Camp_B;
+    const Side one = side(camp);
+    const double shown = one.bar->value();
+    if (lastHP < shown) {
+        one.number->setColor(loss);
+        BeHitEffect(shown, lastHP, camp);
+    } else if (lastHP > shown) {
+        one.number->setColor(gain);
+        one.number->setText(engine::format("+{0}", lastHP - static_cast<int>(shown)));
+        one.heal->play();
+    }
+    if (lastHP != shown) {
+        one.extra->tweenValue(std::max(0, lastHP - one.role.maxHp), 0.2);
+        one.bar->setMax(one.role.maxHp);
+    }
+    if (!isSelf && lastHP < 1) MuchDamage(std::abs(static_cast<int>(shown) - lastHP), shown > 0);
+    one.bar->tweenValue(lastHP, 0.2);
+    if (!isSelf) ShowEnemyHp(lastHP);
+    if (talentID > 0) ShowBaseTalent(camp, talentID, talentNum);
+}
+
+void playui::ShowBaseTalent(CampType camp, int talent, int number) {
+    side(CampType::Camp_A).talentShown->setSelectedIndex(0);
+    side(CampType::Camp_B).talentShown->setSelectedIndex(0);
+    const Side one = side(camp);
+    one.talentShown->setSelectedIndex(1);
+    one.talentIcon->setUrl(UIHepler::GetTalentIcon(talent));
+    one.talentNumber->setText(std::to_string(number));
+    one.talentNumber->setColor(number < 0 ? loss : gain);
+    one.talentAni->play({mView, [shown = one.talentShown] { shown->setSelectedIndex(0); }});
+}
+
+void playui::onChangeState(int bouts) {
+    if (!mView) return;
+    GamePlayController::inst().onPieceResetSize();
+    HideRemainTimeUI();
+    const bool own = PvpDataProxy::inst().isSelfCamp();
+    mView->m_campTip.show(own ? UI_play::CampTip::own : UI_play::CampTip::rival);
+    (own ? mView->m_selfTipsAni : mView->m_enemyTipsAni)->play({}, -1);
+    ShowBuffs(side(CampType::Camp_A));
+    ShowBuffs(side(CampType::Camp_B));
+    piecesSpawn::inst().ShowEnemyMask(true);
+    DealGuide();
+}
+
+// Steps 4 and 6 have no hint of their own here, 5 and 7 only one for the player's turn.
+void playui::DealGuide() {
+    const PvpDataProxy& fight = PvpDataProxy::inst();
+    const int step = GuideSys::inst().m_CurGuideIndex;
+    if (!fight.isSkillGuide && step > lastTutorialStep) return;
+    if (step == 4 || step == 6 || ((step == 5 || step == 7) && !fight.isSelfCamp())) return;
+    GuideSys::inst().ShowGuideView(step);
+}
+
+void playui::ShowRound(bool selfRound) {
+    if (!mView) return;
+    RemoveAllItemSkill();
+    pvpplay::UI_RoundPlay& banner = *mView->m_Round;
+    banner.m_roundtxt->setText(UIHepler::GetString(selfRound ? 70001 : 70002));
+    banner.m_camp->setSelectedIndex(selfRound ? 0 : 1);
+    banner.setScale(1, 1);
+    banner.setPosition(mView->m_n73->x(), mView->m_n73->y());
+    mView->m_ShowRound.show(UI_play::ShowRound::shown);
+    banner.m_Show->play({this, [this, selfRound] { FlyRound(selfRound); }});
+}
+
+// Into the picture of whose round it is.
+void playui::FlyRound(bool selfRound) {
+    const Side one = side(selfRound ? CampType::Camp_A : CampType::Camp_B);
+    ui::Component& banner = *mView->m_Round;
+    const Vec2 goal = one.head[0]->position() +
+                      Vec2{one.head[0]->width() - banner.width(), one.head[0]->height() - banner.height()} * 0.5f;
+    banner.moveTo(goal.x, goal.y, 0.5);
+    banner.scaleTo(0, 0, 0.5)->onComplete(
+        {this, [this, selfRound] {
+             const Side arrived = side(selfRound ? CampType::Camp_A : CampType::Camp_B);
+             mView->m_ShowRound.show(UI_play::ShowRound::hidden);
+             if (engine::Node* glow = UIVfxDatas::Place(arrived.glow, "ui_m_glow", {0, 0, 1})) {
+                 glow->setLocalScale({selfRound ? 0.6f : -0.6f, 0.4f, 1});  // along the bar
+                 glow->destroyAfter(1.2);
+             }
+             arrived.pulse->play();
+         }});
+    if (!m_PlayBGM) MusicManager::inst().BGMPlay("music_gameplay_v2", 0.3f);
+    m_PlayBGM = true;
+    AlignCamera::CheckFPS();
+}
+
+void playui::RemainUITime(int roundid, bool isShow) {
+    if (!mView || GuideSys::inst().m_CurGuideIndex <= lastTutorialStep) return;
+    const PvpDataProxy& fight = PvpDataProxy::inst();
+    const RoundData& round = fight.RefreshData.roundData;
+    if (fight.m_ExtraTime)
+        mView->m_roundNum1->setText(std::to_string(m_ExtraRoundId - round.roundId));
+    else if (roundid <= 20)
+        mView->m_roundNum1->setText(std::to_string(std::max(1, roundid)));
+    if (!isShow || mView->m_camp.shows(UI_play::Camp::counting)) return;
+    stopRoutine("DelayTime");
+    if (fight.isSelfCamp() && round.roundState == static_cast<int>(ERoundState::Rounding))
+        startRoutine(DelayTime(), "DelayTime");
+}
+
+void playui::SetRound(int roundid) {
+    const PvpDataProxy& fight = PvpDataProxy::inst();
+    if (fight.m_ExtraTime) m_ExtraRoundId = roundid + fight.RefreshData.roundData.roundId;
+    if (mView) mView->m_roundNum1->setText(std::to_string(roundid));
+}
+
+void playui::HideRemainTimeUI() {
+    if (mView) mView->m_camp.show(UI_play::Camp::quiet);
+    MusicManager::inst().StopSound("TurnClock2");
+}
+
+// Counts the player's turn down, and asks the server what comes next when it is over.
+Routine playui::DelayTime() {
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    const auto running = [&fight] {
+        return fight.isSelfCamp() && fight.m_RefreshTime >= 0 &&
+               fight.RefreshData.roundData.roundState == static_cast<int>(ERoundState::Rounding);
+    };
+    while (running() && GamePlayController::isInBattle) {
+        const int left = --fight.m_RefreshTime;
+        if (left <= secondsShown) {
+            if (mView->m_camp.shows(UI_play::Camp::quiet)) MusicManager::inst().PlaySound("TurnClock2");
+            mView->m_camp.show(left < 0 ? UI_play::Camp::quiet : UI_play::Camp::counting);
+            mView->m_daojishitext->setText(std::to_string(std::max(0, left)));
+        }
+        if (left < 1) {
+            GamePlayController::inst().onPieceResetSize();
+            fight.FightRefreshRqst();
+        }
+        co_await engine::Seconds(1);
+    }
+    if (!GamePlayController::isInBattle) fight.m_RefreshTime = 0;
+    HideRemainTimeUI();
+}
+
+void playui::ShowPieceTip(int count) {
+    if (!mView) return;
+    if (count < 1) return mView->m_showCurTip.show(UI_play::ShowCurTip::hidden);
+    if (mView->m_showCurTip.shows(UI_play::ShowCurTip::hidden)) {
+        mView->m_showCurTip.show(UI_play::ShowCurTip::shown);
+        mView->m_showTips->play();
+        mView->m_born->play();
+    }
+    mView->m_tiptxt->setVar("count", std::to_string(count))->applyVars();
+}
+
+void playui::ToGiveUp(int roundid) {
+    uiWindowManager& windows = uiWindowManager::inst();
+    const PvpDataProxy& fight = PvpDataProxy::inst();
+    if (GuideSys::inst().m_CurGuideIndex <= lastTutorialStep || fight.m_matchType == EMatchType::Training)
+        return windows.HideWindow<GiveUpView>();
+    if (fight.isSelfCamp()) windows.ShowWindow<GiveUpView>();
+    if (GiveUpView* menu = windows.Showing<GiveUpView>()) menu->SetBtnState();
+}
+
+void playui::SetOvertimeFlag(bool open) {
+    if (!mView) return;
+    mView->m_OvertimeCtrl.show(open ? UI_play::OvertimeCtrl::overtime : UI_play::OvertimeCtrl::normal);
+    if (open) mView->m_overtimeAnim->play();
+}

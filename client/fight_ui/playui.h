@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <deque>
 #include <string>
 #include <vector>
 
@@ -7,31 +9,45 @@
 #include "engine/scene/behaviour.h"
 #include "ui_packages/pvpplay/UI_play.h"
 
+namespace pvpplay {
+struct UI_goldVfxCom;
+struct UI_moveskillView;
+}  // namespace pvpplay
+struct OneHero;
+struct RoleInfo;
+
 // The screen of one fight: both players with their bases, the round, whose turn it is, and what flies between them. It
-// lives in the battle's scene; GamePlayController's `ui` leads to it, and is none outside fights.
+// lives in the battle's scene; GamePlayController's `ui` leads to it, and is none outside fights. Without its component
+// nothing here does anything.
 class playui : public engine::Behaviour {
   public:
-    pvpplay::UI_play* mView = nullptr;
-    bool m_PlayBGM = false;
+    engine::Ref<pvpplay::UI_play> mView;
+    bool m_PlayBGM = false;           // the battle's music was started
     std::vector<int> m_moveSkillIds;  // skills on the drawn line
 
     void InitStart();
+    // Both players as the fight model has them.
     void UpdateInfoUI();
+    // A base has other hit points now: shows the blow or the healing.
     void updateBaseHp(bool isSelf, int lastHP, int talentID = 0, int talentNum = 0);
     void onChangeState(int bouts);
     void ShowRound(bool selfRound);
     void RemainUITime(int roundid, bool isShow);
     void SetRound(int roundid);
+    // How strong the drawn line is; 0 hides it.
     void ShowPieceTip(int count);
     void ToGiveUp(int roundid);
     void SetOvertimeFlag(bool open);
 
+    // The row of skills that the drawn line brings.
     void ShowMoveSkillPieces(int skillID);
     void RemoveItemMoveSkill(int skillID);
     void RemoveAllItemSkill();
-    void MoveSkillPieces();
+    void MoveSkillPieces();  // the line was sent
     void HideMoveSkillPieces(piecesprite* hero = nullptr);
+    // The hero cries out what he brings; hero 0 hides it.
     void ShowSkillCGPieces(int heroID, bool isDelay);
+
     void ShowEmo(bool isSelf, int id);
     void ShowPhrase(bool isSelf, int id);
     void ShowDisConnected(bool show);
@@ -39,5 +55,51 @@ class playui : public engine::Behaviour {
     void ShowGameResult(bool isWin);
 
   protected:
+    void onDisable() override { ResetUI(); }
     Behaviour* copy() const override { return new playui; }
+
+  private:
+    // What a player has on the screen. Both have the same, on opposite edges.
+    struct Side {
+        const RoleInfo& role;
+        ui::ProgressBar *bar, *extra;  // hit points of the base, and those above its maximum
+        ui::Widget* barTitle;
+        ui::TextField *name, *number;
+        ui::List *team, *buffs;
+        std::array<ui::Loader*, 2> head, frame;  // the second one is the echo that grows and fades
+        ui::Graph *glow, *blow;
+        ui::Controller *damage, *talentShown;
+        ui::Loader* talentIcon;
+        ui::TextField* talentNumber;
+        ui::Controller *emoShown, *phraseShown;
+        pvpplay::UI_showEmoUI* emo;
+        pvpplay::UI_showPhraseUI* phrase;
+        std::array<ui::Transition*, 4> hits;
+        ui::Transition *heal, *pulse, *talentAni;
+    };
+    Side side(CampType camp) const;
+
+    void ResetUI();
+    void ShowRole(const Side& side, const char* standardHead);
+    static void ShowTeam(ui::List* list, const std::vector<OneHero>& heroes);
+    static void ShowBuffs(const Side& side);
+    void ShowEnemyHp(int hp);
+    void ShowBaseTalent(CampType camp, int talent, int number);
+    void DealGuide();
+    void FlyRound(bool selfRound);
+    void HideRemainTimeUI();
+    engine::Routine DelayTime();
+
+    void BeHitEffect(double currentHp, int lastHp, CampType camp);
+    void SetBaseTx(CampType camp, const std::string& effect);
+    void MuchDamage(int damage, bool isShowZM);
+    void ShowGoldVfx(int count);
+    pvpplay::UI_goldVfxCom* GetGoldItem();
+    void RemoveGoldItem(pvpplay::UI_goldVfxCom* item);
+    void FillMoveSkill(pvpplay::UI_moveskillView* row, int skillID);
+    void ResultAniEnd(bool isWin);
+    void LeaveBattle();
+
+    int m_ExtraRoundId = 0;                                // the round with which extra time ends
+    std::deque<engine::Ref<pvpplay::UI_goldVfxCom>> pool;  // coins that fly no more
 };

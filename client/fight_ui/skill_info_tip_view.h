@@ -5,8 +5,8 @@
 
 class piecesprite;
 
-// What the skill on a piece does, beside it.
+// What a skill piece does, while a finger rests on it.
 class SkillInfoTipView : public UIWindowBase<BattleMainUI::UI_SkillTipView> {
   public:
-    void SetSkillInfo(int id, piecesprite* piece);
+    void SetSkillInfo(int skillid, piecesprite* piece);
 };

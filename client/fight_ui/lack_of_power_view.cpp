@@ -1,0 +1,68 @@
+#include "client/fight_ui/lack_of_power_view.h"
+
+#include <algorithm>
+
+#include "client/config/hero_config.h"
+#include "client/config/rank_config.h"
+#include "client/config/world_par_config.h"
+#include "client/core/player_prefs.h"
+#include "client/heroes/hero_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+
+REGISTER_WINDOW(LackOfPowerView, Layer::Notice);
+
+void LackOfPowerView::OnInit() {
+    PATCHABLE(LackOfPowerView::OnInit);
+    mContentPane()->m_closetipbg->onClick.set({this, &LackOfPowerView::Hide});
+    mContentPane()->m_ToHeroBtn->onClick.set({this, &LackOfPowerView::ToHeroes});
+    mContentPane()->m_ToBattleBtn->onClick.set({this, &LackOfPowerView::ToBattle});
+}
+
+void LackOfPowerView::OnShown() {
+    PATCHABLE(LackOfPowerView::OnShown);
+    PlayerPrefsUtil::SetDailyFlag(E_DailyFlag::LackOfPower, true);
+    SetInfo();
+}
+
+void LackOfPowerView::SetInfo() {
+    PATCHABLE(LackOfPowerView::SetInfo);
+    BattleMainUI::UI_LackOfPowerUI& view = *mContentPane();
+    const gameData& player = gameDataPorx::inst()._data;
+    const Rankconfig* rank = RankconfigManager::Instance().GetConfig(player.rank);
+    if (!rank) return;
+    const int power = HeroSys::inst().GetCurMaxCombat();
+    const int targetPower =
+        HeroconfigManager::Instance().GetHeroCombatByQulity(E_HeroQulity::General, rank->ai_heroes_floor1);
+    const int targetLevel = rank->ai_base_floor;
+    view.m_n9->setUrl(UIHepler::GetRnakIcon(player.rank));
+    view.m_currentBaseLvTxt->setText(std::to_string(player.level));
+    view.m_currentHeroLvTxt->setText(std::to_string(power));
+    view.m_targetBaseLvTxt->setText(std::to_string(targetLevel));
+    view.m_targetHeroLvTxt->setText(std::to_string(targetPower));
+
+    // Only what is missing counts.
+    const WorldParconfigManager& world = WorldParconfigManager::Instance();
+    const int missingPower = std::max(0, targetPower - power), missingLevels = std::max(0, targetLevel - player.level);
+    const int usual = world.GetValue(50);
+    const int chance = usual - world.GetValue(53) * missingPower - world.GetValue(52) * missingLevels;
+    view.m_powerCtrl->setSelectedIndex(missingPower > 0 ? 0 : 1);
+    view.m_baseCtrl->setSelectedIndex(missingLevels > 0 ? 0 : 1);
+    view.m_targetWinRateTxt->setText(engine::format("{0}%", usual));
+    view.m_currentWinRateTxt->setText(engine::format("{0}%", std::max(chance, world.GetValue(51))));
+}
+
+void LackOfPowerView::ToHeroes() {
+    PATCHABLE(LackOfPowerView::ToHeroes);
+    HeroSys::inst().ShowHeroView();
+    Hide();
+}
+
+void LackOfPowerView::ToBattle() {
+    PATCHABLE(LackOfPowerView::ToBattle);
+    BattleMainSys::inst().ShowBattleMatchingView();
+    Hide();
+}

@@ -1,0 +1,276 @@
+// What flies, flashes and pops up on the battle's screen: blows, coins, skills, bubbles, and the end.
+#include <algorithm>
+#include <cmath>
+
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/config/skill_config.h"
+#include "client/config/text_config.h"
+#include "client/core/align_camera.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/exit_battle_view.h"
+#include "client/fight_ui/game_over_view.h"
+#include "client/fight_ui/give_up_view.h"
+#include "client/fight_ui/playui.h"
+#include "client/guide/guide_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "engine/base/random.h"
+#include "engine/device/device.h"
+#include "engine/scene/camera.h"
+#include "engine/toolkit/root.h"
+#include "ui_packages/pvpplay/UI_goldVfxCom.h"
+#include "ui_packages/pvpplay/UI_moveskillView.h"
+
+using engine::Vec2;
+using pvpplay::UI_play;
+
+static void play(const char* sound) {
+    MusicManager::inst().PlaySound(sound);
+}
+
+// How hard a blow was, by the share of the base that it took. The bounds are single precision: exactly a fifth is still
+// a light blow.
+struct BlowClass {
+    double below;
+    const char *sound, *cheers;
+    size_t transition;
+    int damageLook;
+};
+static const BlowClass& blowClass(double share) {
+    static constexpr BlowClass classes[] = {{0.2f, "CopHit", nullptr, 0, 0},
+                                            {0.3f, "CopHit", nullptr, 1, 0},
+                                            {0.5, "hit_1", nullptr, 2, 0},
+                                            {0.7f, "hit_2", "cheers_1", 3, 1},
+                                            {HUGE_VAL, "hit_3", "cheers_2", 3, 2}};
+    const BlowClass* found = classes;
+    while (share >= found->below) ++found;
+    return *found;
+}
+
+void playui::BeHitEffect(double currentHp, int lastHp, CampType camp) {
+    const Side one = side(camp);
+    const double damage = currentHp - lastHp;
+    one.number->setText(engine::format("-{0}", static_cast<int>(damage)));
+    one.pulse->play();
+    const BlowClass& blow = blowClass(one.role.maxHp > 0 ? damage / one.role.maxHp : 1);
+    play(blow.sound);
+    one.hits[blow.transition]->play();
+    if (!blow.cheers) return;
+    play(blow.cheers);
+    one.damage->setSelectedIndex(blow.damageLook);
+    const bool crushing = blow.damageLook == 2;
+    SetBaseTx(camp, crushing ? HerosInfo::inst().miaoshaFx : HerosInfo::inst().zhimingFx);
+    if (crushing) AlignCamera::inst().StartShakeCamera();
+}
+
+void playui::SetBaseTx(CampType camp, const std::string& effect) {
+    if (engine::Node* shown = UIVfxDatas::Place(side(camp).blow, effect, {0, 0, 0})) shown->destroyAfter(2);
+}
+
+void playui::MuchDamage(int damage, bool isShowZM) {
+    if (isShowZM) {
+        play("hit_2");
+        play("cheers_1");
+        SetBaseTx(CampType::Camp_B, HerosInfo::inst().zhiming2Fx);
+    }
+    if (damage > 0 && PvpDataProxy::inst().currPvpData.mEnemyInfo.hp < 0) ShowGoldVfx(damage);
+}
+
+// Coins jump out of the rival's picture into the player's.
+void playui::ShowGoldVfx(int count) {
+    play("GoldClaim1");
+    const ui::Loader &from = *mView->m_n43, &to = *mView->m_n93;
+    const Vec2 middle{from.width() / 2, from.height() / 2};
+    const Vec2 start = from.position() + middle, goal = to.position() + middle;
+    for (int i = 0; i < std::min(count, 20); ++i) {
+        pvpplay::UI_goldVfxCom* coin = GetGoldItem();
+        if (!coin) return;
+        coin->setPosition(start.x, start.y);
+        const double duration = static_cast<double>(engine::randomFloat(0.5f, 1));
+        const float bow = start.x + static_cast<float>(engine::randomInt(-800, 800));
+        coin->curveTo({bow, mView->height() / 2}, goal, duration);
+        coin->scaleTo(0.3f, 0.3f, duration)->onComplete({this, [this, coin] { RemoveGoldItem(coin); }});
+    }
+}
+
+pvpplay::UI_goldVfxCom* playui::GetGoldItem() {
+    pvpplay::UI_goldVfxCom* coin = nullptr;
+    if (pool.empty()) {
+        coin = pvpplay::UI_goldVfxCom::CreateInstance();
+    } else {
+        coin = pool.front();
+        pool.pop_front();
+    }
+    if (!coin) return nullptr;
+    coin->setScale(1, 1);
+    coin->setVisible(true);
+    UIVfxDatas::PlaceOnce(coin->m_vfx, "ui_star_trail");
+    mView->addChild(coin);
+    return coin;
+}
+
+void playui::RemoveGoldItem(pvpplay::UI_goldVfxCom* item) {
+    item->setVisible(false);
+    pool.push_back(item);
+}
+
+void playui::ShowMoveSkillPieces(int skillID) {
+    if (!mView || skillID < 1 || std::ranges::count(m_moveSkillIds, skillID)) return;
+    m_moveSkillIds.push_back(skillID);
+    ui::List& list = *mView->m_moveSkillViews;
+    engine::Tween::killAll(&list);  // it may still fly into the last hero
+    list.setPosition(mView->m_n106->x(), mView->m_n106->y());
+    list.setScale(1, 1);
+    mView->m_showMS.show(UI_play::ShowMS::shown);
+    FillMoveSkill(static_cast<pvpplay::UI_moveskillView*>(list.addItemFromPool()), skillID);
+}
+
+void playui::FillMoveSkill(pvpplay::UI_moveskillView* row, int skillID) {
+    const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(skillID);
+    row->m_skillicon->setUrl(skill ? "SkillPieces/" + skill->icon : "");
+    row->m_name->setText(UIHepler::GetString(70011) + UIHepler::GetString(skill ? skill->name : ""));
+    row->m_bgCon.show(pvpplay::UI_moveskillView::BgCon::listed);
+    row->m_born->play();
+}
+
+void playui::RemoveItemMoveSkill(int skillID) {
+    const auto found = std::ranges::find(m_moveSkillIds, skillID);
+    if (!mView || found == m_moveSkillIds.end()) return;
+    mView->m_moveSkillViews->removeChildToPoolAt(static_cast<int>(found - m_moveSkillIds.begin()));
+    m_moveSkillIds.erase(found);
+}
+
+void playui::RemoveAllItemSkill() {
+    if (!mView || m_moveSkillIds.empty()) return;
+    m_moveSkillIds.clear();
+    mView->m_moveSkillViews->removeChildrenToPool();
+}
+
+void playui::MoveSkillPieces() {
+    if (!mView || !mView->m_showMS.shows(UI_play::ShowMS::shown)) return;
+    for (ui::Widget* child : mView->m_moveSkillViews->children()) {
+        auto* row = static_cast<pvpplay::UI_moveskillView*>(child);
+        row->m_bgCon.show(pvpplay::UI_moveskillView::BgCon::active);
+        row->m_active->play();
+        UIVfxDatas::Place(row->m_n4, HerosInfo::inst().liuguangFx, {0, 0, 1});
+    }
+}
+
+// Without a hero the skills just vanish; with one they fly into him.
+void playui::HideMoveSkillPieces(piecesprite* hero) {
+    if (!mView) return;
+    ui::List& list = *mView->m_moveSkillViews;
+    const engine::Camera* camera = engine::Camera::main();
+    if (!hero || !hero->iconTransform || !camera) return mView->m_showMS.show(UI_play::ShowMS::hidden);
+    for (ui::Widget* row : list.children()) static_cast<pvpplay::UI_moveskillView*>(row)->m_n4->setHeld(nullptr);
+    const engine::Vec3 seen = camera->worldToScreen(hero->iconTransform->position());
+    const Vec2 goal = mView->screenToLocal({seen.x, static_cast<float>(engine::Device::screenHeight()) - seen.y});
+    list.moveTo(goal.x, goal.y, 0.5);
+    list.scaleTo(0, 0, 0.5)->onComplete({this, [this] { mView->m_showMS.show(UI_play::ShowMS::hidden); }});
+}
+
+void playui::ShowSkillCGPieces(int heroID, bool isDelay) {
+    if (!mView) return;
+    if (heroID < 1 || m_moveSkillIds.empty()) return mView->m_skillcgCon.show(UI_play::SkillcgCon::hidden);
+    // Skills that act at the same moment are announced together, in the words of the last one.
+    const SkillInfoConfigManager& skills = SkillInfoConfigManager::Instance();
+    const SkillConfig* announced = skills.GetConfig(m_moveSkillIds[0]);
+    std::erase_if(m_moveSkillIds, [&](int id) {
+        const SkillConfig* skill = skills.GetConfig(id);
+        if (!skill || (skill->time == 1) != isDelay) return false;
+        announced = skill;
+        return true;
+    });
+    play("skill_yell");
+    pvpplay::UI_skillCGView& view = *mView->m_skillcgView;
+    view.setPosition(mView->m_n108->x(), mView->m_n108->y());
+    view.m_mask->m_banner->setUrl(UIHepler::GetHeroBannerIcon(heroID));
+    view.m_desc->setText(announced ? UIHepler::GetString(announced->yell) : "");
+    mView->m_skillcgCon.show(UI_play::SkillcgCon::shown);
+    view.m_born->play({this, [this] { mView->m_skillcgCon.show(UI_play::SkillcgCon::hidden); }});
+    mView->m_moveSkillViews->removeChildrenToPool();
+}
+
+// Hides a bubble two seconds after it appeared.
+static void hideLater(engine::Node* owner, ui::Controller* shown) {
+    shown->setSelectedIndex(1);
+    engine::startRoutine(owner, [](engine::Ref<ui::Controller> bubble) -> engine::Routine {
+        co_await engine::Seconds(2);
+        if (bubble) bubble->setSelectedIndex(0);
+    }(shown));
+}
+
+void playui::ShowEmo(bool isSelf, int id) {
+    if (!mView || !PvpDataProxy::inst().m_ShowEmo) return;
+    const Side one = side(isSelf ? CampType::Camp_A : CampType::Camp_B);
+    if (id < 1 || id > one.emo->m_emoTypeCon->pageCount()) return;
+    one.emo->m_isSelfCon->setSelectedIndex(isSelf ? 0 : 1);
+    one.emo->m_emoTypeCon->setSelectedIndex(id - 1);
+    hideLater(node(), one.emoShown);
+}
+
+void playui::ShowPhrase(bool isSelf, int id) {
+    const PhraseConfig* phrase = PhraseConfigManager::Instance().GetConfig(id);
+    if (!mView || !phrase || !PvpDataProxy::inst().m_ShowEmo) return;
+    const Side one = side(isSelf ? CampType::Camp_A : CampType::Camp_B);
+    one.phrase->m_isSelfCon->setSelectedIndex(isSelf ? 0 : 1);
+    one.phrase->m_title->setText(UIHepler::GetString(phrase->phrase));
+    hideLater(node(), one.phraseShown);
+}
+
+void playui::ShowDisConnected(bool show) {
+    if (mView) mView->m_DisConnectCon->setSelectedIndex(show ? 1 : 0);
+}
+
+void playui::EnemyGiveUp(bool show) {
+    if (!mView) return;
+    mView->m_guidetipCon->setSelectedIndex(show ? 1 : 0);
+    if (!show) return;
+    mView->m_guidetip->setText(UIHepler::GetString(70008));
+    mView->m_guidetip->typeOut(0.05);
+}
+
+void playui::ShowGameResult(bool isWin) {
+    HideRemainTimeUI();
+    if (!mView) return;
+    pvpplay::UI_winFailView& view = *mView->m_gameResult;
+    mView->m_showResult.show(UI_play::ShowResult::shown);
+    view.m_winCon->setSelectedIndex(isWin ? 0 : 1);
+    view.setPosition(mView->m_n110->x(), mView->m_n110->y());
+    play(isWin ? "Victory2" : "Defeat1");
+    view.m_born->play({this, [this, isWin] { ResultAniEnd(isWin); }});
+}
+
+void playui::ResultAniEnd(bool isWin) {
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    uiWindowManager& windows = uiWindowManager::inst();
+    windows.HideWindow<GiveUpView>();
+    windows.HideWindow<ExitBattleView>();
+    EnemyGiveUp(false);
+    if (fight.m_matchType == EMatchType::Training) {
+        fight.EndGameFightRqst();
+        return LeaveBattle();
+    }
+    if (GuideSys::inst().m_CurGuideIndex > 10 || fight.m_matchType == EMatchType::GuildTeamBattle) {
+        fight.ResulrRqst();
+        if (fight.m_matchType == EMatchType::GuildTeamBattle) LeaveBattle();
+        return;
+    }
+    // The first fights of the tutorial have no result on the server.
+    const bool opens = !windows.IsAlreadyShowed<GameOverView>();
+    GameOverView* result = windows.ShowWindow<GameOverView>();
+    if (!result) return;
+    if (opens) result->SetInfo(isWin);
+    result->RefreshUI();
+}
+
+void playui::LeaveBattle() {
+    GamePlayController::isInBattle = false;
+    BattleMainSys::inst().CloseGameOver(true, false);
+}

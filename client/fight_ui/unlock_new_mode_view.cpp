@@ -1,0 +1,19 @@
+#include "client/fight_ui/unlock_new_mode_view.h"
+
+#include "client/core/player_prefs.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/ui/ui_window_manager.h"
+
+REGISTER_WINDOW(UnlockNewModeView, Layer::Detail);
+
+void UnlockNewModeView::OnInit() {
+    PATCHABLE(UnlockNewModeView::OnInit);
+    mContentPane()->m_closeBtn->onClick.set({this, &UnlockNewModeView::Hide});
+    mContentPane()->m_closetipbg->onClick.set({this, &UnlockNewModeView::Hide});
+    mContentPane()->m_gotoBtn->onClick.set([] { BattleMainSys::inst().ShwoFreeBattleMarchingView(); });
+}
+
+void UnlockNewModeView::OnHide() {
+    PATCHABLE(UnlockNewModeView::OnHide);
+    PlayerPrefsUtil::SetStringPlayerPrefs(E_PlayerPrefs::FreeBattleTips, "1");
+}

@@ -1,0 +1,213 @@
+#include <gmock/gmock.h>
+
+#include "client/account/account_prox.h"
+#include "client/core/player_prefs.h"
+#include "client/fight_ui/choose_hero_view.h"
+#include "client/fight_ui/game_over_view.h"
+#include "client/fight_ui/give_up_view.h"
+#include "client/fight_ui/lack_of_power_view.h"
+#include "client/ui/msg_box_view.h"
+#include "tests/client/fight_ui/fight_ui_test.h"
+#include "ui_packages/pvpplay/UI_xuankaHeroItem.h"
+
+using testing::ElementsAre;
+using testing::SizeIs;
+
+namespace {
+
+class FightMenu : public FightUi {
+  protected:
+    FightMenu() {
+        fight.currPvpData.currCamp = CampType::Camp_A;
+        fight.RefreshData.roundData = {.roundId = 2, .roundState = 1};
+        menu = windows.ShowWindow<GiveUpView>();
+    }
+    GiveUpView* menu = nullptr;
+};
+
+TEST_F(FightMenu, SurrenderOnlyInAnOpenOwnTurnFromTheSecondRoundOn) {
+    const struct {
+        CampType camp;
+        int round, state;
+        bool possible;
+    } cases[] = {{CampType::Camp_A, 2, 1, true},
+                 {CampType::Camp_A, 1, 1, false},
+                 {CampType::Camp_A, 2, 2, false},
+                 {CampType::Camp_B, 2, 1, false}};
+    for (const auto& one : cases) {
+        fight.currPvpData.currCamp = one.camp;
+        fight.RefreshData.roundData = {.roundId = one.round, .roundState = one.state};
+        menu->SetBtnState();
+        EXPECT_EQ(!menu->mContentPane()->m_giveupBtn->greyed(), one.possible) << one.round << " " << one.state;
+        menu->mContentPane()->m_giveupBtn->click();
+        EXPECT_EQ(windows.IsAlreadyShowed<MsgBoxView>(), one.possible);
+        windows.HideWindow<MsgBoxView>();
+    }
+}
+
+TEST_F(FightMenu, AsksBeforeItGivesUp) {
+    menu->mContentPane()->m_giveupBtn->click();
+    EXPECT_THAT(asked(), SizeIs(0));
+    windows.Showing<MsgBoxView>()->mContentPane()->m_double_okBtn->click();
+    EXPECT_THAT(asked(), ElementsAre("give up"));
+}
+
+TEST_F(FightMenu, SendsOneMessageInThreeSeconds) {
+    ui::List& emotes = *menu->mContentPane()->m_emolist;
+    ui::List& phrases = *menu->mContentPane()->m_phraseList;
+    emotes.childAt(0)->click();
+    phrases.childAt(1)->click();
+    EXPECT_THAT(asked(), ElementsAre("chat 1"));
+    pass(3.2);
+    phrases.childAt(1)->click();
+    EXPECT_THAT(asked(), ElementsAre("chat 1001"));
+}
+
+TEST_F(FightMenu, KeepsChatSwitchedOff) {
+    menu->mContentPane()->m_emoBtn->click();
+    EXPECT_EQ(engine::Preferences::getInt("showemo"), 1);
+    menu->mContentPane()->m_emolist->childAt(0)->click();
+    EXPECT_THAT(asked(), SizeIs(0));
+    menu->mContentPane()->m_emoBtn->click();
+    EXPECT_EQ(engine::Preferences::getInt("showemo"), 0);
+}
+
+TEST_F(FightMenu, TheBoardIsDeafOnlyWhileThePanelIsOpen) {
+    menu->mContentPane()->m_settingBtn->click();
+    EXPECT_TRUE(fight.m_IsShowGiveUp);
+    menu->Hide();
+    EXPECT_FALSE(fight.m_IsShowGiveUp);
+}
+
+class Result : public FightUi {
+  protected:
+    Result() {
+        gameData& player = gameDataPorx::inst()._data;
+        player.cup = 45, player.rank = 1, player.gems = 20, player.adFightRewardCount = 1;
+        result().coin = 12;
+    }
+    GC_Fight_Result_Rspd& result() { return fight.GameOverResult; }
+    // As the fight model opens it.
+    const pvpplay::UI_gameoverUI& open(bool won) {
+        windows.HideWindow<GameOverView>();
+        fight.isWin = won;
+        result().isWin = won ? 1 : 0;
+        window = windows.ShowWindow<GameOverView>();
+        window->SetInfo(won);
+        window->RefreshUI();
+        return *window->mContentPane();
+    }
+    GameOverView* window = nullptr;
+};
+
+TEST_F(Result, CountsWhatWasWon) {
+    result().cup = 20;
+    result().spriteGreen = 8, result().spriteBlue = 4;
+    const auto& page = open(true);
+    EXPECT_EQ(page.m_content->m_jb_getnum->text(), "+0");
+    pass(4);
+    EXPECT_EQ(page.m_content->m_jb_getnum->text(), "+20");
+    EXPECT_EQ(page.m_content->m_greenCount->text(), "8");
+    EXPECT_EQ(page.m_content->m_redCount->text(), "0");
+    EXPECT_EQ(page.m_content->m_blueCount->text(), "4");
+    EXPECT_EQ(page.m_content->m_gold_get->text(), "12");
+}
+
+TEST_F(Result, WritesLossesWithTheirSign) {
+    result().cup = -12;
+    EXPECT_EQ(open(false).m_content->m_jb_getnum->text(), "-12");
+    result().cup = 0;
+    EXPECT_EQ(open(false).m_content->m_jb_getnum->text(), "-0");
+}
+
+// At most one offer, and none that the player can't take.
+TEST_F(Result, OffersWhatFollowsTheFight) {
+    using Offer = pvpplay::UI_gameoverUI::ExtraState;
+    const struct {
+        bool won;
+        int protectType, gem, multiple;
+        Offer offer;
+    } cases[] = {
+        {true, 0, 0, 0, Offer::none},        {true, 0, 0, 2, Offer::multiplyByAd}, {false, 0, 0, 2, Offer::none},
+        {false, 1, 0, 0, Offer::cupsByAd},   {false, 2, 20, 0, Offer::cupsByGems}, {false, 2, 21, 0, Offer::none},
+        {false, 3, 0, 0, Offer::rankByAd},   {false, 4, 5, 0, Offer::rankByGems},  {true, 5, 0, 2, Offer::openByAd},
+        {true, 6, 0, 2, Offer::replaceByAd}, {true, 7, 5, 0, Offer::openByGems},   {true, 9, 0, 0, Offer::none},
+    };
+    for (const auto& one : cases) {
+        result().cupRankProtect = {one.protectType, one.gem, 0};
+        fight.Multiple = one.multiple;
+        EXPECT_EQ(open(one.won).m_ExtraState.page(), one.offer) << "type " << one.protectType;
+    }
+}
+
+TEST_F(Result, ProtectedCupsComeBack) {
+    result().cup = -12;
+    result().cupRankProtect = {4, 5, 0};
+    const auto& page = open(false);
+    page.m_adBtn->click();
+    EXPECT_THAT(asked(), ElementsAre("protect 4"));
+    window->CupProtect();
+    pass(2);
+    EXPECT_EQ(page.m_content->m_jb_getnum->text(), "");
+    EXPECT_EQ(page.m_content->m_jb_total->text(), "45");
+    EXPECT_TRUE(page.m_ExtraState.shows(pvpplay::UI_gameoverUI::ExtraState::none));
+}
+
+class Draft : public FightUi {
+  protected:
+    Draft() {
+        AccountProx::inst().account.userID = "me";
+        ChooseHeroData& draft = fight.m_CurChooseHeroData;
+        draft = {.isChoosing = 1, .chooseRemainTime = 20, .remainTimeLimit = 30};
+        draft.heroColour1 = {20002, 20005, "me", 0};
+        draft.heroColour2 = {20003, 20007, "other", 20007};
+        draft.heroColour3 = {20010, 20011, "me", 0};
+        draft.heroColour4 = {20016, 20020, "other", 0};
+        fight.m_IsChooseHeroChallenge = true;
+        window = windows.ShowWindow<ChooseHeroView>();
+        window->RefreshUI();
+    }
+    ~Draft() override { AccountProx::inst().account = {}; }
+    using Slot = pvpplay::UI_xuankaHeroItem;
+    Slot* own(int color) { return static_cast<Slot*>(window->mContentPane()->m_downherolist->childAt(color - 1)); }
+    Slot* rival(int color) { return static_cast<Slot*>(window->mContentPane()->m_topherolist->childAt(color - 1)); }
+    ChooseHeroView* window = nullptr;
+};
+
+TEST_F(Draft, OffersThePlayersNextColourAndKeepsTheRivalsSecret) {
+    EXPECT_TRUE(rival(2)->m_unknownCon.shows(Slot::UnknownCon::hidden));
+    EXPECT_TRUE(rival(4)->m_unknownCon.shows(Slot::UnknownCon::open));
+    window->mContentPane()->m_rightHero->click();
+    EXPECT_THAT(asked(), ElementsAre("pick 1 20005"));
+
+    fight.m_CurChooseHeroData.heroColour1.choseHeroId = 20005;
+    window->ChooseResultCallBack(1);
+    pass(0.7);
+    EXPECT_THAT(asked(), testing::Contains("draft"));
+    window->RefreshUI();
+    EXPECT_TRUE(own(1)->m_unknownCon.shows(Slot::UnknownCon::shown));
+    EXPECT_TRUE(rival(1)->m_unknownCon.shows(Slot::UnknownCon::shown)) << "the other one of the pair is the rival's";
+    window->mContentPane()->m_leftHero->click();
+    EXPECT_THAT(asked(), testing::Contains("pick 3 20010"));
+}
+
+TEST_F(Draft, ClosesASecondAfterItsEnd) {
+    fight.m_CurChooseHeroData.isChoosing = 0;
+    window->StopDataRqstCor();
+    pass(0.9);
+    EXPECT_TRUE(windows.IsAlreadyShowed<ChooseHeroView>());
+    pass(0.6);
+    EXPECT_FALSE(windows.IsAlreadyShowed<ChooseHeroView>());
+}
+
+TEST_F(FightUi, TheWarningEstimatesTheChanceToWin) {
+    setWorld({{50, 50}, {51, 10}, {52, 5}, {53, 1}});
+    gameDataPorx::inst()._data.rank = 3;  // where rivals have level 2
+    gameDataPorx::inst()._data.level = 1;
+    LackOfPowerView* view = windows.ShowWindow<LackOfPowerView>();
+    EXPECT_EQ(view->mContentPane()->m_targetWinRateTxt->text(), "50%");
+    EXPECT_NE(view->mContentPane()->m_currentWinRateTxt->text(), "50%");
+    EXPECT_TRUE(PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::LackOfPower)) << "once a day is enough";
+}
+
+}  // namespace

@@ -1,0 +1,146 @@
+#include "client/fight_ui/playui.h"
+
+#include <gmock/gmock.h>
+
+#include "client/battle/board/game_play_controller.h"
+#include "client/fight_ui/give_up_view.h"
+#include "engine/toolkit/panel.h"
+#include "tests/client/fight_ui/fight_ui_test.h"
+
+using pvpplay::UI_play;
+using testing::ElementsAre;
+
+namespace {
+
+class BattleScreen : public FightUi {
+  protected:
+    BattleScreen() {
+        engine::Node* node = engine::Node::create("UIPanel");
+        node->add<ui::Panel>("pvpplay", "play");
+        screen = node->add<playui>();
+        self.maxHp = self.hp = rival.maxHp = rival.hp = 100;
+        self.name = "{a=b}";
+        fight.currPvpData.currCamp = CampType::Camp_A;
+        GamePlayController::isInBattle = true;
+        screen->InitStart();
+        screen->UpdateInfoUI();
+    }
+    ~BattleScreen() override { GamePlayController::isInBattle = false; }
+    UI_play& view() { return *screen->mView; }
+
+    RoleInfo &self = fight.currPvpData.mSelfInfo, &rival = fight.currPvpData.mEnemyInfo;
+    playui* screen = nullptr;
+};
+
+TEST_F(BattleScreen, ABlowLooksAsHardAsItIs) {
+    using Look = UI_play::MyDamageBgCon;
+    const struct {
+        int left;
+        const char* transition;
+        Look look;
+    } cases[] = {{80, "A0_Hit", Look::whole},  // exactly a fifth is still light
+                 {70, "A1_Hit", Look::whole}, {51, "A2_Hit", Look::whole},  {50, "A3_Hit", Look::torn},
+                 {31, "A3_Hit", Look::torn},  {30, "A3_Hit", Look::ragged}, {0, "A3_Hit", Look::ragged}};
+    for (const auto& one : cases) {
+        screen->UpdateInfoUI();
+        screen->updateBaseHp(true, one.left);
+        EXPECT_TRUE(view().transition(one.transition)->playing()) << one.left;
+        EXPECT_EQ(view().m_myDamageBgCon.page(), one.look) << one.left;
+        EXPECT_EQ(view().m_self_subHp->text(), std::to_string(one.left - 100));
+        pass(1.5);
+    }
+}
+
+TEST_F(BattleScreen, HitPointsAboveTheMaximumHaveTheirOwnBar) {
+    screen->updateBaseHp(true, 130);
+    EXPECT_EQ(view().m_self_subHp->text(), "+30");
+    EXPECT_EQ(view().m_self_bar->m_extraBlood->value(), 30);
+    screen->updateBaseHp(true, 110);
+    EXPECT_EQ(view().m_self_bar->m_extraBlood->value(), 10);
+    screen->updateBaseHp(true, 90);
+    EXPECT_EQ(view().m_self_bar->m_extraBlood->value(), 0);
+}
+
+TEST_F(BattleScreen, ATrainingPartnerHasNoNumber) {
+    rival.hp = rival.maxHp = 100001;
+    screen->UpdateInfoUI();
+    EXPECT_TRUE(view().m_enemy_bar->m_wuqiongda->shown());
+    screen->updateBaseHp(false, 100000);
+    EXPECT_FALSE(view().m_enemy_bar->m_wuqiongda->shown());
+}
+
+TEST_F(BattleScreen, CountsTheTurnDownAndThenAsksTheServer) {
+    fight.RefreshData.roundData = {.roundId = 4, .roundState = 1};
+    fight.m_RefreshTime = 22;
+    screen->RemainUITime(4, true);
+    EXPECT_EQ(view().m_roundNum1->text(), "4");
+    EXPECT_TRUE(view().m_camp.shows(UI_play::Camp::quiet)) << "there is plenty of time";
+    pass(1.2);
+    EXPECT_EQ(view().m_daojishitext->text(), "20");
+    EXPECT_TRUE(view().m_camp.shows(UI_play::Camp::counting));
+    fight.m_RefreshTime = 2;  // a reply knows better
+    screen->RemainUITime(4, true);
+    pass(2);
+    EXPECT_THAT(asked(), ElementsAre("refresh"));
+    fight.currPvpData.currCamp = CampType::Camp_B;
+    pass(1.2);
+    EXPECT_TRUE(view().m_camp.shows(UI_play::Camp::quiet));
+    EXPECT_THAT(asked(), ElementsAre());
+}
+
+TEST_F(BattleScreen, CountsExtraTimeBackwards) {
+    fight.RefreshData.roundData.roundId = 20;
+    fight.m_ExtraTime = true;
+    screen->SetRound(20);
+    fight.RefreshData.roundData.roundId = 23;
+    screen->RemainUITime(23, false);
+    EXPECT_EQ(view().m_roundNum1->text(), "17");
+}
+
+TEST_F(BattleScreen, ListsEachSkillOfTheLineOnce) {
+    for (const int skill : {30001, 30005, 30001, 0}) screen->ShowMoveSkillPieces(skill);
+    EXPECT_EQ(view().m_moveSkillViews->numChildren(), 2);
+    screen->RemoveItemMoveSkill(30001);
+    EXPECT_THAT(screen->m_moveSkillIds, ElementsAre(30005));
+    screen->RemoveAllItemSkill();
+    EXPECT_EQ(view().m_moveSkillViews->numChildren(), 0);
+}
+
+TEST_F(BattleScreen, BubblesObeyTheSwitchAndUnknownOnesStayAway) {
+    screen->ShowEmo(false, 99);
+    fight.m_ShowEmo = false;
+    screen->ShowEmo(false, 2);
+    EXPECT_TRUE(view().m_showEnemyEmoCon.shows(UI_play::ShowEnemyEmoCon::hidden));
+    fight.m_ShowEmo = true;
+    screen->ShowPhrase(false, 1000);
+    EXPECT_TRUE(view().m_showEnemyPhraseCtrl.shows(UI_play::ShowEnemyPhraseCtrl::shown));
+    pass(2.3);
+    EXPECT_TRUE(view().m_showEnemyPhraseCtrl.shows(UI_play::ShowEnemyPhraseCtrl::hidden));
+}
+
+TEST_F(BattleScreen, TheEndAsksForTheResultAndClosesTheMenu) {
+    screen->ToGiveUp(3);
+    ASSERT_TRUE(windows.IsAlreadyShowed<GiveUpView>());
+    screen->ShowGameResult(true);
+    pass(3);
+    EXPECT_THAT(asked(), ElementsAre("result"));
+    EXPECT_FALSE(windows.IsAlreadyShowed<GiveUpView>());
+}
+
+// Nothing that only shows may stand between the finger and the board.
+TEST_F(BattleScreen, LeavesTheBoardToTheFinger) {
+    screen->ToGiveUp(3);
+    screen->ShowMoveSkillPieces(30001);
+    screen->EnemyGiveUp(true);
+    screen->ShowEmo(true, 1);
+    screen->ShowRound(true);
+    frame();
+    const float scale = ui::Root::inst().scale();
+    for (int column = 0; column < 5; ++column)
+        for (int row = 0; row < 10; ++row) {
+            const engine::Vec2 cell{202 + 169 * static_cast<float>(column), 1650 - 153 * static_cast<float>(row)};
+            EXPECT_EQ(ui::Root::inst().touchTarget(cell * scale), nullptr) << column << ", " << row;
+        }
+}
+
+}  // namespace
