@@ -7,6 +7,8 @@ class HeroSys : public TSingletonHotfix<HeroSys>, public IGameSystem {
   public:
     void OnEnter() override {}
     void ShowHeroView() {}
+    // Of the line-up's strongest hero; 0 without one.
+    int GetCurMaxCombat() const { return 0; }
     void ShowHeroTrialView(int heroId) {}
     void ShowHeroTrialGameOver() {}
 };
