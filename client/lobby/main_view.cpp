@@ -226,6 +226,13 @@ ui::Widget* MainView::GetBottomButton(int index) {
     return mContentPane()->m_botomlist->childAt(index);
 }
 
+ui::Widget* MainView::GetGObject(const std::string& name) {
+    PATCHABLE(MainView::GetGObject, name);
+    if (ui::Widget* part = mContentPane()->child(name)) return part;
+    const bool isTab = name.size() == 1 && name[0] >= '0' && name[0] < '0' + tabCount;
+    return isTab ? GetBottomButton(name[0] - '0') : nullptr;
+}
+
 engine::Vec2 MainView::GetHeroesPos() {
     PATCHABLE(MainView::GetHeroesPos);
     const ui::Widget* heroes = GetBottomButton(1);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/guide/guide_sys.h"
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/MainUI/UI_MainUI.h"
 
@@ -18,7 +19,7 @@ class LobbyPage {
 
 // The frame around every lobby page: five tabs with red points, gold and gems, level and experience, and the animations
 // of what the player gains.
-class MainView : public UIWindowBase<MainUI::UI_MainUI> {
+class MainView : public UIWindowBase<MainUI::UI_MainUI>, public GuideTargets {
   public:
     void ChangeUIView(E_MainViewRelevanceView view);
     // A finished stroke over a page: to the side it changes the tab.
@@ -29,6 +30,8 @@ class MainView : public UIWindowBase<MainUI::UI_MainUI> {
     void ExpChange(int changeExp);
     void StoneAdd(int greenNum, int redNum, int blueNum, int yellowNum);
     ui::Widget* GetBottomButton(int index);
+    // A part by its name, or a tab by its number.
+    ui::Widget* GetGObject(const std::string& name) override;
     engine::Vec2 GetHeroesPos();
 
   protected:

@@ -4,13 +4,20 @@
 
 namespace {
 
-TEST_F(PlayTest, ANewPlayerIsInAFightBeforeReadingAMenu) {
-    Practice& game = start({.width = 1080, .height = 1920, .opening = true});
-    game.picturesFolder = "/tmp/play";
+// The lines that the guide shows are the way to win.
+TEST_F(PlayTest, ANewPlayerWinsTheOpeningFightWithFourLines) {
+    Practice& game = start({.opening = true});
     game.enterGame();
-    ASSERT_TRUE(game.waitFor([] { return GamePlayController::isInBattle; }, 20));
-    game.run(3);
-    game.picture("opening-1");
+    const auto mayDraw = [] { return GamePlayController::isInBattle && GamePlayController::inst().canInput; };
+    const char* lines[] = {"4_2,3_2,2_2,2_1,2_0", "1_3,2_2,2_1,2_0,3_0,4_0", "4_2,4_3,4_4,3_4,2_4,2_3,1_2,2_1,3_0",
+                           "1_4,2_4,2_3,1_2,1_1,2_1,3_0,3_1,4_1,4_2,4_3"};
+    for (const char* line : lines) {
+        ASSERT_TRUE(game.waitFor(mayDraw, 40)) << line;
+        game.run(0.5);
+        game.draw(line);
+    }
+    EXPECT_TRUE(game.waitFor([] { return PvpDataProxy::inst().isOver; }, 30));
+    EXPECT_TRUE(PvpDataProxy::inst().isWin);
 }
 
 }  // namespace

@@ -8,7 +8,10 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "client/battle/board/game_board_service.h"
+#include "client/battle/board/piecesprite.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/round/round_events.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
@@ -16,6 +19,8 @@
 #include "engine/files/files.h"
 #include "engine/http/http_client.h"
 #include "engine/render/canvas.h"
+#include "engine/scene/camera.h"
+#include "engine/scene/node.h"
 #include "engine/toolkit/ui.h"
 #include "tools/source_dir.h"
 
@@ -112,6 +117,24 @@ bool Practice::type(const std::string& path, const std::string& text) {
     Device::sendText({text});
     run(0.1);
     return true;
+}
+
+void Practice::draw(const std::string& cells) {
+    const auto finger = [](PointerEvent::Type kind, const Vec2& at) { Device::sendPointer({kind, at}); };
+    Vec2 at;
+    bool down = false;
+    for (const BoardCell& cell : BoardCell::ParseList(cells).value_or(std::vector<BoardCell>())) {
+        const piecesprite* view = GameBoardService::inst().GetPiecespriteByPos(cell.x, cell.y);
+        const Camera* camera = Camera::main();
+        if (!view || !camera) continue;
+        const Vec3 point = camera->worldToScreen(view->node()->position());
+        at = {point.x, static_cast<float>(Device::screenHeight()) - point.y};
+        finger(down ? PointerEvent::Move : PointerEvent::Down, at);
+        down = true;
+        run(0.07);
+    }
+    if (down) finger(PointerEvent::Up, at);
+    run(0.1);
 }
 
 void Practice::back() {

@@ -265,7 +265,7 @@ void piecesprite::StartBattleEvent(const std::string& hpSource, int lasthp) {
 
 void piecesprite::SetColorPanel(PieceType type) {
     auto* plate = hpPanel ? hpPanel->get<engine::Sprite>() : nullptr;
-    if (plate) plate->picture = BattleMapsInfo::inst().getHeroInfoByColor(static_cast<int>(type));
+    if (plate) plate->picture = BattleMapsInfo::inst().getHeroInfoByColor(static_cast<int>(type) - 1);
 }
 
 bool piecesprite::GetContainsHeroObj() const {
