@@ -51,7 +51,7 @@ class FullBoard {
             animators.push_back(hero->get<Animator>());
             Node* plate = add(cell, {0.7f, -0.85f, 0}, "board", plates[color], 10);
             Node* number = Node::create("hp", plate);
-            number->add<WorldText>(32.f, 11)->setText(std::to_string(i * 7 + 3));
+            number->add<WorldText>(44.f, 11)->setText(std::to_string(i * 7 + 3));
         }
         static const char* const shots[] = {"shot_wave", "shot_arrow", "shot_rocket", "shot_ice", "shot_kite"};
         for (int i = 0; i < effects; ++i)

@@ -6,7 +6,7 @@
 
 namespace engine {
 
-static constexpr float widestOutline = 0.16f;  // what the glyph atlas can hold
+static constexpr float widestOutline = 0.11f;  // more closes the holes of small numbers
 
 WorldText::WorldText(float size, int order) {
     sortingOrder = order;

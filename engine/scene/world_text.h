@@ -10,14 +10,14 @@ namespace engine {
 // One line in the scene, its middle at the node's place. 100 text units are 1 of the scene.
 class WorldText : public Renderer {
   public:
-    explicit WorldText(float size = 60, int order = 0);
+    explicit WorldText(float size = 44, int order = 0);
 
     // Exactly what was set last: who shows a number may read it back.
     const std::string& text() const { return m_text; }
     void setText(std::string text);
     Color color() const { return m_style.color; }
     void setColor(Color color);
-    // Its width as a part of the letters' size, at most 0.16.
+    // Its width as a part of the letters' size, at most 0.11.
     void setOutline(float width, Color color = Color::rgb(0x2b1a12));
 
     void draw(Canvas& canvas, const Affine& toPixels) override;

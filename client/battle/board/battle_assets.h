@@ -61,7 +61,7 @@ struct Hero {
     // On rows 0 to 4 he is seen from behind, on rows 5 to 9 from the front.
     engine::Vec3 m_SelfRotation, m_EmemyRotation{0, 180, 0}, m_SelfPosition, m_EmemyPosition;
     // Where his shots start, seen from the middle of his cell.
-    engine::Vec3 m_SelfAtkFxPos{0.4f, 0.5f, -1}, m_EnemyAtkFxPos{-0.4f, -0.1f, -1};
+    engine::Vec3 m_SelfAtkFxPos{0.4f, 0.5f, -0.1f}, m_EnemyAtkFxPos{-0.4f, -0.1f, -0.1f};
     SkillPlayType playtype = SkillPlayType::playFly;
     SkillMoveBezier flyType = SkillMoveBezier::flyNormal;
     float bulletspeed = 0.03f;  // seconds for a unit of the way

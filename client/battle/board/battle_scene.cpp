@@ -50,10 +50,10 @@ static Node* makePiece(Node* parent) {
     view->iconTransform = view->spriteRenderer->node();
     view->iconTransform->setLocalScale({1.4f, 1.4f, 1.4f});
     view->heronode = place("hero", cell, {0, -0.62f, 0});
-    view->targetFxPos = place("target", cell, {0, 0.2f, -1});
-    view->hitFxPos = place("hit", cell, {0, 0.3f, -1});
+    view->targetFxPos = place("target", cell, {0, 0.2f, -0.1f});
+    view->hitFxPos = place("hit", cell, {0, 0.3f, -0.1f});
 
-    Sprite* plate = sprite("hp", cell, {0.66f, -0.6f, -1}, Plate);
+    Sprite* plate = sprite("hp", cell, {0.66f, -0.6f, 0}, Plate);
     view->hpPanel = plate->node();
     view->hpPanel->setLocalScale({1.3f, 1.3f, 1.3f});
     view->hptext = label("number", view->hpPanel, {}, 1);
