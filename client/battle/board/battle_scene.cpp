@@ -1,5 +1,6 @@
 #include "client/battle/board/battle_scene.h"
 
+#include "client/battle/board/effect_behaviours.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/pieces_spawn.h"
@@ -7,8 +8,10 @@
 #include "client/core/align_camera.h"
 #include "client/fight_ui/playui.h"
 #include "engine/render/picture.h"
+#include "engine/scene/beam.h"
 #include "engine/scene/camera.h"
 #include "engine/scene/node.h"
+#include "engine/scene/particles.h"
 #include "engine/scene/sprite.h"
 #include "engine/scene/templates.h"
 #include "engine/scene/world_text.h"
@@ -65,8 +68,22 @@ static Node* makePiece(Node* parent) {
     return cell;
 }
 
+// A small storm, and its lightning to somebody.
+static Node* makeStorm(Node* parent) {
+    Node* storm = engine::Effects::create("skill_30043", parent);
+    auto* bolt = storm->add<engine::Beam>();
+    bolt->picture = engine::Pictures::find("board", "lightning");
+    bolt->width = 1.2f;
+    bolt->sortingOrder = WrongPress;
+    auto* ends = storm->add<LineRenderMgr>();
+    ends->_lineRenderer = bolt;
+    for (const char* end : {"start", "end"}) ends->Trans.emplace_back(Node::create(end, storm));
+    return storm;
+}
+
 Node* makeBattleScene() {
     engine::Templates::add("piece", &makePiece);
+    engine::Templates::add("storm", &makeStorm);
     Node* scene = Node::create("Battle");
     Node* camera = place("GameCamera", scene, {});
     camera->add<engine::Camera>();

@@ -45,7 +45,7 @@ static Aim aimAt(const piecesprite& from, CampType camp, int index) {
     } else {
         const Ref<Node>& mark = own ? piecesSpawn::inst().m_SelfPos : piecesSpawn::inst().m_TargetPos;
         aim.point = mark ? mark->position() : from.GetBasePos(camp);
-        aim.end = aim.point + Vec3{0, 0, -1};
+        aim.end = aim.point + Vec3{0, 0, -0.1f};
     }
     aim.way = Vec3{GameBoardService::getPosintorX(column - from.point_x),
                    GameBoardService::getPosintorY(row - from.point_y), 0}

@@ -181,7 +181,7 @@ void GamePlayController::SetShowOffPress(bool isShow, engine::Node* at) {
     if (!isShow || !at) return;
     MusicManager::inst().PlaySound("stoppress");
     FloatTipsController::inst().ShowTips(UIHepler::GetString(ownHalfOnly));
-    offPressSpr->node()->setPosition(at->position() + engine::Vec3{1, 1, -1});
+    offPressSpr->node()->setPosition(at->position() + engine::Vec3{1, 1, -0.1f});
 }
 
 void GamePlayController::onPieceMouseUp() {

@@ -91,7 +91,7 @@ void piecesprite::ShowSkillHit(const Cast& cast, int target) {
     Node* hit = engine::Templates::make(cast.assets->SkillHitPrefab, node());
     if (cell) {
         hit->setPosition(cell->node()->position());
-        hit->moveLocal({0, 0, -2});
+        hit->moveLocal({0, 0, -0.2f});
     } else {
         hit->setPosition(SkillBase::inst().GetBasePos(own ? CampType::Camp_B : CampType::Camp_A));
         hit->setLocalScale({0.8f, 0.8f, 0.8f});
@@ -177,7 +177,7 @@ engine::Routine piecesprite::CreateAllFx(int skillId) {
         MusicManager::inst().PlaySound(config->sound_skill_cast);
     Logger::info("播放全屏特效");
     const bool own = PvpDataProxy::inst().isSelfCamp();
-    effect->setLocalPosition({0, 0, -3});
+    effect->setLocalPosition({0, 0, -0.3f});
     effect->setLocalEuler({own ? 0.f : 180.f, 0, 0});
     effects::raise(effect);
     piecesSpawn::inst().RecHeroObjects(skillId, effect, FightRecType::HeroSkillFx, 2);

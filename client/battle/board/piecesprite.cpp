@@ -122,7 +122,7 @@ Vec3 piecesprite::GetBasePos(CampType camp) const {
     const float unitX = camera->worldToScreen(here + Vec3{1, 0, 0}).x - point.x;
     const float unitY = camera->worldToScreen(here + Vec3{0, 1, 0}).y - point.y;
     if (scale <= 0 || unitX == 0 || unitY == 0) return here;
-    return here + Vec3{(at.x - point.x) / unitX, (at.y - point.y) / unitY, -1};
+    return here + Vec3{(at.x - point.x) / unitX, (at.y - point.y) / unitY, -0.1f};
 }
 
 void piecesprite::Selected(bool on) {

@@ -33,7 +33,7 @@ Routine SkillBase::ChangeToHeros(std::vector<FightSlot> slots, int skillid, int 
         view->pieceHide(0.2f, false);
         if (!skill) continue;
         engine::Node* effect = engine::Templates::make(skill->SkillPrefab, view->node());
-        effect->setLocalPosition({0, 0, -2});
+        effect->setLocalPosition({0, 0, -0.2f});
         effect->destroyAfter(3);
     }
     co_await Seconds(0.5);

@@ -182,11 +182,11 @@ Routine SkillBase::creatHero(Spot at, int skillID, bool isRightNow) {
     const Skill* skill = skillID > 0 ? SkillsInfo::inst().getSkillInfoByID(skillID) : nullptr;
     if (skill) {
         Node* effect = engine::Templates::make(skill->SkillPrefab, view->node());
-        effect->setLocalPosition({0, 0, -2});
+        effect->setLocalPosition({0, 0, -0.2f});
         effect->destroyAfter(3);
     } else if (kind >= 0) {
         Node* effect = effects::take(kind, FightRecType::HeroBornFx, births[static_cast<size_t>(kind)], view->node());
-        effect->setLocalPosition({0, 0, -2});
+        effect->setLocalPosition({0, 0, -0.2f});
         piecesSpawn::inst().RecHeroObjects(kind, effect, FightRecType::HeroBornFx, 2);
     }
     view->CreadHero();

@@ -204,7 +204,7 @@ Vec3 SkillBase::GetBasePos(CampType camp) const {
 static void flash(const std::string& templateName, piecesprite* view, Vec3 at, float scale) {
     if (templateName.empty()) return;
     Node* effect = engine::Templates::make(templateName, GamePlayController::inst().node());
-    effect->setPosition(view ? view->node()->position() + Vec3{0, 0, -2} : at);
+    effect->setPosition(view ? view->node()->position() + Vec3{0, 0, -0.2f} : at);
     if (!view) effect->setLocalScale({scale, scale, scale});
     effects::raise(effect);
     effect->destroyAfter(1);

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "client/battle/board/battle_assets.h"
+#include "client/battle/board/battle_scene.h"
 #include "client/config/hero_config.h"
 #include "client/config/rank_config.h"
 #include "client/config/skill_config.h"
@@ -16,11 +17,13 @@ namespace {
 
 class BattleContent : public ClientTest {
   protected:
+    // It knows the templates that are built in code.
+    BattleContent() { makeBattleScene(); }
     ~BattleContent() override { EXPECT_TRUE(m_faults.empty()) << m_faults; }
     void fault(const std::string& text) { m_faults += "\n  " + text; }
 
     void needEffect(const std::string& name, const std::string& who) {
-        if (!engine::Effects::has(name)) fault(who + ": there is no effect \"" + name + "\"");
+        if (!engine::Templates::has(name)) fault(who + ": there is no effect \"" + name + "\"");
     }
     void needSound(const std::string& name, const std::string& who) {
         if (!engine::Files::exists(engine::Files::contentFolder() + "/sounds/" + name + ".wav"))
@@ -102,6 +105,7 @@ TEST_F(BattleContent, BuffsHaveTheirLookAndSound) {
 
 TEST_F(BattleContent, PiecesAndBoardsHaveTheirPictures) {
     PiecesInfo& pieces = PiecesInfo::inst();
+    needEffect(pieces.piecesPerfab, "piecesPerfab");
     needEffect(pieces.hidePiece, "hidePiece");
     needEffect(pieces.skillhidePiece, "skillhidePiece");
     for (int type = 0; type <= 4; ++type) {
