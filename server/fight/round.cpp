@@ -370,7 +370,7 @@ void Round::fill() {
     std::vector<FightSlot> slots;
     for (int cell = 0; cell < columns * rows; ++cell) {
         if (at(cell).colour != empty) continue;
-        at(cell).colour = newColour(m_match, m_state.dice);
+        at(cell).colour = m_state.isImagined ? unknown : newColour(m_match, m_state.dice);
         if (!m_events) continue;
         FightSlot& slot = slots.emplace_back();
         slot.colour = at(cell).colour;

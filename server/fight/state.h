@@ -24,7 +24,7 @@ class Dice {
     uint64_t m_state;
 };
 
-constexpr int wild = 0, empty = -1;  // beside the colours 1 to 4
+constexpr int wild = 0, empty = -1, unknown = 5;  // beside the colours 1 to 4
 constexpr int firstBuff = 40001, lastBuff = 40042;
 
 // How many turns each buff still counts.
@@ -62,6 +62,7 @@ struct State {
     Side sides[2];
     int mover = 0, round = 1;
     Dice dice;
+    bool isImagined = false;  // new pieces are unknown
 
     Side& own() { return sides[mover]; }
     Side& rival() { return sides[1 - mover]; }

@@ -1,0 +1,241 @@
+#include <atomic>
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+#include <fstream>
+#include <iterator>
+#include <map>
+#include <set>
+#include <string>
+#include <thread>
+
+#include "server/fight/bot.h"
+#include "server/fight/round.h"
+
+// Bots play whole fights, and the design tables are judged by them: `fights 1000 --seed 7`. Each rank comes up as often
+// as any other, and any hero, at levels that make their power equal. The last lines say what doesn't hold, if anything.
+using namespace fight;
+
+namespace {
+
+const char* const qualities[] = {"", "general", "rare", "legend"};
+
+struct Result {
+    int rank = 1, rounds = 0, winner = 0, first = 0, stronger = -1;
+    std::vector<OneHero> heroes[2];
+    std::set<int> skills[2], events, buffs;
+};
+
+struct Share {
+    int won = 0, all = 0;
+    void add(bool isWon) {
+        won += isWon;
+        ++all;
+    }
+    double percent() const { return all ? 100.0 * won / all : 0; }
+};
+
+std::shared_ptr<const Rulebook> readRules() {
+    return std::make_shared<const Rulebook>([](const std::string& table) {
+        std::ifstream file(SOURCE_DIR "/content/tables/" + table + ".csv");
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    });
+}
+
+// The rank's usual level for a legend; the others have as many more as they start lower.
+std::vector<OneHero> anyTeam(const Rulebook& rules, int level, Dice& dice) {
+    std::vector<OneHero> team;
+    for (int colour = 1; colour <= 4; ++colour) {
+        std::vector<const Heroconfig*> heroes;
+        for (const auto& [id, hero] : rules.heroes)
+            if (static_cast<int>(hero.colour) == colour) heroes.push_back(&hero);
+        const Heroconfig& hero = *heroes[static_cast<size_t>(dice.roll(static_cast<int>(heroes.size())))];
+        team.push_back({.heroId = hero.ID, .level = level + 3 - hero.quality});
+    }
+    return team;
+}
+
+void note(const Fight& fight, int mover, Result& result) {
+    for (const RoundEvent& event : fight.events()) {
+        result.events.insert(event.eventType);
+        RoundEvent_ReleaseSkill release;
+        if (event.eventType == release.wCmd && ReadRoundEvent(event, release))
+            result.skills[mover].insert(release.skillId);
+    }
+    for (const Cell& cell : fight.state().cells)
+        for (int buff = firstBuff; cell.hero && buff <= lastBuff; ++buff)
+            if (cell.buffs[buff]) result.buffs.insert(buff);
+    for (const Side& side : fight.state().sides)
+        for (int buff = firstBuff; buff <= lastBuff; ++buff)
+            if (side.buffs[buff]) result.buffs.insert(buff);
+}
+
+Result playOne(const std::shared_ptr<const Rulebook>& rules, uint64_t seed, bool isUnequal) {
+    Dice dice(seed);
+    const int ranks = static_cast<int>(rules->ranks.size());
+    Result result{.rank = 1 + dice.roll(isUnequal ? ranks - 2 : ranks)};
+    if (isUnequal) result.stronger = dice.roll(2);
+    const Rankconfig& rank = rules->ranks[static_cast<size_t>(result.rank - 1)];
+    Setup setup{.seed = seed};
+    for (Fighter& fighter : setup.fighters) {
+        fighter.level = rank.ai_base_floor;
+        fighter.heroes = anyTeam(*rules, rank.ai_heroes_floor1, dice);
+    }
+    Fight fight(rules, setup);
+    result.first = fight.mover();
+    while (!fight.isOver()) {
+        const int mover = fight.mover();
+        fight.play(mover, botMove(fight, result.rank + (mover == result.stronger ? 2 : 0)).line);
+        note(fight, mover, result);
+    }
+    result.rounds = fight.roundId();
+    result.winner = fight.winner();
+    for (const int player : {0, 1}) result.heroes[player] = fight.heroes(player);
+    return result;
+}
+
+std::vector<Result> playAll(const std::shared_ptr<const Rulebook>& rules, int equal, int unequal, uint64_t seed) {
+    std::vector<Result> results(static_cast<size_t>(equal + unequal));
+    std::atomic<int> next = 0;
+    const auto work = [&] {
+        for (int i = next++; i < equal + unequal; i = next++)
+            results[static_cast<size_t>(i)] = playOne(rules, seed * 1000003 + static_cast<uint64_t>(i), i >= equal);
+    };
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i) threads.emplace_back(work);
+    for (std::thread& thread : threads) thread.join();
+    return results;
+}
+
+class Report {
+  public:
+    Report(const Rulebook& rules, const std::vector<Result>& results)
+        : m_rules(rules), m_ranks(rules.ranks.size() + 1) {
+        for (const Result& result : results) add(result);
+    }
+
+    int print() {
+        printLengths();
+        check("who moves first wins", m_first.percent(), 47, 53);
+        check("a rival two ranks up wins", m_stronger.percent(), 65, 80);
+        printHeroes();
+        printSkills();
+        printMissing();
+        for (const std::string& fault : m_faults) std::printf("NOT SO: %s\n", fault.c_str());
+        return m_faults.empty() ? 0 : 1;
+    }
+
+  private:
+    struct Rank {
+        int fights = 0, rounds = 0, inTime = 0;
+        Share first, stronger;
+    };
+
+    void add(const Result& result) {
+        Rank& rank = m_ranks[static_cast<size_t>(result.rank)];
+        if (result.stronger >= 0) {
+            m_stronger.add(result.winner == result.stronger);
+            rank.stronger.add(result.winner == result.stronger);
+            return;
+        }
+        rank.fights += 1;
+        rank.rounds += result.rounds;
+        rank.inTime += result.rounds >= 8 && result.rounds <= 20;
+        rank.first.add(result.winner == result.first);
+        m_first.add(result.winner == result.first);
+        for (const int player : {0, 1}) {
+            for (const OneHero& hero : result.heroes[player]) {
+                m_heroes[hero.heroId].add(result.winner == player);
+                m_qualities[m_rules.heroes.at(hero.heroId).quality].add(result.winner == player);
+            }
+            for (const int skill : result.skills[player]) m_skills[skill].add(result.winner == player);
+        }
+        m_events.insert(result.events.begin(), result.events.end());
+        m_buffs.insert(result.buffs.begin(), result.buffs.end());
+    }
+
+    void check(const std::string& what, double value, double least, double most) {
+        char text[160];
+        std::snprintf(text, sizeof text, "%s: %.1f (%g to %g)", what.c_str(), value, least, most);
+        std::puts(text);
+        if (value < least || value > most) m_faults.push_back(text);
+    }
+
+    void printLengths() {
+        std::puts("rank  rounds  8 to 20  first wins  two ranks up wins");
+        int rounds = 0, inTime = 0, fights = 0;
+        for (size_t i = 1; i < m_ranks.size(); ++i) {
+            const Rank& rank = m_ranks[i];
+            rounds += rank.rounds;
+            inTime += rank.inTime;
+            fights += rank.fights;
+            if (rank.fights == 0) continue;
+            std::printf("%4zu  %6.1f  %6d%%  %9.0f%%  %9.0f%%\n", i, 1.0 * rank.rounds / rank.fights,
+                        100 * rank.inTime / rank.fights, rank.first.percent(), rank.stronger.percent());
+        }
+        check("rounds of a fight", 1.0 * rounds / std::max(fights, 1), 8, 20);
+        check("of 100 fights, so many take 8 to 20 rounds", 100.0 * inTime / std::max(fights, 1), 80, 100);
+    }
+
+    void printHeroes() {
+        for (int quality = 1; quality <= 3; ++quality) {
+            std::printf("\n%s heroes win %.1f of 100\n", qualities[quality], m_qualities[quality].percent());
+            for (const auto& [id, share] : m_heroes)
+                if (m_rules.heroes.at(id).quality == quality)
+                    check("  " + m_rules.heroes.at(id).name, share.percent(), 42, 58);
+        }
+    }
+
+    void printSkills() {
+        std::puts("\nwho casts a skill wins, of 100 (and in how many fights)");
+        for (const auto& [id, share] : m_skills)
+            std::printf("  %-20s %5.1f  %d\n", m_rules.skills.at(id).name.c_str(), share.percent(), share.all);
+    }
+
+    void printMissing() {
+        std::puts("\nnever happened");
+        for (const auto& [id, skill] : m_rules.skills) {
+            const auto hasIt = [&, skillId = id](const auto& hero) { return hero.second.skill == skillId; };
+            if (m_skills.contains(id)) continue;
+            const bool isOwned = std::any_of(m_rules.heroes.begin(), m_rules.heroes.end(), hasIt);
+            std::printf("  %s%s\n", skill.name.c_str(), isOwned ? "" : ": no hero has it");
+            if (isOwned) m_faults.push_back("nobody ever cast " + skill.name);
+        }
+        for (const auto& [id, buff] : m_rules.buffs)
+            if (!m_buffs.contains(id)) std::printf("  buff %s\n", buff.name.c_str());
+        for (int event = 1; event <= 99; ++event)
+            if (!RoundEventName(event).empty() && !m_events.contains(event))
+                std::printf("  event %s\n", std::string(RoundEventName(event)).c_str());
+    }
+
+    const Rulebook& m_rules;
+    std::vector<Rank> m_ranks;
+    Share m_first, m_stronger, m_qualities[4];
+    std::map<int, Share> m_heroes, m_skills;
+    std::set<int> m_events, m_buffs;
+    std::vector<std::string> m_faults;
+};
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    int fights = 1000;
+    uint64_t seed = 1;
+    for (int i = 1; i < count; ++i) {
+        if (std::strcmp(arguments[i], "--seed") == 0 && i + 1 < count)
+            seed = std::strtoull(arguments[++i], nullptr, 10);
+        else
+            fights = std::atoi(arguments[i]);
+    }
+    if (fights < 1) {
+        std::puts("usage: fights [number of fights] [--seed number]");
+        return 2;
+    }
+    const auto start = std::chrono::steady_clock::now();
+    const std::shared_ptr<const Rulebook> rules = readRules();
+    const std::vector<Result> results = playAll(rules, fights, (fights + 3) / 4, seed);
+    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+    std::printf("%d fights between equals, %d against a rival two ranks up, in %.1f s\n\n", fights, (fights + 3) / 4,
+                time.count());
+    return Report(*rules, results).print();
+}
