@@ -13,8 +13,8 @@ namespace fight {
 namespace {
 
 constexpr BotStrength strengths[] = {
-    {4, 2.5f}, {4, 1.5f}, {4, 1.08f}, {4, .83f}, {4, .58f}, {4, .38f}, {5, 1.4f}, {5, 1.05f}, {5, .8f},
-    {5, .57f}, {5, .38f}, {5, .22f},  {6, .52f}, {6, .32f}, {6, .14f}, {7, .16f}, {9, .03f},  {25, 0, 8},
+    {4, 9.0f}, {4, 4.0f}, {4, 2.35f}, {4, 1.6f}, {4, 1.2f}, {4, .85f}, {5, 2.3f}, {5, 1.65f}, {5, 1.15f},
+    {5, .82f}, {5, .57f}, {5, .33f},  {6, .62f}, {6, .38f}, {6, .18f}, {7, .21f}, {8, .1f},   {25, 0, 8},
 };
 
 struct Line {
@@ -198,7 +198,7 @@ BotMove botMove(const Fight& fight, const BotStrength& strength) {
     keepPromising(lines, strength.tries);
     for (Line& line : lines) line.worth = tryOut(fight.match(), fight.state(), line, 0);
     if (strength.answers > 0) {
-        keepPromising(lines, 6);
+        keepPromising(lines, strength.tries / 4);
         for (Line& line : lines) line.worth = tryOut(fight.match(), fight.state(), line, strength.answers);
     }
     for (Line& line : lines) line.worth = misjudge(line.worth);
