@@ -121,7 +121,8 @@ Shader compileShader(int textures, bool effects, bool cut) {
     for (int i = 1; i <= textures; ++i) {
         const std::string number = std::to_string(i);
         pick += i < textures ? "else if (v_texture == " + number + ")" : "else";
-        pick += " color = texture(u_texture[" + number + "], v_place);\n";
+        // The next smaller copy only where it is large enough: a figure that crouches mustn't turn soft.
+        pick += " color = texture(u_texture[" + number + "], v_place, -0.3);\n";
     }
     std::string pixel = head + pixelSource;
     pixel.replace(pixel.find("PICK"), 4, pick);

@@ -1,10 +1,10 @@
 #include "engine/toolkit/transition.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <limits>
 #include <map>
-#include <sstream>
 
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
@@ -71,15 +71,25 @@ struct Step {
 };
 
 // "0: 10,20; 0.15: 12,30"
-std::vector<Key> readKeys(Property property, const std::string& text) {
+std::vector<Key> readKeys(const std::string& text) {
     std::vector<Key> keys;
-    std::istringstream all(text);
-    for (std::string one; std::getline(all, one, ';');) {
-        const size_t colon = std::min(one.find(':'), one.size() - 1);
-        Key key;
-        key.time = std::strtof(one.c_str(), nullptr);
-        std::ranges::copy(parseProperty(property, one.substr(colon + 1)).n, key.n);
+    keys.reserve(static_cast<size_t>(std::ranges::count(text, ';')) + 1);
+    const char *at = text.data(), *const end = at + text.size();
+    const auto number = [&] {
+        float value = 0;
+        while (at < end && *at == ' ') ++at;
+        at = std::from_chars(at, end, value).ptr;
+        return value;
+    };
+    while (at < end) {
+        Key key{number(), {}};
+        for (int i = 0; i < 4 && at < end && (*at == ':' || *at == ','); ++i) {
+            ++at;
+            key.n[i] = number();
+        }
         keys.push_back(key);
+        at = std::find(at, end, ';');
+        if (at < end) ++at;
     }
     return keys;
 }
@@ -368,7 +378,7 @@ Transition::Transition(Component* owner, const LayoutElement& element) : m_data(
                     step.skip[axis] = true;
             }
             step.curve = easeByName(one.text("ease"));
-            step.keys = readKeys(*property, one.text("keys"));
+            step.keys = readKeys(one.text("keys"));
             if (!step.keys.empty()) {
                 step.duration = static_cast<double>(step.keys.back().time);
                 step.curve = Ease::Linear;

@@ -237,7 +237,12 @@ void tweens(std::ostream& out, const std::string& target, const char* what, cons
     // A whole turn is none: what follows must not wind it back.
     if (const float rounds = std::round(kept.back().x / 360); single && rounds != 0)
         kept.push_back({kept.back().time, kept.back().x - 360 * rounds, 0});
-    const auto value = [&](const Sample& one) { return single ? text(one.x) : pair(one.x, one.y); };
+    // No finer than anybody sees.
+    const float unit = fault > 0.1F ? 10 : 1000;
+    const auto value = [&](const Sample& one) {
+        const float x = std::round(one.x * unit) / unit, y = std::round(one.y * unit) / unit;
+        return single ? text(x) : pair(x, y);
+    };
     out << "    <tween target=\"" << target << "\" what=\"" << what << "\" keys=\"";
     for (const Sample& one : kept) out << (one.time > 0 ? "; " : "") << text(one.time) << ": " << value(one);
     out << "\"/>\n";

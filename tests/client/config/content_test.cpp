@@ -1,9 +1,11 @@
 // What designers write: tables, texts and pictures together. A test ends with every fault it found, each with its file
 // and row.
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <set>
 
+#include "client/battle/board/battle_assets.h"
 #include "client/config/csv_config_proxy.h"
 #include "client/config/hero_config.h"
 #include "client/config/item_config.h"
@@ -16,6 +18,7 @@
 #include "engine/render/picture.h"
 #include "engine/toolkit/layout.h"
 #include "engine/toolkit/package.h"
+#include "engine/toolkit/transition.h"
 #include "tests/client/client_test.h"
 
 namespace {
@@ -301,6 +304,13 @@ TEST_F(Content, EveryHeroIsDrawn) {
             if (part.tag == "transition") clips.insert(part.text("name"));
         for (const char* clip : {"idle", "run", "attack", "gethit", "standby", "death"})
             if (!clips.contains(clip)) fault(hero->name + " can't " + clip);
+        // The battle counts to the blow by itself.
+        const Hero* assets = HerosInfo::inst().getHeroInfoByID(hero->ID);
+        engine::ui::Component* body = engine::ui::Package::createObject("heroes", figure->name);
+        const double blow = body->transition("attack")->labelTime("hit");
+        body->dispose();
+        if (!assets || std::abs(assets->delayAtkTime + 0.2 - blow) > 0.015)
+            fault(hero->name + " strikes after " + std::to_string(blow) + " s: HerosInfo.txt has another delayAtkTime");
     }
 }
 

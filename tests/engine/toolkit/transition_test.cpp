@@ -19,6 +19,9 @@ class TransitionTest : public ToolkitTest {
             <hook label="end" time="1"/>
           </transition>
           <transition name="empty"/>
+          <transition name="keys">
+            <tween target="g" what="at" keys="0: 0,10; 0.2: 40,10; 0.6: 0,-30; 0.6: 5,5" time="0.1"/>
+          </transition>
         </component>)");
     ui::Transition* t = thing->transition("t");
     ui::Widget* g = thing->child("g");
@@ -57,6 +60,20 @@ TEST_F(TransitionTest, EveryHookRunsInOrderWhateverTheTimeScale) {
     }
     EXPECT_EQ(thing->controller("c")->selectedIndex(), 1);
     EXPECT_EQ(g->alpha(), 0.5f);
+}
+
+TEST_F(TransitionTest, LeadsThroughAllKeys) {
+    ui::Transition* keys = thing->transition("keys");
+    EXPECT_NEAR(keys->duration(), 0.7, 1e-5);
+    const struct {
+        double time;
+        float x, y;
+    } cases[] = {{0.1, 0, 10}, {0.2, 20, 10}, {0.3, 40, 10}, {0.5, 20, -10}, {0.7, 5, 5}};
+    for (const auto& one : cases) {
+        keys->play({}, 1, 0, one.time, one.time);
+        EXPECT_NEAR(g->x(), one.x, 0.01) << one.time;
+        EXPECT_NEAR(g->y(), one.y, 0.01) << one.time;
+    }
 }
 
 TEST_F(TransitionTest, AStoppedOrRestartedPlayNeverCompletes) {
