@@ -68,7 +68,7 @@ TEST_F(TransitionTest, LeadsThroughAllKeys) {
     const struct {
         double time;
         float x, y;
-    } cases[] = {{0.1, 0, 10}, {0.2, 20, 10}, {0.3, 40, 10}, {0.5, 20, -10}, {0.7, 5, 5}};
+    } cases[] = {{0.15, 10, 10}, {0.2, 20, 10}, {0.3, 40, 10}, {0.5, 20, -10}, {0.71, 5, 5}};
     for (const auto& one : cases) {
         keys->play({}, 1, 0, one.time, one.time);
         EXPECT_NEAR(g->x(), one.x, 0.01) << one.time;
