@@ -108,7 +108,9 @@ void playui::UpdateInfoUI() {
     if (!mView) return;
     ShowRole(side(CampType::Camp_B), "headicon/Avt_Artificer");
     ShowRole(side(CampType::Camp_A), "headicon/Avt_Bruce");
-    ShowEnemyHp(PvpDataProxy::inst().currPvpData.mEnemyInfo.hp);
+    const PvpData& fight = PvpDataProxy::inst().currPvpData;
+    m_shownHp = {fight.mSelfInfo.hp, fight.mEnemyInfo.hp};
+    ShowEnemyHp(fight.mEnemyInfo.hp);
     if (PvpDataProxy::inst().m_matchType == EMatchType::Training && GuideSys::inst().m_CurGuideIndex > 10)
         BattleMainSys::inst().OpenExitBattleView();
 }
@@ -164,21 +166,22 @@ void playui::updateBaseHp(bool isSelf, int lastHP, int talentID, int talentNum) 
     if (!mView) return;
     const CampType camp = isSelf ? CampType::Camp_A : CampType::Camp_B;
     const Side one = side(camp);
-    const double shown = one.bar->value();
+    int& shown = m_shownHp[isSelf ? 0 : 1];
     if (lastHP < shown) {
         one.number->setColor(loss);
         BeHitEffect(shown, lastHP, camp);
     } else if (lastHP > shown) {
         one.number->setColor(gain);
-        one.number->setText(engine::format("+{0}", lastHP - static_cast<int>(shown)));
+        one.number->setText(engine::format("+{0}", lastHP - shown));
         one.heal->play();
     }
     if (lastHP != shown) {
         one.extra->tweenValue(std::max(0, lastHP - one.role.maxHp), 0.2);
         one.bar->setMax(one.role.maxHp);
     }
-    if (!isSelf && lastHP < 1) MuchDamage(std::abs(static_cast<int>(shown) - lastHP), shown > 0);
-    one.bar->tweenValue(lastHP, 0.2);
+    if (!isSelf && lastHP < 1) MuchDamage(std::abs(shown - lastHP), shown > 0);
+    shown = lastHP;
+    one.bar->tweenValue(std::max(0, lastHP), 0.2);
     if (!isSelf) ShowEnemyHp(lastHP);
     if (talentID > 0) ShowBaseTalent(camp, talentID, talentNum);
 }

@@ -90,7 +90,7 @@ class playui : public engine::Behaviour {
     void HideRemainTimeUI();
     engine::Routine DelayTime();
 
-    void BeHitEffect(double currentHp, int lastHp, CampType camp);
+    void BeHitEffect(int currentHp, int lastHp, CampType camp);
     void SetBaseTx(CampType camp, const std::string& effect);
     void MuchDamage(int damage, bool isShowZM);
     void ShowGoldVfx(int count);
@@ -100,6 +100,7 @@ class playui : public engine::Behaviour {
     void ResultAniEnd(bool isWin);
     void LeaveBattle();
 
-    int m_ExtraRoundId = 0;                                // the round with which extra time ends
+    std::array<int, 2> m_shownHp{};  // of the own base and the rival's; below 0 after the last blow
+    int m_ExtraRoundId = 0;          // the round with which extra time ends
     std::deque<engine::Ref<pvpplay::UI_goldVfxCom>> pool;  // coins that fly no more
 };

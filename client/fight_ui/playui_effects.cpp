@@ -53,12 +53,12 @@ static const BlowClass& blowClass(double share) {
     return *found;
 }
 
-void playui::BeHitEffect(double currentHp, int lastHp, CampType camp) {
+void playui::BeHitEffect(int currentHp, int lastHp, CampType camp) {
     const Side one = side(camp);
-    const double damage = currentHp - lastHp;
-    one.number->setText(engine::format("-{0}", static_cast<int>(damage)));
+    const int damage = currentHp - lastHp;
+    one.number->setText(engine::format("-{0}", damage));
     one.pulse->play();
-    const BlowClass& blow = blowClass(one.role.maxHp > 0 ? damage / one.role.maxHp : 1);
+    const BlowClass& blow = blowClass(one.role.maxHp > 0 ? static_cast<double>(damage) / one.role.maxHp : 1);
     play(blow.sound);
     one.hits[blow.transition]->play();
     if (!blow.cheers) return;

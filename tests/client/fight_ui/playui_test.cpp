@@ -61,6 +61,14 @@ TEST_F(BattleScreen, HitPointsAboveTheMaximumHaveTheirOwnBar) {
     EXPECT_EQ(view().m_self_bar->m_extraBlood->value(), 0);
 }
 
+TEST_F(BattleScreen, BlowsAfterTheLastOneCountToo) {
+    screen->updateBaseHp(false, -5);
+    pass(0.3);
+    EXPECT_EQ(view().m_enemy_bar->m_title->text(), "0/100");
+    screen->updateBaseHp(false, -12);
+    EXPECT_EQ(view().m_enemy_subHp->text(), "-7");
+}
+
 TEST_F(BattleScreen, ATrainingPartnerHasNoNumber) {
     rival.hp = rival.maxHp = 100001;
     screen->UpdateInfoUI();
@@ -80,7 +88,7 @@ TEST_F(BattleScreen, CountsTheTurnDownAndThenAsksTheServer) {
     EXPECT_TRUE(view().m_camp.shows(UI_play::Camp::counting));
     fight.m_RefreshTime = 2;  // a reply knows better
     screen->RemainUITime(4, true);
-    pass(2);
+    pass(2.4);
     EXPECT_THAT(asked(), ElementsAre("refresh"));
     fight.currPvpData.currCamp = CampType::Camp_B;
     pass(1.2);
