@@ -89,7 +89,6 @@ void add(const fs::path& file, const Hero& hero, const fs::path& folder, Files& 
     const drawing::Figure figure = drawing::read(file);
     rig::Clips clips;
     rig::read(folder / "rigs" / (figure.rig + ".txt"), clips);
-    rig::read(figure.clips, clips);
     // Each quality arrives in its own way.
     for (const char* quality : {"standby_2", "standby_3"}) {
         if (const auto own = clips.find(quality); own != clips.end()) {
@@ -97,6 +96,7 @@ void add(const fs::path& file, const Hero& hero, const fs::path& folder, Files& 
             clips.erase(own);
         }
     }
+    rig::read(figure.clips, clips);
     files["ui/heroes/" + hero.id + ".xml"] = rig::layout(figure, clips, hero.id, figureScale);
     for (const drawing::Side side : {drawing::Side::Back, drawing::Side::Front})
         for (const drawing::Part* part : figure.seenFrom(side))
