@@ -217,7 +217,7 @@ int main(int count, char** arguments) {
         std::puts("usage: fights [number of fights] [--seed number]");
         return 2;
     }
-    const int unequal = (fights + 1) / 2;
+    const int unequal = fights;
     const auto start = std::chrono::steady_clock::now();
     const std::shared_ptr<const Rulebook> rules = readRules();
     const std::vector<Result> results = playAll(rules, fights, unequal, seed);

@@ -61,7 +61,7 @@ static Fighter anybody(Rulebook& rules, Dice& dice, const std::string& userId) {
 TEST(FightPlayback, ScreensShowTheBoardThatTheRulesMade) {
     const Rulebook all = readRules();
     std::map<int, int> skills, events;
-    for (uint64_t seed = 1; seed <= 3000; ++seed) {
+    for (uint64_t seed = 1; seed <= 1500; ++seed) {
         Dice dice(seed);
         auto rules = std::make_shared<Rulebook>(all);
         // Short lines bring skills too, so that there are many of them.

@@ -1,0 +1,209 @@
+#include <gtest/gtest.h>
+
+#include "tests/server/fight/arena.h"
+
+using namespace fight;
+
+namespace {
+
+struct Placed {
+    std::string xy;
+    int hp;
+    int buff = 0, turns = 2;
+};
+
+// The mover draws 0_0 to 3_0, which gives a hero with 100 hit points on 3_0. Others stand in the last two columns,
+// where nothing falls. Colours make no difference.
+struct Case {
+    int skill;  // of a piece in the line; 0: none
+    std::vector<Placed> heroes;
+    std::string outcome;
+    int round = 1;  // nobody attacks in the first one
+    int ownBuff = 0, rivalBuff = 0;
+    std::string skillPiece = {};
+};
+
+int cellOf(const std::string& xy) {
+    return (xy[0] - '0') + (xy[2] - '0') * columns;
+}
+
+// "own heroes | rival heroes | own base, rival's base", each with its buffs.
+std::string describe(const State& state, int player) {
+    std::string text;
+    const auto withBuffs = [](int hp, const Buffs& buffs) {
+        std::string one = std::to_string(hp);
+        for (int buff = firstBuff; buff <= lastBuff; ++buff)
+            if (buffs[buff]) one += "+" + std::to_string(buff);
+        return one;
+    };
+    for (const bool isOwn : {true, false}) {
+        std::vector<std::pair<int, std::string>> heroes;
+        for (int cell = 0; cell < half; ++cell) {
+            const Cell& piece = state.cells[static_cast<size_t>((state.mover == player) == isOwn ? cell : 49 - cell)];
+            if (piece.hero) heroes.emplace_back(-piece.hp, withBuffs(piece.hp, piece.buffs));
+        }
+        std::sort(heroes.begin(), heroes.end());
+        for (const auto& hero : heroes) text += hero.second + " ";
+        text += "| ";
+    }
+    const Side &own = state.sides[player], &rival = state.sides[1 - player];
+    return text + withBuffs(own.hp, own.buffs) + " " + withBuffs(rival.hp, rival.buffs);
+}
+
+std::string outcomeOf(const Case& one) {
+    static const Rulebook rules = readRules();
+    Team team;
+    for (size_t colour = 1; colour <= 4; ++colour) team.heroes[colour] = {20000 + static_cast<int>(colour), 25, 30001};
+    team.userId = "somebody";
+    Match match(rules, team, team);
+    match.skillLine = 9;
+    match.wildPercent = 0;
+    State state;
+    state.round = one.round;
+    state.sides[0].hp = state.sides[0].maxHp = state.sides[1].hp = state.sides[1].maxHp = 500;
+    state.sides[0].lostHero = 20005;
+    state.sides[0].lostColour = 1;
+    if (one.ownBuff) state.sides[0].buffs[one.ownBuff] = 2;
+    if (one.rivalBuff) state.sides[1].buffs[one.rivalBuff] = 2;
+    for (int cell = 0; cell < columns * rows; ++cell)
+        state.cells[static_cast<size_t>(cell)].colour = cell < columns ? 1 : 1 + cell % columns % 4;
+    Cells line;
+    for (int cell = 0; cell < 4; ++cell) line.add(cell);
+    if (one.skill) state.cells[1].skill = one.skill;
+    if (!one.skillPiece.empty()) state.cells[static_cast<size_t>(cellOf(one.skillPiece))].skill = 30001;
+    for (const Placed& hero : one.heroes) {
+        Cell& cell = state.cells[static_cast<size_t>(cellOf(hero.xy))];
+        cell.hero = 20010;
+        cell.hp = hero.hp;
+        if (hero.buff) cell.buffs[hero.buff] = static_cast<uint8_t>(hero.turns);
+        if (hero.buff == 40020) cell.tonic = hero.hp / 5;
+    }
+    Round(match, state).play(line);
+    int pieces = 0, wilds = 0;
+    for (const Cell& cell : state.cells) {
+        pieces += cell.skill != 0;
+        wilds += cell.colour == wild;
+    }
+    std::string text = describe(state, 0);
+    if (pieces) text += ", skill piece";
+    if (wilds) text += ", " + std::to_string(wilds) + " wild";
+    return text;
+}
+
+void check(const std::vector<Case>& cases) {
+    for (const Case& one : cases) {
+        std::string where = "skill " + std::to_string(one.skill);
+        for (const Placed& hero : one.heroes)
+            where += ", " + hero.xy + " has " + std::to_string(hero.hp) + " and buff " + std::to_string(hero.buff);
+        EXPECT_EQ(outcomeOf(one), one.outcome) << where;
+    }
+}
+
+}  // namespace
+
+TEST(FightSkills, DoWhatTheirTextsSay) {
+    check({
+        {0, {{"3_6", 60}}, "100 | 60 | 500 500"},
+        {30001, {{"3_6", 60}, {"4_8", 40}}, "100 | 60+40001 40 | 500 500"},
+        {30002, {}, "100 50 | | 500 500"},
+        {30004, {{"3_6", 90}, {"4_8", 40}}, "100 | 40 10 | 500 500"},
+        {30005, {{"4_1", 20}, {"4_4", 10}}, "100 50 10 | | 500 500"},
+        {30006, {{"3_6", 60}, {"4_8", 40}, {"4_6", 70}}, "100 | 70 60 | 500 500"},
+        {30007, {}, "100+40007 | | 500 500"},
+        {30008, {{"3_6", 60}}, "100 | 60 | 500 450"},
+        {30009, {}, "100 | | 560 500"},
+        {30010, {{"3_6", 300}, {"4_8", 250}}, "100 | 300 | 500 500"},
+        {30011, {}, "100 30 30 | | 500 500"},
+        {30012, {{"3_6", 60}, {"4_8", 30}}, "100 | 25 | 500 500"},
+        {30013, {}, "100 | | 500 500", 1, 0, 0, "4_7"},
+        {30014, {{"4_3", 20}}, "100+40014 20+40014 | | 500 500"},
+        {30015, {{"3_6", 200}}, "100 | 110 | 500 500"},
+        {30016, {{"4_3", 20}}, "20 | | 650 500"},
+        {30017, {{"3_6", 60}, {"4_8", 40}}, "100 | 60+40017 40 | 500 500"},
+        {30018, {{"3_5", 60}, {"3_6", 50}, {"3_8", 40}, {"4_5", 30}}, "100 | 40 30 | 500 500"},
+        {30019, {{"3_7", 150}, {"4_8", 70}, {"4_5", 30}}, "100 | 50 30 20 | 500 500"},
+        {30020, {}, "125+40020 | | 500 500"},
+        {30021, {}, "100+40021 | | 500 500"},
+        {30022, {{"3_6", 60}}, "| 60 | 500 380"},
+        {30023, {}, "100+40023 | | 500 500"},
+        {30024, {{"3_7", 200}, {"4_7", 30}, {"3_9", 39}, {"4_9", 10}, {"3_5", 40}}, "100 | 200 40 10 | 500 500"},
+        {30025, {{"3_6", 200}}, "100 | 140 | 500 500"},
+        {30025, {}, "100 | | 500 440"},
+        {30026, {}, "100+40026 | | 500 500"},
+        {30027, {{"3_6", 60}}, "100 | 60+40027 | 500 500"},
+        {30028, {{"3_6", 200}}, "130 | 170 | 500 500"},
+        {30028, {{"3_6", 20}}, "120 | | 500 500"},
+        {30029, {}, "100 | | 500+40029 500"},
+        {30030, {{"3_5", 60}, {"4_8", 40}}, "100 60 | 40 | 500 500"},
+        {30030, {{"3_6", 60}}, "100 | 60 | 500 500"},
+        {30031, {}, "100 | | 500+40031 500"},
+        {30032, {{"3_6", 90}}, "100 45 | 90 | 500 500"},
+        {30033, {{"3_6", 60}}, "100 | 60+40033 | 500 500"},
+        {30034, {{"3_6", 45}, {"4_8", 30}, {"3_8", 40}, {"4_6", 60}}, "100 | 60 45 | 500 500"},
+        {30035, {{"4_3", 20}}, "100+40035 20+40035 | | 500 500"},
+        {30036, {}, "100 | | 500 500+40036"},
+        {30037, {}, "100 | | 500 500, 3 wild"},
+        {30038, {{"3_6", 60}, {"4_8", 40}}, "100 | 60+40038 40+40038 | 500 500"},
+        {30039, {{"3_6", 200, 40007, 3}}, "100 | 110+40007 | 500 500"},
+        {30039, {}, "100 | | 500 410"},
+        {30040, {{"3_6", 200}, {"4_9", 20}}, "100 | 170 20 | 500 500", 1, 0, 0, "4_7"},
+        {30041, {{"3_6", 60}, {"4_8", 40}}, "100 | 60+40041 40+40041 | 500 500"},
+        {30043, {{"3_6", 60}, {"4_8", 20}}, "100 | 35 | 500 500"},
+        {30044, {}, "100 50 | | 500 500"},
+    });
+}
+
+TEST(FightSkills, BuffsChangeAttacksAndEnd) {
+    check({
+        // Blows, what is left of them, and what takes them.
+        {0, {{"3_6", 300}}, "100 | 200 | 500 500", 2},
+        {0, {{"3_6", 60}}, "100 | | 500 460", 2},
+        {0, {{"3_6", 60, 40007, 3}}, "100 | 60 | 500 500", 2},
+        {0, {{"3_6", 60, 40035}}, "100 | 60 | 500 500", 2},
+        {0, {{"3_6", 300, 40023, 3}}, "100 | 250+40023 | 500 500", 2},
+        {0, {{"3_6", 300, 40021, 3}}, "60 | 200+40021 | 500 500", 2},
+        {0, {}, "100 | | 500 500", 2, 0, 40029},
+        {30008, {{"3_6", 300}}, "100 | 200 | 500 500", 2, 0, 40031},
+        // Who hits harder, or not at all.
+        {30014, {{"3_6", 300}}, "100+40014 | 170 | 500 500", 2},
+        {30026, {{"3_6", 300}}, "100+40026 | 150 | 500 500", 2},
+        {30042, {{"3_6", 300}}, "100 | 100 | 500 500", 2},
+        {0, {{"3_6", 300}, {"4_3", 50, 40033}}, "100 50+40033 | 175 | 500 500", 2},
+        {0, {{"3_6", 300}, {"4_3", 50, 40001}}, "100 50 | 200 | 500 500", 2},
+        {0, {{"3_6", 300}, {"4_3", 50, 40041}}, "100 50 | 200 | 500 500", 2},
+        // What time does.
+        {0, {{"4_3", 200, 40017}}, "170+40017 100 | | 500 500"},
+        {0, {{"4_3", 200, 40017, 1}}, "170 100 | | 500 500"},
+        {0, {{"4_3", 200, 40027, 1}}, "100 100 | | 500 500"},
+        {0, {{"4_3", 200, 40038, 1}}, "150 100 | | 500 500"},
+        {0, {{"4_3", 200}}, "184 92 | | 500+40036 500", 1, 40036},
+        {0, {{"3_6", 125, 40020, 1}}, "100 | 100 | 500 500"},
+        {0, {{"3_6", 125, 40020, 1}}, "100 | | 500 500", 2},
+        // Extra time: two rounds at a quarter more each.
+        {0, {}, "100 | | 500 350", 22},
+    });
+}
+
+TEST(FightSkills, HeroesFallAndChangeSides) {
+    // The line takes a piece out of the first three columns.
+    check({{0, {{"0_5", 60}}, "100 60 | | 500 500"}, {0, {{"0_6", 60}}, "100 | 60 | 500 500"}});
+    // A free place behind the one who steps back, none behind the other.
+    check({{30003, {{"4_4", 60}, {"4_3", 50}}, "100 60 50 | | 500 500"}});
+}
+
+// Whoever changes a number in the tables has to change the sentence that players read.
+TEST(FightSkills, TextsHaveTheNumbersOfTheTables) {
+    const Rulebook rules = readRules();
+    for (const auto& [id, skill] : rules.skills) {
+        const bool isSaid = skill.describle.find(std::to_string(skill.value) + "%") != std::string::npos;
+        EXPECT_TRUE(isSaid || skill.value == 0) << skill.describle;
+    }
+    const std::map<int, std::string> words = {{50, "half"}, {100, "double"}};
+    for (const auto& [id, buff] : rules.buffs) {
+        if (buff.effect_value <= 1) continue;
+        const auto word = words.find(buff.effect_value);
+        const bool isSaid = buff.describe.find(std::to_string(buff.effect_value) + "%") != std::string::npos ||
+                            (word != words.end() && buff.describe.find(word->second) != std::string::npos);
+        EXPECT_TRUE(isSaid) << buff.describe;
+    }
+}
