@@ -5,6 +5,7 @@
 
 #include "client/account/account_sys.h"
 #include "client/app/game_manager.h"
+#include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
@@ -13,7 +14,6 @@
 #include "client/net/net_manager.h"
 #include "client/social/mail_proxy.h"
 #include "client/ui/msg_box_controller.h"
-#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/hash.h"
 #include "engine/device/device.h"
@@ -21,6 +21,8 @@
 
 using engine::Preferences;
 using SdkEvent = GameEventType::VantrelSDKEvent;
+
+static const TextId signInFailed = 97001, tryAgain = 97002;
 
 static constexpr GameEvent<std::string> loginSuccesses[] = {
     SdkEvent::SDK_LOGIN_SUCCESS,       SdkEvent::ACCOUNT_LOGIN_SUCCESS, SdkEvent::GUEST_LOGIN_SUCCESS,
@@ -182,9 +184,9 @@ void AccountProx::GooglePlayGameLogin(const std::string& uid, const std::string&
 
 void AccountProx::GoogleLoginError(const std::string& message) {
     MsgBoxContent box;
-    box.title = UIHepler::GetString(97001);
-    box.content = UIHepler::GetString(97002) + "--" + message;
-    box.btnText = UIHepler::GetString(92004);
+    box.title = signInFailed;
+    box.content = std::string(tryAgain) + "--" + message;
+    box.btnText = box.ok;
     box.allCancel = true;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
 }

@@ -8,24 +8,24 @@
 #include "client/account/sdk_manager.h"
 #include "client/app/game_manager.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
 #include "client/core/game_timer.h"
 #include "client/core/logger.h"
-#include "client/guide/guide_sys.h"
-#include "client/guild/guild_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/gate_proxy.h"
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/resources/ui_package_manager.h"
 #include "client/ui/float_tips_controller.h"
+#include "client/ui/loading_sys.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/msg_box_view.h"
-#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "client/ui/wait_views.h"
+#include "common/messages/player.h"
 #include "common/messages/server.h"
 #include "engine/base/clock.h"
 #include "engine/base/loop.h"
@@ -33,6 +33,11 @@
 #include "engine/files/files.h"
 
 using SdkEvent = GameEventType::VantrelSDKEvent;
+
+static const TextId noNetwork = 94001, noAnswer = 94002, updateNeeded = 94003, note = 94004, update = 94005,
+                    signInFailed = 500001;
+static const TextId breakTitle = 500002, enoughPlayed = 500003, confirmAge = 500004, closedAtNight = 500005,
+                    leave = 500006;
 
 static constexpr GameEvent<std::string> sdkErrors[] = {
     SdkEvent::SDK_LOGOUT_ERROR,       SdkEvent::PHONE_LONGIN_ERROR,  SdkEvent::PHONE_VERIFICATION_CODE_REQUEST_ERROR,
@@ -42,6 +47,7 @@ static constexpr GameEvent<std::string> sdkErrors[] = {
 };
 
 void AccountSys::init() {
+    PATCHABLE(AccountSys::init);
     isShowShowRightAgeView = engine::Preferences::getInt("isShowShowRightAgeView") == 1;
 }
 
@@ -50,7 +56,9 @@ void AccountSys::OnEnter() {
     m_listening.to(this, &AccountSys::loginRspd);
     m_listening.to(this, &AccountSys::ServerError);
     m_listening.to(this, &AccountSys::UserLogoutRspd);
+    m_listening.to(this, &AccountSys::UserDataRspd);
     m_listening.to(GameEventType::EVENT_CSV_UPDATE, this, &AccountSys::CsvUpdate);
+    m_listening.to(GameEventType::EVENT_LANGUAGE_CHANGED, this, &AccountSys::LanguageChanged);
     m_listening.to(SdkEvent::ACCOUNT_REGISTER_SUCCESS, this, &AccountSys::SDKRegisterSuccess);
     m_listening.to(SdkEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountSys::SDKVerifyStatusRspd);
     m_listening.to(SdkEvent::BIND_PHONE_SUCCESS, this, &AccountSys::SDKBindSuccess);
@@ -62,6 +70,8 @@ void AccountSys::OnEnter() {
     m_listening.to(NetManager::inst().NetworkErrorHandler, this, &AccountSys::NetworkErrorTips);
     m_listening.to(NetManager::inst().LongTimeMsgHandler, this, &AccountSys::ShowWaitView);
     m_listening.to(NetManager::inst().MessageHandler, this, &AccountSys::CheckErrorTips);
+    m_listening.to(LoadingSys::inst().PictureClick, this, &AccountSys::LoadingPictureClick);
+    m_listening.to(LoadingSys::inst().RightAgeClick, this, &AccountSys::ShowRightAgeView);
 }
 
 int AccountSys::SecondsOnline() const {
@@ -88,9 +98,9 @@ void AccountSys::CsvUpdate() {
     PATCHABLE(AccountSys::CsvUpdate);
     if (GateProxy::inst().isUpdateVersion) {
         MsgBoxContent box;
-        box.title = UIHepler::GetString(94004);
-        box.content = UIHepler::GetString(94003);
-        box.btnText = UIHepler::GetString(94005);
+        box.title = note;
+        box.content = updateNeeded;
+        box.btnText = update;
         box.okBtnClick = [] { engine::Device::openAddress(GateProxy::inst().updateUrl); };
         box.okClose = true;
         box.allCancel = true;
@@ -111,7 +121,7 @@ void AccountSys::loginRspd(const GC_User_Login_Rspd& reply) {
     PATCHABLE(AccountSys::loginRspd, reply);
     if (reply.errorCode != 0) {
         if (LoginView* view = uiWindowManager::inst().Showing<LoginView>()) view->ShowContent("");
-        return FloatTipsController::inst().ShowTips(UIHepler::GetString(500001));
+        return FloatTipsController::inst().ShowTips(signInFailed);
     }
     canLogin = false;
     HideLoginView();
@@ -120,6 +130,31 @@ void AccountSys::loginRspd(const GC_User_Login_Rspd& reply) {
     uiWindowManager::inst().HideWindow("LoginServerView", false);
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_PLAYER_LOGIN);
     if (GameConfig::m_PolicyLogin) uiWindowManager::inst().ShowWindow<PolicyLoginView>();
+}
+
+// The native side hears of each login once.
+void AccountSys::UserDataRspd(const GC_User_Data_Rspd& reply) {
+    PATCHABLE(AccountSys::UserDataRspd, reply);
+    if (reply.errorCode != 0 || !gameDataPorx::inst().firstGetUserData) return;
+    gameDataPorx::inst().firstGetUserData = false;
+    const AccountModel& account = AccountProx::inst().account;
+    const GateData& gate = GateProxy::inst().data;
+    SDKManager& sdk = SDKManager::inst();
+    sdk.LoginSucceed(account.userID, reply.nickName, reply.rank, gate.gameServerId, gate.gameServerName, 1, reply.gem,
+                     std::to_string(account.regTime));
+    if (account.regTime == account.loginTime) sdk.QuellEventAchievement(E_QuellEventType::CREAT_ROLE, 0, 0, "");
+    sdk.QuellEventAchievement(E_QuellEventType::LOGIN, 0, 0, "");
+}
+
+void AccountSys::LoadingPictureClick() {
+    PATCHABLE(AccountSys::LoadingPictureClick);
+    if (canLogin) SDKManager::inst().Login(ELoginType::Token, "", "", false);
+}
+
+void AccountSys::LanguageChanged() {
+    PATCHABLE(AccountSys::LanguageChanged);
+    UIPackageManager::inst().LoadUIExXML();
+    LogOut();
 }
 
 void AccountSys::ServerError(const GC_Server_Error_Rspd& reply) {
@@ -146,8 +181,8 @@ void AccountSys::SDKShowFloatError(const std::string& errorMsg) {
 void AccountSys::NetworkErrorTips() {
     PATCHABLE(AccountSys::NetworkErrorTips);
     MsgBoxContent box;
-    box.content = UIHepler::GetString(engine::Device::hasNetwork() ? 94002 : 94001);
-    box.btnText = UIHepler::GetString(94004);
+    box.content = engine::Device::hasNetwork() ? noAnswer : noNetwork;
+    box.btnText = note;
     box.allCancel = true;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
     MsgBoxController::inst().isNetWorkErrTips = true;
@@ -216,10 +251,10 @@ void AccountSys::AddictedPrevention() {
     const AccountProx& account = AccountProx::inst();
     if (GamePlayController::isInBattle || !account.IsAddicted()) return;
     MsgBoxContent box;
-    box.title = UIHepler::GetString(500002);
-    box.content = UIHepler::GetString(500003);
+    box.title = breakTitle;
+    box.content = enoughPlayed;
     if (account.account.verifyStatus == 0) {
-        box.btnText = UIHepler::GetString(500004);
+        box.btnText = confirmAge;
         box.okBtnClick = [] { SDKManager::inst().Verification(); };
     }
     box.okClose = true;
@@ -232,16 +267,16 @@ void AccountSys::AddictedPreventionBanTime() {
     const int status = AccountProx::inst().account.verifyStatus;
     if (GamePlayController::isInBattle || status == 2) return;
     MsgBoxContent box;
-    box.title = UIHepler::GetString(500002);
+    box.title = breakTitle;
     if (status != 0) {
-        box.content = UIHepler::GetString(500003);
-        box.btnText = UIHepler::GetString(500006);
+        box.content = enoughPlayed;
+        box.btnText = leave;
         box.okBtnClick = [] { engine::Loop::quit(); };
     } else {
-        box.content = UIHepler::GetString(500005);
-        box.btnText = UIHepler::GetString(500004);
+        box.content = closedAtNight;
+        box.btnText = confirmAge;
         box.okBtnClick = [] { SDKManager::inst().Verification(); };
-        box.cancelBtnText = UIHepler::GetString(500006);
+        box.cancelBtnText = leave;
         box.cancelClick = [] { engine::Loop::quit(); };
     }
     box.okClose = true;

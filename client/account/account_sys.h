@@ -6,6 +6,7 @@
 #include "common/messages/account.h"
 
 struct GC_Server_Error_Rspd;
+struct GC_User_Data_Rspd;
 class HttpMsgRspdBase;
 
 // Leads the player through the login: table update, native login, server login, consent. Also reacts to what concerns
@@ -44,7 +45,10 @@ class AccountSys : public TSingletonHotfix<AccountSys>, public IGameSystem {
     void loginRspd(const GC_User_Login_Rspd& reply);
     void ServerError(const GC_Server_Error_Rspd& reply);
     void UserLogoutRspd(const GC_User_Logout_Rspd& reply);
+    void UserDataRspd(const GC_User_Data_Rspd& reply);
     void CsvUpdate();
+    void LanguageChanged();
+    void LoadingPictureClick();
     void SDKRegisterSuccess(const std::string& data);
     void SDKVerifyStatusRspd(const std::string& status);
     void SDKBindSuccess(const std::string& data);

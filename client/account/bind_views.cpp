@@ -4,6 +4,7 @@
 #include "client/account/account_prox.h"
 #include "client/account/account_sys.h"
 #include "client/config/rank_config.h"
+#include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/core/helper.h"
@@ -16,6 +17,8 @@ REGISTER_WINDOW(BindAccountView, Layer::Dialog);
 REGISTER_WINDOW(BindView, Layer::Top);
 REGISTER_WINDOW(BindeTipsView, Layer::Dialog);
 
+static const TextId gameAccount = 11006, noGuild = 50007;
+
 // The page of the platform whose login is meant.
 static constexpr int platformPage = 5;
 
@@ -24,7 +27,7 @@ void BindAccountView::OnShown() {
     BattleMainUI::UI_BindAccount& view = *mContentPane();
     UIVfxDatas::PlaceOnce(view.m_bindVfx, "ui_flash_white_big");
     view.m_BindType->setSelectedIndex(platformPage);
-    view.m_n11->setVar("type", UIHepler::GetString(11006))->applyVars();
+    view.m_n11->setVar("type", std::string(gameAccount))->applyVars();
     view.m_closeBtn->onClick.set({this, &BindAccountView::Hide});
     view.m_closetipbg->onClick.set({this, &BindAccountView::Hide});
     view.m_BindBtn->onClick.set({this, &BindAccountView::Bind});
@@ -106,7 +109,7 @@ void BindeTipsView::OnShown() {
         view.m_guildName->setText(other.alreadyBindUserGuildName);
         view.m_guild_badgeicon->setUrl(UIHepler::GetGuildBadgePath(other.alreadyBindUserGuildBadge));
     } else {
-        view.m_guildName_none->setText(UIHepler::GetString(50007));
+        view.m_guildName_none->setText(noGuild);
     }
     UIHepler::SetAvatarAndFrame(view.m_avatarBtn, other.alreadyBindUserHead, other.alreadyBindUserAvatarFrame);
     view.m_baselevel->setText(std::to_string(other.level));

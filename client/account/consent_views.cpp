@@ -2,12 +2,12 @@
 
 #include "client/account/account_sys.h"
 #include "client/account/sdk_manager.h"
+#include "client/config/text_id.h"
 #include "client/core/game_config.h"
 #include "client/core/logger.h"
 #include "client/resources/resources_manager.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/loading_sys.h"
-#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
@@ -19,6 +19,8 @@ REGISTER_WINDOW(PrivacyPolicyView, Layer::Login);
 REGISTER_WINDOW(PolicyLoginView, Layer::Consent);
 REGISTER_WINDOW(ProtocolView, Layer::Agreement);
 REGISTER_WINDOW(RightAgeView, Layer::RightAge);
+
+static const TextId acceptFirst = 17001;
 
 void PrivacyPolicyView::AddListeners() {
     PATCHABLE(PrivacyPolicyView::AddListeners);
@@ -83,7 +85,7 @@ void PolicyLoginView::OnAgreePolicyCtrlChanged() {
 
 void PolicyLoginView::OnLoginBtnClick() {
     PATCHABLE(PolicyLoginView::OnLoginBtnClick);
-    if (!isSelectProtocol) return FloatTipsController::inst().ShowTips(UIHepler::GetString(17001));
+    if (!isSelectProtocol) return FloatTipsController::inst().ShowTips(acceptFirst);
     GameConfig::m_PolicyLogin = false;
     Preferences::setInt("PolicyLogin", 1);
     Hide();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/account/sdk_manager.h"
+#include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
@@ -10,10 +11,11 @@
 #include "client/fight/pvp_data_proxy.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/msg_box_view.h"
-#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 
 using SdkEvent = GameEventType::SDKEvent;
+
+static const TextId noVideo = 95001, nextVideo = 95002;
 
 std::string GameAdManager::NameOf(EAdType type) {
     static const char* const names[] = {"",
@@ -102,10 +104,10 @@ engine::Routine GameAdManager::CoolDown() {
 
 void GameAdManager::ShowCoolTime() {
     MsgBoxContent box;
-    box.content = engine::format(UIHepler::GetString(95002), cooltime);
-    box.btnText = UIHepler::GetString(92004);
+    box.content = nextVideo(cooltime);
+    box.btnText = box.ok;
     box.okBtnClick = [this] { cd = false; };
-    box.cancelBtnText = UIHepler::GetString(92003);
+    box.cancelBtnText = box.cancel;
     box.cancelClick = [this] { cd = false; };
     box.allCancel = true;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
@@ -113,8 +115,8 @@ void GameAdManager::ShowCoolTime() {
 
 void GameAdManager::onShowLoadTips() {
     MsgBoxContent box;
-    box.content = UIHepler::GetString(95001);
-    box.btnText = UIHepler::GetString(92004);
+    box.content = noVideo;
+    box.btnText = box.ok;
     box.allCancel = true;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
 }

@@ -2,16 +2,18 @@
 
 #include "client/account/account_input.h"
 #include "client/account/account_sys.h"
+#include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/net/gate_proxy.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/loading_sys.h"
-#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/device/device.h"
 
 REGISTER_WINDOW(LoginView, Layer::Login);
+
+static const TextId acceptFirst = 500007;
 
 void LoginView::OnInit() {
     PATCHABLE(LoginView::OnInit);
@@ -124,7 +126,7 @@ void LoginView::OnPhoneLoginClick() {
     PATCHABLE(LoginView::OnPhoneLoginClick);
     if (isSelectProtocol) return mContentPane()->m_showPhoneLogin->setSelectedIndex(1);
     mContentPane()->m_showTipsCtrl.show(AccountUI::UI_LoginView::ShowTipsCtrl::shown);
-    FloatTipsController::inst().ShowTips(UIHepler::GetString(500007));
+    FloatTipsController::inst().ShowTips(acceptFirst);
 }
 
 void LoginView::OnReturnBtnClick() {

@@ -3,18 +3,20 @@
 #include "client/account/account_prox.h"
 #include "client/account/account_sys.h"
 #include "client/account/game_ad_manager.h"
+#include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
 #include "client/core/logger.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/msg_box_controller.h"
-#include "client/ui/ui_hepler.h"
 #include "engine/base/json.h"
 #include "engine/base/loop.h"
 #include "engine/device/native_sdk.h"
 
 using engine::Json;
 using engine::NativeSdk;
+
+static const TextId chestIsOpen = 100001, mineIsFull = 100002, leaveTitle = 92001, leaveQuestion = 92002;
 
 void SDKManager::Login(ELoginType, const std::string&, const std::string&, bool) {
     NativeSdk::call("SDKLogin");
@@ -57,8 +59,8 @@ void SDKManager::AppsFlyerEvent(std::string_view name, const std::string& value)
 
 void SDKManager::LoacalNotifier(EPush_Type type, int delayed) {
     std::string text;
-    if (type == EPush_Type::UNLOCK_CHETS) text = UIHepler::GetString(100001);
-    if (type == EPush_Type::GUILD_GOLD) text = UIHepler::GetString(100002);
+    if (type == EPush_Type::UNLOCK_CHETS) text = chestIsOpen;
+    if (type == EPush_Type::GUILD_GOLD) text = mineIsFull;
     NativeSdk::call("LoaclNotifier", {text, delayed, static_cast<int>(type)});
 }
 
@@ -137,11 +139,11 @@ void SDKManager::quitNow() {
 void SDKManager::QuitGame(std::string_view text) {
     if (text == "0") return quitNow();
     MsgBoxContent box;
-    box.title = UIHepler::GetString(92001);
-    box.content = UIHepler::GetString(92002);
-    box.btnText = UIHepler::GetString(92004);
+    box.title = leaveTitle;
+    box.content = leaveQuestion;
+    box.btnText = box.ok;
     box.okBtnClick = [this] { quitNow(); };
-    box.cancelBtnText = UIHepler::GetString(92003);
+    box.cancelBtnText = box.cancel;
     box.allCancel = true;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
 }

@@ -3,10 +3,9 @@
 #include <string>
 #include <vector>
 
+#include "client/core/platform.h"
 #include "client/core/singleton.h"
 
-enum class EPlatform { Test = 0, Google = 1, Ios = 2, Vantrel = 10, VantrelIos = 11, Quell = 20, QuellIos = 21 };
-enum class EOsType { None = 0, Android = 1, Ios = 2 };
 enum class ELoginType {
     None = 0,
     Account = 1,
@@ -23,13 +22,8 @@ enum class E_QuellEventType { CREAT_ROLE = 1, LOGIN = 2, LEVEL_UP = 3, GEMS_CHAN
 enum class EPush_Type { UNLOCK_CHETS = 0, GUILD_GOLD = 1, PURCHASE = 2 };
 enum class EAdType;
 
-struct SDKUtil {
-    static EPlatform GetCurrPlatform() { return EPlatform::Quell; }
-    static EOsType GetCurrOSType() { return EOsType::Android; }
-};
-
-// The client's only door to the platform's native SDK: login, payment, adverts, analytics, exit. Calls give nothing back;
-// answers arrive as messages to this object and are raised on the event bus under their own names. Arguments hold
+// The client's only door to the platform's native SDK: login, payment, adverts, analytics, exit. Calls give nothing
+// back; answers arrive as messages to this object and are raised on the event bus under their own names. Arguments hold
 // passwords and tokens, so only names reach the log.
 class SDKManager : public SingletonMono<SDKManager> {
   public:

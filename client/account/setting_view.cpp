@@ -4,6 +4,7 @@
 #include "client/account/account_sys.h"
 #include "client/config/language_config.h"
 #include "client/config/text_config.h"
+#include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
@@ -16,7 +17,6 @@
 #include "client/shop/shop_proxy.h"
 #include "client/social/mail_sys.h"
 #include "client/ui/float_tips_controller.h"
-#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/format.h"
@@ -25,6 +25,9 @@
 #include "ui_packages/SettingUI/UI_languageItem.h"
 
 REGISTER_WINDOW(SettingView, Layer::Dialog);
+
+static const TextId on = 11001, off = 11002, sound = 11004, music = 11005, languageTitle = 11007, richEffects = 11008,
+                    linked = 11009, linkAccount = 11021, friendlierWords = 93001;
 
 static int renamePrice() {
     return WorldParconfigManager::Instance().GetValue(30004);
@@ -93,8 +96,8 @@ void SettingView::RefreshView() {
 void SettingView::ShowSettingMianView() {
     PATCHABLE(SettingView::ShowSettingMianView);
     mContentPane()->m_State->setSelectedIndex(Main);
-    // The tutorial has just led through the rename.
-    if (GuideSys::inst().m_CurGuideIndex == 17) Hide();
+    constexpr int afterRename = 17;  // the tutorial has just led through it
+    if (GuideSys::inst().m_CurGuideIndex == afterRename) Hide();
 }
 
 void SettingView::SetItems() {
@@ -102,22 +105,22 @@ void SettingView::SetItems() {
     SettingUI::UI_SettingUI& view = *mContentPane();
     const struct {
         SettingUI::UI_settingItem* item;
-        int title;
+        TextId title;
         bool on;
-    } switches[] = {{view.m_sound, 11004, MusicManager::inst().SoundOpen()},
-                    {view.m_music, 11005, MusicManager::inst().BgmOpen()},
-                    {view.m_energy, 11008, GameConfig::m_PowerOpen}};
+    } switches[] = {{view.m_sound, sound, MusicManager::inst().SoundOpen()},
+                    {view.m_music, music, MusicManager::inst().BgmOpen()},
+                    {view.m_energy, richEffects, GameConfig::m_PowerOpen}};
     for (const auto& one : switches) {
         one.item->m_btnSizeCtr->setSelectedIndex(1);
-        one.item->m_itemTitleText->setText(UIHepler::GetString(one.title));
+        one.item->m_itemTitleText->setText(one.title);
         SetOn_Off(one.item, one.on);
     }
 
     const bool bound = AccountProx::inst().account.isBind;
     view.m_googlePlay->m_btnSizeCtr->setSelectedIndex(0);
-    view.m_googlePlay->m_itemTitleText->setText(UIHepler::GetString(11021));
+    view.m_googlePlay->m_itemTitleText->setText(linkAccount);
     view.m_googlePlay->m_ButtonColor->setSelectedIndex(bound ? 1 : 2);
-    view.m_googlePlay->m_BtnTitle->setText(UIHepler::GetString(bound ? 11009 : 11021));
+    view.m_googlePlay->m_BtnTitle->setText(bound ? linked : linkAccount);
     view.m_bindRwardCtrl->setSelectedIndex(bound ? 0 : 1);
     if (bound)
         view.m_googlePlay->m_btn->onClick.clear();
@@ -126,7 +129,7 @@ void SettingView::SetItems() {
 
     const languageconfig* language = languageconfigManager::Instance().GetConfig(GameConfig::LanguageId);
     view.m_language->m_btnSizeCtr->setSelectedIndex(0);
-    view.m_language->m_itemTitleText->setText(UIHepler::GetString(11007));
+    view.m_language->m_itemTitleText->setText(languageTitle);
     view.m_language->m_ButtonColor->setSelectedIndex(0);
     view.m_language->m_BtnTitle->setText(language ? language->language : "");
 }
@@ -134,7 +137,7 @@ void SettingView::SetItems() {
 void SettingView::SetOn_Off(SettingUI::UI_settingItem* item, bool On) {
     PATCHABLE(SettingView::SetOn_Off, item, On);
     item->m_ButtonColor->setSelectedIndex(On ? 0 : 1);
-    item->m_BtnTitle->setText(UIHepler::GetString(On ? 11001 : 11002));
+    item->m_BtnTitle->setText(On ? on : off);
 }
 
 void SettingView::SwitchSound() {
@@ -209,7 +212,7 @@ void SettingView::ClickChangeNameOkBtn() {
     PATCHABLE(SettingView::ClickChangeNameOkBtn);
     const std::string name = mContentPane()->m_nameInput->text();
     if (ForbiddenConfigManager::Instance().GetSensitiveContent(name) || name.find('*') != std::string::npos)
-        return FloatTipsController::inst().ShowTips(UIHepler::GetString(93001));
+        return FloatTipsController::inst().ShowTips(friendlierWords);
     if (name != gameDataPorx::inst()._data.nickName) BattleMainSys::inst().UserChangeName(name);
 }
 

@@ -55,6 +55,8 @@ void GameManager::initGame() {
     GameConfig::UpdateVersion = Preferences::getInt("UpdateVersion");
     Device::setNeverSleep(true);
     SystemRegistry::inst().InitGame();
+    m_listening.to(this, &GameManager::gateRspd);  // after all models and controllers
+    NetManager::inst().HeartbeatHandler.set({this, &GameManager::PlanHeartbeat});
     SetGameConfig();
     UIPackageManager::inst().AddHotUpdatePackage();
 }
@@ -93,7 +95,9 @@ void GameManager::start() {
     GameTimerManager::inst().AddTimer(TimerItem(1001, 1, {this, &GameManager::KeepTime}, -1));
 }
 
-void GameManager::KeepTime() { EventCtrl::inst().TriggerEvent(GameEventType::TIME_KEEPING_SECOND_EVENT); }
+void GameManager::KeepTime() {
+    EventCtrl::inst().TriggerEvent(GameEventType::TIME_KEEPING_SECOND_EVENT);
+}
 
 void GameManager::CheckDefaultLanguage() {
     if (GameConfig::GameStartCount != 1) return;
@@ -131,7 +135,7 @@ void GameManager::LoadLanguageFountFile() {
 Routine GameManager::startGame() {
     co_await Seconds(1);
     while (!SDKManager::inst().isInit) co_await Seconds(1);
-    if (!GateProxy::inst().isFirstGate) GateProxy::inst().GateRqst();
+    if (!GateProxy::inst().isFirstGate) GateProxy::inst().GateRqst(gateServer, SDKManager::inst().channelCode);
     co_await Seconds(1);
 
     const auto ready = [] {
@@ -163,6 +167,12 @@ Routine GameManager::startGame() {
     UIPackageManager::inst().UnloadUIPackageByName("LoadingUI");
 }
 
+void GameManager::gateRspd(const GC_Gate_Rspd& reply) {
+    if (reply.errorCode != 0) return;
+    SetNetWorke(reply.gameUrl);
+    SetAssetUrl(reply.resUrl);
+}
+
 void GameManager::SetAssetUrl(const std::string& assetUrl) {
     AssetUrl = assetUrl;
     CheckGameFile();
@@ -192,4 +202,6 @@ void GameManager::EscapeGame() {
     if (back && !EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE)) QuitGame();
 }
 
-void GameManager::QuitGame() { SDKManager::inst().SDKExitGame(); }
+void GameManager::QuitGame() {
+    SDKManager::inst().SDKExitGame();
+}

@@ -2,9 +2,11 @@
 
 #include <string>
 
-#include "client/core/singleton.h"
+#include "client/core/listening.h"
 
 class HttpMsgRspdBase;
+struct GC_Gate_Rspd;
+struct HeartbeatPlan;
 
 // The entry object: sets up screen, settings, network and all features when it wakes, leads the player from the loading
 // screen through the login into the lobby, and drives registry, network and back key every frame.
@@ -43,8 +45,11 @@ class GameManager : public SingletonMono<GameManager> {
     void EscapeGame();
     void KeepTime();
     void messageHandler(const HttpMsgRspdBase& msg);
+    void gateRspd(const GC_Gate_Rspd& reply);
+    void PlanHeartbeat(HeartbeatPlan& plan);
     engine::Routine startGame();
 
+    Listening m_listening;
     std::string currentServerUrl;
     engine::RoutineHandle m_start;
 };

@@ -1,9 +1,9 @@
 #include "client/config/language_config.h"
 
-#include "client/account/account_sys.h"
 #include "client/config/csv_config_proxy.h"
+#include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
-#include "client/resources/ui_package_manager.h"
+#include "client/core/game_event_type.h"
 #include "engine/files/files.h"
 
 std::string languageconfigManager::GetLanguagePath(int id) const {
@@ -57,6 +57,5 @@ void SystemLanguageConfigManager::ChangeLanguage(int languageId) {
     GameConfig::LanguageId = languageId;
     engine::Preferences::setInt("GameLanguage", languageId);
     CsvConfigProxy::inst().ReloadCsvFile(languageconfigManager::Instance().GetLanguageCfgNameById(languageId));
-    UIPackageManager::inst().LoadUIExXML();
-    AccountSys::inst().LogOut();
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_LANGUAGE_CHANGED);
 }

@@ -8,9 +8,10 @@
 #include "client/config/item_config.h"
 #include "client/config/rank_config.h"
 #include "client/config/skill_config.h"
+#include "client/config/string_config.h"
 #include "client/config/text_config.h"
+#include "client/config/text_id.h"
 #include "client/core/logger.h"
-#include "client/ui/ui_hepler.h"
 
 void ShopConfigManager::Loaded() {
     constexpr int notSoldByStore = 12;
@@ -151,10 +152,12 @@ const EventsBannerConfig* EventsBannerConfigManager::GetConfigByType(int matchTy
     return isTimedMode(matchType) ? GetConfig(matchType - 2) : nullptr;
 }
 
+static const TextId classicMode = 16001;
+
 std::string EventsBannerConfigManager::GetModeNameByType(int matchType) const {
-    if (matchType == 0) return UIHepler::GetString(16001);
+    if (matchType == 0) return classicMode;
     const EventsBannerConfig* row = GetConfigByType(matchType);
-    return row ? UIHepler::GetString(row->name) : "";
+    return row ? StrConfigManager::Translate(row->name) : "";
 }
 
 static std::string withoutGaps(std::string_view text) {

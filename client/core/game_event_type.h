@@ -12,6 +12,7 @@ enum class MainUIType;
 struct GameEventType {
     static constexpr GameEvent<> EVENT_QUIT_GAME{"EVENT_QUIT_GAME"};
     static constexpr GameEvent<> EVENT_CSV_UPDATE{"EVENT_CSV_UPDATE"};
+    static constexpr GameEvent<> EVENT_LANGUAGE_CHANGED{"EVENT_LANGUAGE_CHANGED"};
     static constexpr GameEvent<> EVENT_SHOWWINDOW{"EVENT_SHOWWINDOW"};
     static constexpr GameEvent<> EVENT_STARTPVE{"EVENT_STARTPVE"};
     static constexpr GameEvent<> EVENT_DATAINITED{""};

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "client/ui/ui_hepler.h"
+#include "client/config/text_id.h"
 #include "engine/base/format.h"
 #include "engine/base/random.h"
 #include "engine/scene/node.h"
@@ -50,7 +50,9 @@ std::vector<float> Helper::StringParseTofloatArray(std::string_view text, char s
     return parseAll<float>(text, separator);
 }
 
-std::string Helper::GetMoneyStr(int money) { return format("{0:N0}", money); }
+std::string Helper::GetMoneyStr(int money) {
+    return format("{0:N0}", money);
+}
 
 std::string Helper::GetHexColorByColor(engine::Color color) {
     std::string hex;
@@ -78,12 +80,19 @@ std::string Helper::SetColorString(std::string_view text, std::string_view hexCo
     return "<font color=#" + std::string(hexColor) + ">" + std::string(text) + "</font>";
 }
 
-// Display texts such as "{0}h".
-static std::string inUnit(int unit, int number) { return format(UIHepler::GetString(unit), number); }
-static std::string inDays(TimeSpan span) { return inUnit(10010, span.Days()); }
-static std::string inHours(TimeSpan span) { return inUnit(10007, span.Hours()); }
-static std::string inMinutes(TimeSpan span) { return inUnit(10008, span.Minutes()); }
-static std::string inSeconds(TimeSpan span) { return inUnit(10009, span.Seconds()); }
+static const TextId days = 10010, hours = 10007, minutes = 10008, seconds = 10009;  // "{0}h"
+static std::string inDays(TimeSpan span) {
+    return days(span.Days());
+}
+static std::string inHours(TimeSpan span) {
+    return hours(span.Hours());
+}
+static std::string inMinutes(TimeSpan span) {
+    return minutes(span.Minutes());
+}
+static std::string inSeconds(TimeSpan span) {
+    return seconds(span.Seconds());
+}
 
 std::string Helper::FormatTimeSpanMS(TimeSpan span) {
     return span.negative() ? "00:00" : format("{0}:{1:D2}", span.Minutes(), span.Seconds());
@@ -110,9 +119,9 @@ std::string Helper::FromateTimeSpan_DH_HM_MS_zh(TimeSpan span) {
     std::string text;
     int shown = 0;
     for (const auto& [part, unit] :
-         {std::pair(span.Days(), 10010), {span.Hours(), 10007}, {span.Minutes(), 10008}, {span.Seconds(), 10009}}) {
+         {std::pair(span.Days(), days), {span.Hours(), hours}, {span.Minutes(), minutes}, {span.Seconds(), seconds}}) {
         if (part <= 0 || shown == 2) continue;
-        text += inUnit(unit, part);
+        text += unit(part);
         ++shown;
     }
     return text;

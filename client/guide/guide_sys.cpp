@@ -12,6 +12,7 @@
 #include "client/guide/guide_view.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/guide.h"
@@ -25,6 +26,8 @@ void GuideSys::OnEnter() {
     m_listening.to(this, &GuideSys::InitGuideData);
     m_listening.to(this, &GuideSys::Saved);
     m_listening.to(GameEventType::EVENT_SHOWWINDOW, this, &GuideSys::DelayCheckTriggerGuide);
+    constexpr int lobbyIsFree = 28;
+    AutoPopViewSys::inst().MayPop = [] { return GuideSys::inst().m_CurGuideIndex >= lobbyIsFree; };
 }
 
 void GuideSys::Forget() {

@@ -2,10 +2,15 @@
 
 #include "client/core/system_registry.h"
 
+struct GC_User_Data_Rspd;
+
 // Drives the guild windows. The feature is still to come.
 class GuildSys : public TSingletonHotfix<GuildSys>, public IGameSystem {
   public:
-    void OnEnter() override {}
+    void OnEnter() override;
     void RefreshHallView() {}
     void StopRefreshEventList() {}
+
+  private:
+    void UserDataRspd(const GC_User_Data_Rspd& reply);
 };

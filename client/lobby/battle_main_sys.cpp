@@ -3,17 +3,20 @@
 #include "client/account/bind_views.h"
 #include "client/account/setting_view.h"
 #include "client/config/item_config.h"
+#include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/main_view.h"
 #include "client/lobby/quiet_page_view.h"
 #include "client/ui/float_tips_controller.h"
-#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "client/ui/wait_views.h"
 #include "common/messages/account.h"
 #include "common/messages/lobby.h"
+
+static const TextId notPossible = 11022, newLook = 15001, giftIsComing = 11013, unknownCode = 11010, usedCode = 11011,
+                    expiredCode = 11012;
 
 void BattleMainSys::OnEnter() {
     PATCHABLE(BattleMainSys::OnEnter);
@@ -118,7 +121,7 @@ void BattleMainSys::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
 // What the server says about a refusal, or that it refused.
 void BattleMainSys::ShowRefusal(const std::string& message) {
     PATCHABLE(BattleMainSys::ShowRefusal, message);
-    FloatTipsController::inst().ShowTips(message.empty() ? UIHepler::GetString(11022) : message);
+    FloatTipsController::inst().ShowTips(message.empty() ? std::string(notPossible) : message);
 }
 
 void BattleMainSys::UserChangeNameRspd(const GC_User_ChangeName_Rspd& reply) {
@@ -130,26 +133,26 @@ void BattleMainSys::UserChangeNameRspd(const GC_User_ChangeName_Rspd& reply) {
 void BattleMainSys::SetHeadRspd(const GC_User_SetHead_Rspd& reply) {
     PATCHABLE(BattleMainSys::SetHeadRspd, reply);
     if (reply.errorCode != 0) return ShowRefusal(reply.message);
-    FloatTipsController::inst().ShowTips(UIHepler::GetString(15001));
+    FloatTipsController::inst().ShowTips(newLook);
     uiWindowManager::inst().HideWindow("HeadView");
 }
 
 void BattleMainSys::CodeRewardRspd(const GC_ActiveCode_Reward_Rspd& reply) {
     PATCHABLE(BattleMainSys::CodeRewardRspd, reply);
     if (reply.errorCode == 0) {
-        FloatTipsController::inst().ShowTips(UIHepler::GetString(11013));
+        FloatTipsController::inst().ShowTips(giftIsComing);
         uiWindowManager::inst().HideWindow<SettingView>();
         return;
     }
     switch (static_cast<EGiftCodeError>(reply.errorCode)) {
         case EGiftCodeError::Unknown:
-            FloatTipsController::inst().ShowTips(UIHepler::GetString(11010));
+            FloatTipsController::inst().ShowTips(unknownCode);
             break;
         case EGiftCodeError::Used:
-            FloatTipsController::inst().ShowTips(UIHepler::GetString(11011));
+            FloatTipsController::inst().ShowTips(usedCode);
             break;
         case EGiftCodeError::Expired:
-            FloatTipsController::inst().ShowTips(UIHepler::GetString(11012));
+            FloatTipsController::inst().ShowTips(expiredCode);
             break;
         default:
             ShowRefusal(reply.message);

@@ -4,6 +4,7 @@
 
 #include "client/app/game_manager.h"
 #include "client/config/rank_config.h"
+#include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
@@ -18,7 +19,6 @@
 #include "client/shop/shop_sys.h"
 #include "client/tasks/task_data_prox.h"
 #include "client/ui/float_tips_controller.h"
-#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/server.h"
@@ -30,7 +30,7 @@ REGISTER_WINDOW(MainView, Layer::Frame);
 // By tab: its button's picture, its title's text, its page window.
 static const struct {
     const char* icon;
-    int title;
+    TextId title;
     const char* page;
 } tabs[] = {{"ui://common/tab_shop", 50001, "ShopView"},
             {"ui://common/tab_heroes", 50002, "HeroView"},
@@ -68,7 +68,7 @@ void MainView::OnShown() {
     view.m_mianbottomCon->onChanged.set({this, &MainView::TypeChanged});
     view.m_basebar->m_ShowStart->setSelectedIndex(0);
     setSortingOrder(100);
-    view.m_typetitle->setText(UIHepler::GetString(tabs[view.m_mianbottomCon->selectedIndex()].title));
+    view.m_typetitle->setText(tabs[view.m_mianbottomCon->selectedIndex()].title);
     TaskDataProx::inst().TaskRqstEvent();
     gameDataPorx::inst().ContinueRsst();
     MarkLine();
@@ -122,7 +122,7 @@ void MainView::TypeChanged() {
     PATCHABLE(MainView::TypeChanged);
     MusicManager::inst().PlaySound("click_bottom");
     const int next = mContentPane()->m_mianbottomCon->selectedIndex();
-    mContentPane()->m_typetitle->setText(UIHepler::GetString(tabs[next].title));
+    mContentPane()->m_typetitle->setText(tabs[next].title);
     ShowPage(next);
     const bool forward = cur_uiType < next;
     LobbyPage* in = Page(next);

@@ -1,9 +1,8 @@
 #include "client/net/gate_proxy.h"
 
-#include "client/account/sdk_manager.h"
-#include "client/app/game_manager.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
+#include "client/core/platform.h"
 #include "engine/device/device.h"
 
 void GateProxy::OnEnter() {
@@ -11,19 +10,17 @@ void GateProxy::OnEnter() {
     m_listening.to(this, &GateProxy::pingRspd);
 }
 
-void GateProxy::GateRqst() {
+void GateProxy::GateRqst(const std::string& gameUrl, const std::string& channelCode) {
     CG_Gate_Rqst request;
     request.osType = static_cast<int>(SDKUtil::GetCurrOSType());
     request.lang = GameConfig::LanguageId;
-    request.gameUrl = GameManager::inst().gateServer;
-    request.channelCode = SDKManager::inst().channelCode;
+    request.gameUrl = gameUrl;
+    request.channelCode = channelCode;
     request.Send(0);
 }
 
 void GateProxy::gateRspd(const GC_Gate_Rspd& reply) {
     if (reply.errorCode != 0) return;
-    GameManager::inst().SetNetWorke(reply.gameUrl);
-    GameManager::inst().SetAssetUrl(reply.resUrl);
     data.privateProtocol = reply.privatePolicyUrl;
     data.gameServerId = reply.serverId;
     data.gameServerName = reply.serverName;

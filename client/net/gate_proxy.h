@@ -37,7 +37,7 @@ class GateProxy : public Singleton<GateProxy>, public IModleProx {
 
     void OnEnter() override;
     void Forget() override {}  // it tells of the server, not of the player
-    void GateRqst();
+    void GateRqst(const std::string& gameUrl, const std::string& channelCode);
     void PingRqst();
     // In the player's language, else in the default one; null without either.
     const NoticeDetailData* GetCurrentNotice() const;

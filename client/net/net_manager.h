@@ -12,6 +12,13 @@
 #include "engine/base/action.h"
 #include "engine/http/http_client.h"
 
+// Whether the heartbeat beats, and what it tells the server.
+struct HeartbeatPlan {
+    bool beats = false;
+    bool isBattleOpening = false;  // an invitation to a friendly battle is open: it beats faster
+    std::string guildId;
+};
+
 // The client's only channel to the game server. Requests wait in a queue, and the one at its head is posted, looked at
 // every frame, sent again after time-outs and errors, and in the end answered or given up. All times run on a clock
 // that is never set back.
@@ -24,6 +31,7 @@ class NetManager : public Singleton<NetManager> {
     engine::Event<> NetworkErrorHandler;                   // a request was given up
     engine::Event<const HttpMsgRspdBase&> MessageHandler;  // a reply was read
     engine::Event<> LongTimeMsgHandler;                    // a request takes long
+    engine::Event<HeartbeatPlan&> HeartbeatHandler;        // a heartbeat is due: fill in the plan
     // News that came with the heartbeat.
     engine::Event<> GuildEventHandler, FriendEventHandler, MailEventHandler;
 
@@ -71,7 +79,7 @@ class NetManager : public Singleton<NetManager> {
     void ParseEntry(int command, const std::string& content);
 
     void CheckHeartbeat();
-    void SendHeartbeat();
+    void SendHeartbeat(const HeartbeatPlan& plan);
     void OnHeartbeat(const GC_Heartbeat_Rspd& reply);
 
     std::deque<Head> sendMsgQueue;

@@ -1,15 +1,10 @@
 #include "client/player/game_data_porx.h"
 
-#include "client/account/account_prox.h"
 #include "client/account/game_ad_manager.h"
 #include "client/account/sdk_manager.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/fight/pvp_data_proxy.h"
-#include "client/guide/guide_sys.h"
-#include "client/guild/guild_proxy.h"
-#include "client/guild/guild_sys.h"
-#include "client/net/gate_proxy.h"
 #include "client/rewards/item_proxy.h"
 #include "client/ui/ui_hepler.h"
 #include "common/messages/account.h"
@@ -78,25 +73,7 @@ void gameDataPorx::UserDataRspd(const GC_User_Data_Rspd& data) {
     _data.fightRewardCountLimit = data.fightRewardCountLimit;
     _data.adShopCardRefreshCount = data.adShopCardRefreshCount;
     _data.runeData = data.runeData;
-
-    // An unfinished tutorial starts over.
-    GuideSys::inst().m_CurGuideIndex = data.guideId >= 0 && data.guideId < 10 ? 1 : data.guideId;
-    GuildSys::inst().RefreshHallView();
-    if (firstGetUserData) {
-        firstGetUserData = false;
-        ReportLogin(data);
-    }
     changed.raise();
-}
-
-void gameDataPorx::ReportLogin(const GC_User_Data_Rspd& data) {
-    const AccountModel& account = AccountProx::inst().account;
-    const GateData& gate = GateProxy::inst().data;
-    SDKManager::inst().LoginSucceed(AccountProx::inst().getUId(), data.nickName, data.rank, gate.gameServerId,
-                                    gate.gameServerName, 1, data.gem, std::to_string(account.regTime));
-    if (account.regTime == account.loginTime)
-        SDKManager::inst().QuellEventAchievement(E_QuellEventType::CREAT_ROLE, 0, 0, "");
-    SDKManager::inst().QuellEventAchievement(E_QuellEventType::LOGIN, 0, 0, "");
 }
 
 void gameDataPorx::UserDataChangeRspd(const GC_User_DataChange_Rspd& data) {
@@ -128,9 +105,6 @@ void gameDataPorx::UserDataChangeRspd(const GC_User_DataChange_Rspd& data) {
             break;
         case EUserDataChangeType::Cup:
             _data.cup = data.newValue;
-            break;
-        case EUserDataChangeType::Guild:
-            GuildProxy::inst().GetGuildRqst();
             break;
         case EUserDataChangeType::FightRewardCount:
             _data.fightRewardCount = data.newValue;
@@ -166,6 +140,7 @@ void gameDataPorx::UserDataChangeRspd(const GC_User_DataChange_Rspd& data) {
         case EUserDataChangeType::GuildCoin:
             _data.guildCoin = data.newValue;
             break;
+        case EUserDataChangeType::Guild:
         case EUserDataChangeType::ChestKey:
             break;
     }

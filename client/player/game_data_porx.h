@@ -52,8 +52,8 @@ struct gameData {
 class gameDataPorx : public Singleton<gameDataPorx>, public IModleProx {
   public:
     gameData _data;
-    bool firstGetUserData = true;
-    bool m_IsReFight = false;  // an unfinished fight is being taken up again
+    bool firstGetUserData = true;  // the login is still to be reported to the native side
+    bool m_IsReFight = false;      // an unfinished fight is being taken up again
     engine::Event<> changed;
 
     void OnEnter() override { AddListeners(); }
@@ -84,5 +84,4 @@ class gameDataPorx : public Singleton<gameDataPorx>, public IModleProx {
     void FightRewardCountRspd(const GC_Fight_RewardCount_Rspd& data);
     void AdEndRspd(const GC_Ad_End_Rspd& data);
     void RemainTimeUpdate();
-    void ReportLogin(const GC_User_Data_Rspd& data);
 };

@@ -2,11 +2,7 @@
 
 #include <algorithm>
 
-#include "client/guide/guide_sys.h"
 #include "client/ui/ui_window_manager.h"
-
-// The tutorial has the lobby to itself before this step.
-static constexpr int firstGuideIndex = 28;
 
 bool AutoPopViewData::PopView() const {
     if (popView) return popView();
@@ -23,7 +19,7 @@ void AutoPopViewSys::Add(Order order, AutoPopViewData data) {
 
 void AutoPopViewSys::CheckPopView() {
     PATCHABLE(AutoPopViewSys::CheckPopView);
-    if (GuideSys::inst().m_CurGuideIndex < firstGuideIndex) return;
+    if (MayPop && !MayPop()) return;
     for (size_t i = 0; i < autoViewQueue.size(); ++i) {
         const AutoPopViewData entry = autoViewQueue[i].second;
         if (!entry.CheckPopView() || !entry.PopView()) continue;

@@ -8,7 +8,7 @@
 
 // A window that opens by itself in the lobby, once, when its condition holds.
 struct AutoPopViewData {
-    std::string type;              // window class
+    std::string type;  // window class
     std::function<bool()> checkPop;
     std::function<bool()> popView;  // none: the window simply shows
 
@@ -16,20 +16,14 @@ struct AutoPopViewData {
     bool PopView() const;
 };
 
-// Opens notices, offers and invitations in the lobby one after another: each check opens the first whose condition holds;
-// the hidden window asks for the next check. Features add their windows with Add.
+// Opens notices, offers and invitations in the lobby one after another: each check opens the first whose condition
+// holds; the hidden window asks for the next check. Features add their windows with Add.
 class AutoPopViewSys : public TSingletonHotfix<AutoPopViewSys>, public IGameSystem {
   public:
     // Places in the queue.
-    enum Order {
-        SeasonStart,
-        SeasonEnd,
-        FirstCharge,
-        LimitedCharge,
-        ExtraGem,
-        InviteJoinGuild,
-        ChallengeJoin
-    };
+    enum Order { SeasonStart, SeasonEnd, FirstCharge, LimitedCharge, ExtraGem, InviteJoinGuild, ChallengeJoin };
+
+    std::function<bool()> MayPop;  // false while the tutorial has the lobby to itself; none: always
 
     void OnEnter() override {}
     void Add(Order order, AutoPopViewData data);

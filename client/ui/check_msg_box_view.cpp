@@ -57,5 +57,6 @@ void CheckMsgBoxView::OnHide() {
 }
 
 bool CheckMsgBoxView::MayCloseOnEscape() const {
+    PATCHABLE(CheckMsgBoxView::MayCloseOnEscape);
     return !MsgBoxController::inst().box.okClose;
 }

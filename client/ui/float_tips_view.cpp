@@ -38,6 +38,7 @@ void FloatTipsView::ShowFloatingItem(const std::string& text) {
 }
 
 void FloatTipsView::Play(Item* item, const std::string& text) {
+    PATCHABLE(FloatTipsView::Play, item, text);
     item->m_tips->setText(text);
     item->m_Show->play([this, item = engine::Ref<Item>(item)] {
         if (item) Vanish(item);
@@ -45,6 +46,7 @@ void FloatTipsView::Play(Item* item, const std::string& text) {
 }
 
 void FloatTipsView::Vanish(Item* item) {
+    PATCHABLE(FloatTipsView::Vanish, item);
     if (item == tipItem) return item->setVisible(false);
     mContentPane()->removeChild(item);
     FloatingShowItemList.push_back(item);
@@ -73,6 +75,7 @@ engine::Routine FloatTipsView::ShowQueue() {
 }
 
 void FloatTipsView::Step() {
+    PATCHABLE(FloatTipsView::Step);
     std::deque<std::string>& waiting = FloatTipsController::inst().tipsQueue;
     if (waiting.empty()) return;
     const std::string text = std::move(waiting.front());

@@ -1,7 +1,5 @@
 #include "client/ui/loading_view.h"
 
-#include "client/account/account_sys.h"
-#include "client/account/sdk_manager.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
@@ -30,7 +28,7 @@ void LoadingSys::SetRightAgeBtnCtrl(bool isShow) {
 
 void LoadingView::OnInit() {
     PATCHABLE(LoadingView::OnInit);
-    mContentPane()->m_rightAgeBtn->onClick.set([] { AccountSys::inst().ShowRightAgeView(); });
+    mContentPane()->m_rightAgeBtn->onClick.set([] { LoadingSys::inst().RightAgeClick.raise(); });
     mContentPane()->m_bg->onClick.set({this, &LoadingView::OnBgClick});
 }
 
@@ -88,5 +86,5 @@ void LoadingView::SetRightAgeBtnCtrl(bool isShow) {
 void LoadingView::OnBgClick() {
     PATCHABLE(LoadingView::OnBgClick);
     Logger::info("OnBgClick");
-    if (AccountSys::inst().canLogin) SDKManager::inst().Login(ELoginType::Token, "", "", false);
+    LoadingSys::inst().PictureClick.raise();
 }

@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 
+#include "client/config/text_id.h"
 #include "client/core/singleton.h"
 
 enum class E_MsgFlag { NONE = 0, AddictedPreventionTips = 10001 };
@@ -13,6 +14,7 @@ enum class EGemBuyCoin { HeroLevelUp = 1, ShopBuyCard = 2, HeadBuy = 3, BaseGold
 // What a message box says and does. Without an OK action it has no button, without a cancel text only one.
 struct MsgBoxContent {
     using Callback = std::function<void()>;
+    static inline const TextId ok = 92004, cancel = 92003;  // what most buttons say
 
     std::string title;
     std::string content;

@@ -58,5 +58,6 @@ void MsgBoxView::OnHide() {
 }
 
 bool MsgBoxView::MayCloseOnEscape() const {
+    PATCHABLE(MsgBoxView::MayCloseOnEscape);
     return !MsgBoxController::inst().box.okClose;
 }

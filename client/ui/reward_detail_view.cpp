@@ -1,5 +1,6 @@
 #include "client/ui/reward_detail_view.h"
 
+#include "client/config/text_id.h"
 #include "client/core/helper.h"
 #include "client/ui/reward_detail_controller.h"
 #include "client/ui/ui_hepler.h"
@@ -9,6 +10,8 @@
 #include "ui_packages/common/UI_RewardDetailItem.h"
 
 REGISTER_WINDOW(RewardDetailView, Layer::Tips);
+
+static const TextId nothingYet = 100300;
 
 // Where the tip's box stands when its pointer is at its left or right end.
 static constexpr float LeftX = 36, RightX = 532;
@@ -51,7 +54,7 @@ void RewardDetailView::SetItemData() {
         const bool named = item.count != 0 || item.source == ECoinSource::FightWin;
         cell->m_title->setText(
             named ? engine::format(UIHepler::CoinSourceText(item.source), "+" + std::to_string(item.count))
-                  : UIHepler::GetString(100300));
+                  : std::string(nothingYet));
     };
     list->setNumItems(static_cast<int>(items.size()));
     list->resizeToFit(static_cast<int>(items.size()));

@@ -8,6 +8,7 @@
 #include "client/config/rank_config.h"
 #include "client/config/skill_config.h"
 #include "client/config/string_config.h"
+#include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
@@ -32,10 +33,14 @@ std::string UIHepler::GetMainRankIcon(int rank) {
 std::string UIHepler::GetPathById(int itemId) {
     const Itemconfig* row = ItemconfigManager::Instance().GetConfig(itemId);
     switch (row ? row->type : E_ItemType::NONE) {
-        case E_ItemType::CHEST: return "Chest/";
-        case E_ItemType::HERO: return "HeroCard/";
-        case E_ItemType::HEAD_PORTRAIT: return "headicon/";
-        default: return {};
+        case E_ItemType::CHEST:
+            return "Chest/";
+        case E_ItemType::HERO:
+            return "HeroCard/";
+        case E_ItemType::HEAD_PORTRAIT:
+            return "headicon/";
+        default:
+            return {};
     }
 }
 
@@ -87,25 +92,31 @@ std::string UIHepler::GetTalentIcon(int id) {
 }
 
 std::string UIHepler::GetPowerIcon(int power) {
-    static const std::map<int, int> badges = {{1, 0},  {2, 0},  {3, 0},  {4, 3},  {5, 3},  {6, 3}, {8, 4},
-                                              {10, 4}, {12, 4}, {15, 5}, {18, 6}, {22, 7}};
+    static const std::map<int, int> badges = {{1, 0}, {2, 0},  {3, 0},  {4, 3},  {5, 3},  {6, 3},
+                                              {8, 4}, {10, 4}, {12, 4}, {15, 5}, {18, 6}, {22, 7}};
     const auto badge = badges.find(power);
     return engine::format("ui://common/level_{0:00}", badge == badges.end() ? 8 : badge->second);
 }
 
 std::string UIHepler::CoinSourceIcon(ECoinSource source) {
     switch (source) {
-        case ECoinSource::Subscription: return "ui://common/source_subscription";
-        case ECoinSource::Talent: return "ui://common/source_talent";
-        case ECoinSource::WinningStreak: return "ui://common/source_streak";
-        case ECoinSource::MachDamage: return "ui://common/source_damage";
-        default: return "ui://common/source_fight";
+        case ECoinSource::Subscription:
+            return "ui://common/source_subscription";
+        case ECoinSource::Talent:
+            return "ui://common/source_talent";
+        case ECoinSource::WinningStreak:
+            return "ui://common/source_streak";
+        case ECoinSource::MachDamage:
+            return "ui://common/source_damage";
+        default:
+            return "ui://common/source_fight";
     }
 }
 
 int UIHepler::CheckAvatarIconId(int avatarId) {
-    return HeadPortraitConfigManager::Instance().GetConfig(avatarId) ? avatarId
-                                                                     : WorldParconfigManager::Instance().GetValue(40001);
+    return HeadPortraitConfigManager::Instance().GetConfig(avatarId)
+               ? avatarId
+               : WorldParconfigManager::Instance().GetValue(40001);
 }
 
 int UIHepler::CheckAvatarFrameIconId(int avatarFrameId) {
@@ -122,19 +133,33 @@ void UIHepler::SetAvatarAndFrame(ui::Button* btn, int avatarId, int avatarFrameI
     frame->setUrl(GetAvatarFrameIcon(avatarFrameId));
 }
 
-std::string UIHepler::GetString(std::string_view key) { return StrConfigManager::Translate(key); }
+std::string UIHepler::GetString(std::string_view key) {
+    return StrConfigManager::Translate(key);
+}
 
-std::string UIHepler::GetString(int id) { return stringTableconfigManager::Instance().GetString(id); }
+std::string UIHepler::GetString(int id) {
+    return stringTableconfigManager::Instance().GetString(id);
+}
+
+static const TextId wonFights = 100301, subscription = 100302, talents = 100303, mine = 100304, mineSize = 100305,
+                    winningStreak = 100306, damageDone = 100307;
 
 std::string UIHepler::CoinSourceText(ECoinSource source) {
     switch (source) {
-        case ECoinSource::FightWin: return GetString(100301);
-        case ECoinSource::Subscription: return GetString(100302);
-        case ECoinSource::Talent: return GetString(100303);
-        case ECoinSource::Base: return GetString(100304);
-        case ECoinSource::BaseLimit: return GetString(100305);
-        case ECoinSource::WinningStreak: return GetString(100306);
-        case ECoinSource::MachDamage: return GetString(100307);
+        case ECoinSource::FightWin:
+            return wonFights;
+        case ECoinSource::Subscription:
+            return subscription;
+        case ECoinSource::Talent:
+            return talents;
+        case ECoinSource::Base:
+            return mine;
+        case ECoinSource::BaseLimit:
+            return mineSize;
+        case ECoinSource::WinningStreak:
+            return winningStreak;
+        case ECoinSource::MachDamage:
+            return damageDone;
     }
     return GetString(0);
 }
@@ -152,8 +177,9 @@ std::array<int, 4> UIHepler::GetTimeFormatValue(int time) {
     return {time / 86400, time % 86400 / 3600, time % 3600 / 60, time % 60};
 }
 
+static const TextId timeUnits[] = {10010, 10007, 10008, 10009};  // "{0}d" and so on
+
 std::string UIHepler::GetTimeStr(int time, int maxUnitCount) {
-    static constexpr int units[] = {10010, 10007, 10008, 10009};
     const std::array<int, 4> values = GetTimeFormatValue(time);
     size_t unit = 0;
     while (unit < 4 && values[unit] < 1) ++unit;
@@ -161,7 +187,7 @@ std::string UIHepler::GetTimeStr(int time, int maxUnitCount) {
     for (int shown = 0; unit < 4 && (shown == 0 || shown < maxUnitCount); ++unit, ++shown) {
         // A 0 may stand between others but not at the end of what is allowed.
         if (shown > 0 && shown == maxUnitCount - 1 && values[unit] == 0) break;
-        text += engine::format(GetString(units[unit]), values[unit]);
+        text += timeUnits[unit](values[unit]);
     }
     return text;
 }
@@ -214,4 +240,6 @@ void UIHepler::OneSecondUpdate() {
     for (const std::function<void()>& callBack : over) callBack();
 }
 
-void UIHepler::SetGTextFlash(ui::TextField* text, bool isFlash) { text->setFlashing(isFlash); }
+void UIHepler::SetGTextFlash(ui::TextField* text, bool isFlash) {
+    text->setFlashing(isFlash);
+}

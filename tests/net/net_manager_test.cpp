@@ -6,10 +6,7 @@
 #include <chrono>
 #include <cmath>
 
-#include "client/account/account_prox.h"
-#include "client/battle/board/game_play_controller.h"
 #include "client/core/event_ctrl.h"
-#include "client/player/game_data_porx.h"
 #include "common/messages/payment.h"
 #include "common/messages/shop.h"
 #include "engine/base/clock.h"
@@ -274,10 +271,9 @@ TEST_F(ReplyBodies, TheHeartbeatsNewsGoToTheirFeatures) {
 
 class Heartbeat : public NetManagerTest {
   protected:
-    Heartbeat() { AccountProx::inst().account.isLogin = true; }
-    ~Heartbeat() override {
-        AccountProx::inst().account.isLogin = false;
-        GamePlayController::isInBattle = false;
+    Heartbeat() {
+        plan.beats = true;
+        net.HeartbeatHandler.set(engine::Action<HeartbeatPlan&>([this](HeartbeatPlan& now) { now = plan; }));
     }
     // When heartbeats were posted, in half seconds from now. Two have gone by since the queue was made.
     std::vector<double> beats(double seconds) {
@@ -293,11 +289,12 @@ class Heartbeat : public NetManagerTest {
         }
         return times;
     }
+    HeartbeatPlan plan;
 };
 
 TEST_F(Heartbeat, ComesEveryFiveSecondsAndHandsBackWhatItGot) {
     server.payloads[10094] = R"({"f":11,"g":22,"k":33})";
-    gameDataPorx::inst()._data.guildId = "g7";
+    plan.guildId = "g7";
     EXPECT_THAT(beats(9), ElementsAre(3, 8));
     const auto posts = server.posts();
     EXPECT_EQ(posts[0].request.find("c"), nullptr);
@@ -306,19 +303,18 @@ TEST_F(Heartbeat, ComesEveryFiveSecondsAndHandsBackWhatItGot) {
     EXPECT_EQ(posts[1].request.find("f")->text(), "g7");
     EXPECT_EQ(posts[1].request.find("g")->toInt(), 33);
     EXPECT_TRUE(replies.empty());
-    gameDataPorx::inst()._data.guildId.clear();
 }
 
 TEST_F(Heartbeat, KeepsOutOfTheWay) {
     EXPECT_THAT(beats(2.8), ElementsAre());
     net.SendMsg(CG_Ping_Rqst(), 0);
     EXPECT_THAT(beats(1.5), ElementsAre(1)) << "a second after any other request";
-    GamePlayController::isInBattle = true;
+    plan.beats = false;
     EXPECT_THAT(beats(20), ElementsAre());
-    GamePlayController::isInBattle = false;
+    plan.beats = true;
     EXPECT_EQ(beats(1).size(), 1u);
-    AccountProx::inst().account.isLogin = false;
-    EXPECT_THAT(beats(20), ElementsAre());
+    plan.isBattleOpening = true;
+    EXPECT_THAT(beats(6), ElementsAre(1.5, 4)) << "an invitation is open";
 }
 
 TEST_F(Heartbeat, IsNeverSentAgain) {

@@ -13,6 +13,7 @@
 #include "client/config/skill_config.h"
 #include "client/config/string_config.h"
 #include "client/config/task_config.h"
+#include "client/config/text_id.h"
 #include "client/core/helper.h"
 #include "engine/base/csv.h"
 #include "engine/render/picture.h"
@@ -193,6 +194,12 @@ TEST_F(Content, TextsAreTranslatedWithTheirPlaceholders) {
         for (const Sheet::Line& line : sheet(language).lines)
             if (!used.contains(line.cells[0]))
                 fault(sheet(language).place(line) + "nothing has the text " + line.cells[0]);
+}
+
+TEST_F(Content, EveryTextThatTheProgramNamesIsThere) {
+    EXPECT_GT(TextId::all().size(), 30u);
+    for (const int id : TextId::all())
+        if (!stringTableconfigManager::Instance().GetConfig(id)) fault("there is no text " + std::to_string(id));
 }
 
 TEST_F(Content, ColoursAreEven) {

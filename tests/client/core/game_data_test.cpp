@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/account/account_sys.h"
 #include "client/account/game_ad_manager.h"
 #include "client/guide/guide_sys.h"
 #include "common/messages/account.h"
@@ -93,6 +94,8 @@ TEST_F(PlayerData, AsksAboutFightRewardsOnceTheyAreUsedUp) {
 }
 
 TEST_F(PlayerData, TheFirstFullReplyIsReportedAndAnUnfinishedTutorialStartsOver) {
+    AccountSys::inst().OnEnter();
+    GuideSys::inst().OnEnter();
     for (const auto& [stored, step] : {std::pair(0, 1), {9, 1}, {10, 10}, {-1, -1}}) {
         GC_User_Data_Rspd reply;
         reply.guideId = stored;
@@ -101,6 +104,8 @@ TEST_F(PlayerData, TheFirstFullReplyIsReportedAndAnUnfinishedTutorialStartsOver)
         EXPECT_EQ(GuideSys::inst().m_CurGuideIndex, step) << stored;
     }
     EXPECT_EQ(calls("LoginSucceed"), 1);
+    AccountSys::Release();
+    GuideSys::Release();
 
     GC_User_Data_Rspd refused;
     refused.errorCode = 1;

@@ -31,9 +31,7 @@ class HookedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
         hooks.emplace_back(hook);
         if (hidesItselfIn == hook) Hide();
     }
-    void OnInit() override {
-        ran("init");
-    }
+    void OnInit() override { ran("init"); }
     void AddListeners() override { ran("listen"); }
     void OnShown() override { ran("shown"); }
     void OnHide() override { ran("hide"); }
@@ -118,6 +116,7 @@ TEST_F(Windows, TheBackKeyClosesTheNewestOne) {
 TEST_F(Windows, PopUpByThemselvesOneAfterAnother) {
     AutoPopViewSys::Release();
     AutoPopViewSys& queue = AutoPopViewSys::inst();
+    GuideSys::inst().OnEnter();
     std::string opened;
     const auto entry = [&](const std::string& name, bool opens = true) {
         return AutoPopViewData{name, [] { return true; },
@@ -145,6 +144,7 @@ TEST_F(Windows, PopUpByThemselvesOneAfterAnother) {
     queue.CheckPopView();
     EXPECT_EQ(opened, "skipped offer skipped skipped lastskipped ");
     AutoPopViewSys::Release();
+    GuideSys::Release();
 }
 
 // Which of its callbacks a box runs, by how it closes.

@@ -1,4 +1,4 @@
-#include "client/core/error_log_report_sys.h"
+#include "client/app/error_log_report_sys.h"
 
 #include "client/account/account_prox.h"
 #include "client/app/game_manager.h"

@@ -5,8 +5,8 @@
 #include <set>
 #include <sstream>
 
+#include "client/app/error_log_report_sys.h"
 #include "client/app/game_manager.h"
-#include "client/core/error_log_report_sys.h"
 #include "client/core/system_registry.h"
 #include "engine/http/http_client.h"
 #include "tests/client/client_test.h"

@@ -1,4 +1,4 @@
-#include "client/core/align_camera.h"
+#include "client/battle/align_camera.h"
 
 #include "engine/scene/camera.h"
 #include "tests/client/client_test.h"

@@ -1,0 +1,16 @@
+// What the heartbeat has to know of the features.
+#include "client/account/account_prox.h"
+#include "client/app/game_manager.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/net/net_manager.h"
+#include "client/player/game_data_porx.h"
+#include "client/social/friend_proxy.h"
+#include "client/ui/ui_window_manager.h"
+
+void GameManager::PlanHeartbeat(HeartbeatPlan& plan) {
+    const bool inFight =
+        GamePlayController::isInBattle || uiWindowManager::inst().IsAlreadyShowed("MatchingBattleView");
+    plan.beats = AccountProx::inst().haveplayerAccount() && !inFight;
+    plan.isBattleOpening = FriendProxy::inst().isBattleOpening();
+    plan.guildId = gameDataPorx::inst()._data.guildId;
+}

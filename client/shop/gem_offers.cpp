@@ -1,0 +1,55 @@
+// Offers gems for what the player lacks, in the message box.
+#include <algorithm>
+#include <cmath>
+
+#include "client/config/text_id.h"
+#include "client/config/world_par_config.h"
+#include "client/player/game_data_porx.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/msg_box_controller.h"
+
+static const TextId tooLittleGold = 95021, goldForGems = 95022, tooFewRunes = 95023, runesForGems = 95024,
+                    tooFewGems = 95025;
+
+void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack) {
+    // Rates come with the server's tables; until then nothing can be offered.
+    const int rate = WorldParconfigManager::Instance().GetValue(10043);
+    if (rate <= 0) return;
+    const gameData& player = gameDataPorx::inst()._data;
+    const int gems =
+        static_cast<int>(std::ceil(static_cast<float>(coinCount - player.coin) / static_cast<float>(rate)));
+    if (player.gems < gems) return ShopSys::inst().ShopSkipToView(E_ShopOrderType::GOLD, E_ShopSkipFrom::NONE);
+    MsgBoxContent content;
+    content.title = tooLittleGold;
+    content.content = goldForGems(gems, gems * rate);
+    content.btnText = content.ok;
+    content.okBtnClick = [=] { ShopSys::inst().GemByCoin(type, gems, callBack); };
+    content.allCancel = true;
+    ShowMsgBox(std::move(content));
+}
+
+void MsgBoxController::ShowGemBuyRuneTips(int red, int yellow, int blue, int green, std::function<void()> callBack,
+                                          std::function<void()> hideCallBack) {
+    const int rate = WorldParconfigManager::Instance().GetValue(30001);
+    if (rate <= 0) return;
+    const gameData& player = gameDataPorx::inst()._data;
+    red = std::max(0, red - player.runeData.spriteRed);
+    yellow = std::max(0, yellow - player.runeData.spriteYellow);
+    blue = std::max(0, blue - player.runeData.spriteBlue);
+    green = std::max(0, green - player.runeData.spriteGreen);
+    const int missing = red + yellow + blue + green, cost = rate * missing;
+    const bool affordable = cost <= player.gems;
+    MsgBoxContent content;
+    content.title = tooFewRunes;
+    content.content = (affordable ? runesForGems : tooFewGems)(cost, missing);
+    content.btnText = content.ok;
+    if (affordable)
+        content.okBtnClick = [=] { ShopSys::inst().GemByRune(red, green, blue, yellow, callBack); };
+    else
+        content.okBtnClick = [=] {
+            if (hideCallBack) hideCallBack();
+            ShopSys::inst().ShopSkipToView(E_ShopOrderType::GEMS, E_ShopSkipFrom::NONE);
+        };
+    content.allCancel = true;
+    ShowMsgBox(std::move(content));
+}

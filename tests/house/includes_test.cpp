@@ -1,0 +1,55 @@
+// Who may know whom.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <regex>
+#include <string>
+#include <vector>
+
+#include "tests/house/sources.h"
+
+namespace {
+
+struct Room {
+    const char* folder;
+    std::vector<std::string> mayInclude;  // beside itself and the engine
+};
+
+class Rooms : public testing::TestWithParam<Room> {};
+
+TEST_P(Rooms, IncludeOnlyWhatLiesBelow) {
+    const Room& room = GetParam();
+    const std::regex include("#include \"((?:engine|common|server|client|tests|tools)/.*)\"");
+    int files = 0;
+    for (const Source& source : sourcesIn(room.folder)) {
+        ++files;
+        for (size_t i = 0; i < source.lines.size(); ++i) {
+            std::smatch found;
+            if (!std::regex_search(source.lines[i], found, include)) continue;
+            const std::string name = found[1];
+            const auto begins = [&](const std::string& folder) { return name.starts_with(folder + "/"); };
+            EXPECT_TRUE(begins(room.folder) || begins("engine") ||
+                        std::any_of(room.mayInclude.begin(), room.mayInclude.end(), begins))
+                << source.path << ":" << i + 1 << ": " << room.folder << " doesn't know " << name;
+        }
+    }
+    EXPECT_GT(files, 0) << "there is no " << room.folder;
+}
+
+// What all features stand on names none of them.
+const std::vector<std::string> ground = {"common",     "client/core",      "client/config",
+                                         "client/net", "client/resources", "client/ui"};
+const std::vector<std::string> withoutWindows(ground.begin(), ground.end() - 1);
+
+INSTANTIATE_TEST_SUITE_P(House, Rooms,
+                         testing::Values(Room{"engine", {}}, Room{"common", {}}, Room{"server", {"common"}},
+                                         Room{"client", {"common"}}, Room{"client/core", withoutWindows},
+                                         Room{"client/config", withoutWindows}, Room{"client/net", withoutWindows},
+                                         Room{"client/resources", withoutWindows}, Room{"client/ui", ground}),
+                         [](const auto& info) {
+                             std::string name = info.param.folder;
+                             std::replace(name.begin(), name.end(), '/', '_');
+                             return name;
+                         });
+
+}  // namespace

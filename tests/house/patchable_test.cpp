@@ -1,0 +1,47 @@
+// Scripts can replace any method of a patchable class and of every window: each begins with its slot.
+#include <gtest/gtest.h>
+
+#include <regex>
+#include <set>
+
+#include "tests/house/sources.h"
+
+namespace {
+
+// What isn't called through a slot: routines, which run in pieces, and what takes a window apart.
+bool needsNone(const std::string& definition) {
+    return definition.find("Routine ") != std::string::npos || definition.find("::onDestroy(") != std::string::npos;
+}
+
+TEST(PatchableMethods, BeginWithTheirSlot) {
+    const std::vector<Source> sources = sourcesIn("client");
+    const std::regex patchable("class (\\w+) .*(?:TSingletonHotfix<|UIWindowBase<)");
+    std::set<std::string> classes;
+    std::smatch found;
+    for (const Source& source : sources)
+        for (const std::string& line : source.lines)
+            if (std::regex_search(line, found, patchable)) classes.insert(found[1]);
+    EXPECT_GT(classes.size(), 20u);
+
+    // "void ShopSys::Buy(int id) {", perhaps over several lines.
+    const std::regex method("^[\\w:].*[ *&](\\w+)::(~?\\w+)\\(");
+    int methods = 0;
+    for (const Source& source : sources) {
+        const std::vector<std::string>& lines = source.lines;
+        for (size_t i = 0; i < lines.size(); ++i) {
+            if (!std::regex_search(lines[i], found, method) || !classes.contains(found[1]) || needsNone(lines[i]))
+                continue;
+            const std::string name = found[1].str() + "::" + found[2].str();
+            size_t end = i;
+            while (end < lines.size() && lines[end].find_first_of("{;") == std::string::npos) ++end;
+            if (end + 2 >= lines.size() || lines[end].ends_with(";") || lines[end].ends_with("{}")) continue;
+            ++methods;
+            const std::string first = lines[end + 1] + lines[end + 2];  // a long one takes two lines
+            EXPECT_TRUE(lines[end + 1].starts_with("    PATCHABLE") && first.find(name) != std::string::npos)
+                << source.path << ":" << i + 1 << ": " << name << " has no slot";
+        }
+    }
+    EXPECT_GT(methods, 100);
+}
+
+}  // namespace

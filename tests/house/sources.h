@@ -1,0 +1,27 @@
+#pragma once
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <vector>
+
+struct Source {
+    std::string path;  // from the project's root
+    std::vector<std::string> lines;
+};
+
+// The C++ files of a folder and all below it.
+inline std::vector<Source> sourcesIn(const std::string& folder) {
+    const std::filesystem::path root = SOURCE_DIR;
+    std::vector<Source> all;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(root / folder)) {
+        if (entry.path().extension() != ".cpp" && entry.path().extension() != ".h") continue;
+        Source& source = all.emplace_back();
+        source.path = std::filesystem::relative(entry.path(), root).string();
+        std::ifstream file(entry.path());
+        for (std::string line; std::getline(file, line);) source.lines.push_back(line);
+    }
+    std::sort(all.begin(), all.end(), [](const Source& a, const Source& b) { return a.path < b.path; });
+    return all;
+}
