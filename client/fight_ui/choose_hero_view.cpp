@@ -90,6 +90,7 @@ void ChooseHeroView::RefreshUI() {
 
 // What the rival picks in his colours stays his secret.
 void ChooseHeroView::ShowSlots(int color) {
+    PATCHABLE(ChooseHeroView::ShowSlots, color);
     auto* own = static_cast<Slot*>(mContentPane()->m_downherolist->childAt(color - 1));
     auto* rival = static_cast<Slot*>(mContentPane()->m_topherolist->childAt(color - 1));
     const ChooseHero& pair = pairOf(color);
@@ -105,6 +106,7 @@ void ChooseHeroView::ShowSlots(int color) {
 }
 
 void ChooseHeroView::Offer(int color, const ChooseHero& pair) {
+    PATCHABLE(ChooseHeroView::Offer, color, pair);
     UI_ChooseHeroUI& view = *mContentPane();
     view.m_selectType.show(UI_ChooseHeroUI::SelectType::choosing);
     const auto offer = [color](ui::Loader* picture, ui::TextField* name, int hero) {
@@ -130,6 +132,7 @@ void ChooseHeroView::ChooseResultCallBack(int whitch) {
 }
 
 void ChooseHeroView::Fly(ui::Widget* hero, ui::List* team, int slot) {
+    PATCHABLE(ChooseHeroView::Fly, hero, team, slot);
     const ui::Widget* goal = team->childAt(slot);
     // Half as large, it stands on the slot's lower edge.
     const Vec2 at =

@@ -63,6 +63,7 @@ void MatchingBattleView::OnShown() {
 
 // Two swords meet, and go on clashing for as long as the search takes.
 void MatchingBattleView::PlaySword() {
+    PATCHABLE(MatchingBattleView::PlaySword);
     UI_MatchingView& view = *mContentPane();
     view.m_centerVfxCtr.show(UI_MatchingView::CenterVfxCtr::dark);
     view.m_sword2->stop();
@@ -93,6 +94,7 @@ void MatchingBattleView::SetMatchTime() {
 }
 
 void MatchingBattleView::ShowTimeLeft() {
+    PATCHABLE(MatchingBattleView::ShowTimeLeft);
     mContentPane()->m_Re_time->setVar("count", ChangeTimeTo(m_DelayTime))->applyVars();
 }
 
@@ -170,6 +172,7 @@ void MatchingBattleView::SetFightUserInfo() {
 
 // One card a colour.
 void MatchingBattleView::ShowHeroes(ui::List* list, bool self) {
+    PATCHABLE(MatchingBattleView::ShowHeroes, list, self);
     list->itemRenderer = [self](int index, ui::Widget* row) { ShowHero(index, row, self); };
     list->setNumItems(4);
 }

@@ -5,7 +5,7 @@
 #include "client/config/hero_config.h"
 #include "client/config/item_config.h"
 #include "client/config/skill_config.h"
-#include "client/core/align_camera.h"
+#include "client/battle/align_camera.h"
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"

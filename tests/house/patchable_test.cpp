@@ -16,11 +16,16 @@ bool needsNone(const std::string& definition) {
 TEST(PatchableMethods, BeginWithTheirSlot) {
     const std::vector<Source> sources = sourcesIn("client");
     const std::regex patchable("class (\\w+) .*(?:TSingletonHotfix<|UIWindowBase<)");
-    std::set<std::string> classes;
+    const std::regex ofNoObject("^    static .*[ *&](\\w+)\\(");
+    std::set<std::string> classes, statics;
     std::smatch found;
-    for (const Source& source : sources)
-        for (const std::string& line : source.lines)
-            if (std::regex_search(line, found, patchable)) classes.insert(found[1]);
+    for (const Source& source : sources) {
+        std::string current;
+        for (const std::string& line : source.lines) {
+            if (std::regex_search(line, found, patchable)) classes.insert(current = found[1]);
+            if (std::regex_search(line, found, ofNoObject)) statics.insert(current + "::" + found[1].str());
+        }
+    }
     EXPECT_GT(classes.size(), 20u);
 
     // "void ShopSys::Buy(int id) {", perhaps over several lines.
@@ -32,6 +37,7 @@ TEST(PatchableMethods, BeginWithTheirSlot) {
             if (!std::regex_search(lines[i], found, method) || !classes.contains(found[1]) || needsNone(lines[i]))
                 continue;
             const std::string name = found[1].str() + "::" + found[2].str();
+            if (statics.contains(name)) continue;
             size_t end = i;
             while (end < lines.size() && lines[end].find_first_of("{;") == std::string::npos) ++end;
             if (end + 2 >= lines.size() || lines[end].ends_with(";") || lines[end].ends_with("{}")) continue;

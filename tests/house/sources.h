@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "tools/source_dir.h"
+
 struct Source {
     std::string path;  // from the project's root
     std::vector<std::string> lines;
@@ -13,7 +15,7 @@ struct Source {
 
 // The C++ files of a folder and all below it.
 inline std::vector<Source> sourcesIn(const std::string& folder) {
-    const std::filesystem::path root = SOURCE_DIR;
+    const std::filesystem::path root = sourceDir();
     std::vector<Source> all;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(root / folder)) {
         if (entry.path().extension() != ".cpp" && entry.path().extension() != ".h") continue;

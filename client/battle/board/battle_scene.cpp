@@ -5,7 +5,7 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/pieces_spawn.h"
 #include "client/battle/board/piecesprite.h"
-#include "client/core/align_camera.h"
+#include "client/battle/align_camera.h"
 #include "client/fight_ui/playui.h"
 #include "engine/render/picture.h"
 #include "engine/scene/beam.h"

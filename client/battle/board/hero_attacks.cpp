@@ -9,7 +9,7 @@
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/playback/skill_base.h"
 #include "client/config/hero_config.h"
-#include "client/core/align_camera.h"
+#include "client/battle/align_camera.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
 #include "engine/scene/node.h"

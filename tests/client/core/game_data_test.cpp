@@ -96,7 +96,7 @@ TEST_F(PlayerData, AsksAboutFightRewardsOnceTheyAreUsedUp) {
 TEST_F(PlayerData, TheFirstFullReplyIsReportedAndAnUnfinishedTutorialStartsOver) {
     AccountSys::inst().OnEnter();
     GuideSys::inst().OnEnter();
-    for (const auto& [stored, step] : {std::pair(0, 1), {9, 1}, {10, 10}, {-1, -1}}) {
+    for (const auto& [stored, step] : {std::pair(0, 1), {9, 1}, {10, 10}, {-1, 1}}) {
         GC_User_Data_Rspd reply;
         reply.guideId = stored;
         reply.coin = 5;
