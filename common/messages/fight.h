@@ -3,6 +3,12 @@
 #include "common/round/records.h"
 #include "common/wire/message.h"
 
+// Error codes of match and fight. 100 would log a player out of his fight.
+enum class EFightError {
+    No = 101,      // not possible now; a client that fights goes on asking for news
+    Reload = 102,  // the client loads the whole board again
+};
+
 struct CG_Match_Register_Rqst : Request<10200> {
     int level = 0;               // never set by the client
     int rank = 0;                // never set (0)

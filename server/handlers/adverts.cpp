@@ -1,7 +1,6 @@
-#include <algorithm>
+#include "server/handlers/adverts.h"
 
-#include "common/messages/account.h"
-#include "server/handler.h"
+#include <algorithm>
 
 // Rewarded adverts: an id is given out, and only that id ends one.
 namespace server {
@@ -17,13 +16,22 @@ struct AdvertBook {
 };
 }  // namespace
 
-static void startAdvert(Visit& visit, const CG_Ad_Start_Rqst& request) {
-    AdvertBook& book = visit.book<AdvertBook>();
+static AdvertBook& bookOf(Visit& visit, const std::string& playerId) {
+    AdvertBook& book = visit.book<AdvertBook>(playerId);
     if (book.day != visit.day()) book.views.clear();
     book.day = visit.day();
     book.views.resize(kinds + 1);
+    return book;
+}
+
+int advertsLeft(Visit& visit, const std::string& playerId, EAdType type) {
+    return std::max(viewsADay - bookOf(visit, playerId).views[static_cast<size_t>(type)], 0);
+}
+
+static void startAdvert(Visit& visit, const CG_Ad_Start_Rqst& request) {
+    AdvertBook& book = bookOf(visit, visit.player->id);
     const bool known = request.adType >= 1 && request.adType <= kinds;
-    if (!known || book.views[static_cast<size_t>(request.adType)] >= viewsADay) {
+    if (!known || advertsLeft(visit, visit.player->id, static_cast<EAdType>(request.adType)) == 0) {
         visit.refuse<GC_Ad_Start_Rspd>(EServerError::Refused, "No more adverts today").adType = request.adType;
         return;
     }
@@ -36,7 +44,7 @@ static void startAdvert(Visit& visit, const CG_Ad_Start_Rqst& request) {
 static const Handles<&startAdvert> start;
 
 static void endAdvert(Visit& visit, const CG_Ad_End_Rqst& request) {
-    AdvertBook& book = visit.book<AdvertBook>();
+    AdvertBook& book = bookOf(visit, visit.player->id);
     // Some clients send no id; the kind must fit all the same.
     const bool fits = book.open != 0 && book.openType == request.adType &&
                       (request.adId.empty() || request.adId == std::to_string(book.open));
@@ -44,9 +52,10 @@ static void endAdvert(Visit& visit, const CG_Ad_End_Rqst& request) {
         visit.refuse<GC_Ad_End_Rspd>(EServerError::Refused, "This advert isn't known").adType = request.adType;
         return;
     }
-    visit.answer<GC_Ad_End_Rspd>().adType = request.adType;
     book.open = 0;
     ++book.views[static_cast<size_t>(request.adType)];
+    AtAdvert::run(visit, static_cast<EAdType>(request.adType));
+    visit.answer<GC_Ad_End_Rspd>().adType = request.adType;
 }
 static const Handles<&endAdvert> end;
 

@@ -64,4 +64,15 @@ static void greet(Visit& visit) {
 }
 static const AtLogin greeting{&greet};
 
+// "hero 20002": a new one, or his next level.
+static void train(Visit& visit, const std::string& name, int heroId, bool& known) {
+    if (name != "hero" || kindOf(visit, heroId) != E_ItemType::HERO) return;
+    known = true;
+    OneItem* hero = visit.book<ItemBook>().find(heroId);
+    if (!hero) return give(visit, *visit.player, heroId, 1);
+    ++hero->level;
+    tellItem(visit, *visit.player, *hero);
+}
+static const DebugCommand training{&train};
+
 }  // namespace server

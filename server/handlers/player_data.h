@@ -11,4 +11,8 @@ void tellPlayerData(Visit& visit);
 // What a feature adds to it, from its own record.
 using PlayerDataPart = Joint<struct PlayerData, Visit&, GC_User_Data_Rspd&>;
 
+// How far the player has come in the guide. The opening fight takes the steps before afterOpening.
+constexpr int afterOpening = 10;
+int guideStep(Visit& visit);
+
 }  // namespace server

@@ -17,20 +17,28 @@ struct ProfileBook {
     int freeNameUsed = 0;
     std::vector<int> usedCodes;
     std::vector<GuideData> guides;
-    FIELDS(ProfileBook, freeNameUsed, usedCodes, guides)
+    int openingPaid = 0;
+    FIELDS(ProfileBook, freeNameUsed, usedCodes, guides, openingPaid)
 
     void begin(Visit& visit) {
-        if (visit.options.guideStep > 0) guides = {{1, visit.options.guideStep}};
+        if (visit.options.guideStep <= 0) return;
+        guides = {{1, visit.options.guideStep}};
+        openingPaid = 1;
     }
 };
 }  // namespace
+
+int guideStep(Visit& visit) {
+    for (const GuideData& guide : visit.book<ProfileBook>().guides)
+        if (guide.guideGroup == 1) return guide.guideId;
+    return 0;
+}
 
 static void tellProfile(Visit& visit, GC_User_Data_Rspd& data) {
     const ProfileBook& book = visit.book<ProfileBook>();
     data.canFreeName = book.freeNameUsed ? 0 : 1;
     data.guideList = book.guides;
-    for (const GuideData& guide : book.guides)
-        if (guide.guideGroup == 1) data.guideId = guide.guideId;
+    data.guideId = guideStep(visit);
 }
 static const PlayerDataPart part{&tellProfile};
 
@@ -126,8 +134,21 @@ static void noteGuide(Visit& visit, int group, int step) {
         known->guideId = step;
 }
 
+// The client shows what the opening fight brings, and nobody else pays it.
+static void payOpening(Visit& visit) {
+    ProfileBook& book = visit.book<ProfileBook>();
+    if (book.openingPaid || guideStep(visit) < afterOpening) return;
+    book.openingPaid = 1;
+    visit.change(Amount::Coin, 5);
+    visit.change(Amount::SpriteGreen, visit.tables.parameter(83));
+    visit.change(Amount::SpriteRed, visit.tables.parameter(84));
+    visit.change(Amount::SpriteBlue, visit.tables.parameter(85));
+    visit.change(Amount::SpriteYellow, visit.tables.parameter(86));
+}
+
 static void setGuide(Visit& visit, const CG_User_SetGuide_Rqst& request) {
     noteGuide(visit, std::max(request.guideGroup, 1), request.guideId);
+    payOpening(visit);
     visit.answer<GC_User_SetGuide_Rspd>();
 }
 static const Handles<&setGuide> guide;

@@ -1,0 +1,197 @@
+#include <algorithm>
+
+#include "common/wire/codec.h"
+#include "server/handlers/player_data.h"
+#include "server/match/room.h"
+
+// A running fight: each player gets the board as he sees it, and the newest batch of events when he asks for news.
+namespace server {
+
+static Room* roomOf(Visit& visit, const std::string& key) {
+    Room* room = roomsOf(visit).find(key, visit.player->id);
+    if (room) room->seats[room->seatOf(visit.player->id)].seenAt = visit.now;
+    return room;
+}
+
+// A reply of the class that says no.
+template <class T>
+static void no(Visit& visit) {
+    visit.answer<T>().errorCode = static_cast<int>(EFightError::No);
+}
+
+static FightUser userOf(const Room& room, int seat) {
+    const Seat& who = room.seats[seat];
+    return {.userId = who.fighter.userId,
+            .nickName = who.nickName,
+            .head = who.head,
+            .hp = room.fight->baseHp(seat),
+            .maxHp = room.fight->baseMaxHp(seat),
+            .heroList = room.fight->heroes(seat),
+            .headFrame = who.headFrame};
+}
+
+static bool isChallenge(EMatchType type) {
+    return (type >= EMatchType::Challenge && type <= EMatchType::ExtraTime) || type >= EMatchType::Activity1;
+}
+
+// The opening fight comes without a rival and a key.
+static Room* openingFight(Visit& visit) {
+    if (guideStep(visit) >= afterOpening) return nullptr;
+    for (const auto& room : roomsOf(visit).rooms)
+        if (room->isOpening && !room->isOver() && room->seatOf(visit.player->id) >= 0) return room.get();
+    Search search{.playerId = visit.player->id};
+    Room& room = openRoom(visit, search, nullptr);
+    room.isOpening = true;
+    return &room;
+}
+
+static void sendBoard(Visit& visit, const CG_Fight_Data_Rqst& request) {
+    Room* room = roomOf(visit, request.roomKey);
+    if (!room) room = openingFight(visit);
+    if (!room) return no<GC_Fight_Data_Rspd>(visit);
+    const int seat = room->seatOf(visit.player->id);
+    GC_Fight_Data_Rspd& reply = visit.answer<GC_Fight_Data_Rspd>();
+    reply.roundData = room->record(visit.now);
+    reply.userList = {userOf(*room, 0), userOf(*room, 1)};
+    reply.slotList = room->fight->slots(seat);
+    reply.isTraining = room->type == EMatchType::Training;
+    reply.isChallenge = isChallenge(room->type);
+    reply.matchType = static_cast<int>(room->type);
+    reply.chooseHeroData = room->draftAt(visit.now);
+    reply.friendFight = room->isFriendly;
+
+    Seat& mine = room->seats[seat];
+    mine.sentBatch = reply.roundData.roundEventId;
+    room->played(seat, visit.now);
+    // His next question brings the end, which a board alone doesn't tell.
+    if (room->isOver()) {
+        mine.sawBoard = true;
+        --reply.roundData.roundEventId;
+    }
+}
+static const Handles<&sendBoard> board;
+
+static void tellChat(const Room& room, int seat, int heard, GC_Fight_Refresh_Rspd& reply) {
+    const Seat &mine = room.seats[seat], &rival = room.seats[1 - seat];
+    reply.chatId = std::max({heard, mine.chatId, rival.chatId});
+    if (rival.chatId <= heard) return;
+    reply.chatUserId = rival.fighter.userId;
+    reply.emoji = rival.emoji;
+}
+
+// After a restart nobody knows how the fight went: it ends without a winner.
+static void endUnknown(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
+    GC_Fight_Refresh_Rspd& reply = visit.answer<GC_Fight_Refresh_Rspd>();
+    reply.roundId = request.roundId;
+    reply.roundData.roundId = request.roundId;
+    reply.roundData.roundEventId = request.roundEventId;
+    reply.roundData.roundState = static_cast<int>(ERoundState::RoundEnd);
+    reply.roundEventList = {{static_cast<int>(ERoundEventType::GameOver), Codec::Encode(RoundEvent_GameOver())}};
+}
+
+static void sendNews(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
+    Room* room = roomOf(visit, request.roomKey);
+    if (!room) return endUnknown(visit, request);
+    const int seat = room->seatOf(visit.player->id);
+    GC_Fight_Refresh_Rspd& reply = visit.answer<GC_Fight_Refresh_Rspd>();
+    reply.roundData = room->record(visit.now);
+    reply.roundId = reply.roundData.roundId;
+    reply.roundEventList = room->eventsAfter(seat, request.roundEventId);
+    tellChat(*room, seat, request.chatId, reply);
+}
+static const Handles<&sendNews> news;
+
+static void noteRoundEnd(Visit& visit, const CG_Fight_RoundEnd_Rqst& request) {
+    if (Room* room = roomOf(visit, request.roomKey)) room->played(room->seatOf(visit.player->id), visit.now);
+    visit.answer<GC_Fight_RoundEnd_Rspd>();
+}
+static const Handles<&noteRoundEnd> roundEnd;
+
+static void drawLine(Visit& visit, const CG_Fight_RoundMove_Rqst& request) {
+    Room* room = roomOf(visit, request.roomKey);
+    if (!room || request.roundId != room->fight->roundId()) return no<GC_Fight_RoundMove_Rspd>(visit);
+    const int seat = room->seatOf(visit.player->id);
+    switch (room->play(visit, seat, request.moveList)) {
+        case fight::Refusal::None:
+            break;
+        case fight::Refusal::NoLine:
+            // His client has switched its input off, and only a new board switches it on.
+            visit.answer<GC_Fight_RoundMove_Rspd>().errorCode = static_cast<int>(EFightError::Reload);
+            return;
+        default:
+            return no<GC_Fight_RoundMove_Rspd>(visit);
+    }
+    GC_Fight_RoundMove_Rspd& reply = visit.answer<GC_Fight_RoundMove_Rspd>();
+    reply.roundData = room->record(visit.now);
+    reply.roundEventList = room->eventsAfter(seat, reply.roundData.roundEventId - 1);
+}
+static const Handles<&drawLine> move;
+
+static void tellWhetherItRuns(Visit& visit, const CG_Fight_Query_Rqst& request) {
+    const Room* room = roomOf(visit, request.roomKey);
+    visit.answer<GC_Fight_Query_Rspd>().isFighting = room && !room->isOver();
+}
+static const Handles<&tellWhetherItRuns> query;
+
+static void closeTraining(Visit& visit, const CG_Fight_Close_Rqst& request) {
+    const Room* room = roomOf(visit, request.roomKey);
+    if (room && room->type == EMatchType::Training)
+        std::erase_if(roomsOf(visit).rooms, [&](const auto& one) { return one.get() == room; });
+    visit.answer<GC_Fight_Close_Rspd>();
+}
+static const Handles<&closeTraining> close;
+
+static void giveUp(Visit& visit, const CG_Fight_GiveUp_Rqst& request) {
+    Room* room = roomOf(visit, request.roomKey);
+    const int seat = room ? room->seatOf(visit.player->id) : -1;
+    const bool may = room && !room->isOver() && room->turnAt != 0 && room->fight->mover() == seat &&
+                     room->fight->roundId() >= visit.tables.parameter(50015);
+    if (!may) return no<GC_Fight_GiveUp_Rspd>(visit);
+    room->giveUp(visit, seat);
+    visit.answer<GC_Fight_GiveUp_Rspd>();
+}
+static const Handles<&giveUp> surrender;
+
+static void say(Visit& visit, const CG_Fight_Chat_Rqst& request) {
+    constexpr int emotes = 4;
+    constexpr int64_t pause = 3'000;
+    Room* room = roomOf(visit, request.roomKey);
+    const bool known = (request.emoji >= 1 && request.emoji <= emotes) ||
+                       (request.emoji >= 1000 && visit.tables.hasRow("phrase_mobile", request.emoji));
+    if (!room || !known) return no<GC_Fight_Chat_Rspd>(visit);
+    Seat& mine = room->seats[room->seatOf(visit.player->id)];
+    if (visit.now - mine.chatAt < pause) return no<GC_Fight_Chat_Rspd>(visit);
+    mine.chatAt = visit.now;
+    mine.emoji = request.emoji;
+    // Clients keep the number over all their fights, and over a new start of the server.
+    int& last = roomsOf(visit).lastChat;
+    mine.chatId = last = std::max(last + 1, visit.seconds());
+    visit.answer<GC_Fight_Chat_Rspd>().emoji = request.emoji;
+}
+static const Handles<&say> chat;
+
+static void sendDraft(Visit& visit, const CG_Fight_ChooseHeroData_Rqst& request) {
+    const Room* room = roomOf(visit, request.roomKey);
+    if (!room) return no<GC_Fight_ChooseHeroData_Rspd>(visit);
+    visit.answer<GC_Fight_ChooseHeroData_Rspd>().chooseHeroData = room->draftAt(visit.now);
+}
+static const Handles<&sendDraft> draft;
+
+static void chooseHero(Visit& visit, const CG_Fight_ChooseHero_Rqst& request) {
+    Room* room = roomOf(visit, request.roomKey);
+    if (!room || !room->choose(room->seatOf(visit.player->id), request.colour, request.heroId, visit.now))
+        return no<GC_Fight_ChooseHero_Rspd>(visit);
+    visit.answer<GC_Fight_ChooseHero_Rspd>().chooseHeroData = room->draftAt(visit.now);
+}
+static const Handles<&chooseHero> choice;
+
+// "win" and "lose" end the fight that the player is in. Nobody waits for an answer.
+static void obey(Visit& visit, const CG_Fight_GmCmd_Rqst& request) {
+    if (!visit.options.debug || (request.cmd != "win" && request.cmd != "lose")) return;
+    for (const auto& room : roomsOf(visit).rooms)
+        if (const int seat = room->seatOf(visit.player->id); seat >= 0 && !room->isOver() && room->turnAt != 0)
+            room->giveUp(visit, request.cmd == "win" ? 1 - seat : seat);
+}
+static const Handles<&obey> orders;
+
+}  // namespace server

@@ -1,0 +1,263 @@
+#include <algorithm>
+
+#include "common/messages/player.h"
+#include "server/handlers/adverts.h"
+#include "server/handlers/chests.h"
+#include "server/handlers/heroes.h"
+#include "server/handlers/items.h"
+#include "server/handlers/player_data.h"
+#include "server/match/room.h"
+
+// What a fight brings: cups, gold, runes, chests and keys, and what can be saved afterwards.
+namespace server {
+
+namespace {
+struct FightBook {
+    int fights = 0, wins = 0, streak = 0;
+    int rewards = 0, day = 0;  // wins that brought gold, and the day they count for
+    // Of the last fight. Each can be had once.
+    int keys = 0;
+    int gold = 0;                                 // that an advert doubles
+    int offer = 0, offerGems = 0, offerCups = 0;  // ECupRankProtectType
+    int offerChest = 0;
+    FIELDS(FightBook, fights, wins, streak, rewards, day, keys, gold, offer, offerGems, offerCups, offerChest)
+};
+}  // namespace
+
+static FightBook& bookOf(Visit& visit, const std::string& playerId) {
+    FightBook& book = visit.book<FightBook>(playerId);
+    if (book.day != visit.day()) book.rewards = 0;
+    book.day = visit.day();
+    return book;
+}
+
+static int rewardLimit(Visit& visit) {
+    return visit.tables.parameter(50005);
+}
+
+static void tellRewards(Visit& visit, GC_User_Data_Rspd& data) {
+    data.fightRewardCount = bookOf(visit, visit.player->id).rewards;
+    data.fightRewardCountLimit = rewardLimit(visit);
+    data.adFightRewardCount = advertsLeft(visit, visit.player->id, EAdType::FightReward);
+}
+static const PlayerDataPart part{&tellRewards};
+
+static std::string detail(int amount) {
+    return amount > 0 ? std::to_string(static_cast<int>(ECoinSource::FightWin)) + "_" + std::to_string(amount) : "";
+}
+
+static void payGold(Visit& visit, Player& player, FightBook& book, GC_Fight_Result_Rspd& result) {
+    result.coin = book.gold = visit.tables.parameter(50004) + 2 * (player.rank - 1);
+    result.coinDetail = detail(result.coin);
+    result.multiple = 2;  // what an advert makes of it
+    visit.change(player, Amount::Coin, result.coin);
+}
+
+static void payRunes(Visit& visit, Player& player, GC_Fight_Result_Rspd& result) {
+    const struct {
+        Amount kind;
+        int RuneData::*owned;
+        int& won;
+    } colours[] = {{Amount::SpriteGreen, &RuneData::spriteGreen, result.spriteGreen},
+                   {Amount::SpriteRed, &RuneData::spriteRed, result.spriteRed},
+                   {Amount::SpriteBlue, &RuneData::spriteBlue, result.spriteBlue},
+                   {Amount::SpriteYellow, &RuneData::spriteYellow, result.spriteYellow}};
+    const auto& colour = colours[visit.world.chance() % std::size(colours)];
+    const int before = player.runes.*colour.owned, won = visit.tables.parameter(50006) + player.rank - 1;
+    visit.change(player, colour.kind, won);
+    colour.won = player.runes.*colour.owned - before;
+    result.spriteCountLimit = colour.won < won;
+    result.spriteDetail = detail(result.spriteGreen) + "|" + detail(result.spriteRed) + "|" +
+                          detail(result.spriteBlue) + "|" + detail(result.spriteYellow);
+}
+
+static void countReward(Visit& visit, const Player& player, FightBook& book) {
+    GC_User_DataChange_Rspd& push = visit.tell<GC_User_DataChange_Rspd>(player.id);
+    push.dataType = static_cast<int>(Amount::FightRewardCount);
+    push.oldValue = book.rewards;
+    push.changeValue = 1;
+    push.newValue = ++book.rewards;
+}
+
+// Gems to open it at once, as the lobby asks for one that waits.
+static int priceToOpen(Visit& visit, const std::string& playerId, int chestId) {
+    const int seconds = unlockSeconds(visit, visit.book<ChestBook>(playerId), chestId);
+    return std::max((seconds + 599) / 600, 1) * visit.tables.parameter(30003);
+}
+
+static void offer(FightBook& book, GC_Fight_Result_Rspd& result, ECupRankProtectType type, int gems) {
+    book.offer = result.cupRankProtect.cupRankProtectType = static_cast<int>(type);
+    book.offerGems = result.cupRankProtect.gem = gems;
+}
+
+static void payChest(Visit& visit, Player& player, FightBook& book, GC_Fight_Result_Rspd& result) {
+    const std::string chests = visit.tables.text("rank_mobile", player.rank, "preview_chest");  // wood:iron:gold
+    int draw = static_cast<int>(visit.world.chance() % 100);
+    size_t material = 0;
+    while (material < 2 && draw >= visit.tables.parameter(50101 + static_cast<int>(material)))
+        draw -= visit.tables.parameter(50101 + static_cast<int>(material++));
+    result.chestId = std::atoi(chests.substr(std::min(material * 6, chests.size())).c_str());
+    if (result.chestId == 0 || addChest(visit, player, result.chestId)) return;
+    book.offerChest = result.chestId;
+    if (advertsLeft(visit, player.id, EAdType::ChestFullOpen) > 0)
+        offer(book, result, ECupRankProtectType::AdOpenChest, 0);
+    else
+        offer(book, result, ECupRankProtectType::GemOpenChest, priceToOpen(visit, player.id, result.chestId));
+}
+
+// A stronger rival brings more and costs less.
+static int cupsFor(Visit& visit, const Room& room, int seat, bool won) {
+    const int ahead = std::clamp((room.seats[seat].cup - room.seats[1 - seat].cup) / 20, -10, 10);
+    return won ? std::max(visit.tables.parameter(50001) - ahead, 1) : -(visit.tables.parameter(50002) + ahead);
+}
+
+static void countCups(Visit& visit, const Room& room, int seat, bool won, Player& player, FightBook& book,
+                      GC_Fight_Result_Rspd& result) {
+    const int rank = player.rank;
+    const bool isSafe = !won && rank <= visit.tables.parameter(50003);
+    result.cup = isSafe ? 0 : std::max(cupsFor(visit, room, seat, won), -player.cup);
+    visit.change(player, Amount::Cup, result.cup);
+    if (result.cup >= 0) return;
+    book.offerCups = -result.cup;
+    const bool fell = player.rank < rank;
+    if (advertsLeft(visit, player.id, fell ? EAdType::AdRankProtect : EAdType::AdCupProtect) > 0)
+        offer(book, result, fell ? ECupRankProtectType::AdRankProtect : ECupRankProtectType::AdCupProtect, 0);
+    else
+        offer(book, result, fell ? ECupRankProtectType::GemRankProtect : ECupRankProtectType::GemCupProtect,
+              visit.tables.parameter(fell ? 50018 : 50017));
+}
+
+static void endTrial(Visit& visit, const Room& room, bool won, Player& player, GC_Fight_Result_Rspd& result) {
+    HeroBook& book = visit.book<HeroBook>(player.id);
+    if (won && book.trialLevel(room.trialHero) < room.trialStage) {
+        book.setTrialLevel(room.trialHero, room.trialStage);
+        const int row = trialRow(visit, room.trialHero, room.trialStage);
+        give(visit, player, visit.tables.number("trial_mobile", row, "reward_id"),
+             visit.tables.number("trial_mobile", row, "sum"));
+    }
+    result.fightUserInfo.heroTrialId = room.trialHero;
+    result.fightUserInfo.heroTrialLv = book.trialLevel(room.trialHero);
+}
+
+static void reward(Visit& visit, const Room& room, int seat, bool won, Player& player, GC_Fight_Result_Rspd& result) {
+    FightBook& book = bookOf(visit, player.id);
+    // What nobody has fetched from the last fight.
+    if (book.keys > 0) visit.change(player, Amount::ChestKey, book.keys);
+    book.keys = book.gold = book.offer = book.offerGems = book.offerCups = book.offerChest = 0;
+    book.wins += won ? 1 : 0;
+    book.streak = won ? book.streak + 1 : 0;
+    result.fightId = ++book.fights;
+    result.winCount = book.streak;
+    result.fightCount = book.fights;
+
+    const bool isRanked = room.type == EMatchType::Fight;
+    if (won && (isRanked || room.type == EMatchType::FreeBattle) && book.rewards < rewardLimit(visit)) {
+        payGold(visit, player, book, result);
+        payRunes(visit, player, result);
+        countReward(visit, player, book);
+    }
+    if (won && isRanked) {
+        payChest(visit, player, book, result);
+        const int each = visit.tables.parameter(50016);
+        if (each > 0 && book.streak % each == 0) book.keys = result.cupRankProtect.gotChestKey = 1;
+    }
+    if (isRanked) countCups(visit, room, seat, won, player, book, result);
+    if (room.type == EMatchType::HeroTrial) endTrial(visit, room, won, player, result);
+}
+
+void settle(Visit& visit, Room& room, int seat) {
+    Seat& who = room.seats[seat];
+    if (who.isBot() || who.isSettled || !room.isOver()) return;
+    who.isSettled = true;
+    const bool won = room.fight->winner() == seat;
+    who.result.isWin = won;
+    who.result.multiple = 1;
+    who.result.friendFight = room.isFriendly;
+    who.result.fightUserInfo.selfMaxHp = room.fight->baseMaxHp(seat);
+    who.result.fightUserInfo.targetMaxHp = room.fight->baseMaxHp(1 - seat);
+    Player* player = visit.find(who.fighter.userId);
+    if (!player || room.type == EMatchType::Training || room.isOpening) return;
+    if (!room.isFriendly) reward(visit, room, seat, won, *player, who.result);
+    AtFightEnd::run(visit, {room, seat, won, *player});
+}
+
+static void sendResult(Visit& visit, const CG_Fight_Result_Rqst& request) {
+    Room* room = roomsOf(visit).find(request.roomKey, visit.player->id);
+    GC_Fight_Result_Rspd result;  // an error would log the player out
+    if (room && room->isOver()) {
+        const int seat = room->seatOf(visit.player->id);
+        settle(visit, *room, seat);
+        result = room->seats[seat].result;
+    }
+    visit.answer<GC_Fight_Result_Rspd>() = result;
+}
+static const Handles<&sendResult> result;
+
+// Whoever comes back after a fight finds it counted.
+static void settleAtLogin(Visit& visit) {
+    for (const auto& room : roomsOf(visit).rooms)
+        if (const int seat = room->seatOf(visit.player->id); seat >= 0) settle(visit, *room, seat);
+}
+static const AtLogin back{&settleAtLogin};
+
+// ---- what can be had afterwards, once
+
+static void takeOffer(Visit& visit, FightBook& book) {
+    const int cups = std::exchange(book.offerCups, 0), chest = std::exchange(book.offerChest, 0);
+    book.offer = 0;
+    if (cups > 0) visit.change(Amount::Cup, cups);
+    if (chest == 0) return;
+    const std::vector<OneItem> items = openChest(visit, *visit.player, chest);
+    GC_Chest_RewardList_Rspd& reveal = visit.answer<GC_Chest_RewardList_Rspd>();
+    reveal.chestId = chest;
+    reveal.itemList = items;
+}
+
+static void protect(Visit& visit, const CG_Fight_Protect_Rqst& request) {
+    FightBook& book = bookOf(visit, visit.player->id);
+    const int offer = request.cupRankProtectType;
+    const bool costsGems = offer == static_cast<int>(ECupRankProtectType::GemCupProtect) ||
+                           offer == static_cast<int>(ECupRankProtectType::GemRankProtect) ||
+                           offer == static_cast<int>(ECupRankProtectType::GemOpenChest);
+    if (!costsGems || offer != book.offer) {
+        visit.refuse<GC_Fight_Protect_Rspd>(EFightError::No, "This offer is over");
+        return;
+    }
+    if (!visit.change(Amount::Gem, -book.offerGems)) {
+        visit.refuse<GC_Fight_Protect_Rspd>(EServerError::TooPoor, "Not enough gems");
+        return;
+    }
+    takeOffer(visit, book);
+    visit.answer<GC_Fight_Protect_Rspd>().cupRankProtectType = offer;
+}
+static const Handles<&protect> protection;
+
+static void followAdvert(Visit& visit, EAdType type) {
+    FightBook& book = bookOf(visit, visit.player->id);
+    if (type == EAdType::FightReward) visit.change(Amount::Coin, std::exchange(book.gold, 0));
+    const bool isOffered =
+        (type == EAdType::AdCupProtect && book.offer == static_cast<int>(ECupRankProtectType::AdCupProtect)) ||
+        (type == EAdType::AdRankProtect && book.offer == static_cast<int>(ECupRankProtectType::AdRankProtect)) ||
+        (type == EAdType::ChestFullOpen && book.offer == static_cast<int>(ECupRankProtectType::AdOpenChest));
+    if (isOffered) takeOffer(visit, book);
+}
+static const AtAdvert advert{&followAdvert};
+
+static void fetchKeys(Visit& visit, const CG_Fight_ChestKey_Rqst& request) {
+    visit.change(Amount::ChestKey, std::exchange(bookOf(visit, visit.player->id).keys, 0));
+    GC_Fight_ChestKey_Rspd& reply = visit.answer<GC_Fight_ChestKey_Rspd>();
+    reply.keyCount = visit.player->chestKeys;
+    reply.keyOpening = 1;
+}
+static const Handles<&fetchKeys> keys;
+
+static void sendRewardCount(Visit& visit, const CG_Fight_RewardCount_Rqst& request) {
+    constexpr int day = 86400;
+    GC_Fight_RewardCount_Rspd& reply = visit.answer<GC_Fight_RewardCount_Rspd>();
+    reply.fightRewardCount = bookOf(visit, visit.player->id).rewards;
+    reply.fightRewardCountLimit = rewardLimit(visit);
+    reply.fightRewardRemainTime = day - visit.seconds() % day;
+}
+static const Handles<&sendRewardCount> count;
+
+}  // namespace server

@@ -1,0 +1,44 @@
+#include <algorithm>
+
+#include "server/match/room.h"
+
+namespace server {
+
+// Clients may ask for the result or the board long after the end.
+static constexpr int64_t keptAfterEnd = 600'000, forgottenAfter = 120'000;
+
+Rooms& roomsOf(Visit& visit) {
+    return visit.world.running<Rooms>();
+}
+
+Room* Rooms::find(const std::string& key, const std::string& playerId) {
+    for (const auto& room : rooms)
+        if (room->key == key && room->seatOf(playerId) >= 0) return room.get();
+    return nullptr;
+}
+
+std::shared_ptr<const fight::Rulebook> rulebook(Visit& visit) {
+    Rooms& all = roomsOf(visit);
+    // Designers save a table, and the next fight follows it.
+    std::string tables;
+    for (const char* name : {"hero_mobile", "skill_mobile", "buff_mobile", "talent_mobile", "base_mobile",
+                             "rank_mobile", "headportrait_mobile", "worldpar_mobile"})
+        if (const Tables::Table* table = visit.tables.find(name)) tables += table->md5;
+    if (!all.rules || all.rulesFrom != tables)
+        all.rules = std::make_shared<fight::Rulebook>([&](const std::string& name) {
+            const Tables::Table* table = visit.tables.find(name);
+            return table ? table->text : std::string();
+        });
+    all.rulesFrom = tables;
+    return all.rules;
+}
+
+static void passTime(Visit& visit) {
+    Rooms& all = roomsOf(visit);
+    for (const auto& room : all.rooms) room->pass(visit);
+    std::erase_if(all.rooms,
+                  [&](const auto& room) { return room->isOver() && visit.now - room->endedAt > keptAfterEnd; });
+}
+static const AsTimePasses clock{&passTime};
+
+}  // namespace server

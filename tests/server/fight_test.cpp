@@ -1,0 +1,507 @@
+// Matches and fights over the wire, with what players do wrong or unluckily.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+#include <optional>
+
+#include "common/enums.h"
+#include "common/messages/fight.h"
+#include "common/messages/guide.h"
+#include "common/messages/lobby.h"
+#include "common/messages/player.h"
+#include "common/round/round_events.h"
+#include "tests/server/caller.h"
+
+namespace {
+
+constexpr int refused = static_cast<int>(EFightError::No), reload = static_cast<int>(EFightError::Reload);
+
+// A client in a fight: it keeps the board's numbers as the real one does, and plays all that it is told.
+class Fighter : public Caller {
+  public:
+    Fighter(TestServer& server, const std::string& login) : Caller(server, login), m_server(server) {}
+
+    std::string match(EMatchType type = EMatchType::Fight, int heroId = 0) {
+        CG_Match_Register_Rqst request;
+        request.matchType = static_cast<int>(type);
+        request.heroId = heroId;
+        return matchKey = ask<GC_Match_Register_Rspd>(request).matchKey;
+    }
+    bool findsRival() {
+        CG_Match_Result_Rqst request;
+        request.matchKey = matchKey;
+        found = ask<GC_Match_Result_Rspd>(request);
+        if (found.matchResult == 1) room = found.roomKey;
+        return found.matchResult == 1 && !found.matchUserId.empty();
+    }
+    // Waits alone until a bot comes.
+    void meetBot(EMatchType type = EMatchType::Fight, int heroId = 0) {
+        match(type, heroId);
+        for (int i = 0; i < 20 && !findsRival(); ++i) m_server.pass(1);
+        load();
+    }
+    GC_Fight_Data_Rspd load() {
+        const GC_Fight_Data_Rspd data = ask<GC_Fight_Data_Rspd>(about<CG_Fight_Data_Rqst>());
+        if (data.errorCode == 0) round = data.roundData, slots = data.slotList;
+        return data;
+    }
+    GC_Fight_Refresh_Rspd poll() {
+        CG_Fight_Refresh_Rqst request = about<CG_Fight_Refresh_Rqst>();
+        request.roundId = round.roundId;
+        request.roundState = round.roundState;
+        request.roundEventId = round.roundEventId;
+        request.chatId = chatId;
+        const GC_Fight_Refresh_Rspd news = ask<GC_Fight_Refresh_Rspd>(request);
+        chatId = news.chatId;
+        round = news.roundData;
+        take(news.roundEventList);
+        return news;
+    }
+    GC_Fight_RoundMove_Rspd draw(const std::string& line) {
+        CG_Fight_RoundMove_Rqst request = about<CG_Fight_RoundMove_Rqst>();
+        request.moveList = line;
+        request.roundId = round.roundId;
+        const GC_Fight_RoundMove_Rspd reply = ask<GC_Fight_RoundMove_Rspd>(request);
+        if (reply.errorCode == 0) round = reply.roundData;
+        take(reply.roundEventList);
+        return reply;
+    }
+    void played() { ask<GC_Fight_RoundEnd_Rspd>(about<CG_Fight_RoundEnd_Rqst>()); }
+    GC_Fight_Result_Rspd result() { return ask<GC_Fight_Result_Rspd>(about<CG_Fight_Result_Rqst>()); }
+    GC_User_Data_Rspd data() { return ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
+    template <class Request>
+    Request about() const {
+        Request request;
+        request.roomKey = room;
+        return request;
+    }
+
+    bool isMover() const { return round.roundUserId == id; }
+    bool mayDraw() const { return isMover() && round.roundState == static_cast<int>(ERoundState::Rounding); }
+    // Three pieces that fit, as he sees the board now.
+    std::string anyLine() {
+        const GC_Fight_Data_Rspd seen = load();
+        int colours[5][5] = {};
+        for (const FightSlot& slot : seen.slotList)
+            if (const auto cell = BoardCell::Parse(slot.xy); cell && cell->y < 5)
+                colours[cell->x][cell->y] = slot.spriteType == 1 ? 0 : slot.colour;
+        std::string line;
+        for (int colour = 1; colour <= 4 && line.empty(); ++colour)
+            for (int start = 0; start < 25 && line.empty(); ++start)
+                line = longer(colours, colour, {{start % 5, start / 5}});
+        return line;
+    }
+
+    std::string matchKey, room;
+    GC_Match_Result_Rspd found;
+    RoundData round;
+    std::vector<FightSlot> slots;
+    int chatId = 0, batches = 0;
+    std::optional<RoundEvent_GameOver> end;
+
+  private:
+    static std::string longer(const int (&colours)[5][5], int colour, std::vector<BoardCell> line) {
+        const BoardCell last = line.back();
+        if (const int own = colours[last.x][last.y]; own != 0 && own != colour) return "";
+        if (line.size() == 3) {
+            std::string text;
+            for (const BoardCell& cell : line)
+                text += (text.empty() ? "" : ",") + std::to_string(cell.x) + "_" + std::to_string(cell.y);
+            return text;
+        }
+        for (int x = std::max(last.x - 1, 0); x <= std::min(last.x + 1, 4); ++x)
+            for (int y = std::max(last.y - 1, 0); y <= std::min(last.y + 1, 4); ++y) {
+                if (std::ranges::count(line, BoardCell{x, y})) continue;
+                std::vector<BoardCell> next = line;
+                next.push_back({x, y});
+                if (const std::string text = longer(colours, colour, next); !text.empty()) return text;
+            }
+        return "";
+    }
+    void take(const std::vector<RoundEvent>& events) {
+        if (events.empty()) return;
+        ++batches;
+        const int last = events.back().eventType;
+        EXPECT_TRUE(last == 98 || last == 99) << "a batch ends with " << last;
+        RoundEvent_GameOver over;
+        if (last == 99 && ReadRoundEvent(events.back(), over)) end = over;
+    }
+    TestServer& m_server;
+};
+
+// Two players who found each other, the one whose turn it is first.
+struct Pair {
+    explicit Pair(TestServer& server, EMatchType type = EMatchType::Fight) : server(server) {
+        for (Fighter* one : {&ann, &ben}) one->match(type);
+        EXPECT_FALSE(ann.findsRival() && ben.room == ann.room);
+        EXPECT_TRUE(ben.findsRival() && ann.findsRival());
+        for (Fighter* one : {&ann, &ben}) one->load();
+        for (Fighter* one : {&ann, &ben}) one->poll();
+    }
+    Fighter& mover() { return ann.isMover() ? ann : ben; }
+    Fighter& other() { return ann.isMover() ? ben : ann; }
+    // One whole turn, as two good clients play it.
+    void turn() {
+        Fighter &mover = this->mover(), &other = this->other();
+        ASSERT_EQ(mover.draw(mover.anyLine()).errorCode, 0);
+        other.poll();
+        for (Fighter* one : {&ann, &ben}) one->played();
+        for (Fighter* one : {&ann, &ben}) one->poll();
+    }
+    TestServer& server;
+    Fighter ann{server, "ann"}, ben{server, "ben"};
+};
+
+}  // namespace
+
+TEST(Match, TwoWhoWaitMeetAndEachSeesHisOwnHalf) {
+    TestServer server;
+    Pair pair(server);
+    EXPECT_EQ(pair.ann.room, pair.ben.room);
+    EXPECT_EQ(pair.ann.found.matchUserId, pair.ben.id);
+    EXPECT_EQ(pair.ben.found.matchUserId, pair.ann.id);
+    EXPECT_EQ(pair.ann.found.matchUserHeroList.size(), 4u);
+    const GC_Fight_Data_Rspd ann = pair.ann.load(), ben = pair.ben.load();
+    ASSERT_EQ(ann.slotList.size(), 50u);
+    std::map<std::string, int> seenByBen;
+    for (const FightSlot& slot : ben.slotList) seenByBen[slot.xy] = slot.colour;
+    for (const FightSlot& slot : ann.slotList) {
+        const BoardCell turned = BoardCell::Parse(slot.xy)->mirrored();
+        EXPECT_EQ(seenByBen[std::to_string(turned.x) + "_" + std::to_string(turned.y)], slot.colour) << slot.xy;
+    }
+}
+
+TEST(Match, ABotComesToWhoWaitsAlone) {
+    TestServer server;
+    Fighter ann(server, "ann");
+    ann.match();
+    EXPECT_FALSE(ann.findsRival());
+    server.pass(3);
+    EXPECT_FALSE(ann.findsRival());
+    server.pass(3);
+    ASSERT_TRUE(ann.findsRival());
+    EXPECT_FALSE(ann.found.matchUserNickName.empty());
+    EXPECT_EQ(ann.found.matchUserHeroList.size(), 4u);
+}
+
+TEST(Match, WhoHasGoneOrCancelledIsntMet) {
+    TestServer server;
+    Fighter ann(server, "ann"), ben(server, "ben"), cem(server, "cem");
+    ann.match();
+    ben.match();
+    CG_Match_Cancel_Rqst cancel;
+    cancel.matchKey = ben.matchKey;
+    ben.ask<GC_Match_Cancel_Rspd>(cancel);
+    server.pass(30);
+    cem.match();
+    EXPECT_FALSE(cem.findsRival()) << cem.found.matchUserId;
+    ben.findsRival();
+    EXPECT_TRUE(ben.found.matchResult == 1 && ben.found.matchUserId.empty()) << "his search has ended";
+}
+
+TEST(Fight, TurnsChangeAndBothHearTheSame) {
+    TestServer server;
+    Pair pair(server);
+    for (int turn = 0; turn < 6; ++turn) {
+        ASSERT_TRUE(pair.mover().mayDraw()) << turn;
+        const std::string mover = pair.mover().id;
+        pair.turn();
+        EXPECT_NE(pair.mover().id, mover);
+        EXPECT_EQ(pair.ann.round.roundEventId, turn + 1);
+        EXPECT_EQ(pair.ann.batches, turn + 1);
+        EXPECT_EQ(pair.ben.batches, turn + 1);
+    }
+}
+
+TEST(Fight, ForbiddenLinesChangeNothing) {
+    TestServer server;
+    Pair pair(server);
+    Fighter &mover = pair.mover(), &other = pair.other();
+    const std::string line = mover.anyLine();
+    const std::string before = Codec::EncodeReply(mover.load());
+    const auto unchanged = [&] {
+        mover.load();
+        return mover.round.roundEventId == 0;
+    };
+    EXPECT_EQ(other.draw(other.anyLine()).errorCode, refused) << "out of turn";
+    const char* const noLines[] = {"", "0_0", "0_0,1_0", "0_0,0_0,0_0", "0_0,2_0,4_0", "0_9,1_9,2_9", "7_7,8_8,9_9",
+                                   "x"};
+    for (const char* no : noLines) EXPECT_EQ(mover.draw(no).errorCode, reload) << no;
+    EXPECT_TRUE(unchanged());
+
+    Fighter stranger(server, "stranger");
+    stranger.room = mover.room;
+    stranger.round = mover.round;
+    EXPECT_EQ(stranger.draw(line).errorCode, refused);
+    for (const FightUser& seen : stranger.load().userList) EXPECT_NE(seen.userId, mover.id) << "another's board";
+    stranger.round = mover.round;
+    EXPECT_EQ(stranger.poll().roundEventList.back().eventType, 99);
+    EXPECT_EQ(stranger.ask<GC_Fight_GiveUp_Rspd>(stranger.about<CG_Fight_GiveUp_Rqst>()).errorCode, refused);
+    EXPECT_TRUE(unchanged());
+
+    ASSERT_EQ(mover.draw(line).errorCode, 0);
+    mover.round.roundId = 1;
+    EXPECT_EQ(mover.draw(line).errorCode, refused) << "twice in one turn";
+    mover.round.roundId = 2;
+    EXPECT_EQ(mover.draw(line).errorCode, refused) << "for the rival";
+}
+
+TEST(Fight, ALostAnswerComesAgainWhole) {
+    TestServer server;
+    Pair pair(server);
+    CG_Fight_RoundMove_Rqst request = pair.mover().about<CG_Fight_RoundMove_Rqst>();
+    request.moveList = pair.mover().anyLine();
+    request.roundId = 1;
+    const std::string content = Codec::EncodeRequest(request);
+    pair.mover().post(request.GetCMD(), content);
+    const size_t events = pair.mover().last<GC_Fight_RoundMove_Rspd>()->roundEventList.size();
+    pair.mover().post(request.GetCMD(), content);
+    const auto* again = pair.mover().last<GC_Fight_RoundMove_Rspd>();
+    EXPECT_EQ(again->errorCode, 0);
+    EXPECT_EQ(again->roundEventList.size(), events);
+    EXPECT_EQ(again->roundData.roundEventId, 1);
+}
+
+TEST(Fight, TheTurnBeginsWhenBothHavePlayedOrAfterAWhile) {
+    TestServer server;
+    Pair pair(server);
+    Fighter &first = pair.mover(), &second = pair.other();
+    ASSERT_EQ(first.draw(first.anyLine()).errorCode, 0);
+    second.poll();
+    second.played();
+    EXPECT_EQ(second.poll().roundData.roundState, 0) << "his rival still watches";
+    server.pass(5);
+    EXPECT_EQ(second.poll().roundData.roundState, 0);
+    first.played();
+    EXPECT_EQ(second.poll().roundData.roundState, 1);
+    EXPECT_EQ(second.round.roundRemainTime, 45) << "nothing of his time was lost";
+    server.pass(20);
+    EXPECT_EQ(second.poll().roundData.roundRemainTime, 25);
+
+    // Whoever never says that he has played holds nobody up.
+    ASSERT_EQ(second.draw(second.anyLine()).errorCode, 0);
+    first.poll();
+    first.played();
+    for (int i = 0; i < 12; ++i) server.pass(5), first.poll();
+    EXPECT_TRUE(first.round.roundState == 1 || first.round.roundId > 3);
+}
+
+TEST(Fight, LateLinesAreTooLate) {
+    TestServer server;
+    Pair pair(server);
+    Fighter& late = pair.mover();
+    const std::string line = late.anyLine();
+    server.pass(50);
+    EXPECT_EQ(late.draw(line).errorCode, refused);
+    EXPECT_EQ(late.poll().roundEventList.size() > 0, true) << "he hears that his turn is over";
+    EXPECT_FALSE(late.isMover());
+}
+
+TEST(Fight, WhoComesBackFindsItAsItStands) {
+    TestServer server;
+    Pair pair(server);
+    pair.turn();
+    pair.turn();
+    const std::string room = pair.ann.room;
+    Fighter back(server, "ann");  // another start of her game
+    back.room = room;
+    EXPECT_EQ(back.ask<GC_Fight_Query_Rspd>(back.about<CG_Fight_Query_Rqst>()).isFighting, 1);
+    EXPECT_EQ(back.load().roundData.roundEventId, 2);
+    EXPECT_EQ(back.poll().roundEventList.size(), 0u);
+    if (back.isMover()) {
+        EXPECT_EQ(back.draw(back.anyLine()).errorCode, 0);
+    }
+}
+
+TEST(Fight, EndsByItselfWhenBothHaveLeft) {
+    TestServer server;
+    Pair pair(server);
+    server.pass(10 * 60);
+    pair.ann.ask<GC_Fight_Query_Rspd>(pair.ann.about<CG_Fight_Query_Rqst>());
+    EXPECT_EQ(pair.ann.last<GC_Fight_Query_Rspd>()->isFighting, 0);
+    // A board that was loaded after the end says so with the next question.
+    pair.ann.load();
+    ASSERT_EQ(pair.ann.poll().roundEventList.size(), 1u);
+    EXPECT_TRUE(pair.ann.end);
+    EXPECT_EQ(pair.ann.poll().roundEventList.size(), 0u) << "once";
+}
+
+TEST(Fight, RewardsComeOnce) {
+    TestServer server;
+    Pair pair(server);
+    pair.turn();  // giving up is possible from round 2 on
+    Fighter &loser = pair.mover(), &winner = pair.other();
+    const GC_User_Data_Rspd before = winner.data();
+    ASSERT_EQ(loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>()).errorCode, 0);
+    winner.poll();
+    ASSERT_TRUE(winner.end);
+    EXPECT_EQ(winner.end->winnerUserId, winner.id);
+    EXPECT_EQ(winner.end->targetGiveUp, 1);
+
+    const GC_Fight_Result_Rspd result = winner.result();
+    EXPECT_EQ(result.isWin, 1);
+    EXPECT_EQ(result.cup, 30);
+    EXPECT_EQ(result.coin, 10);
+    EXPECT_NE(result.chestId, 0);
+    EXPECT_EQ(winner.answers.back()->GetCMD(), GC_Fight_Result_Rspd::wCmd)
+        << "the window shows what the pushes changed";
+    EXPECT_EQ(winner.result().fightId, result.fightId);
+    const GC_User_Data_Rspd after = winner.data();
+    EXPECT_EQ(after.cup, before.cup + 30);
+    EXPECT_EQ(after.rank, 2);
+    EXPECT_EQ(after.coin, before.coin + 10 + 50) << "and 50 for the new rank";
+    EXPECT_EQ(after.fightRewardCount, 1);
+    EXPECT_EQ(winner.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).chestList[1].chestId, result.chestId);
+
+    EXPECT_EQ(loser.result().isWin, 0);
+    EXPECT_EQ(loser.result().cup, 0) << "beginners lose none";
+}
+
+TEST(Fight, WhoNeverAsksIsCountedAllTheSame) {
+    TestServer server;
+    Pair pair(server);
+    pair.turn();
+    Fighter &loser = pair.mover(), &winner = pair.other();
+    loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>());
+    server.pass(300);
+    EXPECT_EQ(winner.data().cup, 30);
+    EXPECT_EQ(winner.result().cup, 30);
+    EXPECT_EQ(winner.data().cup, 30);
+}
+
+TEST(Fight, ChatReachesTheOtherOnce) {
+    TestServer server;
+    Pair pair(server);
+    const auto say = [&](int emoji) {
+        CG_Fight_Chat_Rqst request = pair.ann.about<CG_Fight_Chat_Rqst>();
+        request.emoji = emoji;
+        return pair.ann.ask<GC_Fight_Chat_Rspd>(request).errorCode;
+    };
+    EXPECT_EQ(say(2), 0);
+    EXPECT_EQ(say(3), refused) << "too soon";
+    server.pass(4);
+    EXPECT_EQ(say(77), refused);
+    const GC_Fight_Refresh_Rspd heard = pair.ben.poll();
+    EXPECT_EQ(heard.chatUserId, pair.ann.id);
+    EXPECT_EQ(heard.emoji, 2);
+    EXPECT_EQ(pair.ben.poll().chatUserId, "");
+    EXPECT_EQ(pair.ann.poll().chatUserId, "") << "her own";
+}
+
+TEST(Fight, EachChoosesForTwoColoursAndTheOtherGetsTheRest) {
+    TestServer server;
+    Pair pair(server, EMatchType::ChooseHero);
+    const ChooseHeroData draft = pair.ann.load().chooseHeroData;
+    EXPECT_EQ(draft.isChoosing, 1);
+    const ChooseHero slots[] = {draft.heroColour1, draft.heroColour2, draft.heroColour3, draft.heroColour4};
+    const auto choose = [&](Fighter& who, int colour, int heroId) {
+        CG_Fight_ChooseHero_Rqst request = who.about<CG_Fight_ChooseHero_Rqst>();
+        request.colour = colour;
+        request.heroId = heroId;
+        return who.ask<GC_Fight_ChooseHero_Rspd>(request).errorCode;
+    };
+    EXPECT_EQ(pair.ann.poll().roundData.roundState, 0);
+    for (int colour = 1; colour <= 4; ++colour) {
+        const ChooseHero& slot = slots[colour - 1];
+        Fighter &mine = slot.userId == pair.ann.id ? pair.ann : pair.ben,
+                &other = &mine == &pair.ann ? pair.ben : pair.ann;
+        EXPECT_EQ(choose(other, colour, slot.heroId1), refused);
+        EXPECT_EQ(choose(mine, colour, 20099), refused);
+        EXPECT_EQ(choose(mine, colour, slot.heroId2), 0);
+        EXPECT_EQ(choose(mine, colour, slot.heroId1), refused) << "twice";
+    }
+    EXPECT_EQ(pair.ann.poll().roundData.roundState, 1);
+    const GC_Fight_Data_Rspd data = pair.ann.load();
+    EXPECT_EQ(data.chooseHeroData.isChoosing, 0);
+    const int firstOwner = slots[0].userId == data.userList[0].userId ? 0 : 1;
+    EXPECT_EQ(data.userList[static_cast<size_t>(firstOwner)].heroList[0].heroId, slots[0].heroId2);
+    EXPECT_EQ(data.userList[static_cast<size_t>(1 - firstOwner)].heroList[0].heroId, slots[0].heroId1);
+}
+
+TEST(Fight, TheOpeningNeedsNoRival) {
+    TestServer server;
+    Fighter ann(server, "ann");
+    EXPECT_EQ(ann.load().slotList.size(), 50u);
+    CG_User_SetGuide_Rqst guide;
+    guide.guideId = 10;
+    guide.guideGroup = 1;
+    const int runes = ann.data().runeData.spriteRed;
+    ann.ask<GC_User_SetGuide_Rspd>(guide);
+    ann.ask<GC_User_SetGuide_Rspd>(CG_User_SetGuide_Rqst(guide));
+    EXPECT_EQ(ann.data().runeData.spriteRed, runes + 5) << "once";
+    EXPECT_NE(ann.load().errorCode, 0);
+}
+
+TEST(Fight, LostCupsComeBackForGemsOnce) {
+    TestServer server;
+    Pair pair(server);
+    for (Fighter* one : {&pair.ann, &pair.ben}) one->debug("cup 500");
+    pair.turn();
+    Fighter& loser = pair.mover();
+    loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>());
+    const GC_Fight_Result_Rspd result = loser.result();
+    EXPECT_LT(result.cup, 0);
+    ASSERT_EQ(result.cupRankProtect.cupRankProtectType, static_cast<int>(ECupRankProtectType::AdCupProtect));
+    CG_Fight_Protect_Rqst protect;
+    protect.cupRankProtectType = static_cast<int>(ECupRankProtectType::GemCupProtect);
+    EXPECT_EQ(loser.ask<GC_Fight_Protect_Rspd>(protect).errorCode, refused) << "that wasn't offered";
+
+    const auto watch = [&] {
+        CG_Ad_Start_Rqst start;
+        CG_Ad_End_Rqst end;
+        start.adType = end.adType = static_cast<int>(EAdType::AdCupProtect);
+        end.adId = loser.ask<GC_Ad_Start_Rspd>(start).adId;
+        loser.ask<GC_Ad_End_Rspd>(end);
+    };
+    EXPECT_EQ(loser.data().cup, 500 + result.cup);
+    watch();
+    EXPECT_EQ(loser.data().cup, 500);
+    watch();
+    EXPECT_EQ(loser.data().cup, 500);
+}
+
+// Every kind that the client can ask for is played to its end against a bot.
+struct Kind {
+    EMatchType type;
+    int heroId = 0;
+    friend void PrintTo(const Kind& one, std::ostream* out) { *out << static_cast<int>(one.type); }
+};
+class EachKind : public testing::TestWithParam<Kind> {};
+
+TEST_P(EachKind, IsPlayedToItsEnd) {
+    TestServer server;
+    Fighter ann(server, "ann");
+
+    for (int level = 1; GetParam().heroId && level < 3; ++level) ann.debug("hero " + std::to_string(GetParam().heroId));
+    ann.meetBot(GetParam().type, GetParam().heroId);
+    ASSERT_FALSE(ann.room.empty());
+    EXPECT_EQ(ann.found.matchType, static_cast<int>(GetParam().type));
+    EXPECT_EQ(ann.found.selfHeroList.size(), 4u);
+    for (int second = 0; !ann.end && second < 3600; ++second) {
+        server.pass(1);
+        const int batches = ann.batches;
+        if (ann.mayDraw())
+            ASSERT_EQ(ann.draw(ann.anyLine()).errorCode, 0);
+        else
+            ann.poll();
+        if (ann.batches > batches) ann.played();
+    }
+    ASSERT_TRUE(ann.end) << "round " << ann.round.roundId;
+    const GC_Fight_Result_Rspd result = ann.result();
+    EXPECT_EQ(result.errorCode, 0);
+    EXPECT_EQ(result.isWin, ann.end->winnerUserId == ann.id);
+    if (GetParam().type != EMatchType::Fight) {
+        EXPECT_EQ(result.cup, 0);
+    }
+    EXPECT_EQ(result.fightUserInfo.heroTrialId, GetParam().heroId);
+    EXPECT_EQ(result.fightUserInfo.heroTrialLv, GetParam().heroId ? result.isWin : 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(Kinds, EachKind,
+                         testing::Values(Kind{EMatchType::Fight}, Kind{EMatchType::Training},
+                                         Kind{EMatchType::Challenge}, Kind{EMatchType::Mirror},
+                                         Kind{EMatchType::MysteryHero}, Kind{EMatchType::ChooseHero},
+                                         Kind{EMatchType::ExtraTime}, Kind{EMatchType::HeroTrial, 20002},
+                                         Kind{EMatchType::FreeBattle}, Kind{EMatchType::GuildTeamBattle},
+                                         Kind{EMatchType::Activity1}));
