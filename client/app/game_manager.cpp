@@ -5,6 +5,7 @@
 #include "client/account/account_prox.h"
 #include "client/account/account_sys.h"
 #include "client/account/sdk_manager.h"
+#include "client/battle/board/battle_scene.h"
 #include "client/config/item_config.h"
 #include "client/config/language_config.h"
 #include "client/core/event_ctrl.h"
@@ -26,6 +27,7 @@
 #include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/files/files.h"
+#include "engine/render/picture.h"
 #include "engine/render/text.h"
 
 using namespace engine;
@@ -176,6 +178,24 @@ void GameManager::gateRspd(const GC_Gate_Rspd& reply) {
 void GameManager::SetAssetUrl(const std::string& assetUrl) {
     AssetUrl = assetUrl;
     CheckGameFile();
+    if (!m_preload.isRunning()) m_preload = startRoutine(PreLoadBattleGameObject());
+}
+
+// The first battle begins without waiting for its scene, its pictures and its figures. One a frame, so that the loading
+// screen moves on.
+Routine GameManager::PreLoadBattleGameObject() {
+    if (!BattleMainSys::inst().m_CurBattlePrefab) BattleMainSys::inst().m_CurBattlePrefab = makeBattleScene();
+    for (const char* package : {"board", "SkillPieces", "heroes"}) {
+        for (const std::shared_ptr<Texture>& page : Pictures::pages(package)) {
+            page->id();
+            co_await NextFrame();
+        }
+    }
+    const ui::Package* heroes = ui::Package::add("heroes");
+    for (size_t i = 0; heroes && i < heroes->items().size(); ++i) {
+        heroes->items()[i]->layout();
+        co_await NextFrame();
+    }
 }
 
 void GameManager::CheckGameFile() {

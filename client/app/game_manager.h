@@ -48,8 +48,9 @@ class GameManager : public SingletonMono<GameManager> {
     void gateRspd(const GC_Gate_Rspd& reply);
     void PlanHeartbeat(HeartbeatPlan& plan);
     engine::Routine startGame();
+    engine::Routine PreLoadBattleGameObject();
 
     Listening m_listening;
     std::string currentServerUrl;
-    engine::RoutineHandle m_start;
+    engine::RoutineHandle m_start, m_preload;
 };

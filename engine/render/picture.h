@@ -57,6 +57,8 @@ class Pictures {
     // twice does nothing. False when the package has no pictures.
     static bool loadPackage(std::string_view package);
     static void unloadPackage(std::string_view package);
+    // Its textures, so that they can be read before somebody waits for them.
+    static std::vector<std::shared_ptr<Texture>> pages(std::string_view package);
     // Null when there is none, logged once with its name. Loads the package when it isn't there yet.
     static std::shared_ptr<const Picture> find(std::string_view package, std::string_view name);
     static bool has(std::string_view package, std::string_view name);

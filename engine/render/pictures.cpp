@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <map>
 #include <sstream>
 
@@ -65,6 +66,15 @@ bool Pictures::loadPackage(std::string_view package) {
 void Pictures::unloadPackage(std::string_view package) {
     const auto found = atlases().find(package);
     if (found != atlases().end()) atlases().erase(found);
+}
+
+std::vector<std::shared_ptr<Texture>> Pictures::pages(std::string_view package) {
+    std::vector<std::shared_ptr<Texture>> all;
+    const Atlas* atlas = atlasOf(package);
+    if (!atlas) return all;
+    for (const auto& [name, picture] : atlas->pictures)
+        if (std::ranges::find(all, picture->texture) == all.end()) all.push_back(picture->texture);
+    return all;
 }
 
 std::shared_ptr<const Picture> Pictures::find(std::string_view package, std::string_view name) {
