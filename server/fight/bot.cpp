@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
 
 #include "server/fight/round.h"
 
@@ -12,6 +11,7 @@ namespace fight {
 
 namespace {
 
+// By rank. With equal heroes, each wins about 7 of 10 fights against the one two ranks below; bench/fights tells.
 constexpr BotStrength strengths[] = {
     {4, 9.0f}, {4, 4.0f}, {4, 2.35f}, {4, 1.6f}, {4, 1.2f}, {4, .85f}, {5, 2.3f}, {5, 1.65f}, {5, 1.15f},
     {5, .82f}, {5, .57f}, {5, .33f},  {6, .62f}, {6, .38f}, {6, .18f}, {7, .21f}, {8, .1f},   {25, 0, 8},
@@ -166,14 +166,15 @@ void keepPromising(std::vector<Line>& lines, int count) {
 
 constexpr float victory = 1e6f;
 
-// What comes of a line. Nobody knows the pieces of the refill, so they count for nothing. Those who also think of the
-// rival's `answers` take the worst of them.
+// What comes of a line. Nobody knows the refill, so its pieces count for nothing, nor whom a skill hits by chance.
+// Those who also think of some of the rival's `answers` take the worst.
 float tryOut(const Match& match, const State& now, const Line& line, int answers) {
     State state = now;
     state.isImagined = true;
+    state.dice = Dice(static_cast<uint64_t>(now.round));
     Round round(match, state);
     round.play(line.cells);
-    if (round.winner() >= 0) return victory;
+    if (round.winner() >= 0) return round.winner() == now.mover ? victory : -victory;
     if (answers == 0) return judge(match, state);
     std::vector<Line> lines = LineSearch(match, state, half).take();
     keepPromising(lines, answers);
@@ -187,7 +188,8 @@ float tryOut(const Match& match, const State& now, const Line& line, int answers
 BotMove botMove(const Fight& fight, const BotStrength& strength) {
     const uint64_t seed = fight.setup().seed * 31 + static_cast<uint64_t>(fight.roundId());
     Dice dice(seed);
-    std::vector<Line> lines = LineSearch(fight.match(), fight.state(), strength.longestLine).take();
+    const int longest = std::max(strength.longestLine, fight.match().shortestLine);
+    std::vector<Line> lines = LineSearch(fight.match(), fight.state(), longest).take();
     const float best = nextHero(fight.match(), fight.state());
     const auto misjudge = [&](float worth) {
         // About a bell curve.

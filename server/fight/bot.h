@@ -12,15 +12,16 @@ struct BotMove {
     std::string line;
     int seconds = 0;  // how long a person would look at the board first
 };
-struct BotStrength {
-    int longestLine = 25;  // longer ones it doesn't see
-    float misjudges = 0;   // how far off it is about a line, as a share of what the best one brings
-    int answers = 0;       // of the rival that it thinks of
-    int tries = 24;        // lines that it thinks through
-};
-BotMove botMove(const Fight& fight, const BotStrength& strength);
 // What a player of this rank draws for the mover of the fight. The same fight gives the same move.
 BotMove botMove(const Fight& fight, int rank);
+
+struct BotStrength {
+    int longestLine = 25;  // it doesn't see longer ones
+    float misjudges = 0;   // how far off it is about a line, as a share of what the best one brings
+    int answers = 0;       // how many of the rival's next lines it thinks of
+    int tries = 24;        // how many of its own it thinks through
+};
+BotMove botMove(const Fight& fight, const BotStrength& strength);
 
 struct BotPlayer {
     Fighter fighter;  // heroes and levels as they are common at the rank; the caller gives it a user id

@@ -56,8 +56,8 @@ FightSlot pieceSlot(int cell, const Cell& piece) {
 void Round::start() {
     m_hasGaps = true;
     fill();
-    // Who moves second has a wild piece more, which makes up for it.
-    at(half + m_state.dice.roll(half)).colour = wild;
+    // Who moves second has a wild piece more in his second row from the middle, which makes up for it.
+    at(half + columns + m_state.dice.roll(columns)).colour = wild;
     // Nobody has moved yet, so both halves need a line.
     for (int turned = 0; turned < 2; ++turned) {
         helpToLine();
