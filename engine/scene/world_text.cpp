@@ -11,7 +11,7 @@ static constexpr float widestOutline = 0.11f;  // more closes the holes of small
 WorldText::WorldText(float size, int order) {
     sortingOrder = order;
     m_style.size = size;
-    m_style.color = {};
+    setColor({});
     setOutline(widestOutline);
 }
 
@@ -24,12 +24,13 @@ void WorldText::setText(std::string text) {
 void WorldText::setColor(Color color) {
     if (color == m_style.color) return;
     m_style.color = color;
+    const bool white = std::min({color.r, color.g, color.b}) > 0.6f;
+    m_style.outlineColor = white ? Color::rgb(0x2b1a12) : Color{};
     m_old = true;
 }
 
-void WorldText::setOutline(float width, Color color) {
+void WorldText::setOutline(float width) {
     m_style.outline = std::clamp(width, 0.f, widestOutline) * m_style.size;
-    m_style.outlineColor = color;
     m_old = true;
 }
 

@@ -16,9 +16,10 @@ class WorldText : public Renderer {
     const std::string& text() const { return m_text; }
     void setText(std::string text);
     Color color() const { return m_style.color; }
+    // White letters have a dark outline, coloured ones a white one.
     void setColor(Color color);
     // Its width as a part of the letters' size, at most 0.11.
-    void setOutline(float width, Color color = Color::rgb(0x2b1a12));
+    void setOutline(float width);
 
     void draw(Canvas& canvas, const Affine& toPixels) override;
 

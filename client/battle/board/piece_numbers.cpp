@@ -25,7 +25,7 @@ using engine::Vec3;
 using engine::WorldText;
 
 static constexpr float outline = 0.24f;
-static constexpr Color red = {0.95f, 0.3f, 0.22f, 1}, green = {0.45f, 0.85f, 0.3f, 1};
+static constexpr Color red = {0.95f, 0.3f, 0.22f, 1}, green = {0.15f, 0.58f, 0.2f, 1};
 
 static int number(std::string_view text) {
     int value = 0;
