@@ -15,7 +15,8 @@ namespace engine {
 
 namespace {
 
-constexpr int rate = 44100, channels = 2;
+// As the files are: any other format would be made from the whole of a long piece while the game stands still.
+constexpr int rate = 32000, channels = 1;
 
 // Which source a voice plays for; a voice that was taken over no longer listens to its old source.
 std::vector<const AudioSource*> owners;
@@ -30,7 +31,7 @@ bool isOpen() {
     static const bool open = [] {
         const auto tryOpen = [] {
             return SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 &&
-                   Mix_OpenAudio(rate, MIX_DEFAULT_FORMAT, channels, 1024) == 0;
+                   Mix_OpenAudioDevice(rate, MIX_DEFAULT_FORMAT, channels, 1024, nullptr, 0) == 0;
         };
         if (!tryOpen()) {
             Log::info("there is no sound device: the game is silent");
