@@ -1,6 +1,4 @@
-#include <algorithm>
-
-#include "server/fight/round.h"
+#include "server/fight/lines.h"
 
 namespace fight {
 

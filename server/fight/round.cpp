@@ -5,25 +5,6 @@
 // A turn step by step, and what all of its steps are made of.
 namespace fight {
 
-Match::Match(const Rulebook& rules, const Team& first, const Team& second)
-    : teams{first, second},
-      extraTimeAfter(rules.extraTimeAfter),
-      extraRounds(rules.extraRounds),
-      extraPercent(rules.extraPercent),
-      skillLine(rules.skillLine),
-      shortestLine(rules.shortestLine),
-      wildPercent(rules.wildPercent) {
-    for (const auto& [id, row] : rules.skills)
-        if (const size_t index = static_cast<size_t>(id - firstSkill); index < skills.size())
-            skills[index] = {row.colour, row.target, row.range, row.range_value,
-                             row.type,   row.buffid, row.value, row.time != 0};
-    for (const auto& [id, row] : rules.buffs)
-        if (const size_t index = static_cast<size_t>(id - firstBuff); index < buffs.size())
-            buffs[index] = {row.effect_value, row.last};
-    for (const auto& [id, row] : rules.heroes)
-        if (row.atkType != 0) idlers.push_back(id);
-}
-
 std::string cellText(int cell) {
     return {static_cast<char>('0' + cell % columns), '_', static_cast<char>('0' + cell / columns)};
 }
@@ -34,7 +15,7 @@ std::string cellTexts(const Cells& cells) {
     return all;
 }
 
-int newColour(const Match& match, Dice& dice) {
+static int newColour(const Match& match, Dice& dice) {
     return dice.roll(100) < match.wildPercent ? wild : 1 + dice.roll(4);
 }
 
@@ -109,7 +90,8 @@ void Round::draw(const Cells& line) {
     m_state.own().hadHero = true;
     at(m_caster) = {.colour = colour, .hero = hero.id, .hp = hp + absorbed};
 
-    const int skillCell = length >= m_match.skillLine ? placeForSkill() : -1;
+    const bool bringsSkill = length >= m_match.skillLine && m_match.skill(hero.skill).event;
+    const int skillCell = bringsSkill ? placeForSkill() : -1;
     if (skillCell >= 0) at(skillCell) = {.colour = m_match.skill(hero.skill).colour, .skill = hero.skill};
     tell([&] {
         RoundEvent_HeroAppear appear{.slot = pieceSlot(m_caster, at(m_caster))};
@@ -295,6 +277,15 @@ Round::Blow Round::strike(int cell, int strength, bool pricks) {
 
 void Round::afterBlow(const Blow& blow, int cell) {
     if (blow.shield && at(cell).hero) tellTakenOff(cell, blow.shield);
+}
+
+void Round::afterBlows(const Blows& blows) {
+    int back = 0;
+    for (const auto& [cell, blow] : blows) {
+        afterBlow(blow, cell);
+        back += blow.back;
+    }
+    payBack(m_caster, back);
 }
 
 bool Round::takeHp(int cell, int amount) {

@@ -1,95 +1,15 @@
 #pragma once
 
-#include <algorithm>
-#include <array>
 #include <string>
 #include <vector>
 
 #include "common/round/round_events.h"
 #include "common/wire/codec.h"
-#include "server/fight/rulebook.h"
+#include "server/fight/lines.h"
+#include "server/fight/match.h"
 #include "server/fight/state.h"
 
 namespace fight {
-
-// What a talent changes in a fight, as numbered in the talent table.
-enum class Talent {
-    BaseHp = 11,
-    BaseArmour,
-    BaseMends,
-    FirstHero,
-    LongLine,
-    VeryLongLine,
-    StrikeHeroes,
-    StrikeBase,
-    StrikeWhenLosing
-};
-
-struct Team {
-    struct Hero {
-        int id = 0, power = 1, skill = 0;
-    };
-    std::array<Hero, 5> heroes;                       // by colour
-    std::array<int, 20> talentPercent{}, talentId{};  // by Talent
-    int strikePercent = 100;
-    std::string userId;
-
-    int talent(Talent one) const { return talentPercent[static_cast<size_t>(one)]; }
-};
-
-// What stays the same during a fight, laid out for the many rounds that bots try.
-constexpr int firstSkill = 30001;
-
-struct Match {
-    // A row of the skill table, whose comment line tells what target and range mean.
-    struct Skill {
-        int colour = 0, target = 0, range = 0, count = 0, event = 0, buff = 0, percent = 0;
-        bool isLate = false;  // cast after those that prepare the hero
-    };
-    struct Buff {
-        int percent = 0, turns = 0;
-    };
-    Match(const Rulebook& rules, const Team& first, const Team& second);
-
-    Team teams[2];
-    std::array<Skill, 44> skills;
-    std::array<Buff, lastBuff - firstBuff + 1> buffs;
-    std::vector<int> idlers;  // heroes that never attack by themselves
-    int extraTimeAfter, extraRounds, extraPercent, skillLine, shortestLine, wildPercent;
-
-    const Skill& skill(int id) const { return skills[static_cast<size_t>(id - firstSkill)]; }
-    const Buff& buff(int id) const { return buffs[static_cast<size_t>(id - firstBuff)]; }
-};
-
-// Some cells of the board, without memory of its own.
-class Cells {
-  public:
-    void add(int cell) { m_cells[m_count++] = static_cast<int8_t>(cell); }
-    void remove(size_t index) { m_cells[index] = m_cells[--m_count]; }
-    void cut(int count) { m_count = std::min(m_count, static_cast<size_t>(count)); }
-    bool has(int cell) const { return std::find(begin(), end(), cell) != end(); }
-    bool isEmpty() const { return m_count == 0; }
-    size_t size() const { return m_count; }
-    int operator[](size_t index) const { return m_cells[index]; }
-    int8_t* begin() { return m_cells.data(); }
-    int8_t* end() { return m_cells.data() + m_count; }
-    const int8_t* begin() const { return m_cells.data(); }
-    const int8_t* end() const { return m_cells.data() + m_count; }
-
-  private:
-    std::array<int8_t, columns * rows> m_cells;
-    size_t m_count = 0;
-};
-
-// The cells around one, in its own half: rows upward, then columns.
-const Cells& beside(int cell);
-// Whether the mover may draw this line; the player whose half begins at `from` can draw any.
-bool isLine(const Match& match, const State& state, const Cells& line);
-int lineColour(const State& state, const Cells& line);
-bool hasLine(const Match& match, const State& state, int from);
-
-// A new piece, as chance has it.
-int newColour(const Match& match, Dice& dice);
 
 // One turn from its first event to its last. Without `events` it only changes the state.
 class Round {
@@ -108,6 +28,7 @@ class Round {
         bool kills = false;
         int shield = 0;  // the buff that took all of it
     };
+    using Blows = std::vector<std::pair<int, Blow>>;  // with the cells that they hit
     struct BaseBlow {
         int taken = 0;
         bool isShielded = false;
@@ -178,6 +99,7 @@ class Round {
     Blow strike(int cell, int strength, bool pricks);
     BaseBlow strikeBase(int amount);
     void afterBlow(const Blow& blow, int cell);
+    void afterBlows(const Blows& blows);
     void afterBaseBlow(const BaseBlow& blow);
     void payBack(int cell, int amount);
     RoundEvent_NormalAtk blowRecord(int attacker, int target, const Blow& blow) const;

@@ -248,24 +248,19 @@ void Round::mendBase(const Skill& skill) {
 }
 
 void Round::strikeAll(const Skill& skill) {
-    std::vector<std::pair<int, Blow>> blows;
+    Blows blows;
     for (const int cell : targets(skill)) blows.emplace_back(cell, strike(cell, m_strength, true));
     if (blows.empty()) return;
-    int back = 0;
     tell([&] {
         RoundEvent_AtkAll all{.bySkillId = m_skill, .heroXy = casterText()};
         for (const auto& [cell, blow] : blows) all.atkHeroList.push_back(blowRecord(m_caster, cell, blow));
         return all;
     });
-    for (const auto& [cell, blow] : blows) {
-        afterBlow(blow, cell);
-        back += blow.back;
-    }
-    payBack(m_caster, back);
+    afterBlows(blows);
 }
 
 void Round::strikeByChance(const Skill& skill) {
-    std::vector<std::pair<int, Blow>> blows;
+    Blows blows;
     for (int i = 0; i < skill.count; ++i) {
         Cells alive = heroes(half);
         if (alive.isEmpty()) break;
@@ -273,17 +268,12 @@ void Round::strikeByChance(const Skill& skill) {
         blows.emplace_back(alive[0], strike(alive[0], m_strength, true));
     }
     if (blows.empty()) return;
-    int back = 0;
     tell([&] {
         RoundEvent_AtkRandom all{.bySkillId = m_skill, .heroXy = casterText()};
         for (const auto& [cell, blow] : blows) all.atkList.push_back(blowRecord(m_caster, cell, blow));
         return all;
     });
-    for (const auto& [cell, blow] : blows) {
-        afterBlow(blow, cell);
-        back += blow.back;
-    }
-    payBack(m_caster, back);
+    afterBlows(blows);
 }
 
 void Round::strikeAgain() {
