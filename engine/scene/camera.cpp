@@ -7,6 +7,7 @@
 #include "engine/render/canvas.h"
 #include "engine/scene/node.h"
 #include "engine/scene/renderer.h"
+#include "engine/toolkit/panel.h"
 #include "engine/toolkit/root.h"
 
 namespace engine {
@@ -20,7 +21,9 @@ static std::vector<Camera*>& cameras() {
 }
 
 static void drawScene() {
-    if (const Camera* camera = Device::screenWidth() > 0 ? Camera::main() : nullptr) camera->draw(Canvas::inst());
+    const Camera* camera = Device::screenWidth() > 0 ? Camera::main() : nullptr;
+    // A panel shows the rest above itself.
+    if (camera) camera->draw(Canvas::inst(), INT_MIN, ui::Panel::isShowing() ? Renderer::abovePanels - 1 : INT_MAX);
 }
 
 Camera::Camera() {
@@ -59,14 +62,14 @@ Vec3 Camera::screenToWorld(Vec3 point) const {
     return node()->worldMatrix() * Vec3{(point.x - middle().x) * wider, (point.y - middle().y) * wider, point.z};
 }
 
-void Camera::draw(Canvas& canvas) const {
+void Camera::draw(Canvas& canvas, int firstOrder, int lastOrder) const {
     // Other trees of nodes belong to the UI.
     Node* tree = node();
     while (tree->parent()) tree = tree->parent();
     const ui::Root& root = ui::Root::inst();
     canvas.setMaterial({});
     drawSeen(tree, canvas, Affine{focus(), 0, 0, -focus(), middle().x, root.height() * root.scale() - middle().y},
-             node()->worldMatrix().inverse());
+             node()->worldMatrix().inverse(), firstOrder, lastOrder);
 }
 
 Behaviour* Camera::copy() const {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <climits>
+
 #include "engine/scene/behaviour.h"
 #include "engine/scene/math.h"
 
@@ -25,7 +27,7 @@ class Camera : public Behaviour {
     // And back: the point that is seen there at the distance `point.z`.
     Vec3 screenToWorld(Vec3 point) const;
 
-    void draw(Canvas& canvas) const;
+    void draw(Canvas& canvas, int firstOrder = INT_MIN, int lastOrder = INT_MAX) const;
 
   protected:
     Behaviour* copy() const override;

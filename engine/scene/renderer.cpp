@@ -78,10 +78,7 @@ void sort(std::vector<Seen>& seen) {
     }
 }
 
-void draw(Node* node, Canvas& canvas, const Affine& toPixels, const Matrix& toCamera, bool perspective) {
-    if (!node) return;
-    std::vector<Seen> seen;
-    Collector{toPixels, perspective, seen}.add(node, toCamera, nullptr);
+void draw(std::vector<Seen>& seen, Canvas& canvas) {
     sort(seen);
     const Material material = canvas.material();
     for (const Seen& one : seen) {
@@ -109,11 +106,17 @@ void setSortingOrder(Node* below, int order) {
 }
 
 void drawNode(Node* node, Canvas& canvas, const Affine& unitsToPixels) {
-    draw(node, canvas, unitsToPixels, {}, false);
+    if (!node) return;
+    std::vector<Seen> seen;
+    Collector{unitsToPixels, false, seen}.add(node, {}, nullptr);
+    draw(seen, canvas);
 }
 
-void drawSeen(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera) {
-    draw(node, canvas, unitsToPixels, toCamera, true);
+void drawSeen(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera, int first, int last) {
+    std::vector<Seen> seen;
+    Collector{unitsToPixels, true, seen}.add(node, toCamera, nullptr);
+    std::erase_if(seen, [&](const Seen& one) { return one.order < first || one.order > last; });
+    draw(seen, canvas);
 }
 
 }  // namespace engine

@@ -13,6 +13,8 @@ class Renderer : public Behaviour {
     // Higher ones lie above. Among equal ones the nearer lie above, then those that stand lower on the screen, then
     // those that come later in the tree. Give what lies on something else an order of its own.
     int sortingOrder = 0;
+    // From this order on a camera shows things above the screen's panels (ui::Panel): a blow on what stands there.
+    static constexpr int abovePanels = 50;
 
     // `toPixels` leads from the node's own units, y up, to pixels.
     virtual void draw(Canvas& canvas, const Affine& toPixels) = 0;
@@ -36,7 +38,7 @@ void setSortingOrder(Node* below, int order);
 // the node stands, y up, to pixels. The canvas's material applies; its transform is changed.
 void drawNode(Node* node, Canvas& canvas, const Affine& unitsToPixels);
 // The same as a camera sees it: `toCamera` leads from the units in which the node stands to the camera's, and
-// `unitsToPixels` counts for what stands one unit before it.
-void drawSeen(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera);
+// `unitsToPixels` counts for what stands one unit before it. Only orders from `first` to `last`.
+void drawSeen(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera, int first, int last);
 
 }  // namespace engine

@@ -120,4 +120,26 @@ TEST_F(CameraTest, TheSceneLiesBelowTheUi) {
     EXPECT_EQ(right[0], 255);
 }
 
+TEST_F(CameraTest, WhatIsInFrontLiesAboveAPanel) {
+    ui::Root::start();
+    const auto seen = [] {
+        engine::Loop::frame();
+        const std::vector<uint8_t> pixels = engine::Canvas::inst().pixels();
+        const uint8_t* at = &pixels[(50 * 100 + 50) * 4];
+        return static_cast<uint32_t>(at[0] << 16 | at[1] << 8 | at[2]);
+    };
+    const engine::Ref<Node> holder = Node::create("UIPanel");
+    write("ui/Test/package.xml", R"(<package id="testpack" name="Test"/>)");
+    write("ui/Test/Screen.xml",
+          R"(<component id="a" size="1080,1920"><graph size="1080,1920" fill="#0000ff"/></component>)");
+    holder->add<ui::Panel>("Test", "Screen");
+    Sprite* blow = square(0xff0000, {0, 0, 24}, engine::Renderer::abovePanels - 1);
+    EXPECT_EQ(seen(), 0x0000ffu);
+    blow->sortingOrder = engine::Renderer::abovePanels;
+    EXPECT_EQ(seen(), 0xff0000u);
+    holder->setActive(false);
+    EXPECT_EQ(seen(), 0xff0000u) << "without a panel it is a part of the scene as any other";
+    holder->destroy();
+}
+
 }  // namespace
