@@ -49,5 +49,8 @@ void NetPlayLogic::CreateHero(const FightSlot& slot) {
     hero->colorType = static_cast<PieceType>(slot.colour);
     hero->_color = slot.skillId > 1 ? static_cast<PieceSkill>(slot.skillId) : PieceSkill::pieceEmpty;
     hero->campType = at.y < GameBoardService::vertical_count / 2 ? CampType::Camp_A : CampType::Camp_B;
+    // He stands on a plain piece of his colour, whatever lay there.
+    cell->colorType = hero->colorType;
+    cell->m_SkillType = PieceSkill::pieceEmpty;
     cell->heros = std::move(hero);
 }
