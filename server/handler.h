@@ -131,6 +131,8 @@ using AsTimePasses = Joint<struct TimePasses, Visit&>;
 // A player has reached a rank for the first time.
 using AtNewRank = Joint<struct NewRank, Visit&, Player&>;
 
+// Whether a player has the privileges of subscribers: whoever knows a reason sets `privileged`.
+using AskPrivilege = Joint<struct Privilege, Visit&, const Player&, bool&>;
 // A debug command, "name 12": whoever knows it does it and sets `known`.
 using DebugCommand = Joint<struct Debug, Visit&, const std::string&, int, bool&>;
 

@@ -16,11 +16,13 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/server.h"
 #include "common/round/round_events.h"
 #include "engine/base/clock.h"
 
 // Codes of the server.
-static constexpr int loggedOut = 100, outOfStep = 102;
+static constexpr int loggedOut = static_cast<int>(EServerError::LoggedInElsewhere);
+static constexpr int outOfStep = static_cast<int>(EFightError::Reload);
 static constexpr int rivalOfTheTutorial = 70005, outOfReach = 70016;
 static constexpr double patience = 5;  // seconds, until something is asked for again
 static constexpr int asksAtMost = 10;

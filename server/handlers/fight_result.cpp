@@ -42,18 +42,38 @@ static void tellRewards(Visit& visit, GC_User_Data_Rspd& data) {
 }
 static const PlayerDataPart part{&tellRewards};
 
-static std::string detail(int amount) {
-    return amount > 0 ? std::to_string(static_cast<int>(ECoinSource::FightWin)) + "_" + std::to_string(amount) : "";
+static bool isPrivileged(Visit& visit, const Player& player) {
+    constexpr int beginnersUntil = 2;  // ranks that get it for nothing
+    bool privileged = player.rank <= beginnersUntil;
+    AskPrivilege::run(visit, player, privileged);
+    return privileged;
 }
 
-static void payGold(Visit& visit, Player& player, FightBook& book, GC_Fight_Result_Rspd& result) {
-    result.coin = book.gold = visit.tables.parameter(50004) + 2 * (player.rank - 1);
-    result.coinDetail = detail(result.coin);
+// The first wins of a day bring more to the privileged.
+static int timesPaid(Visit& visit, const Player& player, const FightBook& book) {
+    const bool isMore = book.rewards < visit.tables.parameter(11011) && isPrivileged(visit, player);
+    return isMore ? std::max(visit.tables.parameter(11012), 1) : 1;
+}
+
+// "source_amount" for what any win brings and for what came on top.
+static std::string detail(int total, int times) {
+    const auto part = [](ECoinSource source, int amount) {
+        return std::to_string(static_cast<int>(source)) + "_" + std::to_string(amount);
+    };
+    if (total <= 0) return "";
+    const int basic = total / times;
+    return part(ECoinSource::FightWin, basic) +
+           (total > basic ? "," + part(ECoinSource::Subscription, total - basic) : "");
+}
+
+static void payGold(Visit& visit, Player& player, FightBook& book, int times, GC_Fight_Result_Rspd& result) {
+    result.coin = book.gold = (visit.tables.parameter(50004) + 2 * (player.rank - 1)) * times;
+    result.coinDetail = detail(result.coin, times);
     result.multiple = 2;  // what an advert makes of it
     visit.change(player, Amount::Coin, result.coin);
 }
 
-static void payRunes(Visit& visit, Player& player, GC_Fight_Result_Rspd& result) {
+static void payRunes(Visit& visit, Player& player, int times, GC_Fight_Result_Rspd& result) {
     const struct {
         Amount kind;
         int RuneData::*owned;
@@ -63,12 +83,12 @@ static void payRunes(Visit& visit, Player& player, GC_Fight_Result_Rspd& result)
                    {Amount::SpriteBlue, &RuneData::spriteBlue, result.spriteBlue},
                    {Amount::SpriteYellow, &RuneData::spriteYellow, result.spriteYellow}};
     const auto& colour = colours[visit.world.chance() % std::size(colours)];
-    const int before = player.runes.*colour.owned, won = visit.tables.parameter(50006) + player.rank - 1;
+    const int before = player.runes.*colour.owned;
+    const int won = (visit.tables.parameter(50006) + player.rank - 1) * times;
     visit.change(player, colour.kind, won);
     colour.won = player.runes.*colour.owned - before;
     result.spriteCountLimit = colour.won < won;
-    result.spriteDetail = detail(result.spriteGreen) + "|" + detail(result.spriteRed) + "|" +
-                          detail(result.spriteBlue) + "|" + detail(result.spriteYellow);
+    for (const auto& each : colours) result.spriteDetail += (&each == colours ? "" : "|") + detail(each.won, times);
 }
 
 static void countReward(Visit& visit, const Player& player, FightBook& book) {
@@ -152,8 +172,9 @@ static void reward(Visit& visit, const Room& room, int seat, bool won, Player& p
 
     const bool isRanked = room.type == EMatchType::Fight;
     if (won && (isRanked || room.type == EMatchType::FreeBattle) && book.rewards < rewardLimit(visit)) {
-        payGold(visit, player, book, result);
-        payRunes(visit, player, result);
+        const int times = timesPaid(visit, player, book);
+        payGold(visit, player, book, times, result);
+        payRunes(visit, player, times, result);
         countReward(visit, player, book);
     }
     if (won && isRanked) {

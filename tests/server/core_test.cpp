@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <regex>
 #include <set>
 
@@ -7,7 +8,10 @@
 #include "common/messages/player.h"
 #include "common/messages/server.h"
 #include "engine/base/csv.h"
+#include "engine/base/utf.h"
 #include "engine/files/files.h"
+#include "engine/render/glyphs.h"
+#include "server/names.h"
 #include "tests/server/caller.h"
 #include "tools/source_dir.h"
 
@@ -109,6 +113,22 @@ TEST(Server, NamesShowOnEveryScreen) {
         EXPECT_EQ(reply.errorCode == 0, one.taken) << one.name;
         EXPECT_EQ(dataOf(player).nickName == one.name, one.taken) << one.name;
     }
+}
+
+TEST(Server, WhatANameMayHoldIsInTheFonts) {
+    int count = 0;
+    std::string missing;
+    for (char32_t letter = 0x21; letter < 0x2A6E0; ++letter) {
+        std::string name;
+        engine::appendCharacter(name, letter);
+        if (server::shownCharacters(name) != 1) continue;
+        ++count;
+        const auto& fonts = engine::fontChain("");
+        if (std::ranges::none_of(fonts, [&](const engine::FontFace* font) { return font->has(letter); }))
+            missing += name + " ";
+    }
+    EXPECT_GT(count, 20'000);
+    EXPECT_EQ(missing.substr(0, 400), "");
 }
 
 TEST(Server, RefusesInThePlayersLanguage) {

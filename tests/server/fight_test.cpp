@@ -342,7 +342,8 @@ TEST(Fight, RewardsComeOnce) {
     const GC_Fight_Result_Rspd result = winner.result();
     EXPECT_EQ(result.isWin, 1);
     EXPECT_EQ(result.cup, 30);
-    EXPECT_EQ(result.coin, 10);
+    EXPECT_EQ(result.coin, 20) << "twice 10 for a beginner";
+    EXPECT_EQ(result.coinDetail, "1_10,2_10");
     EXPECT_NE(result.chestId, 0);
     EXPECT_EQ(winner.answers.back()->GetCMD(), GC_Fight_Result_Rspd::wCmd)
         << "the window shows what the pushes changed";
@@ -350,7 +351,7 @@ TEST(Fight, RewardsComeOnce) {
     const GC_User_Data_Rspd after = winner.data();
     EXPECT_EQ(after.cup, before.cup + 30);
     EXPECT_EQ(after.rank, 2);
-    EXPECT_EQ(after.coin, before.coin + 10 + 50) << "and 50 for the new rank";
+    EXPECT_EQ(after.coin, before.coin + 20 + 50) << "and 50 for the new rank";
     EXPECT_EQ(after.fightRewardCount, 1);
     EXPECT_EQ(winner.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).chestList[1].chestId, result.chestId);
 
