@@ -12,6 +12,8 @@ namespace server {
 using engine::Files;
 
 const Tables::Table* Tables::find(const std::string& name) {
+    const auto known = m_tables.find(name);
+    if (known != m_tables.end() && known->second.lookedAt == m_look) return &known->second;
     if (!Files::isSafeName(name)) return nullptr;
     std::string path;
     for (const std::string& folder : m_folders)
@@ -20,9 +22,11 @@ const Tables::Table* Tables::find(const std::string& name) {
     const auto changed = std::filesystem::last_write_time(path, error).time_since_epoch().count();
     if (error) return nullptr;
     Table& table = m_tables[name];
-    if (table.changed == changed && !table.text.empty()) return &table;
+    const bool isCurrent = table.changed == changed && !table.text.empty();
+    if (!isCurrent) table = {};
+    table.lookedAt = m_look;
+    if (isCurrent) return &table;
 
-    table = {};
     table.text = Files::read(path).value_or("");
     table.md5 = engine::md5(table.text);
     table.changed = changed;

@@ -20,7 +20,10 @@ class Tables {
         std::map<std::string, std::vector<std::string>, std::less<>>
             byText;  // instead, when the first column is "text"
         long long changed = 0;
+        int lookedAt = 0;
     };
+    // Before each request: from now on a file that was saved meanwhile is read again.
+    void lookAgain() { ++m_look; }
     // Null when there is none; names from outside are safe to ask for.
     const Table* find(const std::string& name);
     // Of those that clients hold too.
@@ -38,6 +41,7 @@ class Tables {
   private:
     std::vector<std::string> m_folders;
     std::map<std::string, Table> m_tables;
+    int m_look = 1;
 };
 
 }  // namespace server

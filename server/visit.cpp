@@ -9,7 +9,9 @@ namespace server {
 HandlerEntry* HandlerEntry::first = nullptr;
 
 Visit::Visit(World& world)
-    : world(world), options(world.options), tables(world.tables), players(world.players), now(world.now()) {}
+    : world(world), options(world.options), tables(world.tables), players(world.players), now(world.now()) {
+    tables.lookAgain();
+}
 
 void Visit::enter(const std::string& playerId) {
     player = &book<Player>(playerId);

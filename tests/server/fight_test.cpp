@@ -11,6 +11,7 @@
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
 #include "common/round/round_events.h"
+#include "server/match/room.h"
 #include "tests/server/caller.h"
 
 namespace {
@@ -198,6 +199,42 @@ TEST(Match, WhoHasGoneOrCancelledIsntMet) {
     EXPECT_FALSE(cem.findsRival()) << cem.found.matchUserId;
     ben.findsRival();
     EXPECT_TRUE(ben.found.matchResult == 1 && ben.found.matchUserId.empty()) << "his search has ended";
+}
+
+// Nobody can invite over the wire yet, so the handlers are called as the server does it.
+TEST(Match, FriendsMeetWithOneKey) {
+    server::World world(TestServer::options());
+    ASSERT_TRUE(world.players.open(""));
+    std::string ids[2], key;
+    for (std::string& id : ids) {
+        server::Visit visit(world);
+        id = visit.players.create("");
+        visit.book<server::Player>(id).id = id;
+        visit.save();
+    }
+    {
+        server::Visit visit(world);
+        key = server::inviteToFight(visit, ids[0], ids[1]);
+    }
+    const auto ask = [&](const std::string& id, const HttpMsgRqstBase& request) {
+        server::Visit visit(world);
+        visit.enter(id);
+        server::HandlerEntry::find(request.GetCMD())->run(visit, request);
+        return std::move(visit.answers.back());
+    };
+    CG_Match_Result_Rqst search;
+    search.matchKey = key;
+    std::string room;
+    for (int i = 0; i < 2; ++i) {
+        const auto answer = ask(ids[i], search);
+        const auto& found = static_cast<const GC_Match_Result_Rspd&>(*answer);
+        EXPECT_EQ(found.matchUserId, ids[1 - i]);
+        room = found.roomKey;
+    }
+    CG_Fight_Data_Rqst board;
+    board.roomKey = room;
+    const auto answer = ask(ids[0], board);
+    EXPECT_EQ(static_cast<const GC_Fight_Data_Rspd&>(*answer).friendFight, 1);
 }
 
 TEST(Fight, TurnsChangeAndBothHearTheSame) {
