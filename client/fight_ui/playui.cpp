@@ -127,7 +127,7 @@ void playui::ShowRole(const Side& side, const char* standardHead) {
     ShowBuffs(side);
     side.barTitle->setVisible(true);
     side.bar->setMax(role.maxHp);
-    side.bar->tweenValue(role.hp, 0.2);
+    side.bar->tweenValue(std::max(0, role.hp), 0.2);
     side.extra->setMax(role.maxHp);
     side.extra->setValue(0);
     side.damage->setSelectedIndex(0);

@@ -70,7 +70,7 @@ void playui::BeHitEffect(int currentHp, int lastHp, CampType camp) {
 }
 
 void playui::SetBaseTx(CampType camp, const std::string& effect) {
-    if (engine::Node* shown = UIVfxDatas::Place(side(camp).blow, effect, {0, 0, 0})) shown->destroyAfter(2);
+    if (engine::Node* shown = UIVfxDatas::Place(side(camp).blow, effect, {0, 0, 0}, 0.55f)) shown->destroyAfter(2);
 }
 
 void playui::MuchDamage(int damage, bool isShowZM) {

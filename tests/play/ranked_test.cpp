@@ -9,6 +9,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "common/messages/player.h"
+#include "engine/toolkit/widget.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
 
@@ -141,4 +142,27 @@ TEST_F(PlayTest, AFightGoesOnOverABadNetwork) {
     game.server().misbehave(
         {.dropShare = 0.15, .httpErrorShare = 0.05, .emptyShare = 0.05, .repeatShare = 0.1, .seed = seed});
     playToTheEnd(game);
+}
+
+TEST_F(PlayTest, WhoGivesUpIsBackInTheLobbyAndMayFightAgain) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    BattleMainSys::inst().ShowBattleMatchingView();
+    const auto mayGiveUp = [&game] {
+        const ui::Widget* button = game.find("GiveUpView/giveupBtn");
+        return button && !button->greyed();
+    };
+    // Not in the first round.
+    while (game.waitFor([&] { return mayDraw() || mayGiveUp(); }, 90) && !mayGiveUp()) {
+        game.draw(LineFinder().find());
+        game.run(1);
+    }
+    ASSERT_TRUE(game.tap("GiveUpView/settingBtn") && game.tap("GiveUpView/giveupBtn") &&
+                game.tap("MsgBoxView/double_okBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/lost_title"); }, 60));
+    game.run(2);
+    ASSERT_TRUE(game.tap("GameOverView/sureBtn"));
+    EXPECT_TRUE(game.shows("MainView"));
+    BattleMainSys::inst().ShowBattleMatchingView();
+    EXPECT_TRUE(game.waitFor([] { return GamePlayController::isInBattle; }, 60));
 }

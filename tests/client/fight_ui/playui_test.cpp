@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "client/battle/board/game_play_controller.h"
+#include "client/fight_ui/exit_battle_view.h"
 #include "client/fight_ui/give_up_view.h"
 #include "engine/toolkit/panel.h"
 #include "tests/client/fight_ui/fight_ui_test.h"
@@ -133,6 +134,16 @@ TEST_F(BattleScreen, TheEndAsksForTheResultAndClosesTheMenu) {
     pass(3);
     EXPECT_THAT(asked(), ElementsAre("result"));
     EXPECT_FALSE(windows.IsAlreadyShowed<GiveUpView>());
+}
+
+TEST_F(BattleScreen, TrainingHasAWayOut) {
+    fight.m_matchType = EMatchType::Training;
+    screen->UpdateInfoUI();
+    ExitBattleView* exit = windows.Showing<ExitBattleView>();
+    ASSERT_TRUE(exit);
+    exit->mContentPane()->m_closeBtn->click();
+    EXPECT_THAT(asked(), ElementsAre("close"));
+    EXPECT_FALSE(windows.IsAlreadyShowed<ExitBattleView>());
 }
 
 // Nothing that only shows may stand between the finger and the board.
