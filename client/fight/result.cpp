@@ -147,6 +147,9 @@ void PvpDataProxy::AdEndRspd(const GC_Ad_End_Rspd& reply) {
     PATCHABLE(PvpDataProxy::AdEndRspd, reply);
     if (reply.errorCode != 0) return;
     switch (static_cast<EAdType>(reply.adType)) {
+        case EAdType::FightReward:
+            if (GameOverView* view = uiWindowManager::inst().Showing<GameOverView>()) view->SetAdReward();
+            return;
         case EAdType::AdCupProtect:
         case EAdType::AdRankProtect:
             return cupsAreSaved();

@@ -166,3 +166,23 @@ TEST_F(PlayTest, WhoGivesUpIsBackInTheLobbyAndMayFightAgain) {
     BattleMainSys::inst().ShowBattleMatchingView();
     EXPECT_TRUE(game.waitFor([] { return GamePlayController::isInBattle; }, 60));
 }
+
+TEST_F(PlayTest, AnAdvertMultipliesTheGoldOfAWonFight) {
+    Practice& game = start({.server = [&](server::Options& options) {
+        options.seed = 1;
+        options.debug = true;
+    }});
+    ASSERT_TRUE(game.enterGame());
+    // Strong enough to win.
+    for (const int hero : {20002, 20003, 20010, 20016})
+        for (int level = 1; level < 12; ++level) sameLogin(game).debug("hero " + std::to_string(hero));
+    playToTheEnd(game);
+    ASSERT_TRUE(PvpDataProxy::inst().isWin);
+    const PvpDataProxy& fight = PvpDataProxy::inst();
+    const int gold = gameDataPorx::inst()._data.coin;
+    game.run(3);
+    ASSERT_TRUE(game.shows("GameOverView/adBtn"));
+    ASSERT_TRUE(game.tap("GameOverView/adBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("GameOverView/adBtn"); }));
+    EXPECT_EQ(gameDataPorx::inst()._data.coin, gold + fight.GameOverResult.coin * (fight.Multiple - 1));
+}
