@@ -1,5 +1,7 @@
 #include "client/account/consent_views.h"
 
+#include <algorithm>
+
 #include "client/account/account_sys.h"
 #include "client/account/sdk_manager.h"
 #include "client/config/text_id.h"
@@ -12,6 +14,7 @@
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
 #include "engine/files/files.h"
+#include "engine/toolkit/scroll_pane.h"
 
 using engine::Preferences;
 
@@ -102,10 +105,23 @@ void ProtocolView::AddListeners() {
     mContentPane()->m_okBtn->onClick.set({this, &ProtocolView::OnOkBtnClick});
 }
 
+// The agreement in all languages, English, simplified and traditional Chinese, with two empty lines between them.
+static std::string inOwnLanguageFirst(const std::string& text) {
+    constexpr std::string_view between = "\n\n\n";
+    const size_t simplified = text.find(between), traditional = text.rfind(between);
+    const size_t own = GameConfig::LanguageId == 10001   ? simplified
+                       : GameConfig::LanguageId == 10003 ? traditional
+                                                         : std::string::npos;
+    if (own == std::string::npos) return text;
+    const size_t begin = own + between.size(), end = std::min(text.find(between, begin), text.size());
+    return text.substr(begin, end - begin) + std::string(between) + text.substr(0, own) + text.substr(end);
+}
+
 void ProtocolView::SetProtocolType(int type) {
     PATCHABLE(ProtocolView::SetProtocolType, type);
     const std::string text = ResourcesManager::inst().LoadText("Config/UserProtocol").value_or("");
-    mContentPane()->m_contentTxt->m_n4->setText(text);
+    mContentPane()->m_contentTxt->m_n4->setText(inOwnLanguageFirst(text));
+    mContentPane()->m_contentTxt->scrollPane()->scrollTop();
 }
 
 void ProtocolView::OnOkBtnClick() {

@@ -36,7 +36,7 @@ void LoginView::OnInit() {
     view.m_sendVerificationCodeBtn->onClick.set({this, &LoginView::OnSendVerificationCodeBtnClick});
     view.m_phoneLoginBtn->onClick.set({this, &LoginView::OnPhoneLoginBtnClick});
     view.m_selectBtn->onClick.set({this, &LoginView::OnSelectBtnClick});
-    view.m_userProtocolTxt->onClick.set({this, &LoginView::OnProtocolTxtClick});
+    view.m_userProtocolTxt->onClick.set([] { AccountSys::inst().ShowProtocolView(0); });
     view.m_privateProtocolTxt->onClick.set({this, &LoginView::OnProtocolTxtClick});
     view.m_rightAgeBtn->onClick.set([] { AccountSys::inst().ShowRightAgeView(); });
 }

@@ -4,6 +4,7 @@
 #include <cctype>
 
 #include "client/account/account_input.h"
+#include "client/account/account_sys.h"
 #include "client/account/sdk_manager.h"
 #include "client/net/gate_proxy.h"
 #include "client/ui/ui_window_manager.h"
@@ -19,7 +20,7 @@ void RegisterView::AddListeners() {
     view.m_registerBtn->onClick.set({this, &RegisterView::OnRegisterBtnClick});
     view.m_selectBtn->onClick.set({this, &RegisterView::OnSelectBtnClick});
     view.m_returnBtn->onClick.set({this, &RegisterView::Hide});
-    view.m_userProtocolTxt->onClick.set({this, &RegisterView::OnProtocolTxtClick});
+    view.m_userProtocolTxt->onClick.set([] { AccountSys::inst().ShowProtocolView(0); });
     view.m_privateProtocolTxt->onClick.set({this, &RegisterView::OnProtocolTxtClick});
 }
 

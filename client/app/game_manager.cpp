@@ -127,9 +127,10 @@ void GameManager::LoadLanguageFountFile() {
                  {10001, "FZLTZCHJW", "NotoSansCJK-Bold.ttc#2", "zh-Hans"},
                  {10003, "SourceHanSansTWHK-Bold", "NotoSansCJK-Bold.ttc#3", "zh-Hant"}};
     const auto* chosen = &fonts[0];
-    for (const auto& font : fonts)
+    for (const auto& font : fonts) {
+        Fonts::define(font.name, {font.file});  // layouts name them in every language
         if (font.language == GameConfig::LanguageId) chosen = &font;
-    Fonts::define(chosen->name, {chosen->file});
+    }
     Fonts::setDefault(chosen->name);
     Fonts::setLanguage(chosen->tag);
 }

@@ -97,6 +97,9 @@ void MainView::RefreshUI() {
     PATCHABLE(MainView::RefreshUI);
     MainUI::UI_MainUI& view = *mContentPane();
     const gameData& player = gameDataPorx::inst()._data;
+    // Numbers that still count up would end at an older sum.
+    engine::Tween::killAll(view.m_goldnum);
+    engine::Tween::killAll(view.m_diamondnum);
     view.m_goldnum->setText(std::to_string(player.coin));
     view.m_diamondnum->setText(std::to_string(player.gems));
     view.m_baseItem->m_baselevel->setText(std::to_string(player.level));
@@ -127,7 +130,8 @@ void MainView::TypeChanged() {
     const bool forward = cur_uiType < next;
     LobbyPage* in = Page(next);
     LobbyPage* out = Page(cur_uiType);
-    if (in) in->CrossMovie(forward ? MovieType::RIGHTIN : MovieType::LEFTIN);
+    // One that shows both tabs stays where it is: beside it there would be nothing.
+    if (in && in != out) in->CrossMovie(forward ? MovieType::RIGHTIN : MovieType::LEFTIN);
     if (out && out != in) out->CrossMovie(forward ? MovieType::LEFTOUT : MovieType::RIGHTOUT);
     MarkLine();
 }

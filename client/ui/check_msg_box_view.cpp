@@ -16,6 +16,7 @@ void CheckMsgBoxView::RefreshView() {
     MsgBoxUI::UI_CheckMsgBox& view = *mContentPane();
     const engine::Action<ui::TouchEvent&> close = box.okClose ? nullptr : engine::Action(this, &CheckMsgBoxView::Hide);
     view.m_closeBtn->onClick.set(close);
+    view.m_closeBtn->setVisible(!box.okClose);
     view.m_cover->onClick.set(close);
     OkBtnHide = false;
 

@@ -14,7 +14,7 @@ class FeatureWindow : public ui::Window {
   public:
     virtual std::string URL() const = 0;
     // Names of the package and component that the address stands for; empty when there are none.
-    std::string packagename() const;
+    virtual std::string packagename() const;
     std::string componentname() const;
 
   protected:
@@ -45,6 +45,8 @@ template <class T>
 class UIWindowBase : public FeatureWindow {
   public:
     std::string URL() const override { return T::URL; }
+    // Also before the package is there.
+    std::string packagename() const override { return T::PACKAGE; }
     // Null only before the first show.
     T* mContentPane() const { return static_cast<T*>(contentPane()); }
 };

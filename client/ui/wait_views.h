@@ -6,7 +6,12 @@
 
 // Catches all taps while scripts are busy. The third tap closes it in any case, so that nobody is locked out.
 class WaitLoadingView : public UIWindowBase<LoadingUI::UI_waitLoading> {
+  public:
+    // The back key ends here, too, instead of closing the dialog below.
+    WaitLoadingView() { CloseOnEscape(); }
+
   protected:
+    bool MayCloseOnEscape() const override { return false; }
     void AddListeners() override;
     void OnShown() override;
 

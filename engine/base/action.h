@@ -44,26 +44,22 @@ class Action : public ActionTarget {
     Action(std::nullptr_t) {}
 
     template <class T, class C, class R, class... P>
-        requires std::is_base_of_v<C, T>
-    Action(T* object, R (C::*method)(P...)) {
+    requires std::is_base_of_v<C, T> Action(T* object, R (C::*method)(P...)) {
         bind<C, R (C::*)(P...), P...>(object, method);
     }
     template <class T, class C, class R, class... P>
-        requires std::is_base_of_v<C, T>
-    Action(T* object, R (C::*method)(P...) const) {
+    requires std::is_base_of_v<C, T> Action(T* object, R (C::*method)(P...) const) {
         bind<C, R (C::*)(P...) const, P...>(object, method);
     }
 
     template <class F>
-        requires(!std::is_base_of_v<ActionTarget, std::decay_t<F>> &&
-                 (std::is_invocable_v<F&, Args...> || std::is_invocable_v<F&>))
-    Action(F callable) {
+    requires(!std::is_base_of_v<ActionTarget, std::decay_t<F>> &&
+             (std::is_invocable_v<F&, Args...> || std::is_invocable_v<F&>)) Action(F callable) {
         bindCallable(std::move(callable));
     }
     // The owner's end is the callable's end.
     template <class F>
-        requires(std::is_invocable_v<F&, Args...> || std::is_invocable_v<F&>)
-    Action(Object* owner, F callable) {
+    requires(std::is_invocable_v<F&, Args...> || std::is_invocable_v<F&>) Action(Object* owner, F callable) {
         bindCallable(std::move(callable));
         m_owned = true;
         m_owner = owner;
@@ -84,8 +80,7 @@ class Action : public ActionTarget {
 
     // An action without parameters fits wherever one with parameters is asked for.
     template <class... None>
-        requires(sizeof...(None) == 0 && sizeof...(Args) > 0)
-    Action(const Action<None...>& plain) : ActionTarget(plain) {}
+    requires(sizeof...(None) == 0 && sizeof...(Args) > 0) Action(const Action<None...>& plain) : ActionTarget(plain) {}
 
     void operator()(Args... args) const {
         if (!*this || !alive()) return;
@@ -184,12 +179,15 @@ class Event {
         return false;
     }
 
-    // Calls only the one that was added last; false without any.
+    // Calls only the one that was added last, of those whose owners live; false without any.
     bool raiseLast(Args... args) const {
-        if (empty()) return false;
-        const Listener last = m_listeners->back();
-        last(args...);
-        return true;
+        for (size_t i = size(); i-- > 0;) {
+            const Listener last = (*m_listeners)[i];
+            if (!last.alive()) continue;
+            last(args...);
+            return true;
+        }
+        return false;
     }
     void raise(Args... args) const {
         if (!m_listeners) return;
@@ -208,6 +206,13 @@ class Event {
     }
 
     std::shared_ptr<std::vector<Listener>> m_listeners;
+};
+
+// One that holds an equal pair once, however often it is added: what widgets tell.
+template <class... Args>
+class DistinctEvent : public Event<Args...> {
+  public:
+    void add(Action<Args...> listener) { this->addOnce(std::move(listener)); }
 };
 
 }  // namespace engine

@@ -8,6 +8,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <thread>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -35,6 +36,8 @@ struct Machine {
     SDL_GLContext context = nullptr;
     int width = 0, height = 0;
     bool offScreen = true;
+
+    bool uncovered = true;  // the window may have lost its picture
 
     bool verticalSync = true;
     int frameRate = 60;
@@ -114,6 +117,7 @@ void pollWindow() {
                 break;
             case SDL_WINDOWEVENT:
                 if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) measureScreen();
+                my.uncovered = true;
                 break;
             case SDL_MOUSEBUTTONDOWN:
             case SDL_MOUSEBUTTONUP:
@@ -177,13 +181,13 @@ void beginPicture() {
     if (my.context) Canvas::inst().begin(my.width, my.height, {0, 0, 0, 1});
 }
 
-void waitForFrame() {
+void waitForFrame(bool synchronized) {
     Machine& my = machine();
     if (my.frameRate <= 0) return;
     const auto now = std::chrono::steady_clock::now();
     // With vertical sync the screen sets the pace; the limit stands a little above it and only catches a sync that the
     // driver ignores.
-    const auto length = std::chrono::nanoseconds((my.verticalSync ? 900000000 : 1000000000) / my.frameRate);
+    const auto length = std::chrono::nanoseconds((synchronized ? 900000000 : 1000000000) / my.frameRate);
     if (my.nextFrame > now && my.nextFrame < now + 2 * length) std::this_thread::sleep_until(my.nextFrame);
     my.nextFrame = std::max(my.nextFrame + length, now);
 }
@@ -192,11 +196,12 @@ void present() {
     Machine& my = machine();
     if (!my.context) return;
     Canvas::inst().end();
+    bool shown = false;
     if (!my.offScreen) {
-        Canvas::inst().show(my.width, my.height);
-        SDL_GL_SwapWindow(my.window);
+        shown = Canvas::inst().show(my.width, my.height, std::exchange(my.uncovered, false));
+        if (shown) SDL_GL_SwapWindow(my.window);
     }
-    if (!Clock::isByHand()) waitForFrame();
+    if (!Clock::isByHand()) waitForFrame(shown && my.verticalSync);
 }
 
 Machine::Machine() {
@@ -253,6 +258,7 @@ bool Device::open(const ScreenOptions& options) {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+    SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);  // for masks
     my.offScreen = options.offScreen;
     my.width = options.width;
     my.height = options.height;

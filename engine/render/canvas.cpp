@@ -8,10 +8,12 @@
 #include <cmath>
 #include <cstddef>
 #include <map>
+#include <utility>
 
 #include "engine/base/log.h"
 #include "engine/render/glyphs.h"
 #include "engine/render/gpu.h"
+#include "engine/render/outline.h"
 #include "engine/render/shader.h"
 #include "engine/render/text.h"
 
@@ -26,6 +28,8 @@ struct Corner {
     uint32_t color, flash, effect;
     float edge, edgeFrom;  // cover = distance * edge + edgeFrom
     uint32_t texture;      // number among the draw call's textures; second byte: glowing
+
+    friend bool operator==(const Corner&, const Corner&) = default;
 };
 
 constexpr uint32_t plainEffect = 128 << 8;  // no grey, no brightness, whole
@@ -49,6 +53,24 @@ struct DrawCall {
     bool effects = false;
     int textureCount = 0;
     std::array<std::shared_ptr<Texture>, maxTextures> textures;
+
+    friend bool operator==(const DrawCall&, const DrawCall&) = default;
+};
+
+// All that decides how a picture comes out.
+struct Frame {
+    int width = 0, height = 0;
+    Color background;
+    std::vector<Corner> corners;
+    std::vector<uint32_t> indices;
+    std::vector<DrawCall> calls;
+
+    friend bool operator==(const Frame&, const Frame&) = default;
+    void clear() {
+        corners.clear();
+        indices.clear();
+        calls.clear();
+    }
 };
 
 uint32_t bytes(float a, float b, float c, float d) {
@@ -66,10 +88,8 @@ float scaleOf(const Affine& m) {
 
 }  // namespace
 
-struct Canvas::State {
+struct Canvas::State : Frame {
     bool open = false;
-    int width = 0, height = 0;
-    Color background;
 
     Affine transform;
     Material material;
@@ -80,11 +100,13 @@ struct Canvas::State {
     uint8_t maskLevel = 0;
     std::vector<bool> masks;  // whether pushed at all
 
-    std::vector<Corner> corners;
-    std::vector<uint32_t> indices;
-    std::vector<DrawCall> calls;
     size_t done = 0;  // calls that the graphics card has got
     bool cleared = false;
+
+    Frame inWindow;               // what the window shows
+    bool windowHolds = false;     // and whether that is still so
+    bool straight = false;        // the present frame was drawn into the window, without a copy
+    bool windowHasMasks = false;  // the window has a stencil buffer
 
     unsigned target = 0, colors = 0, depths = 0, cornerBuffer = 0, indexBuffer = 0, cornerLayout = 0;
     int targetWidth = 0, targetHeight = 0;
@@ -101,6 +123,10 @@ struct Canvas::State {
                 return last;
             }
         }
+        return newCall(clip, blend, step);
+    }
+
+    DrawCall& newCall(const Box& clip, Blend blend, MaskStep step) {
         DrawCall& next = calls.emplace_back();
         next.firstIndex = indices.size();
         next.clip = clip;
@@ -116,14 +142,8 @@ struct Canvas::State {
         for (int i = 0; i < one->textureCount; ++i)
             if (one->textures[static_cast<size_t>(i)].get() == texture) return static_cast<uint32_t>(i + 1);
         if (one->textureCount == textureRoom) {
-            DrawCall next;
-            next.firstIndex = indices.size();
-            next.clip = one->clip;
-            next.blend = one->blend;
-            next.step = one->step;
-            next.maskLevel = one->maskLevel;
-            next.effects = effects;
-            one = &calls.emplace_back(std::move(next));
+            const DrawCall full = *one;
+            one = &newCall(full.clip, full.blend, full.step);
         }
         one->textures[static_cast<size_t>(one->textureCount)] = texture->shared_from_this();
         return static_cast<uint32_t>(++one->textureCount);
@@ -166,108 +186,14 @@ struct Canvas::State {
     void fill(const std::vector<Vec2>& outline, Color color, const std::vector<uint32_t>* triangles = nullptr);
     void ring(const std::vector<Vec2>& outer, const std::vector<Vec2>& inner, Color color);
 
+    void openBuffers();
     bool openTarget();
-    void run();
+    void run(bool intoWindow = false);
+    bool usesMasks() const;
     void release();
 };
 
-// ---- Shapes. Outlines are in pixels; their edges fade over one pixel.
-
-namespace {
-
-// Each point moved away from the shape's inside, by half a pixel or more.
-std::vector<Vec2> moved(const std::vector<Vec2>& outline, float away) {
-    float area = 0;
-    const size_t count = outline.size();
-    for (size_t i = 0; i < count; ++i) {
-        const Vec2 a = outline[i], b = outline[(i + 1) % count];
-        area += a.x * b.y - b.x * a.y;
-    }
-    const float side = area > 0 ? away : -away;
-    std::vector<Vec2> result(count);
-    for (size_t i = 0; i < count; ++i) {
-        const Vec2 before = outline[i] - outline[(i + count - 1) % count],
-                   after = outline[(i + 1) % count] - outline[i];
-        const float first = before.length(), second = after.length();
-        if (first < 1e-4f && second < 1e-4f) {
-            result[i] = outline[i];
-            continue;
-        }
-        const Vec2 a =
-            first < 1e-4f ? Vec2{after.y / second, -after.x / second} : Vec2{before.y / first, -before.x / first};
-        const Vec2 b = second < 1e-4f ? a : Vec2{after.y / second, -after.x / second};
-        const Vec2 sum = a + b;
-        // Sharp corners reach at most three times as far.
-        const float length = std::max(sum.x * sum.x + sum.y * sum.y, 0.25f);
-        result[i] = outline[i] + sum * (2 * side / length);
-    }
-    return result;
-}
-
-void addArc(std::vector<Vec2>& outline, const Affine& m, Vec2 middle, Vec2 radius, float from, float to, int steps) {
-    for (int i = 0; i <= steps; ++i) {
-        const float angle = from + (to - from) * static_cast<float>(i) / static_cast<float>(steps);
-        outline.push_back(m * Vec2{middle.x + radius.x * std::cos(angle), middle.y + radius.y * std::sin(angle)});
-    }
-}
-
-constexpr float pi = 3.14159265f;
-
-int arcSteps(float pixels) {
-    return std::clamp(static_cast<int>(std::sqrt(std::max(pixels, 0.f)) * 1.6f) + 2, 3, 40);
-}
-
-std::vector<Vec2> roundedOutline(const Affine& m, const Rect& place, float radius, int steps) {
-    const float right = place.x + place.width, bottom = place.y + place.height;
-    if (steps == 0)
-        return {m * Vec2{place.x, place.y}, m * Vec2{right, place.y}, m * Vec2{right, bottom},
-                m * Vec2{place.x, bottom}};
-    std::vector<Vec2> outline;
-    outline.reserve(static_cast<size_t>(steps + 1) * 4);
-    const Vec2 r{radius, radius};
-    addArc(outline, m, {place.x + radius, place.y + radius}, r, pi, 1.5f * pi, steps);
-    addArc(outline, m, {right - radius, place.y + radius}, r, 1.5f * pi, 2 * pi, steps);
-    addArc(outline, m, {right - radius, bottom - radius}, r, 0, 0.5f * pi, steps);
-    addArc(outline, m, {place.x + radius, bottom - radius}, r, 0.5f * pi, pi, steps);
-    return outline;
-}
-
-float turn(Vec2 a, Vec2 b, Vec2 c) {
-    return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
-}
-
-// Cuts off one corner after the other; for the few points of a shape in a window.
-std::vector<uint32_t> cutIntoTriangles(const std::vector<Vec2>& outline) {
-    std::vector<uint32_t> left(outline.size()), triangles;
-    float area = 0;
-    for (size_t i = 0; i < outline.size(); ++i) {
-        left[i] = static_cast<uint32_t>(i);
-        area += turn({}, outline[i], outline[(i + 1) % outline.size()]);
-    }
-    const float side = area > 0 ? 1.f : -1.f;
-    for (size_t tries = 0, i = 0; left.size() > 2 && tries < left.size(); i = (i + 1) % left.size()) {
-        const uint32_t a = left[(i + left.size() - 1) % left.size()], b = left[i], c = left[(i + 1) % left.size()];
-        bool ear = turn(outline[a], outline[b], outline[c]) * side >= 0;
-        for (const uint32_t other : left) {
-            if (!ear) break;
-            if (other == a || other == b || other == c) continue;
-            const Vec2 p = outline[other];
-            ear = !(turn(outline[a], outline[b], p) * side > 0 && turn(outline[b], outline[c], p) * side > 0 &&
-                    turn(outline[c], outline[a], p) * side > 0);
-        }
-        if (!ear) {
-            ++tries;
-            continue;
-        }
-        triangles.insert(triangles.end(), {a, b, c});
-        left.erase(left.begin() + static_cast<std::ptrdiff_t>(i));
-        if (i >= left.size()) i = 0;
-        tries = 0;
-    }
-    return triangles;
-}
-
-}  // namespace
+// ---- Shapes
 
 // Without triangles the outline is a fan around its first point.
 void Canvas::State::fill(const std::vector<Vec2>& outline, Color color, const std::vector<uint32_t>* triangles) {
@@ -514,6 +440,7 @@ void Canvas::text(const TextBlock& text, Vec2 topLeft) {
         if (!full) break;
         my.run();
         GlyphAtlas::clear();
+        my.windowHolds = false;
     }
 
     // Shadows below all outlines, outlines below all letters, so that neighbours don't cover each other.
@@ -644,11 +571,9 @@ Canvas& Canvas::inst() {
 
 void Canvas::begin(int width, int height, Color background) {
     State& my = *m_state;
-    my.corners.clear();
-    my.indices.clear();
-    my.calls.clear();
+    my.Frame::clear();
     my.done = 0;
-    my.cleared = false;
+    my.cleared = my.straight = false;
     my.clips.clear();
     my.masks.clear();
     my.maskLevel = 0;
@@ -694,29 +619,32 @@ int Canvas::drawCalls() const {
     return static_cast<int>(m_state->calls.size());
 }
 
+void Canvas::State::openBuffers() {
+    if (cornerLayout) return;
+    glGenVertexArrays(1, &cornerLayout);
+    glGenBuffers(1, &cornerBuffer);
+    glGenBuffers(1, &indexBuffer);
+    glBindVertexArray(cornerLayout);
+    glBindBuffer(GL_ARRAY_BUFFER, cornerBuffer);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer);
+    const auto field = [](unsigned number, int count, unsigned type, bool normalized, size_t offset) {
+        glEnableVertexAttribArray(number);
+        glVertexAttribPointer(number, count, type, normalized, sizeof(Corner), reinterpret_cast<const void*>(offset));
+    };
+    field(0, 2, GL_FLOAT, false, offsetof(Corner, x));
+    field(1, 2, GL_FLOAT, false, offsetof(Corner, u));
+    field(2, 4, GL_UNSIGNED_BYTE, true, offsetof(Corner, color));
+    field(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Corner, flash));
+    field(4, 4, GL_UNSIGNED_BYTE, true, offsetof(Corner, effect));
+    field(5, 2, GL_FLOAT, false, offsetof(Corner, edge));
+    field(6, 4, GL_UNSIGNED_BYTE, false, offsetof(Corner, texture));
+}
+
 bool Canvas::State::openTarget() {
     if (!target) {
         glGenFramebuffers(1, &target);
         glGenRenderbuffers(1, &colors);
         glGenRenderbuffers(1, &depths);
-        glGenVertexArrays(1, &cornerLayout);
-        glGenBuffers(1, &cornerBuffer);
-        glGenBuffers(1, &indexBuffer);
-        glBindVertexArray(cornerLayout);
-        glBindBuffer(GL_ARRAY_BUFFER, cornerBuffer);
-        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer);
-        const auto field = [](unsigned number, int count, unsigned type, bool normalized, size_t offset) {
-            glEnableVertexAttribArray(number);
-            glVertexAttribPointer(number, count, type, normalized, sizeof(Corner),
-                                  reinterpret_cast<const void*>(offset));
-        };
-        field(0, 2, GL_FLOAT, false, offsetof(Corner, x));
-        field(1, 2, GL_FLOAT, false, offsetof(Corner, u));
-        field(2, 4, GL_UNSIGNED_BYTE, true, offsetof(Corner, color));
-        field(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Corner, flash));
-        field(4, 4, GL_UNSIGNED_BYTE, true, offsetof(Corner, effect));
-        field(5, 2, GL_FLOAT, false, offsetof(Corner, edge));
-        field(6, 4, GL_UNSIGNED_BYTE, false, offsetof(Corner, texture));
     }
     glBindFramebuffer(GL_FRAMEBUFFER, target);
     if (targetWidth != width || targetHeight != height) {
@@ -735,10 +663,14 @@ bool Canvas::State::openTarget() {
 }
 
 // Draws what was collected and not drawn yet.
-void Canvas::State::run() {
+void Canvas::State::run(bool intoWindow) {
     if (!Gpu::context() || width <= 0 || height <= 0 || (cleared && done == calls.size())) return;
     const DriverWork work;
-    if (!openTarget()) return;
+    openBuffers();
+    if (intoWindow)
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    else if (!openTarget())
+        return;
     glViewport(0, 0, width, height);
     glDisable(GL_SCISSOR_TEST);
     glDisable(GL_DEPTH_TEST);
@@ -839,30 +771,52 @@ void Canvas::State::release() {
         glDeleteFramebuffers(1, &target);
         glDeleteRenderbuffers(1, &colors);
         glDeleteRenderbuffers(1, &depths);
+    }
+    if (cornerLayout) {
         glDeleteVertexArrays(1, &cornerLayout);
         glDeleteBuffers(1, &cornerBuffer);
         glDeleteBuffers(1, &indexBuffer);
     }
     target = colors = depths = cornerLayout = cornerBuffer = indexBuffer = 0;
     targetWidth = targetHeight = 0;
-    calls.clear();
+    Frame::clear();
+    inWindow = {};
+    windowHolds = straight = false;
     done = 0;
     open = false;
     width = height = 0;
 }
 
-void Canvas::show(int windowWidth, int windowHeight) {
+bool Canvas::State::usesMasks() const {
+    return std::ranges::any_of(calls, [](const DrawCall& one) { return one.step != MaskStep::None; });
+}
+
+bool Canvas::show(int windowWidth, int windowHeight, bool anew) {
     State& my = *m_state;
-    my.run();
-    if (!my.target) return;
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, my.target);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
-    glBlitFramebuffer(0, 0, my.width, my.height, 0, 0, windowWidth, windowHeight, GL_COLOR_BUFFER_BIT,
-                      my.width == windowWidth && my.height == windowHeight ? GL_NEAREST : GL_LINEAR);
+    if (my.width <= 0 || my.height <= 0) return false;
+    if (!anew && my.windowHolds && my.inWindow == my) return false;
+    const bool sameSize = my.width == windowWidth && my.height == windowHeight;
+    // A copy is made only where it is needed: for another size, for masks, or because a part is drawn already.
+    my.straight = !my.cleared && sameSize && (my.windowHasMasks || !my.usesMasks());
+    my.run(my.straight);
+    if (!my.straight) {
+        if (!my.target) return false;
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, my.target);
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+        glBlitFramebuffer(0, 0, my.width, my.height, 0, 0, windowWidth, windowHeight, GL_COLOR_BUFFER_BIT,
+                          sameSize ? GL_NEAREST : GL_LINEAR);
+    }
+    my.inWindow = my;
+    my.windowHolds = true;
+    return true;
 }
 
 std::vector<uint8_t> Canvas::pixels() {
     State& my = *m_state;
+    if (std::exchange(my.straight, false)) {
+        my.done = 0;
+        my.cleared = false;
+    }
     my.run();
     if (!my.cleared || !my.target) return {};
     const size_t row = static_cast<size_t>(my.width) * 4, rows = static_cast<size_t>(my.height);
@@ -913,6 +867,9 @@ void Gpu::contextOpened() {
     const bool software = renderer.find("llvmpipe") != std::string_view::npos ||
                           renderer.find("softpipe") != std::string_view::npos ||
                           renderer.find("SwiftShader") != std::string_view::npos;
+    int stencil = 0;
+    glGetIntegerv(GL_STENCIL_BITS, &stencil);
+    Canvas::inst().m_state->windowHasMasks = stencil >= 8;
     Canvas::inst().m_state->textureRoom = software ? 3 : std::clamp(units - 1, 15, maxTextures);
 }
 

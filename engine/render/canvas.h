@@ -77,8 +77,9 @@ class Canvas {
 
     // Of the last finished frame.
     int drawCalls() const;
-    // Puts the last finished frame into the window.
-    void show(int windowWidth, int windowHeight);
+    // Puts the last finished frame into the window. One that equals what the window shows is left out, unless it must
+    // be drawn `anew`; false then.
+    bool show(int windowWidth, int windowHeight, bool anew = false);
     // Writes the last finished frame as PNG.
     bool save(const std::string& path);
     // Its pixels, four bytes each, from the top left.

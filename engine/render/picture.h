@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <future>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -22,6 +23,8 @@ class Texture : public std::enable_shared_from_this<Texture> {
     // Read when it is first drawn or measured; a broken file shows nothing, with a line in the log.
     static std::shared_ptr<Texture> fromFileLater(const std::string& path);
     ~Texture();
+    // Reads the file on another thread meanwhile, for a window that opens soon.
+    void prepare();
 
     int width();
     int height();
@@ -33,9 +36,12 @@ class Texture : public std::enable_shared_from_this<Texture> {
   private:
     Texture() = default;
     void load();
-    std::string m_path;             // until it is read
+    std::string m_path;  // until it is read
+    struct Read;         // what a file holds
+    std::shared_ptr<std::future<Read>> m_reading;
     std::vector<uint8_t> m_pixels;  // until they are on the graphics card
     int m_width = 0, m_height = 0, m_channels = 4;
+    int m_copies = 1;  // sizes that stand in m_pixels, each half of the one before
     bool m_smooth = true;
     unsigned m_id = 0;
     int m_context = 0;
@@ -59,9 +65,15 @@ class Pictures {
     static void unloadPackage(std::string_view package);
     // Its textures, so that they can be read before somebody waits for them.
     static std::vector<std::shared_ptr<Texture>> pages(std::string_view package);
+    // Has the package's pages read in the background.
+    static void prepare(std::string_view package);
     // Null when there is none, logged once with its name. Loads the package when it isn't there yet.
     static std::shared_ptr<const Picture> find(std::string_view package, std::string_view name);
     static bool has(std::string_view package, std::string_view name);
+    // A second address for a picture, "ui://" + package id + picture id, as tables and texts write it.
+    static void setId(std::string_view package, std::string_view id, std::string_view name);
+    // What stands behind such an address, as "package/name"; any other address as it is.
+    static std::string_view named(std::string_view address);
     // A picture file of its own, outside the atlases: `path` as for assets, without extension.
     static std::shared_ptr<const Picture> fromFile(const std::string& path);
 };

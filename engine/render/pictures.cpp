@@ -56,11 +56,33 @@ bool Pictures::loadPackage(std::string_view package) {
         }
         cells >> one.left >> one.top >> one.right >> one.bottom;
         std::shared_ptr<Texture>& texture = pages[page];
-        if (!texture) texture = Texture::fromFileLater(base + "_" + std::to_string(page) + ".png");
+        if (!texture) {
+            const std::string file = base + "_" + std::to_string(page);
+            texture = Texture::fromFileLater(file + (Files::exists(file + ".page") ? ".page" : ".png"));
+        }
         one.texture = texture;
         atlas.pictures[name] = std::make_shared<const Picture>(std::move(one));
     }
     return true;
+}
+
+static std::map<std::string, std::string, std::less<>>& ids() {
+    static std::map<std::string, std::string, std::less<>> all;
+    return all;
+}
+
+void Pictures::setId(std::string_view package, std::string_view id, std::string_view name) {
+    ids()["ui://" + std::string(id)] = "ui://" + std::string(package) + "/" + std::string(name);
+}
+
+std::string_view Pictures::named(std::string_view address) {
+    const auto found = ids().find(address);
+    return found == ids().end() ? address : std::string_view(found->second);
+}
+
+void Pictures::prepare(std::string_view package) {
+    if (const Atlas* atlas = atlasOf(package))
+        for (const auto& [name, picture] : atlas->pictures) picture->texture->prepare();
 }
 
 void Pictures::unloadPackage(std::string_view package) {

@@ -79,6 +79,7 @@ FontFace* faceFor(const std::vector<FontFace*>& chain, char32_t c) {
 
 std::shared_ptr<const Picture> findPicture(std::string_view address) {
     if (address.empty()) return nullptr;
+    address = Pictures::named(address);
     const bool inPackage = address.starts_with("ui://");
     std::string_view rest = inPackage ? address.substr(5) : address;
     const size_t slash = rest.rfind('/');

@@ -1,8 +1,15 @@
 #include <GLES3/gl3.h>
+#include <lz4.h>
 #include <SDL_image.h>
 
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
 #include "engine/base/log.h"
+#include "engine/files/files.h"
 #include "engine/render/gpu.h"
+#include "engine/render/page.h"
 #include "engine/render/picture.h"
 
 namespace engine {
@@ -49,27 +56,64 @@ std::shared_ptr<Texture> Texture::fromFile(const std::string& path) {
     return made->m_width > 0 ? made : nullptr;
 }
 
+struct Texture::Read {
+    std::vector<uint8_t> pixels;
+    int width = 0, height = 0, copies = 1;
+
+    static Read page(const std::string& path) {
+        const std::optional<std::string> file = Files::read(path);
+        PageHeader header;
+        if (!file || file->size() < sizeof header) return {};
+        std::memcpy(&header, file->data(), sizeof header);
+        const size_t size = header.pixels() * 4;
+        const bool known = std::memcmp(header.mark, PageHeader{}.mark, sizeof header.mark) == 0;
+        if (!known || header.width > 8192 || header.height > 8192 || header.packed != file->size() - sizeof header)
+            return {};
+        Read read{std::vector<uint8_t>(size), static_cast<int>(header.width), static_cast<int>(header.height),
+                  PageHeader::copies};
+        const int got = LZ4_decompress_safe(file->data() + sizeof header, reinterpret_cast<char*>(read.pixels.data()),
+                                            static_cast<int>(header.packed), static_cast<int>(size));
+        return got == static_cast<int>(size) ? std::move(read) : Read{};
+    }
+
+    static Read picture(const std::string& path) {
+        Read read;
+        SDL_Surface* loaded = IMG_Load(path.c_str());
+        SDL_Surface* surface = loaded ? SDL_ConvertSurfaceFormat(loaded, SDL_PIXELFORMAT_RGBA32, 0) : nullptr;
+        if (surface && surface->w > 0 && surface->h > 0) {
+            read.width = surface->w;
+            read.height = surface->h;
+            const size_t row = static_cast<size_t>(read.width) * 4;
+            read.pixels.resize(row * static_cast<size_t>(read.height));
+            for (int y = 0; y < read.height; ++y) {
+                const auto* from = static_cast<const uint8_t*>(surface->pixels) + y * surface->pitch;
+                std::copy(from, from + row, read.pixels.data() + row * static_cast<size_t>(y));
+            }
+            multiplyAlpha(read.pixels.data(), read.pixels.size() / 4);
+        }
+        SDL_FreeSurface(surface);
+        SDL_FreeSurface(loaded);
+        return read;
+    }
+
+    static Read file(const std::string& path) { return path.ends_with(".page") ? page(path) : picture(path); }
+};
+
+void Texture::prepare() {
+    if (m_path.empty() || m_reading || !Gpu::context()) return;
+    m_reading = std::make_shared<std::future<Read>>(std::async(std::launch::async, &Read::file, m_path));
+}
+
 void Texture::load() {
     if (m_path.empty()) return;
-    const std::string path = std::move(m_path);
-    m_path.clear();
-    SDL_Surface* read = IMG_Load(path.c_str());
-    SDL_Surface* surface = read ? SDL_ConvertSurfaceFormat(read, SDL_PIXELFORMAT_RGBA32, 0) : nullptr;
-    if (surface && surface->w > 0 && surface->h > 0) {
-        m_width = surface->w;
-        m_height = surface->h;
-        const size_t row = static_cast<size_t>(m_width) * 4;
-        m_pixels.resize(row * static_cast<size_t>(m_height));
-        for (int y = 0; y < m_height; ++y) {
-            const auto* from = static_cast<const uint8_t*>(surface->pixels) + y * surface->pitch;
-            std::copy(from, from + row, m_pixels.data() + row * static_cast<size_t>(y));
-        }
-        multiplyAlpha(m_pixels.data(), static_cast<size_t>(m_width) * static_cast<size_t>(m_height));
-    } else {
-        Log::warningOnce("Picture file missing or broken: " + path);
-    }
-    SDL_FreeSurface(surface);
-    SDL_FreeSurface(read);
+    const std::string path = std::exchange(m_path, {});
+    Read read = m_reading ? m_reading->get() : Read::file(path);
+    m_reading = nullptr;
+    m_width = read.width;
+    m_height = read.height;
+    m_copies = read.copies;
+    m_pixels = std::move(read.pixels);
+    if (m_pixels.empty()) Log::warningOnce("Picture file missing or broken: " + path);
 }
 
 Texture::~Texture() {
@@ -96,8 +140,13 @@ unsigned Texture::id() {
         glBindTexture(GL_TEXTURE_2D, m_id);
         glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
         const bool color = m_channels == 4;
-        glTexImage2D(GL_TEXTURE_2D, 0, color ? GL_RGBA8 : GL_R8, m_width, m_height, 0, color ? GL_RGBA : GL_RED,
-                     GL_UNSIGNED_BYTE, m_pixels.data());
+        const uint8_t* from = m_pixels.data();
+        for (int copy = 0; copy < m_copies; ++copy) {
+            const int width = std::max(m_width >> copy, 1), height = std::max(m_height >> copy, 1);
+            glTexImage2D(GL_TEXTURE_2D, copy, color ? GL_RGBA8 : GL_R8, width, height, 0, color ? GL_RGBA : GL_RED,
+                         GL_UNSIGNED_BYTE, from);
+            from += static_cast<size_t>(width) * static_cast<size_t>(height) * static_cast<size_t>(m_channels);
+        }
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, m_smooth ? GL_LINEAR : GL_NEAREST);
@@ -105,7 +154,7 @@ unsigned Texture::id() {
             // Two smaller copies are enough for what a phone screen shows; more would mix neighbours in an atlas.
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 2);
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_NEAREST);
-            glGenerateMipmap(GL_TEXTURE_2D);
+            if (m_copies == 1) glGenerateMipmap(GL_TEXTURE_2D);
         } else {
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, m_smooth ? GL_LINEAR : GL_NEAREST);
         }

@@ -36,7 +36,7 @@ class Button : public Label {
     Mode mode = Mode::Tap;
     bool selected() const { return m_selected; }
     void setSelected(bool selected);
-    Event<> onSelected;  // by the player
+    DistinctEvent<> onSelected;  // by the player
 
     void link(Controller* controller, int page);
     // Effect name; "none" is silent, empty the global click.

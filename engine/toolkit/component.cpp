@@ -290,13 +290,6 @@ void Component::construct(const PackageItem& item) {
         child->m_parent = this;
         m_children.push_back(child);
         child->setup(element);
-        if (const std::string* text = Package::translated(item, child->name)) {
-            // What stands in an input field is the player's; the layout's word is the prompt.
-            if (auto* input = dynamic_cast<InputField*>(child))
-                input->setPrompt(*text);
-            else
-                child->setText(*text);
-        }
         made.emplace_back(child, &element);
     }
     for (const auto& [child, element] : made) {
@@ -321,6 +314,16 @@ void Component::construct(const PackageItem& item) {
                 Log::error("layout: " + element->file + ":" + std::to_string(element->line) +
                            ": there is no child for \"" + rule + "\"");
         }
+    }
+    // Only now, so that a longer word grows the way that the layout holds it.
+    for (const auto& [child, element] : made) {
+        const std::string* text = Package::translated(item, child->name);
+        if (!text) continue;
+        // What stands in an input field is the player's; the layout's word is the prompt.
+        if (auto* input = dynamic_cast<InputField*>(child))
+            input->setPrompt(*text);
+        else
+            child->setText(*text);
     }
     if (const std::string* mask = root.find("mask")) {
         m_mask = child(*mask);

@@ -49,15 +49,15 @@ class Component : public Widget {
         m_decoration = !opaque;
     }
     bool opaque() const { return m_opaque; }
-    ScrollPane* scrollPane() const { return m_scrollPane; }
+    ScrollPane* scrollPane() const override { return m_scrollPane; }
     // What the margins leave free; children's places begin at its corner.
-    Rect viewArea() const;
+    Rect viewArea() const override;
     // Where children's places begin, scrolled as it is.
     Vec2 contentOffset() const;
 
     // A quick stroke over the component: once, on release, when the finger moved further than a fifth of the screen's
     // width along x or y; gives the whole way.
-    Event<Vec2> onSwipe;
+    DistinctEvent<Vec2> onSwipe;
 
     // The package item it was built from, or null.
     const PackageItem* item() const { return m_item; }
@@ -72,7 +72,7 @@ class Component : public Widget {
     // Starts transitions that begin by themselves.
     void screenChanged(bool onScreen) override;
     // Brings groups, relations and scroll bounds up to date now.
-    virtual void ensureBounds();
+    void ensureBounds() override;
 
   protected:
     void onDestroy() override;

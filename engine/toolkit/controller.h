@@ -28,7 +28,7 @@ class Controller : public Object {
     int previousIndex() const { return m_previous; }
     bool hasPage(std::string_view page) const;
 
-    Event<> onChanged;
+    DistinctEvent<> onChanged;
 
   private:
     std::string m_name;

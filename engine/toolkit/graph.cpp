@@ -12,6 +12,7 @@ namespace engine::ui {
 
 void Graph::setup(const LayoutElement& element) {
     m_shape = element.text("shape", "rect");
+    m_decoration = m_shape == "none";
     m_fill = element.color("fill", {1, 1, 1, 0});
     m_radius = element.number("radius");
     if (const std::string* line = element.find("line")) {
@@ -27,6 +28,7 @@ void Graph::setup(const LayoutElement& element) {
 
 void Graph::drawRect(Color fill, float radius, float line, Color lineColor) {
     m_shape = "rect";
+    m_decoration = false;
     m_fill = fill;
     m_radius = radius;
     m_line = line;
@@ -35,6 +37,7 @@ void Graph::drawRect(Color fill, float radius, float line, Color lineColor) {
 
 void Graph::drawEllipse(Color fill) {
     m_shape = "ellipse";
+    m_decoration = false;
     m_fill = fill;
     m_line = 0;
 }

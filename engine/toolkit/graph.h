@@ -8,7 +8,8 @@ class Node;
 
 namespace engine::ui {
 
-// A plain shape, or a mere place: it takes taps, also when fully transparent. It may hold one scene object, an effect
+// A plain shape takes taps, also when fully transparent; a mere place (shape "none") lets them through unless somebody
+// listens to it. It may hold one scene object, an effect
 // or a model, which is drawn at the graph's place in the UI's order and clipped by scrolling parents. The object stands
 // in UI units, y up, around the top left corner; its z sorts only inside the holder. It lives as long as the graph.
 // In the world it stands where widgets do, too (Widget::worldPosition).

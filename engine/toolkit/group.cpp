@@ -4,6 +4,7 @@
 
 #include "engine/toolkit/component.h"
 #include "engine/toolkit/layout.h"
+#include "engine/toolkit/relations.h"
 
 namespace engine::ui {
 
@@ -20,13 +21,23 @@ void Group::onDestroy() {
 
 void Group::placeChanged(float dx, float dy) {
     if (m_busy) return;
-    m_busy = true;
+    m_busy = m_moving = true;
+    m_carried = {dx, dy};
     const std::vector<Widget*> members = m_members;
     for (Widget* one : members) {
         one->m_shift = one->m_shift + Vec2{dx, dy};
         one->setPosition(one->x() + dx, one->y() + dy);
     }
-    m_busy = false;
+    m_busy = m_moving = false;
+}
+
+const Group* Group::carrying(const Widget* one, const Widget* other) {
+    for (const Group* group = other->group(); group; group = group->group()) {
+        if (!group->m_moving) continue;
+        for (const Widget* at = one; at; at = at->group())
+            if (at == group) return group;
+    }
+    return nullptr;
 }
 
 void Group::shownChanged() {
@@ -70,11 +81,16 @@ void Group::update() {
         any = true;
     }
     if (any) {
-        const bool moved = left != m_x || top != m_y;
+        bool moved = left != m_x || top != m_y;
         const bool resized = right - left != m_width || bottom - top != m_height;
         m_x = left;
         m_y = top;
         setSizeQuietly(right - left, bottom - top);
+        if (resized && m_relations) {
+            m_busy = false;  // members go along
+            moved = Relations::hold(this) || moved;
+            m_busy = true;
+        }
         if (moved || resized) boundsChanged(moved, resized);
     }
     m_busy = false;

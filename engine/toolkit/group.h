@@ -11,7 +11,11 @@ class Group : public Widget {
     Group();
     const std::vector<Widget*>& members() const { return m_members; }
     // Brings place and size up to date now, inner groups first.
-    void ensureBounds();
+    void ensureBounds() override;
+
+    // The group that is moving and takes both along at this moment, so that neither follows the other; or null.
+    static const Group* carrying(const Widget* one, const Widget* other);
+    Vec2 carried() const { return m_carried; }
 
     void setup(const LayoutElement& element) override;
     Widget* hitTest(Vec2 localPoint) override { return nullptr; }
@@ -31,7 +35,8 @@ class Group : public Widget {
     std::vector<Widget*> m_members;
     std::string m_layout = "none";
     float m_gap = 0;
-    bool m_skipHidden = true, m_waiting = false, m_busy = false;
+    Vec2 m_carried;
+    bool m_skipHidden = true, m_waiting = false, m_busy = false, m_moving = false;
 };
 
 }  // namespace engine::ui

@@ -11,6 +11,7 @@ namespace engine::ui {
 
 // "package/name", with or without "ui://" before it; null for an empty address.
 static std::shared_ptr<const Picture> findPicture(std::string_view address) {
+    address = Pictures::named(address);
     if (address.starts_with("ui://")) address.remove_prefix(5);
     const size_t slash = address.rfind('/');
     if (slash == std::string_view::npos) return nullptr;

@@ -9,8 +9,8 @@ namespace engine::ui {
 // Lengths count UTF-16 units, as servers and other players' clients do.
 class InputField : public TextField {
   public:
-    Event<> onChanged;
-    Event<> onFocusLost;
+    DistinctEvent<> onChanged;
+    DistinctEvent<> onFocusLost;
 
     void setText(std::string_view text) override;
     void setPrompt(std::string_view prompt);

@@ -36,7 +36,11 @@ void List::onDestroy() {
 
 void List::setup(const LayoutElement& element) {
     if (const std::string item = element.text("item"); !item.empty()) defaultItem = "ui://" + item;
-    m_layout = element.text("layout", "column");
+    const std::string layout = element.text("layout", "column");
+    m_layout = layout == "row"     ? Lines::Row
+               : layout == "grid"  ? Lines::Grid
+               : layout == "pages" ? Lines::Pages
+                                   : Lines::Column;
     m_columns = static_cast<int>(element.number("columns"));
     m_lines = static_cast<int>(element.number("lines"));
     const std::vector<float> gaps = element.numbers("gap");
@@ -44,11 +48,11 @@ void List::setup(const LayoutElement& element) {
     if (gaps.size() > 1) m_columnGap = gaps[1];
     m_align = element.text("align");
     m_valign = element.text("valign");
-    m_select = element.text("select", "none");
+    m_selects = element.text("select") == "single";
     m_fitItems = element.yes("fit-items");
     if (const std::vector<float> margin = element.numbers("margin"); margin.size() == 4)
         m_margin = {margin[0], margin[1], margin[2], margin[3]};
-    const bool across = m_layout == "row" || m_layout == "pages";
+    const bool across = m_layout == Lines::Row || m_layout == Lines::Pages;
     const std::string scroll = element.text("scroll", across ? "horizontal" : "vertical");
     m_clips = scroll != "none" && element.text("overflow") != "visible";
     if (scroll != "none") {
@@ -68,13 +72,9 @@ void List::setup(const LayoutElement& element) {
 
 // ---- Rows and their pool
 
-static const std::string& addressOfRow(const Widget* row) {
-    static const std::string none;
+static std::string addressOfRow(const Widget* row) {
     const auto* component = dynamic_cast<const Component*>(row);
-    if (!component || !component->item()) return none;
-    thread_local std::string address;
-    address = component->item()->url();
-    return address;
+    return component && component->item() ? component->item()->url() : std::string();
 }
 
 // One kind, however its address is written.
@@ -205,15 +205,17 @@ int List::itemOf(const Widget* row) const {
 
 // Sets places one after another: a column, a row, a grid filled line by line, or pages of lines and columns.
 namespace {
+using Lines = List::Lines;
+
 class Places {
   public:
-    Places(const std::string& layout, int columns, int lines, Vec2 gap, Vec2 view)
+    Places(Lines layout, int columns, int lines, Vec2 gap, Vec2 view)
         : m_layout(layout), m_columns(columns), m_lines(lines), m_gap(gap), m_view(view) {}
 
     Rect next(float width, float height) {
-        if (m_layout == "pages") return nextOnPage(width, height);
-        const bool row = m_layout == "row";
-        const bool grid = m_layout == "grid" || (!row && m_columns > 1);
+        if (m_layout == Lines::Pages) return nextOnPage(width, height);
+        const bool row = m_layout == Lines::Row;
+        const bool grid = m_layout == Lines::Grid || (!row && m_columns > 1);
         const bool full = m_columns > 0 ? m_inLine >= m_columns : m_at.x + width > m_view.x + 0.5f;
         if (m_inLine > 0 && ((grid && full) || (!row && !grid))) {
             m_at = {0, m_at.y + m_lineHeight + m_gap.y};
@@ -244,7 +246,7 @@ class Places {
                 static_cast<float>(onPage / columns) * (height + m_gap.y), width, height};
     }
 
-    const std::string& m_layout;
+    Lines m_layout;
     int m_columns, m_lines, m_inLine = 0, m_count = 0;
     Vec2 m_gap, m_view, m_at;
     float m_lineHeight = 0, m_lineStart = 0;
@@ -272,7 +274,7 @@ void List::placeCells() {
         for (Cell& cell : m_cells) {
             cell.place.x += shift.x;
             cell.place.y += shift.y;
-            cell.lineStart += m_layout == "row" || m_layout == "pages" ? shift.x : shift.y;
+            cell.lineStart += m_layout == Lines::Row || m_layout == Lines::Pages ? shift.x : shift.y;
         }
     }
     if (m_scrollPane) m_scrollPane->setContentSize(width, height);
@@ -285,8 +287,8 @@ void List::arrange() {
     m_cells.resize(m_children.size());
     for (size_t i = 0; i < m_cells.size(); ++i) {
         Widget* row = m_children[i];
-        if (m_fitItems && m_layout == "column" && m_columns < 2) row->setWidth(view.width);
-        if (m_fitItems && m_layout == "row") row->setHeight(view.height);
+        if (m_fitItems && m_layout == Lines::Column && m_columns < 2) row->setWidth(view.width);
+        if (m_fitItems && m_layout == Lines::Row) row->setHeight(view.height);
         m_cells[i].place.width = row->width();
         m_cells[i].place.height = row->height();
     }
@@ -320,8 +322,8 @@ void List::sizeCells() {
             cell.place.width = size.x;
             cell.place.height = size.y;
         }
-        if (m_fitItems && m_layout == "column") cell.place.width = view.width;
-        if (m_fitItems && m_layout == "row") cell.place.height = view.height;
+        if (m_fitItems && m_layout == Lines::Column) cell.place.width = view.width;
+        if (m_fitItems && m_layout == Lines::Row) cell.place.height = view.height;
     }
 }
 
@@ -329,7 +331,7 @@ void List::sizeCells() {
 std::pair<int, int> List::cellsInView() const {
     const Rect view = viewArea();
     const Vec2 offset = m_scrollPane ? m_scrollPane->offset() : Vec2{};
-    const bool across = m_layout == "row" || m_layout == "pages";
+    const bool across = m_layout == Lines::Row || m_layout == Lines::Pages;
     const float from = across ? -offset.x : -offset.y, to = from + (across ? view.width : view.height);
     auto first = std::ranges::upper_bound(m_cells, from, {}, &Cell::lineStart);
     if (first != m_cells.begin())
@@ -383,8 +385,8 @@ void List::renderVisible() {
                 m_rows[i] = row;
             }
             const Rect expected = m_cells[static_cast<size_t>(item)].place;
-            if (m_fitItems && m_layout == "column") row->setWidth(expected.width);
-            if (m_fitItems && m_layout == "row") row->setHeight(expected.height);
+            if (m_fitItems && m_layout == Lines::Column) row->setWidth(expected.width);
+            if (m_fitItems && m_layout == Lines::Row) row->setHeight(expected.height);
             if ((isNew || renderAll) && itemRenderer) guarded("list row", [&] { itemRenderer(item, row); });
             if (isDestroyed()) return;
             // The renderer may have changed the count or taken the row away.
@@ -393,8 +395,8 @@ void List::renderVisible() {
             ++place;
             Cell& cell = m_cells[static_cast<size_t>(item)];
             cell.measured = true;
-            const Vec2 size{m_fitItems && m_layout == "column" ? expected.width : row->width(),
-                            m_fitItems && m_layout == "row" ? expected.height : row->height()};
+            const Vec2 size{m_fitItems && m_layout == Lines::Column ? expected.width : row->width(),
+                            m_fitItems && m_layout == Lines::Row ? expected.height : row->height()};
             if (size == Vec2{expected.width, expected.height}) continue;
             cell.place.width = size.x;
             cell.place.height = size.y;
@@ -477,7 +479,7 @@ void List::resizeToFit(int count, float minimum) {
             least = i == 0 ? Vec2{place.x, place.y} : Vec2{std::min(least.x, place.x), std::min(least.y, place.y)};
             most = {std::max(most.x, place.x + place.width), std::max(most.y, place.y + place.height)};
         }
-        if (m_layout == "row")
+        if (m_layout == Lines::Row)
             setWidth(std::max(minimum, most.x - least.x + m_margin.x + m_margin.width));
         else
             setHeight(std::max(minimum, most.y - least.y + m_margin.y + m_margin.height));
@@ -496,7 +498,7 @@ void List::rowTapped(TouchEvent& event) {
     Widget* row = event.sender;
     const int index = itemOf(row);
     if (index < 0) return;
-    if (m_select == "single") setSelectedIndex(index);
+    if (m_selects) setSelectedIndex(index);
     onClickItem.raise(row);
 }
 
@@ -508,7 +510,7 @@ void List::setSelectedIndex(int index) {
 
 // Reused rows bring their old state along.
 void List::showSelection() {
-    if (m_select == "single") setSelectedIndex(m_selected);
+    if (m_selects) setSelectedIndex(m_selected);
 }
 
 }  // namespace engine::ui

@@ -12,6 +12,7 @@ namespace engine::ui {
 // are the layout's again. In virtual mode only rows in view exist.
 class List : public Component {
   public:
+    enum class Lines { Column, Row, Grid, Pages };
     using Renderer = std::function<void(int index, Widget* row)>;
 
     List();
@@ -38,7 +39,7 @@ class List : public Component {
     void removeChildToPoolAt(int index);
     void removeChildrenToPool();
 
-    Event<Widget*> onClickItem;
+    DistinctEvent<Widget*> onClickItem;
     int selectedIndex() const { return m_selected; }
     void setSelectedIndex(int index);
     void clearSelection() { setSelectedIndex(-1); }
@@ -87,7 +88,9 @@ class List : public Component {
     // What renderVisible() has to do again: places of all cells, texts of all rows, the choice of rows in view.
     bool m_placesOld = false, m_rowsOld = false, m_viewOld = false;
     std::unordered_map<std::string, Vec2> m_sizes;  // of rows that don't exist yet, by kind
-    std::string m_layout = "column", m_align, m_valign, m_select;
+    Lines m_layout = Lines::Column;
+    std::string m_align, m_valign;
+    bool m_selects = false;
     int m_columns = 0, m_lines = 0, m_selected = -1;
     float m_lineGap = 0, m_columnGap = 0;
     bool m_virtual = false, m_fitItems = false, m_busy = false;

@@ -1,9 +1,9 @@
 #include "engine/toolkit/loader.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/render/canvas.h"
-#include "engine/toolkit/component.h"
 #include "engine/toolkit/layout.h"
 #include "engine/toolkit/package.h"
 
@@ -14,26 +14,29 @@ std::function<Loader*()>& Loader::factory() {
     return make;
 }
 
+Loader::Loader() {
+    setOpaque(true);
+}
+
 void Loader::setup(const LayoutElement& element) {
     m_fit = element.text("fit", "scale");
     m_align = element.text("align", "center");
     m_valign = element.text("valign", "middle");
     m_color = element.color("color");
-    Widget::setup(element);
+    Component::setup(element);
     setUrl(element.text("url"));
 }
 
 void Loader::onDestroy() {
     clear();
-    Widget::onDestroy();
+    Component::onDestroy();
 }
 
 void Loader::clear() {
     if (m_external && m_picture) FreeExternal(m_picture);
     m_external = false;
     m_picture = nullptr;
-    if (m_component) m_component->dispose();
-    m_component = nullptr;
+    removeChild(std::exchange(m_component, nullptr), true);
 }
 
 void Loader::setUrl(std::string_view url) {
@@ -46,14 +49,16 @@ void Loader::setUrl(std::string_view url) {
         LoadExternal();
         return;
     }
-    const std::string_view address = url.substr(5);
+    const std::string_view address = Pictures::named(url).substr(5);
     const size_t slash = address.find('/');
     if (slash != std::string_view::npos && Pictures::has(address.substr(0, slash), address.substr(slash + 1))) {
         m_picture = Pictures::find(address.substr(0, slash), address.substr(slash + 1));
     } else if (Widget* made = Package::createObjectFromUrl(url)) {
         m_component = dynamic_cast<Component*>(made);
-        if (!m_component) made->dispose();
-        if (m_component && onScreen()) m_component->screenChanged(true);
+        if (m_component)
+            addChild(m_component);
+        else
+            made->dispose();
     }
     place();
 }
@@ -103,33 +108,23 @@ void Loader::place() {
     };
     m_place = {(width() - size.x * scale.x) * share(m_align), (height() - size.y * scale.y) * share(m_valign),
                size.x * scale.x, size.y * scale.y};
+    m_clips = m_fit == "fill";
+    if (!m_component) return;
+    m_component->setPivot(0, 0);
+    m_component->setPosition(m_place.x, m_place.y);
+    m_component->setScale(scale);
 }
 
 void Loader::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
-    const bool cut = m_fit == "fill";
-    if (cut) canvas.pushClip({0, 0, width(), height()});
     if (m_picture) {
+        if (m_clips) canvas.pushClip({0, 0, width(), height()});
         Material material = canvas.material();
         material.tint = material.tint * m_color;
         canvas.setMaterial(material);
         canvas.picture(*m_picture, m_place);
+        if (m_clips) canvas.popClip();
     }
-    if (m_component) {
-        const Affine inside = Affine::translation(m_place.x, m_place.y) *
-                              Affine::scaling(m_place.width / std::max(1.f, m_component->width()),
-                                              m_place.height / std::max(1.f, m_component->height()));
-        m_component->draw(canvas, toPixels * inside, look);
-    }
-    if (cut) canvas.popClip();
-}
-
-void Loader::shownChanged() {
-    Widget::shownChanged();
-    if (m_component) m_component->screenChanged(onScreen());
-}
-
-void Loader::screenChanged(bool onScreen) {
-    if (m_component) m_component->screenChanged(onScreen);
+    Component::drawContent(canvas, toPixels, look);
 }
 
 }  // namespace engine::ui

@@ -3,7 +3,7 @@
 #include <functional>
 #include <memory>
 
-#include "engine/toolkit/widget.h"
+#include "engine/toolkit/component.h"
 
 namespace engine {
 struct Picture;
@@ -12,19 +12,20 @@ struct Picture;
 namespace engine::ui {
 
 // Shows what its address names: a picture or component of a package, or anything that the game's own loader class
-// fetches. Takes taps. An empty address clears it; an answer for an address that was replaced meanwhile is dropped.
-class Loader : public Widget {
+// fetches. Takes taps, and so does what is in the component. An empty address clears it; an answer for an address that
+// was replaced meanwhile is dropped.
+class Loader : public Component {
   public:
+    Loader();
     const std::string& url() const { return m_url; }
     void setUrl(std::string_view url);
     std::string icon() const override { return m_url; }
     void setIcon(std::string_view url) override { setUrl(url); }
     void setColor(Color color) override { m_color = color; }
-    // The component that a package address made, or null.
+    // The component that a package address made, its only child, or null.
     Component* component() const { return m_component; }
 
     void setup(const LayoutElement& element) override;
-    void screenChanged(bool onScreen) override;
 
     // Makes the loaders that layouts ask for; the game sets its own class here.
     static std::function<Loader*()>& factory();
@@ -34,7 +35,6 @@ class Loader : public Widget {
     void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
     void onDestroy() override;
     void sizeChanged() override;
-    void shownChanged() override;
     // Addresses that no package knows come here; answer with one of the two below, now or later.
     virtual void LoadExternal();
     virtual void FreeExternal(std::shared_ptr<const Picture> picture) {}

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <utility>
 
 #include "engine/base/log.h"
 #include "engine/files/files.h"
@@ -63,15 +64,23 @@ Package* Package::add(std::string_view path) {
         Log::warningOnce("no UI package " + name + ": " + fault);
         return nullptr;
     }
-    auto package = std::make_unique<Package>();
+    for (const LayoutElement& picture : root->children)
+        Pictures::setId(name, root->text("id") + picture.text("id"), picture.text("name"));
+    // One that was removed comes back, since components may still stand on its items.
+    const auto before = std::ranges::find(known().removed, name, [](const auto& one) { return one->m_name; });
+    auto package = before == known().removed.end() ? std::make_unique<Package>() : std::move(*before);
+    if (before != known().removed.end()) known().removed.erase(before);
+    std::vector<std::unique_ptr<PackageItem>> items = std::exchange(package->m_items, {});
     package->m_id = root->text("id");
     package->m_name = name;
     package->m_folder = folder;
     for (const std::string& file : Files::list(folder, "*.xml")) {
         if (file == "package.xml") continue;
-        auto item = std::make_unique<PackageItem>();
+        const std::string itemName = file.substr(0, file.size() - 4);
+        const auto old = std::ranges::find_if(items, [&](const auto& one) { return one && one->name == itemName; });
+        auto item = old == items.end() ? std::make_unique<PackageItem>() : std::move(*old);
         item->package = package.get();
-        item->name = file.substr(0, file.size() - 4);
+        item->name = itemName;
         item->file = folder + "/" + file;
         // The id stands in the first tag; reading only that much keeps hundreds of unused layouts unparsed.
         const std::optional<std::string> layout = Files::read(item->file);
@@ -82,6 +91,8 @@ Package* Package::add(std::string_view path) {
         if (id != std::string::npos && id < end) item->id = layout->substr(id + 5, layout->find('"', id + 5) - id - 5);
         package->m_items.push_back(std::move(item));
     }
+    for (auto& one : items)
+        if (one) package->m_gone.push_back(std::move(one));
     known().packages.push_back(std::move(package));
     return known().packages.back().get();
 }
@@ -174,7 +185,7 @@ Component* Package::createObject(std::string_view package, std::string_view item
 }
 
 Widget* Package::createObjectFromUrl(std::string_view url) {
-    const std::string_view address = withoutScheme(url);
+    const std::string_view address = withoutScheme(Pictures::named(url));
     const size_t slash = address.find('/');
     // Layouts name parts of other packages; those come along when first used.
     if (slash != std::string_view::npos && !byName(address.substr(0, slash))) add(address.substr(0, slash));

@@ -68,6 +68,7 @@ class Package {
   private:
     std::string m_id, m_name, m_folder;
     std::vector<std::unique_ptr<PackageItem>> m_items;
+    std::vector<std::unique_ptr<PackageItem>> m_gone;  // whose files are gone, while components may still need them
 };
 
 }  // namespace engine::ui

@@ -14,10 +14,10 @@ namespace engine::ui {
 static const struct {
     const char* name;
     int width;
-} kinds[] = {{"visible", 0},    {"at", 2},    {"size", 2},     {"scale", 2},     {"turn", 1},    {"alpha", 1},
-             {"color", 4},      {"text", 0},  {"picture", 0},  {"font-size", 1}, {"grey", 0},    {"touchable", 0},
-             {"brightness", 1}, {"flash", 4}, {"dissolve", 1}, {"amount", 1},    {"playing", 0}, {"frame", 0},
-             {"order", 0}};
+} kinds[] = {{"visible", 0}, {"at", 2},        {"size", 2},       {"scale", 2},   {"turn", 1},
+             {"alpha", 1},   {"color", 4},     {"text", 0},       {"picture", 0}, {"font-size", 1},
+             {"grey", 0},    {"touchable", 0}, {"brightness", 1}, {"flash", 4},   {"dissolve", 1},
+             {"amount", 1},  {"playing", 0},   {"frame", 0},      {"order", 0}};
 static_assert(sizeof kinds / sizeof *kinds == static_cast<size_t>(Property::Count));
 
 std::optional<Property> propertyByName(std::string_view name) {
@@ -130,7 +130,7 @@ void writeProperty(Widget* widget, Property property, const PropertyValue& value
             widget->setPosition(n[0] + widget->m_shift.x, n[1] + widget->m_shift.y);
             break;
         case Property::Size:
-            widget->setSize(n[0] + widget->m_stretch.x, n[1] + widget->m_stretch.y);
+            widget->setLayoutSize({n[0] + widget->m_stretch.x, n[1] + widget->m_stretch.y});
             break;
         case Property::Scale:
             widget->setScale(n[0], n[1]);

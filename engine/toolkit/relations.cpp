@@ -4,6 +4,7 @@
 
 #include "engine/base/log.h"
 #include "engine/toolkit/component.h"
+#include "engine/toolkit/group.h"
 
 namespace engine::ui {
 
@@ -27,6 +28,7 @@ void Widget::Relations::add(Widget* follower, Widget* target, std::string_view w
                  {"top", true, Start},   {"middle", true, Middle},  {"bottom", true, End}, {"height", true, Size}};
     if (!target || target == follower) return;
     if (!follower->m_relations) follower->m_relations = new Relations;
+    follower->m_relations->size = {follower->m_width, follower->m_height};
     if (!target->m_relations) target->m_relations = new Relations;
     Relations& own = *follower->m_relations;
 
@@ -72,11 +74,36 @@ float Widget::Relations::Span::at(Edge edge) const {
     return edge == End ? start + size : edge == Middle ? start + size / 2 : start;
 }
 
+bool Widget::Relations::hold(Widget* widget) {
+    Relations& own = *widget->m_relations;
+    const Vec2 more = Vec2{widget->m_width, widget->m_height} - own.size;
+    own.size = {widget->m_width, widget->m_height};
+    if (own.following) return false;
+    const auto way = [&](bool vertical, float more, float pivot) {
+        const bool end = own.holds(vertical, End), middle = own.holds(vertical, Middle);
+        if (own.holds(vertical, Start) || !(end || middle)) return 0.f;
+        return ((widget->m_anchored ? pivot : 0) - (end ? 1 : 0.5f)) * more;
+    };
+    const Vec2 moved{way(false, more.x, widget->m_pivotX), way(true, more.y, widget->m_pivotY)};
+    if (moved == Vec2{}) return false;
+    widget->m_shift = widget->m_shift + moved;
+    widget->m_x += moved.x;
+    widget->m_y += moved.y;
+    widget->placeChanged(moved.x, moved.y);
+    return true;
+}
+
 void Widget::Relations::follow(Widget* follower, Widget* target) {
     Relations& own = *follower->m_relations;
     const auto known =
         std::find_if(own.targets.begin(), own.targets.end(), [=](const Target& one) { return one.widget == target; });
-    if (known == own.targets.end() || own.following) return;
+    if (known == own.targets.end()) return;
+    if (const Group* group = Group::carrying(follower, target)) {
+        known->seen.x += group->carried().x;
+        known->seen.y += group->carried().y;
+        return;
+    }
+    if (own.following) return;
     const Rect was = known->seen, now = boundsSeenBy(follower, target, target->left(), target->top());
     if (was == now) return;
     known->seen = now;
@@ -120,17 +147,17 @@ void Widget::Relations::follow(Widget* follower, Widget* target) {
         }
     }
 
+    const Vec2 more{spans[0].size - width, spans[1].size - height};
+    const Vec2 way{spans[0].start - follower->left() + (follower->m_anchored ? follower->m_pivotX * more.x : 0),
+                   spans[1].start - follower->top() + (follower->m_anchored ? follower->m_pivotY * more.y : 0)};
     own.following = true;
-    const float moreWidth = spans[0].size - width, moreHeight = spans[1].size - height;
-    const float oldX = follower->m_x, oldY = follower->m_y;
-    if (moreWidth != 0 || moreHeight != 0) {
-        follower->m_stretch = follower->m_stretch + Vec2{moreWidth, moreHeight};
+    if (!(more == Vec2{})) {
+        follower->m_stretch = follower->m_stretch + more;
         follower->setSize(spans[0].size, spans[1].size);
     }
-    const float x = spans[0].start + (follower->m_anchored ? follower->m_pivotX * spans[0].size : 0);
-    const float y = spans[1].start + (follower->m_anchored ? follower->m_pivotY * spans[1].size : 0);
-    follower->m_shift = follower->m_shift + Vec2{x - oldX, y - oldY};
-    follower->setPosition(x, y);
+    // From where it stands now: its group may have moved it meanwhile.
+    follower->m_shift = follower->m_shift + way;
+    follower->setPosition(follower->m_x + way.x, follower->m_y + way.y);
     own.following = false;
 }
 

@@ -8,7 +8,8 @@
 namespace engine::ui {
 
 // What a widget follows, and who follows it. A change of the other's bounds since the last look moves or stretches the
-// follower by as much, so its distance stays as the layout has it.
+// follower by as much, so its distance stays as the layout has it. When the follower itself grows, its middle or far
+// edge stays where a relation holds it.
 struct Widget::Relations {
     enum Edge { None, Start, Middle, End, Size };
     struct Rule {
@@ -30,12 +31,15 @@ struct Widget::Relations {
     std::vector<Rule> rules;
     std::vector<Target> targets;
     std::vector<Widget*> followers;
-    bool following = false;
+    Vec2 size;               // its own at the last look
+    bool following = false;  // what changes now is the relations' or the layout's word, and nothing is held against it
 
     bool holds(bool vertical, Edge own) const;
     static void add(Widget* follower, Widget* target, std::string_view words);
     static void remove(Widget* follower, Widget* target);
     static void follow(Widget* follower, Widget* target);
+    // After a change of its own size; true when that moved it.
+    static bool hold(Widget* widget);
 };
 
 }  // namespace engine::ui

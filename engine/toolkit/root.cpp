@@ -171,9 +171,9 @@ void Root::showPopup(Widget* popup, Widget* target) {
     if (!still || popup->parent() != this) return;
     Vec2 at = m_touch->last;
     if (target) at = target->localToRoot(Vec2{0, target->height()});
-    if (at.x + popup->width() > width()) at.x = width() - popup->width();
-    if (at.y + popup->height() > height()) at.y = height() - popup->height();
-    popup->setPosition(std::max(0.f, at.x), std::max(0.f, at.y));
+    // A window's own size is its layout's; what counts here is how large it stands on this screen.
+    const Vec2 room{width() - popup->Widget::width(), height() - popup->Widget::height()};
+    popup->setPosition(std::clamp(at.x, 0.f, std::max(0.f, room.x)), std::clamp(at.y, 0.f, std::max(0.f, room.y)));
 }
 
 bool Root::hasPopup() const {
@@ -242,7 +242,7 @@ void Root::input(const PointerEvent& event) {
         release(point);
 }
 
-static void raiseTouch(const std::vector<Ref<Widget>>& chain, Vec2 point, Event<TouchEvent&> Widget::*which) {
+static void raiseTouch(const std::vector<Ref<Widget>>& chain, Vec2 point, DistinctEvent<TouchEvent&> Widget::*which) {
     TouchEvent event;
     event.target = chain.empty() ? nullptr : chain.front().get();
     event.position = point;
@@ -286,9 +286,9 @@ void Root::press(Vec2 point) {
         auto* component = dynamic_cast<Component*>(one);
         if (component && !touch.swiped && !component->onSwipe.empty()) touch.swiped = component;
         // A finger on rolling rows holds them, and taps none.
-        if (component && component->scrollPane() && component->scrollPane()->moving() && !touch.scrolling &&
-            component->scrollPane()->touchEffect) {
-            touch.scrolling = component->scrollPane();
+        ScrollPane* pane = one->scrollPane();
+        if (pane && pane->moving() && !touch.scrolling && pane->touchEffect) {
+            touch.scrolling = pane;
             touch.stroke = true;
             touch.scrolling->dragBegin(point);
         }
@@ -304,8 +304,7 @@ void Root::drag(Vec2 point) {
     const Vec2 way = point - touch.start;
     if (!touch.stroke && (std::abs(way.x) > strokeBegins || std::abs(way.y) > strokeBegins)) {
         for (const Ref<Widget>& one : touch.chain) {
-            const auto* component = dynamic_cast<Component*>(one.get());
-            ScrollPane* pane = component ? component->scrollPane() : nullptr;
+            ScrollPane* pane = one ? one->scrollPane() : nullptr;
             if (!pane || !pane->touchEffect || !pane->wants(way) || !pane->dragBegin(touch.start)) continue;
             touch.scrolling = pane;
             touch.stroke = true;

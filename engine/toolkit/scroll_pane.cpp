@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/base/clock.h"
-#include "engine/toolkit/component.h"
 
 namespace engine::ui {
 
@@ -15,7 +14,7 @@ static float most(float content, float view) {
     return std::max(0.f, content - view);
 }
 
-ScrollPane::ScrollPane(Component* owner, bool horizontal, bool vertical)
+ScrollPane::ScrollPane(Widget* owner, bool horizontal, bool vertical)
     : m_owner(owner), m_horizontal(horizontal), m_vertical(vertical) {}
 
 float ScrollPane::viewWidth() const {
@@ -82,7 +81,8 @@ void ScrollPane::scrollBottom(bool animated) {
 
 void ScrollPane::scrollToView(Widget* child, bool animated, bool first) {
     if (!child) return;
-    const Vec2 corner = child->localTo(m_owner, Vec2{}) - m_owner->contentOffset();
+    const Rect view = m_owner->viewArea();
+    const Vec2 corner = child->localTo(m_owner, Vec2{}) - Vec2{view.x, view.y} - offset();
     scrollToView(Rect{corner.x, corner.y, child->width(), child->height()}, animated, first);
 }
 
@@ -101,6 +101,11 @@ void ScrollPane::setContentSize(float width, float height) {
     m_contentHeight = height;
     if (m_dragging || m_speedX != 0 || m_speedY != 0 || m_tween) return;
     moveTo(std::clamp(m_x, 0.f, most(width, viewWidth())), std::clamp(m_y, 0.f, most(height, viewHeight())));
+}
+
+bool ScrollPane::scrolls() const {
+    return touchEffect &&
+           ((m_horizontal && m_contentWidth > viewWidth()) || (m_vertical && m_contentHeight > viewHeight()));
 }
 
 bool ScrollPane::wants(Vec2 way) const {

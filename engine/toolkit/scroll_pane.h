@@ -4,13 +4,11 @@
 
 namespace engine::ui {
 
-class Component;
-
-// Lets a component's content be moved by the finger, with a throw and soft ends. Positions are pixels of the content
+// Lets a widget's content be moved by the finger, with a throw and soft ends. Positions are pixels of the content
 // (design units) that lie above and left of what shows. A position set by code ends what the finger does.
 class ScrollPane : public Object {
   public:
-    ScrollPane(Component* owner, bool horizontal, bool vertical);
+    ScrollPane(Widget* owner, bool horizontal, bool vertical);
 
     bool touchEffect = true;  // whether the finger moves it
     float posX() const { return m_x; }
@@ -30,9 +28,12 @@ class ScrollPane : public Object {
     float viewWidth() const;
     float viewHeight() const;
     bool moving() const { return m_dragging || m_speedX != 0 || m_speedY != 0 || m_tween; }
-    Event<> onScroll;
+    DistinctEvent<> onScroll;
 
-    // What the component and the touch handling call.
+    // Whether there is more than fits, and the finger may move it.
+    bool scrolls() const;
+
+    // What the owner and the touch handling call.
     void setContentSize(float width, float height);
     bool dragBegin(Vec2 point);
     void dragMove(Vec2 point);
@@ -43,7 +44,7 @@ class ScrollPane : public Object {
 
   private:
     void moveTo(float x, float y);
-    Component* m_owner;
+    Widget* m_owner;
     bool m_horizontal, m_vertical, m_dragging = false;
     float m_x = 0, m_y = 0, m_contentWidth = 0, m_contentHeight = 0, m_speedX = 0, m_speedY = 0;
     Vec2 m_last;

@@ -9,6 +9,7 @@
 #include "engine/base/utf.h"
 #include "engine/render/canvas.h"
 #include "engine/toolkit/layout.h"
+#include "engine/toolkit/scroll_pane.h"
 
 namespace engine::ui {
 
@@ -219,9 +220,10 @@ std::string plain(std::string_view playerText) {
 }
 
 void TextField::setText(std::string_view text) {
-    if (text == m_text) return;
+    if (text == m_text && m_vars == m_shownVars) return;
     m_text = text;
     m_shownVars = m_vars;
+    if (m_scrollPane) m_scrollPane->scrollTop();
     invalidate();
 }
 
@@ -321,6 +323,8 @@ void TextField::setup(const LayoutElement& element) {
     m_template = element.yes("template");
     m_markup = element.yes("markup");
     m_autosize = element.text("autosize", element.has("size") ? "shrink" : "both");
+    m_mostHeight = element.number("scroll-above");
+    if (m_mostHeight > 0) m_scrollPane = new ScrollPane(this, false, true);
     Widget::setup(element);
     invalidate();
 }
@@ -329,8 +333,22 @@ void TextField::sizeChanged() {
     m_dirty = true;
     if (m_autosize == "height") {
         ensureBlock();
-        setSizeQuietly(m_width, m_block.height());
+        setSizeQuietly(m_width, heightOfText());
     }
+}
+
+float TextField::heightOfText() const {
+    return m_mostHeight > 0 ? std::min(m_mostHeight, m_block.height()) : m_block.height();
+}
+
+void TextField::ensureBounds() {
+    ensureBlock();
+    if (m_scrollPane) m_scrollPane->setContentSize(m_width, m_block.height());
+}
+
+void TextField::onDestroy() {
+    if (m_scrollPane) m_scrollPane->destroy();
+    Widget::onDestroy();
 }
 
 void TextField::invalidate() {
@@ -338,8 +356,9 @@ void TextField::invalidate() {
     if (m_autosize != "both" && m_autosize != "height") return;
     ensureBlock();
     const float width = m_autosize == "both" ? m_block.width() : m_width;
-    if (width == m_width && m_block.height() == m_height) return;
-    setSizeQuietly(width, m_block.height());
+    if (m_scrollPane) m_scrollPane->setContentSize(width, m_block.height());
+    if (width == m_width && heightOfText() == m_height) return;
+    setSizeQuietly(width, heightOfText());
     boundsChanged(false, true);
 }
 
@@ -431,8 +450,9 @@ Vec2 TextField::blockPlace() const {
     Vec2 place;
     if (wrapWidth() == 0 && m_align != TextAlign::Left)
         place.x = (m_width - m_block.width()) * (m_align == TextAlign::Center ? 0.5f : 1.f);
-    if (m_valign != "top") place.y = (m_height - m_block.height()) * (m_valign == "middle" ? 0.5f : 1.f);
-    return place;
+    if (m_valign != "top" && m_block.height() <= m_height)
+        place.y = (m_height - m_block.height()) * (m_valign == "middle" ? 0.5f : 1.f);
+    return m_scrollPane ? place + m_scrollPane->offset() : place;
 }
 
 void TextField::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
@@ -443,7 +463,10 @@ void TextField::drawContent(Canvas& canvas, const Affine& toPixels, const Look& 
         material.tint.a *= 0.65f + 0.35f * static_cast<float>(std::cos(Clock::sinceStart() * 6));
         canvas.setMaterial(material);
     }
+    const bool cut = m_scrollPane && m_scrollPane->scrolls();
+    if (cut) canvas.pushClip({0, 0, m_width, m_height});
     canvas.text(m_block, blockPlace());
+    if (cut) canvas.popClip();
 }
 
 // Without links it is a picture of letters, which lets taps through.

@@ -34,8 +34,11 @@ class TextField : public Widget {
     void setFlashing(bool flashing) { m_flashing = flashing; }
 
     void setup(const LayoutElement& element) override;
+    ScrollPane* scrollPane() const override { return m_scrollPane; }
+    void ensureBounds() override;
 
   protected:
+    void onDestroy() override;
     void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
     void sizeChanged() override;
     virtual std::vector<TextRun> runs() const;
@@ -60,6 +63,10 @@ class TextField : public Widget {
 
   private:
     float wrapWidth() const;
+    // As high as the text, up to the limit where it begins to scroll.
+    float heightOfText() const;
+    ScrollPane* m_scrollPane = nullptr;
+    float m_mostHeight = 0;
     void setBlock(float fontScale) const;
     bool fits() const;
 };
@@ -69,7 +76,7 @@ class TextField : public Widget {
 // field are clicks as usual.
 class RichTextField : public TextField {
   public:
-    Event<const std::string&> onLink;
+    DistinctEvent<const std::string&> onLink;
     // Gives the event its link, so that click listeners find it there too.
     void clicked(TouchEvent& event) override;
 

@@ -39,6 +39,8 @@ struct Step {
     PropertyValue from, to;
     std::vector<Key> keys;  // in place of both
     bool hasFrom = false;
+    PropertyValue fromShare, toShare;  // places in % of the component's size, for slides on any screen
+    bool shares = false;
     bool skip[4] = {};    // axes that are left alone
     bool byCode = false;  // its value is a place of now, not one of the layout
     double time = 0, duration = 0;
@@ -370,6 +372,9 @@ Transition::Transition(Component* owner, const LayoutElement& element) : m_data(
             step.from = parseProperty(*property, one.text("from"));
             const std::string to = one.text("to");
             step.to = parseProperty(*property, to);
+            step.shares = *property == Property::At && (one.text("from") + to).find('%') != std::string::npos;
+            step.fromShare = step.from;
+            step.toShare = step.to;
             int axis = 0;
             for (size_t i = 0; i < to.size() && axis < 4; ++i) {
                 if (to[i] == ',') ++axis;
@@ -442,6 +447,12 @@ void Transition::play(Action<> done, int times, double delay, double from, doubl
     if (isDestroyed()) return;
     Data& data = *m_data;
     data.calm();
+    for (Step& step : data.steps) {
+        if (!step.shares) continue;
+        const Vec2 unit = Vec2{data.owner->width(), data.owner->height()} * 0.01f;
+        step.from = {{step.fromShare.n[0] * unit.x, step.fromShare.n[1] * unit.y}, {}};
+        step.to = {{step.toShare.n[0] * unit.x, step.toShare.n[1] * unit.y}, {}};
+    }
     ++data.run;
     data.done = std::move(done);
     data.times = times == 0 ? 1 : times;

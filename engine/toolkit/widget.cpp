@@ -1,6 +1,7 @@
 #include "engine/toolkit/widget.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/log.h"
 #include "engine/render/canvas.h"
@@ -11,6 +12,7 @@
 #include "engine/toolkit/pages.h"
 #include "engine/toolkit/relations.h"
 #include "engine/toolkit/root.h"
+#include "engine/toolkit/scroll_pane.h"
 
 namespace engine::ui {
 
@@ -56,12 +58,19 @@ void Widget::setSize(float width, float height) {
     boundsChanged(false, true);
 }
 
+void Widget::setLayoutSize(Vec2 size) {
+    const bool before = m_relations && std::exchange(m_relations->following, true);
+    setSize(size.x, size.y);
+    if (m_relations) m_relations->following = before;
+}
+
 void Widget::setSizeQuietly(float width, float height) {
     m_width = width;
     m_height = height;
 }
 
 void Widget::boundsChanged(bool moved, bool resized) {
+    if (resized && m_relations) moved = Relations::hold(this) || moved;
     if (m_relations && !m_relations->followers.empty()) {
         const std::vector<Widget*> followers = m_relations->followers;
         for (Widget* one : followers)
@@ -322,7 +331,8 @@ void Widget::applyPages() {
 }
 
 bool Widget::isDecoration() const {
-    return m_decoration && onClick.empty() && onTouchBegin.empty() && onTouchMove.empty() && onTouchEnd.empty();
+    return m_decoration && onClick.empty() && onTouchBegin.empty() && onTouchMove.empty() && onTouchEnd.empty() &&
+           !(scrollPane() && scrollPane()->scrolls());
 }
 
 Widget* Widget::hitTest(Vec2 localPoint) {

@@ -19,6 +19,7 @@ namespace engine::ui {
 class Component;
 class Controller;
 class Group;
+class ScrollPane;
 class Widget;
 enum class Property;
 struct PropertyValue;
@@ -130,15 +131,15 @@ class Widget : public Object {
     virtual Color color() const { return {}; }
 
     // A pair of object and method is held once; set() replaces all.
-    Event<TouchEvent&> onClick;
-    Event<TouchEvent&> onTouchBegin;
-    Event<TouchEvent&> onTouchMove;
-    Event<TouchEvent&> onTouchEnd;
+    DistinctEvent<TouchEvent&> onClick;
+    DistinctEvent<TouchEvent&> onTouchBegin;
+    DistinctEvent<TouchEvent&> onTouchMove;
+    DistinctEvent<TouchEvent&> onTouchEnd;
     // As if it had been tapped; greyed or hidden ones too.
     void click();
     // Raised when its place or size changed.
-    Event<> onMoved;
-    Event<> onResized;
+    DistinctEvent<> onMoved;
+    DistinctEvent<> onResized;
 
     // Keeps a distance to another widget, or grows with it: the words of a layout's `relate` (docs/ui-packages.md).
     void relate(Widget* target, std::string_view words);
@@ -157,10 +158,16 @@ class Widget : public Object {
     void draw(Canvas& canvas, const Affine& parentToPixels, const struct Look& inherited);
     // The innermost widget here that takes a tap at this point, or null.
     virtual Widget* hitTest(Vec2 localPoint);
-    // Pictures and plain texts let a tap through to a button that they lie over, unless somebody listens to them.
+    // Pictures and plain texts let a tap through to a button that they lie over, unless somebody listens to them or the
+    // finger can scroll them.
     bool isDecoration() const;
     // Its place within the parent, scrolling included.
     Affine toParent() const;
+    // What moves its content by the finger, if anything does, the part of it that shows the content, and that content
+    // measured anew.
+    virtual ScrollPane* scrollPane() const { return nullptr; }
+    virtual Rect viewArea() const { return {0, 0, width(), height()}; }
+    virtual void ensureBounds() {}
     // What a kind of widget does itself with a tap on it or on something in it, before its listeners hear of it.
     virtual void clicked(TouchEvent& event) {}
     // Came to the screen or left it, with all above.
@@ -183,6 +190,8 @@ class Widget : public Object {
     // After shown() changed.
     virtual void shownChanged();
     void setSizeQuietly(float width, float height);
+    // The layout says where it stands, too, so no relation holds an edge.
+    void setLayoutSize(Vec2 size);
     // Tells listeners, followers, the group and the parent. Whoever uses setSizeQuietly() calls it afterwards.
     void boundsChanged(bool moved, bool resized);
 

@@ -19,6 +19,7 @@
 #include <vector>
 
 #include "tools/pack/figures.h"
+#include "tools/pack/page.h"
 #include "tools/pack/synth.h"
 
 namespace fs = std::filesystem;
@@ -194,8 +195,8 @@ void writeAtlas(const fs::path& base, std::vector<Drawing*>& drawings) {
         SDL_FillRect(page, nullptr, 0);
         for (const Drawing* one : drawings)
             if (one->page == number) copyWithEdges(*one, page);
-        const std::string file = base.string() + "_" + std::to_string(number) + ".png";
-        if (IMG_SavePNG(page, file.c_str()) != 0) fault(file, IMG_GetError());
+        const std::string file = base.string() + "_" + std::to_string(number) + ".page";
+        if (!savePage(page, file)) fault(file, "can't be written");
         SDL_FreeSurface(page);
     }
     std::ranges::sort(drawings, {}, &Drawing::name);
@@ -239,7 +240,8 @@ bool isDrawing(const fs::path& file) {
 // Adds the drawings of one folder; true when any of them changed since `made`.
 bool gather(const fs::path& folder, const fs::path& images, const fs::path& made, std::vector<Drawing>& drawings) {
     if (!fs::exists(folder)) return false;
-    bool changed = !fs::exists(made);
+    const fs::path page = made.parent_path() / (made.stem().string() + "_0.page");
+    bool changed = !fs::exists(made) || !fs::exists(page);
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
         if (!isDrawing(entry.path())) continue;
         Drawing one;

@@ -21,14 +21,13 @@ Words operator+(Words a, const Words& b) {
     return a;
 }
 
-const Words common = words(
-    "name at size min max scale turn pivot anchor alpha visible touchable grey group relate data on");
+const Words common =
+    words("name at size min max scale turn pivot anchor alpha visible touchable grey group relate data on");
 const Words textual = words(
     "text font font-size color align valign autosize single-line line-gap letter-gap outline shadow italic underline "
-    "template markup");
+    "template markup scroll-above");
 const Words nested = words("component text icon value min max checked pages linked");
-const Words changeable =
-    words("visible at size scale turn alpha color text picture url icon font-size grey touchable");
+const Words changeable = words("visible at size scale turn alpha color text picture url icon font-size grey touchable");
 
 const std::map<std::string, Words> childAttributes = {
     {"image", common + words("picture color flip tiled fill amount")},

@@ -15,7 +15,8 @@ static std::string readFile(const fs::path& path) {
 }
 
 std::string Layout::place(const pugi::xml_node& node) const {
-    const auto offset = std::min<size_t>(static_cast<size_t>(std::max<std::ptrdiff_t>(0, node.offset_debug())), text.size());
+    const auto offset =
+        std::min<size_t>(static_cast<size_t>(std::max<std::ptrdiff_t>(0, node.offset_debug())), text.size());
     const auto end = text.begin() + static_cast<std::ptrdiff_t>(offset);
     return path + ":" + std::to_string(1 + std::count(text.begin(), end, '\n'));
 }
@@ -36,8 +37,8 @@ void Layouts::read(const std::string& folder) {
                 layout.document.load_buffer(layout.text.data(), layout.text.size(), pugi::parse_default);
             if (!result) {
                 const auto end = layout.text.begin() + std::min<std::ptrdiff_t>(result.offset, layout.text.size());
-                faults.push_back(layout.path + ":" + std::to_string(1 + std::count(layout.text.begin(), end, '\n')) + ": " +
-                                 result.description());
+                faults.push_back(layout.path + ":" + std::to_string(1 + std::count(layout.text.begin(), end, '\n')) +
+                                 ": " + result.description());
                 continue;
             }
             layout.root = layout.document.document_element();

@@ -154,7 +154,7 @@ std::string headerOf(const std::string& package, const Layout& layout, const std
     text << "#pragma once\n\n"
          << includesOf(base, fields) << "\nnamespace " << package << " {\n\nstruct " << name << " : ui::" << base
          << " {\n"
-         << "    static constexpr const char* URL = \"" << url << "\";\n";
+         << "    static constexpr const char *URL = \"" << url << "\", *PACKAGE = \"" << package << "\";\n";
     for (const Field& field : fields)
         if (!field.pages.empty()) text << "    enum class " << field.pageType() << " { " << field.pages << " };\n";
     for (const Field& field : fields)

@@ -114,6 +114,14 @@ TEST(Events, KeepDuplicatesAndRemoveTheLastOne) {
     event.clear();
     EXPECT_TRUE(event.empty());
     EXPECT_FALSE(event.raiseLast());
+
+    auto* door = new Door;
+    event.add(b);
+    event.add({door, &Door::open});
+    door->destroy();
+    EXPECT_TRUE(event.raiseLast());
+    EXPECT_EQ(seen, "abbb");
+    Object::releaseDestroyed();
 }
 
 TEST(Events, SkipAListenerThatEndsDuringTheRaise) {

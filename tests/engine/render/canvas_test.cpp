@@ -196,4 +196,29 @@ TEST_F(DrawingTest, WrongPictureFilesShowNothingAndAreNamedOnce) {
     engine::Pictures::unloadPackage("Bad");
 }
 
+// The window's picture is drawn again only when something changed; a copy of it can be had at any time.
+TEST_F(DrawingTest, AFrameThatEqualsTheLastOneIsLeftOut) {
+    Canvas& canvas = Canvas::inst();
+    const Picture dot = picture({"r"});
+    const auto shows = [&](float x, const Picture* also = nullptr, bool anew = false) {
+        canvas.begin(100, 100, {0, 0, 0, 1});
+        canvas.rectangle({x, 10, 20, 20}, {0, 1, 0, 1});
+        if (also) canvas.picture(*also, {50, 50, 10, 10});
+        canvas.end();
+        return canvas.show(100, 100, anew);
+    };
+    const auto green = [&](int x) { return canvas.pixels()[static_cast<size_t>(20 * 100 + x) * 4 + 1]; };
+    EXPECT_TRUE(shows(10));
+    EXPECT_EQ(green(20), 255);
+    EXPECT_FALSE(shows(10));
+    EXPECT_EQ(green(20), 255);
+    EXPECT_TRUE(shows(10, nullptr, true));
+    EXPECT_TRUE(shows(40));
+    EXPECT_EQ(green(20), 0);
+    EXPECT_TRUE(shows(40, &dot));
+    EXPECT_FALSE(shows(40, &dot));
+    const Picture other = picture({"r"});
+    EXPECT_TRUE(shows(40, &other));
+}
+
 }  // namespace

@@ -74,6 +74,59 @@ TEST_F(LayoutTest, AChildFollowsItsSibling) {
     EXPECT_EQ(bounds(thing->child("below")), (Rect{200, 460, 80, 640}));
 }
 
+TEST_F(LayoutTest, WhatGrowsKeepsTheEdgeThatIsTied) {
+    // 300 x 400 at 100,200 in a parent of 1000 x 1000 grows to 400 x 500.
+    const struct {
+        const char *relate, *more;
+        Rect expected;
+    } cases[] = {
+        {"parent: left, top", "", {100, 200, 400, 500}},
+        {"parent: right, bottom", "", {0, 100, 400, 500}},
+        {"parent: center, middle", "", {50, 150, 400, 500}},
+        {"parent: left, right, width", "", {100, 200, 400, 500}},
+        {"other: right-left", "", {0, 200, 400, 500}},
+        {"parent: right, middle", "pivot=\"0.5,0.5\" anchor=\"yes\"", {50, 200, 400, 500}},
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.relate);
+        ui::Component* thing = build(std::string(R"(<component id="a" size="1000,1000"><graph name="other" size="9,9"/>
+            <graph name="g" at="100,200" size="300,400" relate=")") +
+                                     one.relate + "\" " + one.more + "/></component>");
+        thing->child("g")->setSize(400, 500);
+        EXPECT_EQ(bounds(thing->child("g")), one.expected);
+        thing->child("g")->setSize(300, 400);
+        EXPECT_EQ(bounds(thing->child("g")), (Rect{100, 200, 300, 400}));
+        thing->dispose();
+    }
+}
+
+// A box around a text: what follows the text inside the group moves once, however the group comes to move.
+TEST_F(LayoutTest, MembersThatFollowEachOtherMoveOnceWithTheirGroup) {
+    ui::Component* thing = build(R"(
+        <component id="a" size="1000,1000">
+          <graph name="panel" at="100,300" size="800,400" relate="words: height" group="box"/>
+          <graph name="words" at="200,400" size="600,100" group="box"/>
+          <graph name="ok" at="300,550" size="100,100" relate="words: bottom" group="box"/>
+          <graph name="no" at="600,550" size="100,100" relate="words: bottom; ok: right-left" group="box"/>
+          <group name="box" relate="parent: center, middle"/>
+        </component>)");
+    const auto places = [&](const Rect& panel, const Rect& words, const Rect& ok, const Rect& no) {
+        EXPECT_EQ(bounds(thing->child("panel")), panel);
+        EXPECT_EQ(bounds(thing->child("words")), words);
+        EXPECT_EQ(bounds(thing->child("ok")), ok);
+        EXPECT_EQ(bounds(thing->child("no")), no);
+    };
+    thing->setSize(1000, 1500);
+    places({100, 550, 800, 400}, {200, 650, 600, 100}, {300, 800, 100, 100}, {600, 800, 100, 100});
+    thing->child("words")->setHeight(300);
+    places({100, 450, 800, 600}, {200, 550, 600, 300}, {300, 900, 100, 100}, {600, 900, 100, 100});
+    thing->setSize(1200, 1000);
+    places({200, 200, 800, 600}, {300, 300, 600, 300}, {400, 650, 100, 100}, {700, 650, 100, 100});
+    thing->child("words")->setHeight(100);
+    thing->setSize(1000, 1000);
+    places({100, 300, 800, 400}, {200, 400, 600, 100}, {300, 550, 100, 100}, {600, 550, 100, 100});
+}
+
 TEST_F(LayoutTest, AGroupMovesShowsAndLinesUpItsMembers) {
     ui::Component* thing = build(R"(
         <component id="a" size="1000,1000">
@@ -194,6 +247,12 @@ TEST_F(LayoutTest, TranslatedTextsHoldForWhatIsBuiltAfterwards) {
     EXPECT_EQ(after->child("t")->text(), "商店");
     EXPECT_EQ(after->child("b")->text(), "购买");
     EXPECT_EQ(after->child("c")->text(), "去");
+    // A longer word grows the way that the layout holds the text.
+    ASSERT_TRUE(ui::Package::setStrings(R"(<strings><text of="Test/Thing/t">A much longer word</text></strings>)"));
+    const ui::Component* tied = build(R"(<component id="a" size="900,99">
+        <text name="t" at="400,0" autosize="both" text="Shop" relate="parent: right"/></component>)");
+    const ui::Component* plain = build(R"(<component id="a" size="900,99"><text name="s" text="Shop"/></component>)");
+    EXPECT_NEAR(tied->child("t")->x() + tied->child("t")->width(), 400 + plain->child("s")->width(), 0.5f);
     EXPECT_FALSE(ui::Package::setStrings("<strings><text"));
     EXPECT_TRUE(ui::Package::setStrings(""));
     EXPECT_EQ(build(xml)->child("t")->text(), "Shop");

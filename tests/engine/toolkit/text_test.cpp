@@ -46,6 +46,8 @@ TEST_F(TextTest, TemplatesAndMarkupNeverComeFromPlayers) {
     text->setText("By {who=}");
     text->setVar("who", ui::plain(evil))->applyVars();
     EXPECT_EQ(ShownText::of(text), "By " + evil);
+    text->setVar("who", "Ann")->setText("By {who=}");
+    EXPECT_EQ(ShownText::of(text), "By Ann");
 }
 
 TEST_F(TextTest, SizesAreReadableAtOnce) {

@@ -24,6 +24,7 @@ TEST_F(TouchTest, ATapReachesWhatLiesThere) {
         {R"(<graph name="x" size="100,100" visible="no"/>)", 10, true},
         {R"(<graph name="x" size="100,100" alpha="0"/>)", 10, false},
         {R"(<image name="x" size="100,100"/>)", 10, true},
+        {R"(<graph name="x" size="100,100" shape="none"/>)", 10, true},
         {R"(<component name="x" component="Test/Bare"/>)", 90, true},
         {R"(<component name="x" component="Test/Bare"/>)", 10, true},
         {R"(<component name="x" component="Test/Full"/>)", 90, false},
@@ -141,6 +142,68 @@ TEST_F(TouchTest, ScrollingTakesOverFromAClick) {
     // What is scrolled out of view takes no taps.
     pane->setPos(0, 400);
     EXPECT_FALSE(ui::Root::inst().tap(button));
+}
+
+// Windows lie over a cover that closes them.
+TEST_F(TouchTest, WhatScrollsDoesSoOverACover) {
+    write("Pages", R"(<component id="l" size="300,300" overflow="scroll"><text name="t" size="300,900"/></component>)");
+    write("Page", R"(<component id="m" size="300,300" overflow="scroll"><text name="t" size="300,100"/></component>)");
+    const ui::Component* thing = build(R"(
+        <component id="a" size="500,900"><graph name="cover" size="500,900"/>
+          <component name="long" component="Test/Pages"/><component name="short" at="0,300" component="Test/Page"/>
+          <text name="words" at="0,600" size="300,100" font-size="50" autosize="height" scroll-above="200"/>
+        </component>)");
+    int closed = 0;
+    thing->child("cover")->onClick.set([&] { ++closed; });
+    auto* words = thing->child<ui::TextField>("words");
+    words->setText("a\nb\nc\nd\ne\nf\ng\nh");
+    EXPECT_EQ(words->height(), 200);
+    frames(1);
+    for (const float y : {200.f, 750.f}) {
+        touch({50, y}, {50, y - 60});
+        tapAt(50, y);
+    }
+    EXPECT_GT(thing->child("long")->scrollPane()->posY(), 0);
+    EXPECT_GT(words->scrollPane()->posY(), 0);
+    EXPECT_EQ(closed, 0);
+    // Where all fits there is nothing to hold the finger.
+    tapAt(50, 350);
+    EXPECT_EQ(closed, 1);
+    words->setText("a");
+    EXPECT_LT(words->height(), 100);
+    EXPECT_EQ(words->scrollPane()->posY(), 0);
+    tapAt(50, 630);
+    EXPECT_EQ(closed, 2);
+}
+
+TEST_F(TouchTest, AListenerIsHeldOnce) {
+    struct Counter : engine::Object {
+        void count() { ++clicks; }
+        int clicks = 0;
+    };
+    ui::Component* thing = build(R"(<component id="a" size="500,500" opaque="yes"/>)");
+    auto* counter = new Counter;
+    for (int i = 0; i < 3; ++i) thing->onClick.add({counter, &Counter::count});
+    tapAt(10, 10);
+    EXPECT_EQ(counter->clicks, 1);
+    counter->destroy();
+}
+
+TEST_F(TouchTest, AComponentInALoaderTakesTaps) {
+    write(
+        "Card",
+        R"(<component id="c" size="100,100"><button name="b" at="50,0" size="50,100" component="Test/Press"/></component>)");
+    const ui::Component* thing = build(
+        R"(<component id="a" size="500,500"><loader name="l" at="100,100" size="200,200" url="ui://Test/Card"/></component>)");
+    int inner = 0, loader = 0;
+    thing->childByPath("l/b")->onClick.set([&] { ++inner; });
+    thing->child("l")->onClick.set([&] { ++loader; });
+    tapAt(250, 200);
+    EXPECT_EQ(inner, 1);
+    EXPECT_EQ(loader, 1);
+    tapAt(150, 200);
+    EXPECT_EQ(inner, 1);
+    EXPECT_EQ(loader, 2);
 }
 
 TEST_F(TouchTest, PracticeTapsReachOnlyWhatAFingerWould) {

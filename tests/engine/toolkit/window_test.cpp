@@ -162,4 +162,14 @@ TEST_F(WindowTest, APopupClosesAtATouchOutside) {
     EXPECT_EQ(hooks.back(), "hide");
 }
 
+TEST_F(WindowTest, APopupStaysOnTheScreenWhateverItsWindowMeasures) {
+    auto* popup = keep(new ui::Window);
+    popup->setContentPane(build(R"(<component id="a" size="300,200"/>)"));
+    popup->contentPane()->setSize(500, 400);  // as on a wider screen
+    ui::Widget* corner = build(R"(<component id="b" size="100,100"/>)", "Corner");
+    corner->setPosition(980, 1800);
+    ui::Root::inst().showPopup(popup, corner);
+    EXPECT_EQ(popup->position(), (engine::Vec2{580, 1520}));
+}
+
 }  // namespace

@@ -1,0 +1,69 @@
+#include "client/app/game_manager.h"
+#include "client/resources/ui_package_manager.h"
+#include "tests/client/client_test.h"
+
+namespace {
+
+using Boxes = ClientTest;
+using engine::Rect;
+
+Rect placeOf(const ui::Widget* widget) {
+    return widget->localToRoot(Rect{0, 0, widget->width(), widget->height()});
+}
+
+bool holds(const Rect& outer, const Rect& inner) {
+    return inner.x >= outer.x - 0.5f && inner.y >= outer.y - 0.5f &&
+           inner.x + inner.width <= outer.x + outer.width + 0.5f &&
+           inner.y + inner.height <= outer.y + outer.height + 0.5f;
+}
+
+// Short or long, on every screen: the panel stands in the middle and holds its text and buttons.
+TEST_F(Boxes, HoldWhatTheySayOnEveryScreen) {
+    UIPackageManager::inst().init();
+    UIPackageManager::inst().AddPackages("MsgBoxUI");
+    std::string lines;
+    for (int i = 0; i < 60; ++i) lines += "Halfboard closes for an hour tonight. ";
+    const struct { const char *component, *panel; } boxes[] = {{"MsgBox", "n18"}, {"CheckMsgBox", "panel"}};
+    for (const auto& box : boxes) {
+        for (const engine::Vec2 screen : {engine::Vec2{1080, 1920}, {1080, 2400}, {1440, 1920}}) {
+            for (const size_t letters : {size_t{5}, size_t{200}, lines.size()}) {
+                SCOPED_TRACE(std::string(box.component) + " " + std::to_string(screen.x) + " x " +
+                             std::to_string(screen.y) + ", " + std::to_string(letters) + " letters");
+                ui::Component* shown = ui::Package::createObject("MsgBoxUI", box.component);
+                ASSERT_TRUE(shown);
+                ui::Root::inst().addChild(shown);
+                shown->child("contentText")->setText(lines.substr(0, letters));
+                shown->setSize(screen.x, screen.y);
+                shown->controller("showBtn")->setSelectedIndex(2);
+                frame(1);
+                const Rect panel = placeOf(shown->child(box.panel)), whole{0, 0, screen.x, screen.y};
+                EXPECT_TRUE(holds(whole, panel));
+                EXPECT_NEAR(panel.x + panel.width / 2, screen.x / 2, 1);
+                EXPECT_NEAR(panel.y + panel.height / 2, screen.y / 2, 80);
+                int inside = 0;
+                for (const ui::Widget* child : shown->children()) {
+                    const bool button = child->name.ends_with("okBtn") || child->name.ends_with("ancelBtn");
+                    if (!child->shown() || !(button || child->name == "contentText")) continue;
+                    EXPECT_TRUE(holds(panel, placeOf(child))) << child->name;
+                    ++inside;
+                }
+                EXPECT_EQ(inside, 3);
+                shown->dispose();
+            }
+        }
+    }
+}
+
+// Texts and tables write ids; each must lead to a picture that exists.
+TEST_F(Boxes, PicturesAnswerToTheirIds) {
+    UIPackageManager::inst().AddPackages("common");
+    for (const char* id : {"kjm41e", "nfhur8", "w3wibw", "ldt7d8", "rav897", "bi2itt", "smko5c", "du33rh"}) {
+        const std::string address = std::string("ui://0al9flw1") + id;
+        ui::Widget* image = ui::Package::createObjectFromUrl(address);
+        ASSERT_TRUE(image) << address;
+        EXPECT_GT(image->width(), 0) << address;
+        image->dispose();
+    }
+}
+
+}  // namespace
