@@ -4,6 +4,7 @@
 #include "client/core/game_config.h"
 #include "client/core/music_manager.h"
 #include "client/resources/resources_manager.h"
+#include "engine/render/picture.h"
 #include "engine/toolkit/button.h"
 #include "engine/toolkit/package.h"
 #include "ui_packages/AccountUI/AccountUIBinder.h"
@@ -73,6 +74,8 @@ void UIPackageManager::AddPackages() {
                              "BattleMainUI", "Guild", "Guide", "TalentUI", "LoadingUI", "MailUI", "ChallengeUI",
                              "ExpeditionUI", "FriendUI", "AccountUI"})
         AddPackages(name);
+    // What the main frame shows, while the loading screen still stands.
+    for (const char* name : {"common", "MainUI", "BattleMainUI", "headicon"}) engine::Pictures::prepare(name);
 }
 
 void UIPackageManager::LoadUIExXML() {

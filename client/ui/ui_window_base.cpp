@@ -4,6 +4,7 @@
 #include "client/core/game_event_type.h"
 #include "client/resources/ui_package_manager.h"
 #include "engine/base/log.h"
+#include "engine/render/picture.h"
 #include "engine/toolkit/package.h"
 #include "engine/toolkit/root.h"
 
@@ -28,6 +29,8 @@ std::string FeatureWindow::componentname() const {
 bool FeatureWindow::makeContent() {
     const std::string package = packagename();
     if (!package.empty()) UIPackageManager::inst().AddPackages(package);
+    // Its pictures are unpacked while the layout is built.
+    engine::Pictures::prepare(package);
     const std::string component = componentname();
     ui::Component* content = component.empty() ? nullptr : ui::Package::createObject(package, component);
     if (!content) {

@@ -1,4 +1,3 @@
-#include "client/app/game_manager.h"
 #include "client/resources/ui_package_manager.h"
 #include "tests/client/client_test.h"
 
@@ -19,7 +18,6 @@ bool holds(const Rect& outer, const Rect& inner) {
 
 // Short or long, on every screen: the panel stands in the middle and holds its text and buttons.
 TEST_F(Boxes, HoldWhatTheySayOnEveryScreen) {
-    UIPackageManager::inst().init();
     UIPackageManager::inst().AddPackages("MsgBoxUI");
     std::string lines;
     for (int i = 0; i < 60; ++i) lines += "Halfboard closes for an hour tonight. ";

@@ -177,8 +177,11 @@ TEST_F(Windows, AMessageBoxRunsWhatItsButtonsSay) {
         box.allCancel = one.allCancel;
         MsgBoxController::inst().ShowMsgBox(box);
         frame();
+        // A box that can't be closed has no button for it.
+        const bool reachable = !one.okClose || std::string(one.tapped ? one.tapped : "") != "closeBtn";
         if (one.tapped)
-            EXPECT_TRUE(ui::Root::inst().tap(windows.GetWindow<MsgBoxView>()->mContentPane()->child(one.tapped)));
+            EXPECT_EQ(ui::Root::inst().tap(windows.GetWindow<MsgBoxView>()->mContentPane()->child(one.tapped)),
+                      reachable);
         else
             windows.HideWindow<MsgBoxView>();
         frame();
