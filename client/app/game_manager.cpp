@@ -186,7 +186,10 @@ void GameManager::SetAssetUrl(const std::string& assetUrl) {
 // screen moves on.
 Routine GameManager::PreLoadBattleGameObject() {
     if (!BattleMainSys::inst().m_CurBattlePrefab) BattleMainSys::inst().m_CurBattlePrefab = makeBattleScene();
-    for (const char* package : {"board", "SkillPieces", "heroes"}) {
+    constexpr const char* packages[] = {"board", "SkillPieces", "heroes"};
+    for (const char* package : packages) Pictures::prepare(package);
+    co_await Seconds(0.1);
+    for (const char* package : packages) {
         for (const std::shared_ptr<Texture>& page : Pictures::pages(package)) {
             page->id();
             co_await NextFrame();

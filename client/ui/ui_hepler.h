@@ -46,9 +46,9 @@ struct UIHepler {
     static std::string GetString(int id);
     static std::string CoinSourceText(ECoinSource source);
 
-    static std::string GetUnitSizeByByte(int size);             // 1.50KB
-    static std::array<int, 4> GetTimeFormatValue(int time);     // days, hours, minutes, seconds
-    static std::string GetTimeStr(int time, int maxUnitCount);  // "1d 2h": at most so many units in a row
+    static std::string GetUnitSizeByByte(int size);              // 1.50KB
+    static std::array<int, 4> GetTimeFormatValue(int time);      // days, hours, minutes, seconds
+    static std::string GetTimeStr(int time, int maxUnitCount);   // "1d 2h": at most so many units in a row
 
     // Disables the button and counts the seconds down on its text.
     static void SetBtnClickRemainTime(engine::ui::Button* btn, engine::ui::TextField* txt, int time,
