@@ -29,8 +29,10 @@ static void IntoAFightAndOutOfIt(benchmark::State& state) {
         state.SetIterationTime(secondsSince(tap));
 
         const PvpDataProxy& fight = PvpDataProxy::inst();
-        game.waitFor([&] { return GamePlayController::inst().canInput && fight.RefreshData.roundData.roundId > 1; },
-                     200);
+        // Nobody may give up in the first round, nor between two of them.
+        const RoundData& round = fight.RefreshData.roundData;
+        const auto mayGiveUp = [&] { return fight.isSelfCamp() && round.roundId > 1 && round.roundState == 1; };
+        if (!game.waitFor(mayGiveUp, 200)) return state.SkipWithError("the player's turn didn't come");
         PvpDataProxy::inst().GiveUpToFight();
         if (!game.waitFor([&] { return fight.isOver; })) return state.SkipWithError("the fight went on");
         double longest = 0;

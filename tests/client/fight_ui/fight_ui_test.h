@@ -60,14 +60,22 @@ class FightUi : public ClientTest {
     PvpDataProxy& fight = PvpDataProxy::inst();
     uiWindowManager& windows = uiWindowManager::inst();
 
-  private:
     template <auto Method, FixedText Name>
     void record(const char* request) {
-        patchSlot<Method, Name>.fill([this, request](PvpDataProxy&, auto... values) {
+        patchSlot<Method, Name>.fill([this, request](PvpDataProxy&, const auto&... values) {
             std::string line = request;
-            ((line += " " + std::to_string(static_cast<int>(values))), ...);
+            ((line += said(values)), ...);
             m_asked.push_back(line);
         });
+    }
+
+  private:
+    template <class T>
+    static std::string said(const T& value) {
+        if constexpr (std::is_same_v<T, std::string>)
+            return value.empty() ? "" : " " + value;
+        else
+            return value == T{} ? "" : " " + std::to_string(static_cast<int>(value));
     }
     std::vector<std::string> m_asked;
 };

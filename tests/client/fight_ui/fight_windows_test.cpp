@@ -2,6 +2,7 @@
 
 #include "client/account/account_prox.h"
 #include "client/core/player_prefs.h"
+#include "client/fight_ui/battle_limit_view.h"
 #include "client/fight_ui/choose_hero_view.h"
 #include "client/fight_ui/game_over_view.h"
 #include "client/fight_ui/give_up_view.h"
@@ -208,6 +209,21 @@ TEST_F(FightUi, TheWarningEstimatesTheChanceToWin) {
     EXPECT_EQ(view->mContentPane()->m_targetWinRateTxt->text(), "50%");
     EXPECT_NE(view->mContentPane()->m_currentWinRateTxt->text(), "50%");
     EXPECT_TRUE(PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::LackOfPower)) << "once a day is enough";
+}
+
+TEST_F(FightUi, TheLimitNoticeIsSilentForADayWhenAskedTo) {
+    record<&PvpDataProxy::MatchRegisterRqst, "PvpDataProxy::MatchRegisterRqst">("search");
+    BattleLimitView* view = windows.ShowWindow<BattleLimitView>();
+    view->SetMatchType(EMatchType::FreeBattle);
+    view->mContentPane()->m_checkBoxBtn->click();
+    view->mContentPane()->m_okBtn->click();
+    EXPECT_THAT(asked(), ElementsAre("search 11"));
+    EXPECT_EQ(fight.m_matchType, EMatchType::FreeBattle);
+    EXPECT_TRUE(PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::FightLimit));
+    windows.ShowWindow<BattleLimitView>();
+    view->mContentPane()->m_checkBoxBtn->click();
+    view->mContentPane()->m_closeBtn->click();
+    EXPECT_FALSE(PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::FightLimit));
 }
 
 }  // namespace
