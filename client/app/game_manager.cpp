@@ -29,6 +29,7 @@
 #include "engine/files/files.h"
 #include "engine/render/picture.h"
 #include "engine/render/text.h"
+#include "engine/scene/effect_file.h"
 
 using namespace engine;
 
@@ -163,6 +164,10 @@ Routine GameManager::startGame() {
     co_await Until([] { return AccountProx::inst().haveplayerAccount() && !GameConfig::m_PolicyLogin; });
     co_await Seconds(0.2);
 
+    for (const char* name : {"BattleMainView", "MainView"}) {
+        if (ui::Window* window = uiWindowManager::inst().GetWindow(name)) window->Init();
+        co_await NextFrame();
+    }
     BattleMainSys::inst().ShowBattleMianView();
     uiWindowManager::inst().HideWindow("LoadingView", false);
     uiWindowManager::inst().ShowWindow("MainView");
@@ -186,6 +191,7 @@ void GameManager::SetAssetUrl(const std::string& assetUrl) {
 // screen moves on.
 Routine GameManager::PreLoadBattleGameObject() {
     if (!BattleMainSys::inst().m_CurBattlePrefab) BattleMainSys::inst().m_CurBattlePrefab = makeBattleScene();
+    prepareEffectShapes();
     constexpr const char* packages[] = {"board", "SkillPieces", "heroes"};
     for (const char* package : packages) Pictures::prepare(package);
     co_await Seconds(0.1);

@@ -186,6 +186,7 @@ struct Canvas::State : Frame {
     void fill(const std::vector<Vec2>& outline, Color color, const std::vector<uint32_t>* triangles = nullptr);
     void ring(const std::vector<Vec2>& outer, const std::vector<Vec2>& inner, Color color);
 
+    const Shader& shaderFor(int room, bool effects, bool cut);
     void openBuffers();
     bool openTarget();
     void run(bool intoWindow = false);
@@ -662,6 +663,13 @@ bool Canvas::State::openTarget() {
     return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
 }
 
+const Shader& Canvas::State::shaderFor(int room, bool effects, bool cut) {
+    const int kind = room * 4 + (effects ? 2 : 0) + (cut ? 1 : 0);
+    auto shader = shaders.find(kind);
+    if (shader == shaders.end()) shader = shaders.emplace(kind, compileShader(room, effects, cut)).first;
+    return shader->second;
+}
+
 // Draws what was collected and not drawn yet.
 void Canvas::State::run(bool intoWindow) {
     if (!Gpu::context() || width <= 0 || height <= 0 || (cleared && done == calls.size())) return;
@@ -707,10 +715,8 @@ void Canvas::State::run(bool intoWindow) {
                          : one.textureCount <= 15 ? 15
                                                   : textureRoom;
         const bool cut = one.step != MaskStep::None;
-        const int kind = room * 4 + (one.effects ? 2 : 0) + (cut ? 1 : 0);
-        auto shader = shaders.find(kind);
-        if (shader == shaders.end()) shader = shaders.emplace(kind, compileShader(room, one.effects, cut)).first;
-        if (!shader->second.program) continue;
+        const Shader& shader = shaderFor(room, one.effects, cut);
+        if (!shader.program) continue;
 
         std::array<float, 2 * (maxTextures + 1)> sizes;
         sizes.fill(1);
@@ -730,9 +736,9 @@ void Canvas::State::run(bool intoWindow) {
             glBindTexture(GL_TEXTURE_2D, ids[static_cast<size_t>(i)]);
         }
         glActiveTexture(GL_TEXTURE0);
-        glUseProgram(shader->second.program);
-        glUniform2f(shader->second.toClip, 2 / static_cast<float>(width), -2 / static_cast<float>(height));
-        glUniform2fv(shader->second.sizes, room + 1, sizes.data());
+        glUseProgram(shader.program);
+        glUniform2f(shader.toClip, 2 / static_cast<float>(width), -2 / static_cast<float>(height));
+        glUniform2fv(shader.sizes, room + 1, sizes.data());
 
         glScissor(one.clip.left, height - one.clip.bottom, one.clip.right - one.clip.left,
                   one.clip.bottom - one.clip.top);
@@ -871,6 +877,10 @@ void Gpu::contextOpened() {
     glGetIntegerv(GL_STENCIL_BITS, &stencil);
     Canvas::inst().m_state->windowHasMasks = stencil >= 8;
     Canvas::inst().m_state->textureRoom = software ? 3 : std::clamp(units - 1, 15, maxTextures);
+    // The window opens with what every frame needs, so that no frame waits for it.
+    const DriverWork work;
+    for (int room = 1; room <= 3; ++room)
+        for (const bool effects : {false, true}) Canvas::inst().m_state->shaderFor(room, effects, false);
 }
 
 void Gpu::contextClosing() {

@@ -140,11 +140,12 @@ unsigned Texture::id() {
         glBindTexture(GL_TEXTURE_2D, m_id);
         glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
         const bool color = m_channels == 4;
+        // All sizes at once: asked for one by one, drivers make room and copy again and again.
+        glTexStorage2D(GL_TEXTURE_2D, m_smooth && color ? 3 : 1, color ? GL_RGBA8 : GL_R8, m_width, m_height);
         const uint8_t* from = m_pixels.data();
         for (int copy = 0; copy < m_copies; ++copy) {
             const int width = std::max(m_width >> copy, 1), height = std::max(m_height >> copy, 1);
-            glTexImage2D(GL_TEXTURE_2D, copy, color ? GL_RGBA8 : GL_R8, width, height, 0, color ? GL_RGBA : GL_RED,
-                         GL_UNSIGNED_BYTE, from);
+            glTexSubImage2D(GL_TEXTURE_2D, copy, 0, 0, width, height, color ? GL_RGBA : GL_RED, GL_UNSIGNED_BYTE, from);
             from += static_cast<size_t>(width) * static_cast<size_t>(height) * static_cast<size_t>(m_channels);
         }
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);

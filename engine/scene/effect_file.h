@@ -69,5 +69,7 @@ std::shared_ptr<const EffectPlan> readEffect(std::string_view name);
 
 // The drawn-in shapes that effects use without a picture of their own; null for an unknown name.
 std::shared_ptr<const Picture> effectShape(std::string_view name);
+// Has them computed on another thread, before the first effect asks.
+void prepareEffectShapes();
 
 }  // namespace engine

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <future>
 #include <map>
 #include <string>
 #include <vector>
@@ -119,6 +120,10 @@ std::shared_ptr<const Picture> effectShape(std::string_view name) {
     static const auto* all = new std::map(drawShapes());
     const auto found = all->find(name);
     return found == all->end() ? nullptr : found->second;
+}
+
+void prepareEffectShapes() {
+    static const std::future<void> work = std::async(std::launch::async, [] { effectShape("dot"); });
 }
 
 }  // namespace engine
