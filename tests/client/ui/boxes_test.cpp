@@ -1,4 +1,8 @@
+#include "client/account/account_sys.h"
+#include "client/account/consent_views.h"
 #include "client/resources/ui_package_manager.h"
+#include "client/ui/reward_detail_controller.h"
+#include "client/ui/reward_detail_view.h"
 #include "tests/client/client_test.h"
 
 namespace {
@@ -62,6 +66,55 @@ TEST_F(Boxes, PicturesAnswerToTheirIds) {
         EXPECT_GT(image->width(), 0) << address;
         image->dispose();
     }
+}
+
+void drag(engine::Vec2 from, engine::Vec2 to) {
+    const float scale = ui::Root::inst().scale();
+    engine::Device::sendPointer({engine::PointerEvent::Down, from * scale});
+    engine::Device::sendPointer({engine::PointerEvent::Move, to * scale});
+    engine::Device::sendPointer({engine::PointerEvent::Up, to * scale});
+}
+
+TEST_F(Boxes, TheAgreementBeginsInThePlayersLanguageAndCanBeReadToItsEnd) {
+    const struct {
+        int language;
+        const char* begins;
+    } languages[] = {{10002, "Terms of use"}, {10001, "用户协议"}, {10003, "使用條款"}};
+    for (const auto& one : languages) {
+        GameConfig::LanguageId = one.language;
+        AccountSys::inst().ShowProtocolView(0);
+        frame();
+        const AccountUI::UI_ProtocolCom& sheet =
+            *uiWindowManager::inst().GetWindow<ProtocolView>()->mContentPane()->m_contentTxt;
+        EXPECT_TRUE(sheet.m_n4->text().starts_with(one.begins)) << sheet.m_n4->text().substr(0, 40);
+        EXPECT_EQ(sheet.scrollPane()->posY(), 0);
+        for (int i = 0; i < 12; ++i) {
+            drag({500, 1200}, {500, 500});
+            frame();
+        }
+        EXPECT_GT(sheet.scrollPane()->percY(), 0.9f);
+        uiWindowManager::inst().HideWindow<ProtocolView>();
+    }
+}
+
+// The tip of where a reward came from is small, stands by what was tapped, and any other tap closes it.
+TEST_F(Boxes, TheRewardTipCoversOnlyWhatItNeeds) {
+    ui::Widget* tapped = new ui::Component;
+    tapped->setSize(100, 100);
+    tapped->setPosition(900, 600);
+    ui::Root::inst().addChild(tapped);
+    RewardDetailController::inst().ShowRewardDetail(1, 0, "1_20,2_5", tapped);
+    frame();
+    const RewardDetailView* tip = uiWindowManager::inst().GetWindow<RewardDetailView>();
+    ASSERT_TRUE(tip && tip->isShowing());
+    const Rect panel = placeOf(tip->contentPane()->child("n2"));
+    EXPECT_TRUE(holds({0, 0, 1080, 1920}, panel));
+    EXPECT_LT(panel.height, 400);
+    EXPECT_TRUE(holds(panel, placeOf(tip->mContentPane()->m_list)));
+    drag({100, 1700}, {100, 1700});
+    frame();
+    EXPECT_FALSE(tip->isShowing());
+    tapped->dispose();
 }
 
 }  // namespace
