@@ -1,6 +1,7 @@
 #include "client/fight_ui/game_over_view.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "client/account/game_ad_manager.h"
 #include "client/battle/board/game_play_controller.h"
@@ -25,6 +26,7 @@
 using engine::Tween;
 using pvpplay::UI_gameoverContentCom;
 using pvpplay::UI_gameoverUI;
+using Offer = UI_gameoverUI::ExtraState;
 using Tips = pvpplay::UI_ProtectTips::TipsTxtCtrl;
 
 REGISTER_WINDOW(GameOverView, Layer::Result);
@@ -32,6 +34,21 @@ REGISTER_WINDOW(GameOverView, Layer::Result);
 static constexpr int lastLocalFight = 9;  // tutorial step; results of these fights are the same for everybody
 static constexpr int firstChest = 10113, firstCoins = 5;
 static constexpr int goldItem = 2, runeItem = 16;
+
+// By ECupRankProtectType. Without an advert it costs gems.
+struct Protection {
+    Offer state;
+    Tips tip;
+    std::optional<EAdType> advert;
+};
+static const Protection protections[] = {{Offer::none, Tips::protect, {}},
+                                         {Offer::cupsByAd, Tips::protect, EAdType::AdCupProtect},
+                                         {Offer::cupsByGems, Tips::protect, {}},
+                                         {Offer::rankByAd, Tips::protect, EAdType::AdRankProtect},
+                                         {Offer::rankByGems, Tips::protect, {}},
+                                         {Offer::openByAd, Tips::open, EAdType::ChestFullOpen},
+                                         {Offer::replaceByAd, Tips::open, EAdType::ChestFullReplace},
+                                         {Offer::openByGems, Tips::open, {}}};
 
 static const GC_Fight_Result_Rspd& result() {
     return PvpDataProxy::inst().GameOverResult;
@@ -152,61 +169,51 @@ void GameOverView::ShowChest() {
 void GameOverView::ShowOffer() {
     PATCHABLE(GameOverView::ShowOffer);
     UI_gameoverUI& view = *mContentPane();
-    UI_gameoverContentCom& content = *view.m_content;
-    const PvpDataProxy& fight = PvpDataProxy::inst();
     view.m_ExtraState.show(Offer::none);
-    view.m_n86->m_tipsTxtCtrl.show(Tips::protect);
-    content.m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::no);
-    const CupRankProtectInfo& protect = result().cupRankProtect;
-    const auto type = static_cast<ECupRankProtectType>(protect.cupRankProtectType);
-    const std::string price = engine::format("<img src='ui://common/gem' width='60' height='60'/> {0}", protect.gem);
-    if (type == ECupRankProtectType::AdRankProtect || type == ECupRankProtectType::GemRankProtect) {
-        content.m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::yes);
-        content.m_rankIcon->setUrl(UIHepler::GetRnakIcon(gameDataPorx::inst()._data.rank + 1));
-    }
-    view.m_multipleText->setText(engine::format("+{0}", -result().cup));
-    switch (type) {
-        case ECupRankProtectType::AdCupProtect:
-            return OfferAd(Offer::cupsByAd, EAdType::AdCupProtect, 0);
-        case ECupRankProtectType::AdRankProtect:
-            return OfferAd(Offer::rankByAd, EAdType::AdRankProtect, 0);
-        case ECupRankProtectType::GemCupProtect:
-            return OfferGems(Offer::cupsByGems, type, price);
-        case ECupRankProtectType::GemRankProtect:
-            return OfferGems(Offer::rankByGems, type, price);
-        case ECupRankProtectType::AdOpenChest:
-            view.m_n86->m_tipsTxtCtrl.show(Tips::open);
-            return OfferAd(Offer::openByAd, EAdType::ChestFullOpen, 0);
-        case ECupRankProtectType::AdReplaceChest:
-            view.m_n86->m_tipsTxtCtrl.show(Tips::open);
-            return OfferAd(Offer::replaceByAd, EAdType::ChestFullReplace, 0);
-        case ECupRankProtectType::GemOpenChest:
-            view.m_n86->m_tipsTxtCtrl.show(Tips::open);
-            return OfferGems(Offer::openByGems, type, engine::format(UIHepler::GetString(100601), protect.gem));
-        default:
-            break;
-    }
+    view.m_content->m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::no);
+    const int protection = result().cupRankProtect.cupRankProtectType;
+    if (protection > 0 && protection < static_cast<int>(std::size(protections))) return OfferProtection(protection);
+
+    const PvpDataProxy& fight = PvpDataProxy::inst();
     const bool more = GuideSys::inst().m_CurGuideIndex > lastLocalFight && result().isWin > 0 && result().coin > 0 &&
                       fight.Multiple > 0 && gameDataPorx::inst()._data.adFightRewardCount > 0;
     if (!more) return;
-    view.m_n86->m_tipsTxtCtrl.show(Tips::multiply);
     view.m_multipleText->setText(engine::format("x{0}", fight.Multiple));
-    OfferAd(Offer::multiplyByAd, EAdType::FightReward, fight.fightId);
+    OfferAd(Offer::multiplyByAd, Tips::multiply, EAdType::FightReward, fight.fightId);
 }
 
-void GameOverView::OfferAd(Offer offer, EAdType type, int fight) {
-    PATCHABLE(GameOverView::OfferAd, offer, type, fight);
-    mContentPane()->m_ExtraState.show(offer);
-    mContentPane()->m_adBtn->onClick.set([type, fight] { GameAdManager::inst().playAdReward(type, fight); });
+void GameOverView::OfferProtection(int type) {
+    PATCHABLE(GameOverView::OfferProtection, type);
+    UI_gameoverContentCom& content = *mContentPane()->m_content;
+    const Protection& offer = protections[type];
+    if (offer.state == Offer::rankByAd || offer.state == Offer::rankByGems) {
+        content.m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::yes);
+        content.m_rankIcon->setUrl(UIHepler::GetRnakIcon(gameDataPorx::inst()._data.rank + 1));
+    }
+    mContentPane()->m_multipleText->setText(engine::format("+{0}", -result().cup));
+    if (offer.advert) return OfferAd(offer.state, offer.tip, *offer.advert, 0);
+
+    // Only what the player can pay: buying gems is still to come.
+    const int gems = result().cupRankProtect.gem;
+    if (gameDataPorx::inst()._data.gems < gems) return;
+    const std::string price = offer.state == Offer::openByGems
+                                  ? UIHepler::GetString(100601)
+                                  : "<img src='ui://common/gem' width='60' height='60'/> {0}";
+    mContentPane()->m_priceText->setText(engine::format(price, gems));
+    ShowExtra(offer.state, offer.tip,
+              [type] { PvpDataProxy::inst().CupProtect(static_cast<ECupRankProtectType>(type)); });
 }
 
-// Only what the player can pay: buying gems is still to come.
-void GameOverView::OfferGems(Offer offer, ECupRankProtectType type, const std::string& price) {
-    PATCHABLE(GameOverView::OfferGems, offer, type, price);
-    if (gameDataPorx::inst()._data.gems < result().cupRankProtect.gem) return;
+void GameOverView::OfferAd(Offer offer, Tips tip, EAdType type, int fight) {
+    PATCHABLE(GameOverView::OfferAd, offer, tip, type, fight);
+    ShowExtra(offer, tip, [type, fight] { GameAdManager::inst().playAdReward(type, fight); });
+}
+
+void GameOverView::ShowExtra(Offer offer, Tips tip, const engine::Action<>& take) {
+    PATCHABLE(GameOverView::ShowExtra, offer, tip, take);
     mContentPane()->m_ExtraState.show(offer);
-    mContentPane()->m_priceText->setText(price);
-    mContentPane()->m_adBtn->onClick.set([type] { PvpDataProxy::inst().CupProtect(type); });
+    mContentPane()->m_n86->m_tipsTxtCtrl.show(tip);
+    mContentPane()->m_adBtn->onClick.set(take);
 }
 
 void GameOverView::ScoreChange() {

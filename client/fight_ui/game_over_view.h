@@ -7,7 +7,6 @@
 #include "ui_packages/pvpplay/UI_gameoverUI.h"
 
 enum class EAdType;
-enum class ECupRankProtectType;
 struct GC_Fight_ChestKey_Rspd;
 
 // What the fight brought: won or lost, the cups, runes, gold and a chest, and at most one offer to get more out of it.
@@ -29,13 +28,15 @@ class GameOverView : public UIWindowBase<pvpplay::UI_gameoverUI> {
 
   private:
     using Offer = pvpplay::UI_gameoverUI::ExtraState;
+    using Tips = pvpplay::UI_ProtectTips::TipsTxtCtrl;
 
     void SetResult();
     void ShowCoins();
     void ShowChest();
     void ShowOffer();
-    void OfferAd(Offer offer, EAdType type, int fight);
-    void OfferGems(Offer offer, ECupRankProtectType type, const std::string& price);
+    void OfferProtection(int type);
+    void OfferAd(Offer offer, Tips tip, EAdType type, int fight);
+    void ShowExtra(Offer offer, Tips tip, const engine::Action<>& take);
     void ScoreChange();
     // Counts while the cups' animation plays.
     void CountCups(int from, int to, std::function<void(int)> show);

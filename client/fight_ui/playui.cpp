@@ -1,11 +1,11 @@
 #include "client/fight_ui/playui.h"
 
+#include "client/battle/align_camera.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/pieces_spawn.h"
 #include "client/config/hero_config.h"
 #include "client/config/item_config.h"
 #include "client/config/skill_config.h"
-#include "client/battle/align_camera.h"
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"

@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/battle/align_camera.h"
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/config/skill_config.h"
 #include "client/config/text_config.h"
-#include "client/battle/align_camera.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/exit_battle_view.h"

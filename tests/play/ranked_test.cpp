@@ -66,6 +66,11 @@ Caller sameLogin(Practice& game) {
     return same;
 }
 
+void strengthenHeroes(Practice& game) {
+    for (const int hero : {20002, 20003, 20010, 20016})
+        for (int level = 1; level < 12; ++level) sameLogin(game).debug("hero " + std::to_string(hero));
+}
+
 std::map<std::string, std::string> serversBoard(Practice& game) {
     CG_Fight_Data_Rqst request;
     request.roomKey = PvpDataProxy::inst().MatchResultData.roomKey;
@@ -122,8 +127,7 @@ TEST_P(RankedFight, KeepsBothBoardsEqualToItsEnd) {
     if (GetParam() > 0) {
         sameLogin(game).debug("cup " + std::to_string(GetParam()));
         sameLogin(game).debug("exp " + std::to_string(GetParam() * 2));
-        for (const int hero : {20002, 20003, 20010, 20016})
-            for (int level = 1; level < 12; ++level) sameLogin(game).debug("hero " + std::to_string(hero));
+        strengthenHeroes(game);
         CG_User_Data_Rqst().Send(0);
         ASSERT_TRUE(game.waitFor([] { return gameDataPorx::inst()._data.cup == GetParam(); }));
     }
@@ -144,9 +148,15 @@ TEST_F(PlayTest, AFightGoesOnOverABadNetwork) {
     playToTheEnd(game);
 }
 
-TEST_F(PlayTest, WhoGivesUpIsBackInTheLobbyAndMayFightAgain) {
-    Practice& game = start();
+TEST_F(PlayTest, WhoGivesUpMaySaveHisCupsAndFightAgain) {
+    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
     ASSERT_TRUE(game.enterGame());
+    sameLogin(game).debug("cup 500");
+    // Who doesn't fall in the first round.
+    strengthenHeroes(game);
+    CG_User_Data_Rqst().Send(0);
+    const int& cups = gameDataPorx::inst()._data.cup;
+    ASSERT_TRUE(game.waitFor([&] { return cups == 500; }));
     BattleMainSys::inst().ShowBattleMatchingView();
     const auto mayGiveUp = [&game] {
         const ui::Widget* button = game.find("GiveUpView/giveupBtn");
@@ -161,6 +171,11 @@ TEST_F(PlayTest, WhoGivesUpIsBackInTheLobbyAndMayFightAgain) {
                 game.tap("MsgBoxView/double_okBtn"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/lost_title"); }, 60));
     game.run(2);
+    EXPECT_LT(cups, 500);
+    ASSERT_TRUE(game.tap("GameOverView/adBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return cups == 500; }));
+    game.run(3);
+    EXPECT_EQ(game.text("GameOverView/content/jb_total"), "500");
     ASSERT_TRUE(game.tap("GameOverView/sureBtn"));
     EXPECT_TRUE(game.shows("MainView"));
     BattleMainSys::inst().ShowBattleMatchingView();
@@ -174,8 +189,7 @@ TEST_F(PlayTest, AnAdvertMultipliesTheGoldOfAWonFight) {
     }});
     ASSERT_TRUE(game.enterGame());
     // Strong enough to win.
-    for (const int hero : {20002, 20003, 20010, 20016})
-        for (int level = 1; level < 12; ++level) sameLogin(game).debug("hero " + std::to_string(hero));
+    strengthenHeroes(game);
     playToTheEnd(game);
     ASSERT_TRUE(PvpDataProxy::inst().isWin);
     const PvpDataProxy& fight = PvpDataProxy::inst();
