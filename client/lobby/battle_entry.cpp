@@ -91,10 +91,8 @@ void BattleMainSys::CloseGameOver(bool isShowMainView, bool isShowHeroView) {
     }
     if (!isShowMainView) return;
     uiWindowManager::inst().ShowWindow("MainView");
-    if (PvpDataProxy::inst().m_matchType == EMatchType::Training || isShowHeroView)
-        uiWindowManager::inst().ShowWindow("HeroView");
-    else
-        ShowBattleMianView();
+    const bool toHeroes = PvpDataProxy::inst().m_matchType == EMatchType::Training || isShowHeroView;
+    if (!toHeroes || !uiWindowManager::inst().ShowWindow("HeroView")) ShowBattleMianView();
 }
 
 void BattleMainSys::ShowRoundTip() {

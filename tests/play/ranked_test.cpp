@@ -200,3 +200,19 @@ TEST_F(PlayTest, AnAdvertMultipliesTheGoldOfAWonFight) {
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("GameOverView/adBtn"); }));
     EXPECT_EQ(gameDataPorx::inst()._data.coin, gold + fight.GameOverResult.coin * (fight.Multiple - 1));
 }
+
+TEST_F(PlayTest, HeroesAreDraftedBeforeSomeFights) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    BattleMainSys::inst().ShowChallengeMatchingView(EMatchType::ChooseHero);
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("ChooseHeroView"); }));
+    int picks = 0;
+    while (game.waitFor([&] { return game.shows("ChooseHeroView/leftHero") || !game.shows("ChooseHeroView"); }) &&
+           game.shows("ChooseHeroView")) {
+        ASSERT_TRUE(game.tap("ChooseHeroView/leftHero"));
+        ++picks;
+        game.run(3);
+    }
+    EXPECT_EQ(picks, 2);
+    EXPECT_TRUE(game.waitFor(mayDraw, 60));
+}
