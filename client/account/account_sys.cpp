@@ -110,11 +110,24 @@ void AccountSys::CsvUpdate() {
     if (autoSDKLog) {
         Logger::info("尝试静默登录");
         autoSDKLog = false;
-        SDKManager::inst().Login(ELoginType::Token, "", "", false);
+        LogInSilently();
     } else if (LoginView* view = uiWindowManager::inst().Showing<LoginView>()) {
         // Nobody will log in by itself: the player chooses.
         view->ShowContent("");
     }
+}
+
+void AccountSys::LogInSilently() {
+    PATCHABLE(AccountSys::LogInSilently);
+    m_askedAt = engine::Clock::sinceStart();
+    SDKManager::inst().Login(ELoginType::Token, "", "", false);
+}
+
+bool AccountSys::MustChoose() const {
+    PATCHABLE(AccountSys::MustChoose);
+    constexpr double patience = 5;  // with the native side
+    return canLogin && !NetManager::inst().isQueued(CG_User_Login_Rqst::wCmd) &&
+           engine::Clock::sinceStart() > m_askedAt + patience;
 }
 
 void AccountSys::loginRspd(const GC_User_Login_Rspd& reply) {
@@ -148,18 +161,22 @@ void AccountSys::UserDataRspd(const GC_User_Data_Rspd& reply) {
 
 void AccountSys::LoadingPictureClick() {
     PATCHABLE(AccountSys::LoadingPictureClick);
-    if (canLogin) SDKManager::inst().Login(ELoginType::Token, "", "", false);
+    // Where the choices show, a tap beside them is none.
+    const LoginView* view = uiWindowManager::inst().Showing<LoginView>();
+    if (canLogin && !(view && view->HasChoices())) LogInSilently();
 }
 
 void AccountSys::LanguageChanged() {
     PATCHABLE(AccountSys::LanguageChanged);
     UIPackageManager::inst().LoadUIExXML();
+    autoSDKLog = true;
     LogOut();
 }
 
 void AccountSys::ServerError(const GC_Server_Error_Rspd& reply) {
     PATCHABLE(AccountSys::ServerError, reply);
-    if (reply.errorCode == 0) engine::Log::error(reply.errorInfo);
+    // No error of the client's: as one it would go back to the server.
+    if (reply.errorCode == 0) engine::Log::info(reply.errorInfo);
 }
 
 void AccountSys::SDKRegisterSuccess(const std::string& data) {
@@ -198,10 +215,25 @@ void AccountSys::CheckErrorTips(const HttpMsgRspdBase& reply) {
     PATCHABLE(AccountSys::CheckErrorTips, reply);
     if (MsgBoxController::inst().isNetWorkErrTips) uiWindowManager::inst().HideWindow<MsgBoxView>();
     uiWindowManager::inst().HideWindow<NetLongTimeView>();
+    CheckLogin(reply);
+}
+
+// The server doesn't know this login any more.
+void AccountSys::CheckLogin(const HttpMsgRspdBase& reply) {
+    PATCHABLE(AccountSys::CheckLogin, reply);
+    const auto error = static_cast<EServerError>(reply.errorCode);
+    const bool elsewhere = error == EServerError::LoggedInElsewhere;
+    if (!AccountProx::inst().haveplayerAccount() || (!elsewhere && error != EServerError::NotLoggedIn)) return;
+    // Two devices that log in by themselves would throw each other out for ever: there the player decides.
+    autoSDKLog = !elsewhere;
+    const std::string message = reply.message;
+    LogOut();
+    if (elsewhere && !message.empty()) FloatTipsController::inst().ShowTips(message);
 }
 
 void AccountSys::SDKLogOut(const std::string& content) {
     PATCHABLE(AccountSys::SDKLogOut, content);
+    if (m_logOut.isRunning()) return;
     autoSDKLog = content == "1";
     SDKManager::inst().QuellEventAchievement(E_QuellEventType::LOG_OUT, SecondsOnline(), 0, "");
     AccountProx::inst().UserLogOut();
@@ -224,6 +256,7 @@ void AccountSys::FinishLogOut() {
 
 void AccountSys::LogOut() {
     PATCHABLE(AccountSys::LogOut);
+    m_logOut.stop();
     constexpr int paymentRetryTimer = 20001;
     GameTimerManager::inst().RemoveTimer(paymentRetryTimer);
     BattleMainSys::inst().CloseGameOver(false, false);
@@ -286,8 +319,8 @@ void AccountSys::AddictedPreventionBanTime() {
 
 void AccountSys::SDKVerifyStatusRspd(const std::string& status) {
     PATCHABLE(AccountSys::SDKVerifyStatusRspd, status);
-    const bool limits = MsgBoxController::inst().box.flag == E_MsgFlag::AddictedPreventionTips;
-    if (limits && AccountProx::inst().account.verifyStatus == 2) uiWindowManager::inst().HideWindow<MsgBoxView>();
+    if (AccountProx::inst().account.verifyStatus == 2)
+        MsgBoxController::inst().CloseMsgBox(E_MsgFlag::AddictedPreventionTips);
 }
 
 void AccountSys::ShowRegisterView() {

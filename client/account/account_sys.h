@@ -27,6 +27,8 @@ class AccountSys : public TSingletonHotfix<AccountSys>, public IGameSystem {
     // Goes on as the other account that a binding has found.
     void CoverAccount();
     int SecondsOnline() const;
+    // Nothing is on its way that would log the player in.
+    bool MustChoose() const;
 
     void ShowRegisterView();
     void ShowRightAgeView();
@@ -59,9 +61,12 @@ class AccountSys : public TSingletonHotfix<AccountSys>, public IGameSystem {
     void NetworkErrorTips();
     void CheckErrorTips(const HttpMsgRspdBase& reply);
     void FinishLogOut();
+    void LogInSilently();
+    void CheckLogin(const HttpMsgRspdBase& reply);
 
     std::string m_userID;
     int onlineTime = 0;      // seconds since the start when the last log-out happened
     bool autoSDKLog = true;  // the next table update starts the native login by itself
+    double m_askedAt = 0;    // when the native side was asked for a silent login
     engine::RoutineHandle m_logOut;
 };

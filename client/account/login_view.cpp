@@ -64,6 +64,11 @@ void LoginView::ShowContent(const std::string& reason) {
     mContentPane()->m_showContent->setSelectedIndex(1);
 }
 
+bool LoginView::HasChoices() const {
+    PATCHABLE(LoginView::HasChoices);
+    return mContentPane()->m_showContent.shows(AccountUI::UI_LoginView::ShowContent::shown);
+}
+
 void LoginView::CheckAccountInputSize() {
     PATCHABLE(LoginView::CheckAccountInputSize);
     AccountUI::UI_LoginView& view = *mContentPane();
@@ -144,6 +149,7 @@ void LoginView::OnPhoneInput() {
 void LoginView::UpdateTime() {
     PATCHABLE(LoginView::UpdateTime);
     OnPhoneInput();
+    if (!HasChoices() && AccountSys::inst().MustChoose()) ShowContent("");
 }
 
 void LoginView::OnVerificationCodeInput() {

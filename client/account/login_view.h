@@ -9,6 +9,7 @@ class LoginView : public UIWindowBase<AccountUI::UI_LoginView> {
   public:
     // The choices show when nobody logs in by itself.
     void ShowContent(const std::string& reason);
+    bool HasChoices() const;
 
   protected:
     void OnInit() override;

@@ -17,6 +17,7 @@
 #include "client/shop/shop_proxy.h"
 #include "client/social/mail_sys.h"
 #include "client/ui/float_tips_controller.h"
+#include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/format.h"
@@ -28,6 +29,7 @@ REGISTER_WINDOW(SettingView, Layer::Dialog);
 
 static const TextId on = 11001, off = 11002, sound = 11004, music = 11005, languageTitle = 11007, richEffects = 11008,
                     linked = 11009, linkAccount = 11021, friendlierWords = 93001;
+static const TextId logOutTitle = 11023, logOutUnlinked = 11024, logOut = 11025;
 
 static int renamePrice() {
     return WorldParconfigManager::Instance().GetValue(30004);
@@ -240,7 +242,14 @@ void SettingView::OpenPrivacyPolicy() {
 
 void SettingView::OnLoginOutClick() {
     PATCHABLE(SettingView::OnLoginOutClick);
-    SDKManager::inst().SDKLogOut();
+    if (AccountProx::inst().account.isBind) return SDKManager::inst().SDKLogOut();
+    MsgBoxContent box;
+    box.title = logOutTitle;
+    box.content = logOutUnlinked;
+    box.btnText = logOut;
+    box.okBtnClick = [] { SDKManager::inst().SDKLogOut(); };
+    box.cancelBtnText = box.cancel;
+    MsgBoxController::inst().ShowMsgBox(std::move(box));
 }
 
 void SettingView::UserBindingRspd(const GC_User_Binding_Rspd& reply) {

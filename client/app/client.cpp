@@ -2,9 +2,11 @@
 
 #include "client/account/sdk_manager.h"
 #include "client/app/game_manager.h"
+#include "engine/base/log.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
 #include "engine/device/native_sdk.h"
+#include "engine/files/files.h"
 #include "engine/scene/node.h"
 #include "engine/scene/routine.h"
 #include "engine/toolkit/root.h"
@@ -12,6 +14,10 @@
 using namespace engine;
 
 bool Client::start(const ClientOptions& options) {
+    if (!loadTextAsset("Config/language_mobile")) {
+        Log::error("The game's content isn't in " + Files::contentFolder());
+        return false;
+    }
     if (!Device::open({"Halfboard", options.width, options.height, options.offScreen})) return false;
     m_started = true;
     ui::Root::start();

@@ -6,6 +6,7 @@
 #include "client/net/net_manager.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
+#include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/files/files.h"
@@ -27,6 +28,12 @@ void ErrorLogReportSys::Application_logMessageReceived(const LogLine& line) {
     // Scripts and the battle's UI report nothing: their faults are known from other sources.
     if (line.text.find("Lua/orvel.kelx") != std::string::npos) return;
     if (line.text.find("UIRes/pvpplay.kelx") != std::string::npos) return;
+    // What fails each frame is told once a minute.
+    constexpr double pause = 60;
+    const double now = engine::Clock::sinceStart();
+    std::erase_if(m_told, [&](const auto& entry) { return now - entry.second >= pause; });
+    if (!m_told.emplace(line.text, now).second) return;
+
     CG_Client_Error_Rqst request;
     request.userId = AccountProx::inst().getUId();
     request.ver = engine::Device::appVersion();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <map>
 #include <string>
 
 #include "client/core/system_registry.h"
@@ -25,4 +26,5 @@ class ErrorLogReportSys : public Singleton<ErrorLogReportSys>, public IGameSyste
     void CheckLogs();
 
     std::deque<std::string> queue;
+    std::map<std::string, double> m_told;  // when each error was reported
 };

@@ -99,7 +99,7 @@ void GameManager::start() {
 }
 
 void GameManager::KeepTime() {
-    EventCtrl::inst().TriggerEvent(GameEventType::TIME_KEEPING_SECOND_EVENT);
+    EventCtrl::inst().TriggerEach(GameEventType::TIME_KEEPING_SECOND_EVENT);
 }
 
 void GameManager::CheckDefaultLanguage() {
@@ -154,7 +154,8 @@ Routine GameManager::startGame() {
     co_await Seconds(0.3);
 
     // The heaviest window of the lobby is built while the player waits anyway.
-    if (ui::Window* shop = uiWindowManager::inst().GetWindow("ShopView")) shop->Init();
+    if (ui::Window* shop = uiWindowManager::inst().GetWindow("ShopView"))
+        engine::guarded("ShopView", [shop] { shop->Init(); });
     co_await Seconds(0.1);
 
     LoadingSys::inst().SetLoadingValue(100, true);
@@ -222,7 +223,7 @@ void GameManager::messageHandler(const HttpMsgRspdBase& msg) {
 
 void GameManager::update() {
     SystemRegistry::inst().OnUpdate();
-    NetManager::inst().NetUpdate();
+    engine::guarded("network", [] { NetManager::inst().NetUpdate(); });
     EscapeGame();
 }
 

@@ -118,11 +118,12 @@ void CsvConfigProxy::UpdateCsvRqst() {
     CG_Load_Csv_Rqst request;
     for (const std::string& name : updateFlieList)
         request.fileNameList += (request.fileNameList.empty() ? "" : "|") + name;
-    request.Send(0);
+    m_tables.start(request);
 }
 
 void CsvConfigProxy::LoadCsvRspd(const GC_Load_Csv_Rspd& reply) {
     if (reply.errorCode != 0) return;
+    m_tables.stop();
     for (const ConfigFileContent& file : reply.fileContentList) {
         // A broken table costs only itself: what is loaded stays.
         try {

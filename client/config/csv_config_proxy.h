@@ -8,6 +8,7 @@
 
 #include "client/config/config_manager.h"
 #include "client/core/system_registry.h"
+#include "client/net/ask_again.h"
 #include "common/messages/tables.h"
 
 struct GC_Ping_Rspd;
@@ -42,5 +43,6 @@ class CsvConfigProxy : public Singleton<CsvConfigProxy>, public IModleProx {
     std::map<std::string, CsvConfigManagerBase*> csvDict;
     std::vector<std::unique_ptr<CsvConfigManagerBase>> m_languages;
     std::vector<std::string> updateFlieList;
+    AskAgain m_tables;
     int m_generation = 0;
 };

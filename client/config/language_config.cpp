@@ -45,7 +45,7 @@ void SystemLanguageConfigManager::ReadText(const std::string& text) {
 
 bool SystemLanguageConfigManager::CheckText(const std::string& text, std::string& fault) const {
     try {
-        readLanguages(text);
+        if (readLanguages(text).empty() && !cfgList.empty()) throw std::runtime_error("no rows");
         return true;
     } catch (const std::exception& error) {
         fault = error.what();

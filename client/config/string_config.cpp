@@ -65,7 +65,7 @@ void StrConfigManager::ReadText(const std::string& text) {
 
 bool StrConfigManager::CheckText(const std::string& text, std::string& fault) const {
     try {
-        readTranslations(text);
+        if (readTranslations(text).empty() && !cfgList.empty()) throw std::runtime_error("no rows");
         return true;
     } catch (const std::exception& error) {
         fault = error.what();

@@ -1,5 +1,7 @@
 #include "client/config/world_par_config.h"
 
+#include <utility>
+
 #include "client/core/logger.h"
 
 WorldParconfigManager& WorldParconfigManager::Instance() {
@@ -26,7 +28,8 @@ void WorldParconfigManager::InitConfigByStr(const std::string& text) {
     for (const std::unique_ptr<WorldParconfig>& row : rows)
         if (row->ID > 0 && !values.emplace(row->ID, *row).second)
             throw std::runtime_error("key " + std::to_string(row->ID) + " stands twice");
-    cfgList = std::move(values);
+    if (values.empty() && !cfgList.empty()) throw std::runtime_error("no rows");
+    m_old.push_back(std::exchange(cfgList, std::move(values)));
 }
 
 void WorldParconfigManager::UpdateWorldValue(const std::vector<WorldParItem>& items) {

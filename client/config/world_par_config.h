@@ -26,4 +26,5 @@ class WorldParconfigManager {
 
   private:
     std::unordered_map<int, WorldParconfig> cfgList;
+    std::vector<std::unordered_map<int, WorldParconfig>> m_old;  // others may hold rows of these
 };

@@ -6,10 +6,11 @@
 #include "client/core/time_utils.h"
 #include "engine/base/clock.h"
 #include "engine/base/format.h"
+#include "engine/base/log.h"
 
 void CountDown::AddCountDown(ui::TextField* field, int time, CallBack callBack) {
     if (textDic.contains(field)) return SetCountDown(field, time, std::move(callBack));
-    callBack(field, static_cast<int>(time - TimeUtils::ServerTime()));
+    engine::guarded("countdown", [&] { callBack(field, static_cast<int>(time - TimeUtils::ServerTime())); });
     textDic[field] = {field, time, std::move(callBack)};
 }
 
@@ -24,6 +25,7 @@ void CountDown::RemoveCountDown(ui::TextField* field) {
 }
 
 void CountDown::StartCountDown() {
+    dispose.stop();
     _countDown = true;
     tick();
 }
@@ -32,10 +34,12 @@ void CountDown::tick() {
     // A copy: callbacks may add fields.
     const std::map<ui::TextField*, countDownPar> now = textDic;
     for (const auto& [field, entry] : now) {
-        if (entry.field)
-            entry.callBack(field, static_cast<int>(entry.time - TimeUtils::ServerTime()));
-        else
+        if (!entry.field) {
             RemoveCountDown(field);
+            continue;
+        }
+        const int left = static_cast<int>(entry.time - TimeUtils::ServerTime());
+        engine::guarded("countdown", [&] { entry.callBack(field, left); });
     }
     for (ui::TextField* field : RemoveList) textDic.erase(field);
     RemoveList.clear();

@@ -11,6 +11,7 @@
 
 #include "client/core/singleton.h"
 #include "engine/base/action.h"
+#include "engine/base/log.h"
 
 class HttpMsgRspdBase;
 
@@ -54,6 +55,17 @@ class EventCtrl : public Singleton<EventCtrl> {
     template <class... Args>
     void TriggerEvent(const GameEvent<Args...>& event, const std::type_identity_t<Args>&... args) {
         raise<Args...>(event.name, args...);
+    }
+
+    // The same, but what one listener throws costs no other one.
+    template <class... Args>
+    void TriggerEach(const GameEvent<Args...>& event, const std::type_identity_t<Args>&... args) {
+        const auto* known = list<Args...>(event.name, false);
+        if (!known) return;
+        const engine::Event<Arg<Args>...> snapshot = known->event;
+        snapshot.each([&](const Handler<Args...>& listener) {
+            engine::guarded(event.name, [&] { listener(args...); });
+        });
     }
 
     template <class Key, class T, class C, class R, class... P>

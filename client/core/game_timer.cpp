@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/clock.h"
+#include "engine/base/log.h"
 
 void TimerItem::Reset(float delayed, const engine::Action<>& callBack) {
     m_CurrTime = 0;
@@ -18,7 +19,7 @@ void TimerItem::AddTime(float time) {
     if (m_Times != -1 && m_CurrTimes >= m_Times) return;
     // A copy: the callback may reset this timer.
     const engine::Action<> callBack = m_CallBack;
-    callBack();
+    engine::guarded("timer " + std::to_string(m_Id), callBack);
     m_CurrTime -= m_Delayed;
     ++m_CurrTimes;
     if (m_Times != -1 && m_CurrTimes >= m_Times) GameTimerManager::inst().RemoveTimer(m_Id);

@@ -20,6 +20,7 @@ void SystemRegistry::InitGame() {
 }
 
 void SystemRegistry::OnUpdate() {
-    for (size_t i = 0; i < mModleProxList.size(); ++i) mModleProxList[i]->OnUpdate();
-    for (size_t i = 0; i < mSystemList.size(); ++i) mSystemList[i]->OnUpdate();
+    const auto update = [](auto* one) { engine::guarded("update", [one] { one->OnUpdate(); }); };
+    for (size_t i = 0; i < mModleProxList.size(); ++i) update(mModleProxList[i]);
+    for (size_t i = 0; i < mSystemList.size(); ++i) update(mSystemList[i]);
 }

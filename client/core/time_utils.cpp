@@ -11,7 +11,7 @@
 static int64_t gameServerTime = 0;
 static int64_t gameTime = 0;
 
-static int64_t wholeSecondsSinceStart() { return static_cast<int64_t>(engine::Clock::sinceStart()); }
+static int64_t wholeSecondsSinceStart() { return static_cast<int64_t>(engine::Clock::withPauses()); }
 
 void TimeUtils::SetServerTime(int64_t time) {
     gameServerTime = time;

@@ -72,9 +72,12 @@ void MainView::OnShown() {
     TaskDataProx::inst().TaskRqstEvent();
     gameDataPorx::inst().ContinueRsst();
     MarkLine();
-    if (GuideSys::inst().m_CurGuideIndex != 1) MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);
     FloatTipsController::inst().ClearTipsItem();
-    if (GameConfig::m_IsGuide && GuideSys::inst().m_CurGuideIndex == 1) BattleMainSys::inst().SetBattleStart();
+    const bool openingFight = GameConfig::m_IsGuide && GuideSys::inst().m_CurGuideIndex == 1;
+    if (openingFight)
+        BattleMainSys::inst().SetBattleStart();
+    else
+        MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);
     ShopSys::inst().CheckPayBalanceRqst();
 }
 

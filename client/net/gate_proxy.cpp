@@ -16,7 +16,7 @@ void GateProxy::GateRqst(const std::string& gameUrl, const std::string& channelC
     request.lang = GameConfig::LanguageId;
     request.gameUrl = gameUrl;
     request.channelCode = channelCode;
-    request.Send(0);
+    m_gate.start(request);
 }
 
 void GateProxy::gateRspd(const GC_Gate_Rspd& reply) {
@@ -25,6 +25,7 @@ void GateProxy::gateRspd(const GC_Gate_Rspd& reply) {
     data.gameServerId = reply.serverId;
     data.gameServerName = reply.serverName;
     isFirstGate = true;
+    m_gate.stop();
     data.noticeData.reset();
     if (reply.noticeList.empty()) return;
     NoticeData& notices = data.noticeData.emplace();
@@ -45,11 +46,12 @@ void GateProxy::PingRqst() {
     CG_Ping_Rqst request;
     request.osType = static_cast<int>(SDKUtil::GetCurrOSType());
     request.clientProtoVersion = engine::Device::appVersion();
-    request.Send(0);
+    m_ping.start(request);
 }
 
 void GateProxy::pingRspd(const GC_Ping_Rspd& reply) {
     if (reply.errorCode != 0) return;
+    m_ping.stop();
     isUpdateVersion = reply.newVersion == 1;
     updateUrl = reply.versionUrl;
 }

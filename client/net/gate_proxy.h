@@ -5,6 +5,7 @@
 #include <string>
 
 #include "client/core/system_registry.h"
+#include "client/net/ask_again.h"
 #include "common/messages/server.h"
 
 struct NoticeDetailData {
@@ -37,6 +38,7 @@ class GateProxy : public Singleton<GateProxy>, public IModleProx {
 
     void OnEnter() override;
     void Forget() override {}  // it tells of the server, not of the player
+    // Both ask until they are answered.
     void GateRqst(const std::string& gameUrl, const std::string& channelCode);
     void PingRqst();
     // In the player's language, else in the default one; null without either.
@@ -45,4 +47,6 @@ class GateProxy : public Singleton<GateProxy>, public IModleProx {
   private:
     void gateRspd(const GC_Gate_Rspd& reply);
     void pingRspd(const GC_Ping_Rspd& reply);
+
+    AskAgain m_gate, m_ping;
 };

@@ -37,8 +37,7 @@ void NetManager::SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit)
         const auto next = lastRequestMsgList.find(command);
         if (next != lastRequestMsgList.end() && now <= next->second) return;
     }
-    for (const Head& queued : sendMsgQueue)
-        if (queued->command == command) return;
+    if (isQueued(command)) return;
     if (sendMsgQueue.size() >= longestQueue) ClearMsgQueue();
     const Head entry = std::make_shared<Entry>();
     entry->command = command;
@@ -46,6 +45,11 @@ void NetManager::SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit)
     sendMsgQueue.push_back(entry);
     if (command != heartbeatCommand) lastRequest = now;
     if (sendFrequencyLimit >= 1) lastRequestMsgList[command] = now + sendFrequencyLimit;
+}
+
+bool NetManager::isQueued(int command) const {
+    return std::any_of(sendMsgQueue.begin(), sendMsgQueue.end(),
+                       [command](const Head& queued) { return queued->command == command; });
 }
 
 void NetManager::CreateRequest(const HttpMsgRqstBase& request) {
@@ -130,6 +134,7 @@ void NetManager::HandleSending(const Head& head) {
         }
         case HttpRequest::State::HttpError:
             if (isHeartbeat) return Drop(head);
+            if (isSlow) NoticeLongTime();
             head->state = ERROR;
             head->responseError = true;
             return;
@@ -191,7 +196,7 @@ void NetManager::ParseEntry(int command, const std::string& content) {
     engine::guarded(place, [&] {
         const std::unique_ptr<HttpMsgRspdBase> reply = MsgHelper::DecodeMsg(command, content);
         if (!reply) return;
-        if (command == GC_Heartbeat_Rspd::wCmd)
+        if (command == GC_Heartbeat_Rspd::wCmd && reply->errorCode == 0)
             OnHeartbeat(static_cast<const GC_Heartbeat_Rspd&>(*reply));
         else
             MessageHandler.raise(*reply);

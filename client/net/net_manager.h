@@ -54,6 +54,7 @@ class NetManager : public Singleton<NetManager> {
     // One reply body: one message or several.
     void ParseMsg(std::string_view body);
     size_t queueLength() const { return sendMsgQueue.size(); }
+    bool isQueued(int command) const;
 
   private:
     enum HTTPMSGSTATE { WAITSEND, SENDING, STOP, ERROR };

@@ -1,5 +1,6 @@
 #include "client/resources/resources_manager.h"
 
+#include "engine/base/log.h"
 #include "engine/files/files.h"
 #include "engine/render/picture.h"
 
@@ -30,10 +31,10 @@ void ResourcesManager::LoadResAsync(const std::string& path, ResType type, LoadP
 }
 
 void ResourcesManager::update() {
-    // Loads that callbacks ask for belong to the next frame.
-    std::vector<std::unique_ptr<LoadParm>> pending = std::move(LoaderList);
-    LoaderList.clear();
-    for (std::unique_ptr<LoadParm>& load : pending) {
+    // Loads that callbacks ask for belong to the next frame; those that still wait here are joined.
+    for (size_t count = LoaderList.size(); count > 0; --count) {
+        std::unique_ptr<LoadParm> load = std::move(LoaderList.front());
+        LoaderList.pop_front();
         if (load->type == ResType::sprite || load->type == ResType::UIIcon)
             load->picture = LoadPicture(load->fullPath);
         else
@@ -41,7 +42,8 @@ void ResourcesManager::update() {
         load->isRight = true;
         LoadParm& finished = *load;
         _PrefabTable[finished.fullPath] = std::move(load);
-        for (const LoadParm::CallBack& loaded : std::exchange(finished.onLoaded, {})) loaded(finished);
+        for (const LoadParm::CallBack& loaded : std::exchange(finished.onLoaded, {}))
+            engine::guarded(finished.fullPath, [&] { loaded(finished); });
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -43,7 +44,7 @@ class ResourcesManager : public SingletonMono<ResourcesManager> {
 
   private:
     std::map<std::string, std::unique_ptr<LoadParm>> _PrefabTable;
-    std::vector<std::unique_ptr<LoadParm>> LoaderList;
+    std::deque<std::unique_ptr<LoadParm>> LoaderList;
 };
 
 // Fetches UI pictures that are no package items: their addresses are paths below "Textures/".

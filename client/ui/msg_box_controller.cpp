@@ -1,16 +1,36 @@
 #include "client/ui/msg_box_controller.h"
 
+#include <utility>
+
 #include "client/ui/check_msg_box_view.h"
 #include "client/ui/msg_box_view.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/scene/routine.h"
 
 void MsgBoxController::ShowMsgBox(MsgBoxContent content) {
+    MsgBoxView* view = uiWindowManager::inst().Showing<MsgBoxView>();
+    if (view && box.okClose && !content.okClose) m_covered = std::move(box);
     box = std::move(content);
     isNetWorkErrTips = false;
-    if (MsgBoxView* view = uiWindowManager::inst().Showing<MsgBoxView>())
+    if (view)
         view->RefreshView();
     else
         uiWindowManager::inst().ShowWindow<MsgBoxView>();
+}
+
+void MsgBoxController::CloseMsgBox(E_MsgFlag flag) {
+    if (m_covered && m_covered->flag == flag) m_covered.reset();
+    if (box.flag == flag) uiWindowManager::inst().HideWindow<MsgBoxView>();
+}
+
+void MsgBoxController::MsgBoxHidden() {
+    if (uiWindowManager::inst().isHideAllWindow) m_covered.reset();
+    if (!m_covered) return;
+    engine::afterFrames(1, [this] {
+        if (!m_covered || uiWindowManager::inst().IsAlreadyShowed<MsgBoxView>()) return;
+        MsgBoxContent back = *std::exchange(m_covered, std::nullopt);
+        ShowMsgBox(std::move(back));
+    });
 }
 
 void MsgBoxController::ShowCheckMsgBox(MsgBoxContent content) {

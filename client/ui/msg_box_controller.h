@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "client/config/text_id.h"
@@ -36,10 +37,16 @@ class MsgBoxController : public Singleton<MsgBoxController> {
     MsgBoxContent box;
     bool isNetWorkErrTips = false;  // the network-error box: the next reply closes it
 
+    // Over a box that only code closes, another one shows for a while: then the first comes back.
     void ShowMsgBox(MsgBoxContent content);
+    void CloseMsgBox(E_MsgFlag flag);
+    void MsgBoxHidden();
     void ShowCheckMsgBox(MsgBoxContent content);
     // Offers gems for the gold or runes that the player lacks; callBack runs once the purchase succeeds.
     void ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack);
     void ShowGemBuyRuneTips(int red, int yellow, int blue, int green, std::function<void()> callBack,
                             std::function<void()> hideCallBack);
+
+  private:
+    std::optional<MsgBoxContent> m_covered;
 };

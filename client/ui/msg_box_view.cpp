@@ -56,6 +56,7 @@ void MsgBoxView::OnHide() {
     PATCHABLE(MsgBoxView::OnHide);
     const MsgBoxContent box = MsgBoxController::inst().box;
     if (!OkBtnHide && box.allCancel && box.cancelClick) box.cancelClick();
+    MsgBoxController::inst().MsgBoxHidden();
 }
 
 bool MsgBoxView::MayCloseOnEscape() const {

@@ -1,5 +1,6 @@
 #include "common/round/round_events.h"
 
+#include <algorithm>
 #include <charconv>
 
 #include "common/wire/codec.h"
@@ -47,38 +48,88 @@ static bool namesCells(std::string_view field) {
     return field == "moveList" || field == "removeList" || field == "heroList" || field == "killList";
 }
 
-// The first text that should name cells of the board and doesn't; null when all do.
-static const std::string* strayCell(const RecordType& type, const void* record) {
+namespace {
+
+// Cells that the playback of an event can't do without, and those that it never looks at; all others may be empty.
+struct CellUse {
+    ERoundEventType event;
+    std::vector<std::string_view> needed, unread;
+};
+const CellUse cellUses[] = {
+    {ERoundEventType::MoveList, {"moveList"}, {}},
+    {ERoundEventType::HeroAppear, {"slot.xy"}, {}},
+    {ERoundEventType::SkillAppear, {"slot.xy"}, {}},
+    {ERoundEventType::NormalAtk, {"heroXy"}, {}},
+    {ERoundEventType::AddBuff, {"xy"}, {}},
+    {ERoundEventType::DelBuff, {"xy"}, {"heroXy"}},
+    {ERoundEventType::ChangeToHero, {"slotList.xy"}, {"heroXy"}},
+    {ERoundEventType::ChangePosition, {"changeList.fromXY", "changeList.toXY"}, {}},
+    {ERoundEventType::AddHp, {"addHpList.xy"}, {"heroXy"}},
+    {ERoundEventType::SecKill, {"heroXy", "atkHeroXy"}, {}},
+    {ERoundEventType::Confusion, {"heroXy"}, {}},
+    {ERoundEventType::AtkBase, {"heroXy"}, {}},
+    {ERoundEventType::AtkAll, {"heroXy"}, {"atkBase.heroXy", "atkHeroList.heroXy"}},
+    {ERoundEventType::DestroySkill, {"xy"}, {}},
+    {ERoundEventType::AtkRandom, {}, {"heroXy"}},
+    {ERoundEventType::SacrificeForBase, {"xy"}, {"heroXy"}},
+    {ERoundEventType::SacrificeForAtk, {"xy"}, {}},
+    {ERoundEventType::Cleavage, {"atkTarget.heroXy"}, {"heroXy", "cleavageList.heroXy"}},
+    {ERoundEventType::AddHeroHp, {"heroXy"}, {}},
+    {ERoundEventType::CrossRoad, {"heroXy"}, {}},
+    {ERoundEventType::Revive, {"slot.xy"}, {}},
+    {ERoundEventType::SkillOffset, {}, {"heroXy"}},
+    {ERoundEventType::HeroDisappear, {"heroList"}, {"heroXy"}},
+    {ERoundEventType::GuideChat, {}, {"xy"}},
+    {ERoundEventType::AddBuffList, {"addBuffList.xy"}, {}},
+    {ERoundEventType::ChangeToCommonSprite, {"slotList.xy"}, {"heroXy"}},
+    {ERoundEventType::Snipe, {"heroXy"}, {}},
+    {ERoundEventType::Destruction, {"destructionSkillList.skillXy"}, {}},
+    {ERoundEventType::DestroySprite, {"xy"}, {}},
+};
+
+bool holds(const std::vector<std::string_view>& all, std::string_view one) {
+    return std::find(all.begin(), all.end(), one) != all.end();
+}
+
+// What is wrong with the cells of a record; empty when all are well. `path` leads from the event to the record.
+std::string wrongCell(const CellUse& use, const RecordType& type, const void* record, const std::string& path) {
     bool isOnBase = false;  // a buff on a base has no cell
     for (const Field* field = type.fields; field->name; ++field) {
-        const std::string_view name = field->name;
+        const std::string name = path + field->name;
+        std::string wrong;
         switch (field->kind) {
             case Field::Int:
-                if (name == "addTarget") isOnBase = field->in<int>(record) == 1 || field->in<int>(record) == 2;
+                if (std::string_view(field->name) == "addTarget")
+                    isOnBase = field->in<int>(record) == 1 || field->in<int>(record) == 2;
                 break;
             case Field::Text: {
                 const auto& text = field->in<std::string>(record);
-                if (text.empty() || (isOnBase && name == "xy")) break;
-                if (namesCell(name) && !BoardCell::Parse(text)) return &text;
-                if (namesCells(name) && !BoardCell::ParseList(text)) return &text;
+                if (holds(use.unread, name) || (isOnBase && std::string_view(field->name) == "xy")) break;
+                if (text.empty())
+                    wrong = holds(use.needed, name) ? name + " is missing" : "";
+                else if ((namesCell(field->name) && !BoardCell::Parse(text)) ||
+                         (namesCells(field->name) && !BoardCell::ParseList(text)))
+                    wrong = "there is no cell " + text;
                 break;
             }
             case Field::IntList:
                 break;
             case Field::Record:
-                if (const auto* stray = strayCell(field->record(), static_cast<const char*>(record) + field->offset))
-                    return stray;
+                wrong = wrongCell(use, field->record(), static_cast<const char*>(record) + field->offset, name + ".");
                 break;
             case Field::RecordList: {
                 const void* list = static_cast<const char*>(record) + field->offset;
-                for (size_t i = 0; i < field->list->count(list); ++i)
-                    if (const auto* stray = strayCell(field->record(), field->list->at(list, i))) return stray;
+                for (size_t i = 0; wrong.empty() && i < field->list->count(list); ++i)
+                    wrong = wrongCell(use, field->record(), field->list->at(list, i), name + ".");
                 break;
             }
         }
+        if (!wrong.empty()) return wrong;
     }
-    return nullptr;
+    return {};
 }
+
+}  // namespace
 
 void LogSkippedEvent(const RoundEvent& event, const std::string& why) {
     engine::Log::warning("round event " + std::to_string(event.eventType) + " is skipped: " + why);
@@ -95,7 +146,11 @@ bool ReadRoundEvent(const RoundEvent& event, const RecordType& type, void* recor
     if (!Codec::DecodeRecord(json, type, record)) return skip("its record can't be read");
     // Refills fall where the client's own rule lets them; their cells say nothing.
     if (&type == &RoundEvent_SpriteFill::recordType()) return true;
-    if (const std::string* stray = strayCell(type, record)) return skip("there is no cell " + *stray);
+    static const CellUse usual{};
+    const auto use = std::find_if(std::begin(cellUses), std::end(cellUses),
+                                  [&](const CellUse& one) { return static_cast<int>(one.event) == event.eventType; });
+    const std::string wrong = wrongCell(use == std::end(cellUses) ? usual : *use, type, record, {});
+    if (!wrong.empty()) return skip(wrong);
     if (&type == &RoundEvent_AtkRandom::recordType()) {
         // The first blow names the attacker of all.
         const auto& blows = static_cast<const RoundEvent_AtkRandom*>(record)->atkList;

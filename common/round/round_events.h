@@ -80,7 +80,7 @@ struct BoardCell {
 //     if (!ReadRoundEvent(event, move)) return;
 //
 // False, with a line in the log, for an event that can't be played: its text is no JSON or no record, a cell lies
-// beside the board, or an attack has no attacker. Cells that may be missing are empty texts.
+// beside the board, or one that its playback needs is missing.
 template <class T>
 bool ReadRoundEvent(const RoundEvent& event, T& record);
 

@@ -51,14 +51,15 @@ static void fill(const Column& column, void* row, std::string_view cell) {
 
 void readRows(const std::string& text, std::span<const Column> columns, const std::function<void*()>& add) {
     engine::CsvReader reader(text);
-    if (!reader.next()) return;
-    const std::vector<std::string> headers(reader.cells().begin(), reader.cells().end());
+    std::vector<std::string> headers;
+    if (reader.next()) headers.assign(reader.cells().begin(), reader.cells().end());
     // Where each column stands in the file, or -1.
     std::vector<int> places;
     for (const Column& column : columns) {
         const auto found = std::find(headers.begin(), headers.end(), column.header);
         places.push_back(found == headers.end() ? -1 : static_cast<int>(found - headers.begin()));
     }
+    if (places[0] < 0) throw std::runtime_error("there is no column " + std::string(columns[0].header));
     // The second row describes the columns for the designers.
     if (!reader.next()) return;
     while (reader.next()) {

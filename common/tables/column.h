@@ -39,7 +39,8 @@ constexpr Column::Kind columnKind() {
 #define COLUMN(header, field) \
     { header, columnKind<std::remove_reference_t<decltype((std::declval<Row&>().field))>>(), offsetof(Row, field) }
 
-// Fills one row object after another from a table's text; `add` makes the object to fill.
+// Fills one row object after another from a table's text; `add` makes the object to fill. Throws std::runtime_error for
+// a text that is no such table: one without the key's column, or with something else than a number where one belongs.
 void readRows(const std::string& text, std::span<const Column> columns, const std::function<void*()>& add);
 template <class Row>
 std::vector<Row> readRows(const std::string& text) {

@@ -46,10 +46,12 @@ class Action : public ActionTarget {
     template <class T, class C, class R, class... P>
     requires std::is_base_of_v<C, T> Action(T* object, R (C::*method)(P...)) {
         bind<C, R (C::*)(P...), P...>(object, method);
+        follow(object);
     }
     template <class T, class C, class R, class... P>
     requires std::is_base_of_v<C, T> Action(T* object, R (C::*method)(P...) const) {
         bind<C, R (C::*)(P...) const, P...>(object, method);
+        follow(object);
     }
 
     template <class F>
@@ -70,6 +72,7 @@ class Action : public ActionTarget {
     static Action casting(T* object, R (C::*method)(P)) {
         Action action;
         action.identify(static_cast<C*>(object), method);
+        action.follow(object);
         action.m_call = [](const ActionTarget& self, Args... args) {
             R (C::*stored)(P);
             std::memcpy(&stored, static_cast<const Action&>(self).m_method, sizeof stored);
@@ -96,10 +99,18 @@ class Action : public ActionTarget {
         static_assert(sizeof(M) <= sizeof m_method);
         m_object = const_cast<std::remove_const_t<C>*>(object);
         std::memcpy(m_method, &method, sizeof method);
-        if constexpr (std::is_base_of_v<Object, C>) {
-            m_owned = true;
-            m_owner = object;
-        }
+    }
+    // By the object itself, not by the class that has the method: that may be a plain base.
+    template <class T>
+    void follow(T* object) {
+        Object* owner = nullptr;
+        if constexpr (std::is_base_of_v<Object, T>)
+            owner = const_cast<std::remove_const_t<T>*>(object);
+        else if constexpr (std::is_polymorphic_v<T>)
+            owner = dynamic_cast<Object*>(const_cast<std::remove_const_t<T>*>(object));
+        if (!owner) return;
+        m_owned = true;
+        m_owner = owner;
     }
     template <class C, class M, class... P>
     void bind(C* object, M method) {
@@ -190,9 +201,14 @@ class Event {
         return false;
     }
     void raise(Args... args) const {
+        each([&](const Listener& listener) { listener(args...); });
+    }
+    // The same list for a raiser with a way of its own to call.
+    template <class Call>
+    void each(Call call) const {
         if (!m_listeners) return;
         std::shared_ptr<const std::vector<Listener>> snapshot = m_listeners;
-        for (const Listener& listener : *snapshot) listener(args...);
+        for (const Listener& listener : *snapshot) call(listener);
     }
 
   private:

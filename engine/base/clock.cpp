@@ -27,6 +27,16 @@ int64_t systemMilliseconds() {
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
 }
 
+double sinceBoot() {
+#ifdef CLOCK_BOOTTIME
+    std::timespec now{};
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) / 1e9;
+#else
+    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+#endif
+}
+
 }  // namespace
 
 void Clock::nextFrame() {
@@ -60,6 +70,11 @@ double Clock::deltaTime() { return state.scaledDelta; }
 double Clock::unscaledDeltaTime() { return state.delta; }
 double Clock::time() { return state.time; }
 double Clock::sinceStart() { return state.sinceStart; }
+double Clock::withPauses() {
+    if (state.byHand) return state.sinceStart;
+    static const double start = sinceBoot();
+    return sinceBoot() - start;
+}
 int64_t Clock::frame() { return state.frame; }
 double Clock::timeScale() { return state.scale; }
 void Clock::setTimeScale(double scale) { state.scale = std::max(0.0, scale); }

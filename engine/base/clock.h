@@ -22,6 +22,8 @@ class Clock {
     // Scaled game time and unscaled time since the start. The latter never goes back: time-outs and limits use it.
     static double time();
     static double sinceStart();
+    // Real time since the start, that of stalls and of a sleeping device too. By hand it goes with the frames.
+    static double withPauses();
     static int64_t frame();
 
     static double timeScale();

@@ -445,12 +445,11 @@ std::string Device::appVersion() {
 
 bool Device::hasNetwork() {
 #ifndef _WIN32
-    // The machine itself counts: its own server can be played against without a cable.
     ifaddrs* all = nullptr;
     if (getifaddrs(&all) != 0) return true;
     bool found = false;
     for (const ifaddrs* one = all; one; one = one->ifa_next)
-        found = found || (one->ifa_addr && one->ifa_flags & IFF_UP);
+        found = found || (one->ifa_addr && one->ifa_flags & IFF_UP && !(one->ifa_flags & IFF_LOOPBACK));
     freeifaddrs(all);
     return found;
 #else

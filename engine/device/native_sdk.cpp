@@ -3,6 +3,7 @@
 #include <sys/random.h>
 
 #include <stdexcept>
+#include <utility>
 
 #include "engine/base/clock.h"
 #include "engine/base/hash.h"
@@ -68,38 +69,54 @@ std::string randomId() {
     return md5(std::string_view(reinterpret_cast<char*>(bytes), sizeof bytes));
 }
 
-std::string newLogin() {
+// The logins that this device can prove, whoever plays: its guest's, and one account of its owner's. They outlive a
+// log-out.
+constexpr const char *guestFile = "/native_guest", *accountFile = "/native_account";
+
+std::string newLogin(const char* file) {
     const std::string login = randomId();
-    Files::write(loginFile(), login, true);
+    Files::write(Files::persistentFolder() + file, login, true);
     return login;
 }
+std::string knownLogin(const char* file) {
+    const std::string login = Files::read(Files::persistentFolder() + file).value_or("");
+    return login.empty() ? newLogin(file) : login;
+}
 
-// The one account of its owner that this device can prove, whoever plays.
+void enter(const char* event, const std::string& login) {
+    Files::write(loginFile(), login, true);
+    raise(event, login);
+}
+
 void bindAccount() {
-    const std::string file = Files::persistentFolder() + "/native_account";
-    std::string account = Files::read(file).value_or("");
-    if (account.empty()) Files::write(file, account = randomId(), true);
-    raise(state.byPhone ? "BIND_PHONE_SUCCESS" : "WECHAT_BIND_SUCCESS", account);
+    raise(state.byPhone ? "BIND_PHONE_SUCCESS" : "WECHAT_BIND_SUCCESS", knownLogin(accountFile));
     state.byPhone = false;
+}
+
+void enterAs(NativeSdk::Login login) {
+    if (login == NativeSdk::Login::Account) return enter("WECHAT_LOGIN_SUCCESS", knownLogin(accountFile));
+    enter("GUEST_LOGIN_SUCCESS", login == NativeSdk::Login::NewGuest ? newLogin(guestFile) : knownLogin(guestFile));
 }
 
 void logIn() {
     if (state.playing) return bindAccount();
-    if (state.choices.loginFails) return raise("GUEST_LOGIN_ERROE", "The login service doesn't answer");
+    const bool silent = !std::exchange(state.asked, true);
+    if (state.choices.loginFails)
+        return raise(silent ? "TOKEN_LOGIN_ERROR" : "GUEST_LOGIN_ERROE", "The login service doesn't answer");
     const std::string login = Files::read(loginFile()).value_or("");
     if (!login.empty()) return raise("TOKEN_LOGIN_SUCCESS", login);
-    if (!state.asked) {
-        state.asked = true;
-        return raise("TOKEN_LOGIN_ERROR", "nobody is logged in on this device");
-    }
-    raise("GUEST_LOGIN_SUCCESS", newLogin());
+    if (silent) return raise("TOKEN_LOGIN_ERROR", "nobody is logged in on this device");
+    if (!canAsk()) return enterAs(state.choices.login);
+    TestDialog::show("Who wants to play?", {{"This device's guest", [] { enterAs(NativeSdk::Login::Guest); }},
+                                            {"A new guest", [] { enterAs(NativeSdk::Login::NewGuest); }},
+                                            {"The chat account's owner", [] { enterAs(NativeSdk::Login::Account); }}});
 }
 
 void signUp(const std::string& account, const std::string& password) {
     if (state.choices.loginFails) return raise("ACCOUNT_REGISTER_ERROR", "The login service doesn't answer");
     if (account.empty() || password.empty())
         return raise("ACCOUNT_REGISTER_ERROR", "An account needs a name and a password");
-    raise("ACCOUNT_REGISTER_SUCCESS", newLogin());
+    enter("ACCOUNT_REGISTER_SUCCESS", newLogin(guestFile));
 }
 
 void sendCode(const std::string& phone, const std::string& purpose) {

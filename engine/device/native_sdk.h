@@ -17,8 +17,10 @@ class NativeSdk {
     // Sends the start message; the scene object must stand.
     static void start();
 
+    enum class Login { Guest, NewGuest, Account };
     // What the player would choose where nobody can be asked: off screen.
     struct Choices {
+        Login login = Login::Guest;
         bool payTest = true;
         bool watchAdvert = true;  // to its end
         bool advertLoaded = true;

@@ -12,7 +12,7 @@ namespace engine {
 // A started routine with the ones it awaits inline: the last of the stack is the one that runs.
 class RoutineRun : public Object {
   public:
-    RoutineRun(Node* owner, std::string name, Routine routine) : m_owner(owner), m_name(std::move(name)) {
+    RoutineRun(Object* owner, std::string name, Routine routine) : m_owner(owner), m_name(std::move(name)) {
         push(std::move(routine));
     }
     ~RoutineRun() override { clearStack(); }
@@ -57,8 +57,9 @@ class RoutineRun : public Object {
     void end();
 
     bool belongsTo(const Node* owner) const { return m_owned && m_owner.get() == owner; }
+    bool ownerIsGone() const { return m_owned && !m_owner; }
 
-    Ref<Node> m_owner;
+    Ref<Object> m_owner;
     bool m_owned = false;
     std::string m_name;
     std::vector<Routine::Coroutine> m_stack;
@@ -95,6 +96,10 @@ struct Scheduler {
         std::vector<Ref<RoutineRun>> now(runs.begin(), runs.end());
         for (const Ref<RoutineRun>& run : now) {
             if (!run || run->m_running || run->m_waitsForRun) continue;
+            if (run->ownerIsGone()) {
+                run->stop();
+                continue;
+            }
             bool ready = false;
             // A condition that fails ends the routine, as an error in its own lines does.
             if (!guarded("routine", [&] { ready = run->ready(); })) run->stop();
@@ -108,7 +113,7 @@ Scheduler& scheduler() {
     return *one;
 }
 
-RoutineHandle begin(Node* owner, std::string name, Routine routine) {
+RoutineHandle begin(Object* owner, std::string name, Routine routine) {
     auto* run = new RoutineRun(owner, std::move(name), std::move(routine));
     run->m_owned = owner != nullptr;
     scheduler().runs.push_back(run);
@@ -130,7 +135,10 @@ void RoutineRun::end() {
         if (!waiter) continue;
         waiter->m_waitsForRun = false;
         // One that runs at this moment finds the other ended and doesn't wait; one that is being stopped ends too.
-        if (!waiter->m_running && !waiter->m_stopped) waiter->resume();
+        if (waiter->ownerIsGone())
+            waiter->stop();
+        else if (!waiter->m_running && !waiter->m_stopped)
+            waiter->resume();
     }
 }
 
@@ -188,6 +196,14 @@ RoutineHandle startRoutine(Node* owner, Routine routine, std::string name) {
     return begin(owner, std::move(name), std::move(routine));
 }
 
+RoutineHandle startRoutine(Object* owner, Routine routine) {
+    if (!owner || owner->isDestroyed()) {
+        Log::warning("a routine was not started: its object is gone");
+        return {};
+    }
+    return begin(owner, {}, std::move(routine));
+}
+
 RoutineHandle startRoutine(Routine routine) {
     return begin(nullptr, {}, std::move(routine));
 }
@@ -224,6 +240,9 @@ static Routine stepAfter(double seconds, int frames, std::function<void()> step)
 
 RoutineHandle after(double seconds, std::function<void()> step) {
     return startRoutine(stepAfter(seconds, 0, std::move(step)));
+}
+RoutineHandle after(Object* owner, double seconds, std::function<void()> step) {
+    return startRoutine(owner, stepAfter(seconds, 0, std::move(step)));
 }
 RoutineHandle afterFrames(int frames, std::function<void()> step) {
     return startRoutine(stepAfter(0, frames, std::move(step)));

@@ -73,11 +73,14 @@ class Routine {
 
 // Owned by the node: ends when it is destroyed or deactivated. Without an owner it runs until it ends or is stopped.
 RoutineHandle startRoutine(Node* owner, Routine routine, std::string name = {});
+// Any other object: the routine ends with it.
+RoutineHandle startRoutine(Object* owner, Routine routine);
 RoutineHandle startRoutine(Routine routine);
 void stopRoutines(const Node* owner);
 void stopRoutines(const Node* owner, std::string_view name);
 // Runs a step once, later; stop the handle to call it off.
 RoutineHandle after(double seconds, std::function<void()> step);
+RoutineHandle after(Object* owner, double seconds, std::function<void()> step);
 RoutineHandle afterFrames(int frames, std::function<void()> step);
 // Ends all, before the program does.
 void stopAllRoutines();

@@ -31,6 +31,12 @@ TEST(RoundEvents, WhatCantBePlayedIsSkipped) {
         {ERoundEventType::Destruction, R"({"e":[{"b":"1_1","c":[{"b":"1_1"},{"b":"1_-1"}]}]})", false},
         {ERoundEventType::AddBuff, R"({"e":2,"f":"base"})", true},  // on a base
         {ERoundEventType::AddBuff, R"({"f":"base"})", false},
+        {ERoundEventType::AddBuff, R"({"e":0})", false},
+        {ERoundEventType::NormalAtk, R"({"c":"1_1"})", false},  // nobody attacks
+        {ERoundEventType::NormalAtk, R"({"b":"1_1"})", true},
+        {ERoundEventType::HeroAppear, R"({"b":{"b":"1_1"}})", true},
+        {ERoundEventType::HeroAppear, "{}", false},
+        {ERoundEventType::HeroDisappear, R"({"d":"nowhere","e":"1_1"})", true},  // nobody looks who did it
         {ERoundEventType::AtkRandom, R"({"e":[]})", false},
         {ERoundEventType::AtkRandom, R"({"e":[{"b":"1_1","c":"2_8","d":7}]})", true},
     };
