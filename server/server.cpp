@@ -30,7 +30,8 @@ struct Server::Impl {
     std::atomic<int> total = 0;
     int port = 0;
 
-    bool happens(double share) { return share > 0 && std::uniform_real_distribution<>()(chance) < share; }
+    bool goesWrong = false;  // the answer that is being made may
+    bool happens(double share) { return goesWrong && share > 0 && std::uniform_real_distribution<>()(chance) < share; }
     void post(const httplib::Request& request, httplib::Response& response);
     std::string answer(const httplib::Request& request, int command);
     void listen();
@@ -131,6 +132,8 @@ void Server::Impl::post(const httplib::Request& request, httplib::Response& resp
         const std::lock_guard lock(mutex);
         const int command = std::atoi(request.get_param_value("c").c_str());
         ++counts[command];
+        goesWrong = bad.times != 0 && (bad.command == 0 || bad.command == command);
+        if (goesWrong && bad.times > 0) --bad.times;
         std::string body;
         try {
             body = answer(request, command);
@@ -139,6 +142,11 @@ void Server::Impl::post(const httplib::Request& request, httplib::Response& resp
             GC_Server_Error_Rspd reply;
             reply.errorInfo = "The server failed at request " + std::to_string(command);
             body = "[" + envelope(reply) + "]";
+        }
+        if (happens(bad.refuseShare) && MsgObjectFactory::ContainsCMD(command + 1)) {
+            const auto refusal = MsgObjectFactory::createRspdMsgObjectByCommand(command + 1);
+            refusal->errorCode = static_cast<int>(EServerError::Refused);
+            body = "[" + envelope(*refusal) + "]";
         }
         misbehave(body, response);
         if (happens(bad.delayShare)) delay = bad.delaySeconds;

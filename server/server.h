@@ -18,6 +18,9 @@ struct Misbehaviour {
     double garbleShare = 0;     // some letters of the body are others
     double unknownShare = 0;    // a message with an unknown command comes first
     double strayPushShare = 0;  // a push that nobody waits for comes first
+    double refuseShare = 0;     // an error code in the place of the answer
+    int command = 0;            // only answers to this request; 0: all
+    int times = -1;             // so often; -1: until told otherwise
     unsigned seed = 1;
 };
 

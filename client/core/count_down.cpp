@@ -69,7 +69,9 @@ void TimeCoolDown::SetFinishTime(float leftTime) {
     setEnabled(true);
 }
 
-void TimeCoolDown::SetLabelInfo(std::string info) { s_setLabel = std::move(info); }
+void TimeCoolDown::SetLabelInfo(std::string info) {
+    s_setLabel = std::move(info);
+}
 
 void TimeCoolDown::Pause(bool value) {
     if (value == m_pause) return;
@@ -82,21 +84,33 @@ void TimeCoolDown::Pause(bool value) {
 
 std::string TimeCoolDown::GetCoolTime() const {
     switch (mTimeType) {
-        case FormatCountDown: return Helper::FormatCountDown(m_countTimeSpan);
-        case FormatShortTimeSpan: return Helper::FormatShortTimeSpan(m_countTimeSpan);
-        case FormatTimeSpanMS: return Helper::FormatTimeSpanMS(m_countTimeSpan);
-        case FormatTimeSpanHM: return Helper::FormatTimeSpanHM(m_countTimeSpan);
-        case FormatTimeSpanHMS: return Helper::FormatTimeSpanHMS(m_countTimeSpan);
-        case FormatAllTime: return Helper::FormatAllTime(m_countTimeSpan);
-        case FromateTimeSpan_DH_HM_MS_zh: return Helper::FromateTimeSpan_DH_HM_MS_zh(m_countTimeSpan);
-        case FromateTimeSpan_MSM: return Helper::FormatTimeSpanMSM(m_countTimeSpan);
-        case FormatThreeUnit: return Helper::FormatThreeUnit(m_countTimeSpan);
-        case FormatDayORHM: return Helper::FormatDayORHM(m_countTimeSpan);
-        case FormatDayORHM2: return Helper::FormatDayORHM2(m_countTimeSpan);
+        case FormatCountDown:
+            return Helper::FormatCountDown(m_countTimeSpan);
+        case FormatShortTimeSpan:
+            return Helper::FormatShortTimeSpan(m_countTimeSpan);
+        case FormatTimeSpanMS:
+            return Helper::FormatTimeSpanMS(m_countTimeSpan);
+        case FormatTimeSpanHM:
+            return Helper::FormatTimeSpanHM(m_countTimeSpan);
+        case FormatTimeSpanHMS:
+            return Helper::FormatTimeSpanHMS(m_countTimeSpan);
+        case FormatAllTime:
+            return Helper::FormatAllTime(m_countTimeSpan);
+        case FromateTimeSpan_DH_HM_MS_zh:
+            return Helper::FromateTimeSpan_DH_HM_MS_zh(m_countTimeSpan);
+        case FromateTimeSpan_MSM:
+            return Helper::FormatTimeSpanMSM(m_countTimeSpan);
+        case FormatThreeUnit:
+            return Helper::FormatThreeUnit(m_countTimeSpan);
+        case FormatDayORHM:
+            return Helper::FormatDayORHM(m_countTimeSpan);
+        case FormatDayORHM2:
+            return Helper::FormatDayORHM2(m_countTimeSpan);
         case FormatDayTimeSpan:
         case FormatDayTimeSpanInt:
         case FormatTimeSpanHMZh:
-        case FormatTimeSpanHMZhShort: break;
+        case FormatTimeSpanHMZhShort:
+            break;
     }
     return {};
 }
@@ -132,7 +146,9 @@ bool TimeCoolDown::checkTimeSpanExceeded(ETimeSpanCheckType type, int defaultTim
     return checkTimeSpan(type, std::clamp(defaultTimeSpan, 1, 5));
 }
 
-void TimeCoolDown::cancelCheckTimeSpan(ETimeSpanCheckType type) { deadlines[type] = 0; }
+void TimeCoolDown::cancelCheckTimeSpan(ETimeSpanCheckType type) {
+    deadlines[type] = 0;
+}
 
 TimeCounter* TimeCounter::Begin(engine::Node* go, ui::TextField* label) {
     TimeCounter* one = go->get<TimeCounter>();
@@ -153,7 +169,9 @@ void TimeCounter::Resume() {
     setEnabled(true);
 }
 
-std::string TimeCounter::GetCoolTime() const { return Helper::FormatTimeSpanMS(m_countTimeSpan); }
+std::string TimeCounter::GetCoolTime() const {
+    return Helper::FormatTimeSpanMS(m_countTimeSpan);
+}
 
 void TimeCounter::update() {
     if (isStop || engine::Clock::frame() % 20 != 0) return;

@@ -63,9 +63,8 @@ class EventCtrl : public Singleton<EventCtrl> {
         const auto* known = list<Args...>(event.name, false);
         if (!known) return;
         const engine::Event<Arg<Args>...> snapshot = known->event;
-        snapshot.each([&](const Handler<Args...>& listener) {
-            engine::guarded(event.name, [&] { listener(args...); });
-        });
+        snapshot.each(
+            [&](const Handler<Args...>& listener) { engine::guarded(event.name, [&] { listener(args...); }); });
     }
 
     template <class Key, class T, class C, class R, class... P>

@@ -11,7 +11,9 @@
 static int64_t gameServerTime = 0;
 static int64_t gameTime = 0;
 
-static int64_t wholeSecondsSinceStart() { return static_cast<int64_t>(engine::Clock::withPauses()); }
+static int64_t wholeSecondsSinceStart() {
+    return static_cast<int64_t>(engine::Clock::withPauses());
+}
 
 void TimeUtils::SetServerTime(int64_t time) {
     gameServerTime = time;
@@ -23,7 +25,9 @@ int64_t TimeUtils::ServerTime() {
     return gameServerTime + wholeSecondsSinceStart() - gameTime;
 }
 
-int64_t TimeUtils::GetNowMillisecs() { return engine::Clock::utcMilliseconds(); }
+int64_t TimeUtils::GetNowMillisecs() {
+    return engine::Clock::utcMilliseconds();
+}
 
 int64_t TimeUtils::DateTimeToUnixTimestamp(DateTime dateTime) {
     int64_t seconds = dateTime.milliseconds / 1000, rest = dateTime.milliseconds % 1000;
@@ -35,7 +39,9 @@ int64_t TimeUtils::DateTimeToUnixTimestamp(DateTime dateTime) {
     return rest > 500 || (rest == 500 && seconds % 2 != 0) ? seconds + 1 : seconds;
 }
 
-DateTime TimeUtils::UnixTimestampToDateTime(int64_t timestamp) { return DateTime::FromUnix(timestamp); }
+DateTime TimeUtils::UnixTimestampToDateTime(int64_t timestamp) {
+    return DateTime::FromUnix(timestamp);
+}
 
 std::string TimeUtils::SecondsToTimeString(int seconds, std::string_view type) {
     seconds = std::max(0, seconds);
@@ -68,10 +74,16 @@ DateTime TimeUtils::ConvertClientTime_GMT(uint64_t serverTime) {
     return {GameInfo::CurTimeZone.milliseconds + static_cast<int64_t>(serverTime) * 1000};
 }
 
-std::string TimeUtils::getDateTimeStr() { return DateTime::Now().ToString("yyyy-MM-dd HH:mm:ss"); }
-std::string TimeUtils::getDateTimeStr2() { return DateTime::Now().ToString("yyyyMMdd_HHmm"); }
+std::string TimeUtils::getDateTimeStr() {
+    return DateTime::Now().ToString("yyyy-MM-dd HH:mm:ss");
+}
+std::string TimeUtils::getDateTimeStr2() {
+    return DateTime::Now().ToString("yyyyMMdd_HHmm");
+}
 
-int GameInfo::GetNowTimeSpan() { return static_cast<int>(engine::Clock::utcMilliseconds() / 1000); }
+int GameInfo::GetNowTimeSpan() {
+    return static_cast<int>(engine::Clock::utcMilliseconds() / 1000);
+}
 
 void GameInfo::UpdateTimeZone(int srvTimeZone) {
     CurTimeZone = {std::clamp(srvTimeZone, -12, 12) * int64_t{3600000}};

@@ -4,7 +4,9 @@
 #include "engine/files/files.h"
 #include "engine/render/picture.h"
 
-std::optional<std::string> ResourcesManager::LoadText(const std::string& path) { return engine::loadTextAsset(path); }
+std::optional<std::string> ResourcesManager::LoadText(const std::string& path) {
+    return engine::loadTextAsset(path);
+}
 
 // "Textures/headicon/1001" is picture "1001" of the package "headicon"; deeper paths are files of their own.
 std::shared_ptr<const engine::Picture> ResourcesManager::LoadPicture(const std::string& path) {

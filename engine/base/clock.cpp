@@ -65,26 +65,44 @@ void Clock::followRealTime() {
     state.last = std::chrono::steady_clock::now();
 }
 
-bool Clock::isByHand() { return state.byHand; }
-double Clock::deltaTime() { return state.scaledDelta; }
-double Clock::unscaledDeltaTime() { return state.delta; }
-double Clock::time() { return state.time; }
-double Clock::sinceStart() { return state.sinceStart; }
+bool Clock::isByHand() {
+    return state.byHand;
+}
+double Clock::deltaTime() {
+    return state.scaledDelta;
+}
+double Clock::unscaledDeltaTime() {
+    return state.delta;
+}
+double Clock::time() {
+    return state.time;
+}
+double Clock::sinceStart() {
+    return state.sinceStart;
+}
 double Clock::withPauses() {
     if (state.byHand) return state.sinceStart;
     static const double start = sinceBoot();
     return sinceBoot() - start;
 }
-int64_t Clock::frame() { return state.frame; }
-double Clock::timeScale() { return state.scale; }
-void Clock::setTimeScale(double scale) { state.scale = std::max(0.0, scale); }
+int64_t Clock::frame() {
+    return state.frame;
+}
+double Clock::timeScale() {
+    return state.scale;
+}
+void Clock::setTimeScale(double scale) {
+    state.scale = std::max(0.0, scale);
+}
 
 int64_t Clock::utcMilliseconds() {
     if (state.byHand) return static_cast<int64_t>(state.wallBase + state.sinceStart * 1000);
     return systemMilliseconds() + static_cast<int64_t>(state.wallBase);
 }
 
-std::tm Clock::localTime() { return localTime(utcMilliseconds()); }
+std::tm Clock::localTime() {
+    return localTime(utcMilliseconds());
+}
 
 std::tm Clock::localTime(int64_t utcMilliseconds) {
     std::time_t seconds = static_cast<std::time_t>(utcMilliseconds / 1000);

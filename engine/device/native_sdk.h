@@ -8,9 +8,9 @@
 
 namespace engine {
 
-// The phone maker's services: login, payment, adverts, store prices. On the desktop this stand-in plays their part. Calls
-// give nothing back; answers come on a later frame as messages to the scene object "SDKManager". Arguments hold passwords and
-// tokens, so only names are ever logged.
+// The phone maker's services: login, payment, adverts, store prices. On the desktop this stand-in plays their part.
+// Calls give nothing back; answers come on a later frame as messages to the scene object "SDKManager". Arguments hold
+// passwords and tokens, so only names are ever logged.
 class NativeSdk {
   public:
     static void call(std::string_view name, std::vector<Json> arguments = {});

@@ -76,12 +76,27 @@ TEST_F(PlayTest, SoundAndMusicGoOffAndStayOff) {
     EXPECT_EQ(game.text("SettingView/sound/BtnTitle"), "Off");
 }
 
-TEST_F(PlayTest, AfterALogOutSomebodyElsePlays) {
+// Whoever has no account linked is asked first.
+static bool logOut(Practice& game) {
+    return game.tap("SettingView/loginOutBtn") && (!game.shows("MsgBoxView") || game.tap("MsgBoxView/double_okBtn")) &&
+           game.waitFor([&] { return !game.shows("MainView"); });
+}
+
+TEST_F(PlayTest, AfterALogOutTheGuestIsFoundAgainOrAnotherOnePlays) {
     Practice& game = start();
     ASSERT_TRUE(openSettings(game));
     const std::string first = game.text("QuietPageView/nameTxt");
     ASSERT_TRUE(game.tap("SettingView/loginOutBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn") || game.shows("NoticeView"); }));
+    ASSERT_TRUE(game.tap("MsgBoxView/double_cancelBtn"));
+    ASSERT_TRUE(game.shows("MainView"));
+    ASSERT_TRUE(logOut(game));
+    ASSERT_TRUE(openSettings(game));
+    EXPECT_EQ(game.text("QuietPageView/nameTxt"), first);
+    game.run(10);
+    EXPECT_TRUE(game.shows("MainView")) << "nothing of the log-out is left";
+
+    engine::NativeSdk::choices().login = engine::NativeSdk::Login::NewGuest;
+    ASSERT_TRUE(logOut(game));
     ASSERT_TRUE(game.enterGame());
     EXPECT_NE(game.text("QuietPageView/nameTxt"), first);
     EXPECT_EQ(game.text("MainView/goldnum"), "100");
@@ -92,8 +107,7 @@ TEST_F(PlayTest, ALogOutWorksWithoutTheServer) {
     Practice& game = start();
     ASSERT_TRUE(openSettings(game));
     game.server().setReachable(false);
-    ASSERT_TRUE(game.tap("SettingView/loginOutBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
+    ASSERT_TRUE(logOut(game));
     game.server().setReachable(true);
     ASSERT_TRUE(game.enterGame());
 }
@@ -109,14 +123,25 @@ TEST_F(PlayTest, ABoundAccountIsFoundAgain) {
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("BindView"); }));
     const std::string first = game.text("QuietPageView/nameTxt");
     ASSERT_TRUE(game.waitFor([&] { return game.text("SettingView/googlePlay/BtnTitle") != "Link account"; }));
-    ASSERT_TRUE(game.tap("SettingView/loginOutBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
+    engine::NativeSdk::choices().login = engine::NativeSdk::Login::NewGuest;
+    ASSERT_TRUE(logOut(game));
 
     ASSERT_TRUE(bindAccount(game));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("BindeTipsView"); }));
     EXPECT_EQ(game.text("BindeTipsView/userNameText"), first);
     ASSERT_TRUE(game.tap("BindeTipsView/double_okBtn"));
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
+    ASSERT_TRUE(game.enterGame());
+    EXPECT_EQ(game.text("QuietPageView/nameTxt"), first);
+}
+
+TEST_F(PlayTest, TheBoundAccountIsALoginOfItsOwn) {
+    Practice& game = start();
+    ASSERT_TRUE(bindAccount(game));
+    ASSERT_TRUE(game.waitFor([&] { return game.text("SettingView/googlePlay/BtnTitle") != "Link account"; }));
+    const std::string first = game.text("QuietPageView/nameTxt");
+    engine::NativeSdk::choices().login = engine::NativeSdk::Login::Account;
+    ASSERT_TRUE(logOut(game));
     ASSERT_TRUE(game.enterGame());
     EXPECT_EQ(game.text("QuietPageView/nameTxt"), first);
 }

@@ -96,6 +96,72 @@ INSTANTIATE_TEST_SUITE_P(
                     Stop{"AtTheLogin", {"NoticeView/cover", "LoginView/selectBtn"}, "LoginView/guestBtn"}),
     [](const auto& info) { return std::string(info.param.name); });
 
+static bool closeNotice(Practice& game) {
+    return game.waitFor([&] { return game.shows("NoticeView") && !game.shows("MsgBoxView"); }) &&
+           game.tap("NoticeView/cover");
+}
+
+// Each request that the start needs goes wrong in its turn.
+struct Trouble {
+    const char* name;
+    double server::Misbehaviour::*share;
+    bool forAMinute;
+    friend void PrintTo(const Trouble& one, std::ostream* out) { *out << one.name; }
+};
+class TroubledStart : public PlayTest, public testing::WithParamInterface<Trouble> {};
+
+TEST_P(TroubledStart, Arrives) {
+    constexpr int gate = 10080, ping = 10090, tables = 10088;
+    server::Misbehaviour trouble;
+    trouble.*GetParam().share = 1;
+    trouble.times = GetParam().forAMinute ? -1 : 1;
+    trouble.command = gate;
+    Practice& game = start({.server = [&](server::Options& options) { options.misbehaviour = trouble; }});
+    for (const int command : {gate, ping, tables}) {
+        trouble.command = command;
+        game.server().misbehave(trouble);
+        if (command == ping) {
+            ASSERT_TRUE(closeNotice(game));
+        }
+        ASSERT_TRUE(game.waitFor([&] { return game.server().requestCount(command) > 0; })) << command;
+        if (!GetParam().forAMinute) continue;
+        bool said = false;
+        game.waitFor([&] { return (said |= game.shows("NetLongTimeView") || game.shows("MsgBoxView"), false); });
+        EXPECT_TRUE(said) << "nobody tells the player of " << command;
+    }
+    game.server().misbehave({});
+    EXPECT_TRUE(game.enterGame());
+}
+
+INSTANTIATE_TEST_SUITE_P(Requests, TroubledStart,
+                         testing::Values(Trouble{"LostOnce", &server::Misbehaviour::dropShare, false},
+                                         Trouble{"RefusedOnce", &server::Misbehaviour::refuseShare, false},
+                                         Trouble{"GarbledOnce", &server::Misbehaviour::garbleShare, false},
+                                         Trouble{"LostForAMinute", &server::Misbehaviour::dropShare, true},
+                                         Trouble{"RefusedForAMinute", &server::Misbehaviour::refuseShare, true},
+                                         Trouble{"GarbledForAMinute", &server::Misbehaviour::garbleShare, true},
+                                         Trouble{"FailedForAMinute", &server::Misbehaviour::httpErrorShare, true}),
+                         [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(PlayTest, AnUnreadableLoginLeavesTheChoices) {
+    const std::string kept = folder();
+    ASSERT_TRUE(Practice::earlier([&] { return Practice({.folder = kept}).enterGame(); }));
+    server::Misbehaviour trouble;
+    trouble.garbleShare = 1;
+    trouble.command = 10100;
+    Practice& game =
+        start({.folder = kept, .server = [&](server::Options& options) { options.misbehaviour = trouble; }});
+    ASSERT_TRUE(closeNotice(game));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    // A tap beside the choices chooses nothing.
+    const int asked = game.server().requestCount(10100);
+    game.tap("LoadingView/bg");
+    game.run(2);
+    EXPECT_EQ(game.server().requestCount(10100), asked);
+    game.server().misbehave({});
+    EXPECT_TRUE(game.enterGame());
+}
+
 TEST_F(PlayTest, TheStartShakesHandsAndLoadsTables) {
     static std::string log;  // the game writes on while it ends
     engine::Log::lines().add([](const engine::LogLine& line) { log += line.text + "\n"; });

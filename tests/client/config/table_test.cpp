@@ -51,7 +51,6 @@ class Tables : public ClientTest {};
 TEST_F(Tables, AreReadAsDesignersWriteThem) {
     const std::string head = "id(k:u),text(v:s),numbers(list:u),names(list:s)\nwhat it is,,,\n";
     const std::pair<std::string, std::string> cases[] = {
-        {"", ""},
         {head, ""},
         {head + "2,b,1:2,x:y\n1,a,3,z\n", "2[b]1,2,<x><y> 1[a]3,<z> "},
         {head + "1,\"a, \"\"b\"\"\nc\",,\n", "1[a, \"b\"\nc] "},
@@ -68,6 +67,17 @@ TEST_F(Tables, AreReadAsDesignersWriteThem) {
         things.ReadText(text);
         EXPECT_EQ(things.all(), rows) << text;
     }
+}
+
+// An empty answer or a web page would cost the player all heroes.
+TEST_F(Tables, OfAnotherKindOrWithoutRowsAreRefused) {
+    const std::string head = "id(k:u),text(v:s)\nwhat it is,\n";
+    Things things;
+    things.ReadText(head + "1,a\n");
+    std::string fault;
+    for (const std::string& text : {std::string(), std::string("<html>\n<body>\n</body>"), head})
+        EXPECT_FALSE(things.CheckText(text, fault)) << text;
+    EXPECT_TRUE(things.CheckText(head + "2,b\n", fault)) << fault;
 }
 
 TEST_F(Tables, NameTheFaultAndStayAsTheyWere) {

@@ -1,4 +1,5 @@
 #include "client/core/event_ctrl.h"
+#include "client/core/listening.h"
 
 #include "client/core/time_utils.h"
 #include "common/messages/shop.h"
@@ -92,6 +93,24 @@ TEST_F(EventBus, BringsAReplyToItsListenersAfterTheClockWasSet) {
     reply.timestamp = 1000;
     bus.ServerRspd(reply);
     EXPECT_EQ(heard, "a7@1000");
+}
+
+// One that fails costs no other one: dozens listen to the clock.
+TEST_F(EventBus, EachListenerFailsAlone) {
+    static constexpr GameEvent<int> tick{"a tick"};
+    struct Listener {
+        void hear(int count) {
+            heard += count;
+            if (fails) throw std::runtime_error("broken");
+        }
+        bool fails;
+        int heard = 0;
+    } first{true}, second{false};
+    Listening listening;
+    listening.to(tick, &first, &Listener::hear);
+    listening.to(tick, &second, &Listener::hear);
+    EventCtrl::inst().TriggerEach(tick, 3);
+    EXPECT_EQ(first.heard + second.heard, 6);
 }
 
 }  // namespace

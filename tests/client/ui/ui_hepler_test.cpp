@@ -90,7 +90,7 @@ TEST_F(UiHelpers, GemsAreOfferedOnlyOnceTheirPriceIsKnown) {
     prices.InitConfigByStr("id(k:u),val(v:u)\n,\n10043,10\n30001,4\n");
     EXPECT_EQ(offer(), std::pair(engine::format(UIHepler::GetString(95022), 10, 100),
                                  engine::format(UIHepler::GetString(95024), 12, 3)));
-    prices.InitConfigByStr("");
+    prices.InitConfigByStr("id(k:u),val(v:u)\n,\n10043,0\n");
 }
 
 TEST_F(UiHelpers, AButtonCoolsDown) {

@@ -237,4 +237,21 @@ TEST_F(Windows, TheWaitCoverGivesWayToTheThirdTap) {
     }
 }
 
+// A minor can't get rid of the play-time box by losing the connection.
+TEST_F(Windows, ABoxThatCantBeClosedComesBack) {
+    MsgBoxController& boxes = MsgBoxController::inst();
+    boxes.ShowMsgBox({.content = "enough for today", .okClose = true, .flag = E_MsgFlag::AddictedPreventionTips});
+    boxes.ShowMsgBox({.content = "no connection"});
+    EXPECT_EQ(boxes.box.content, "no connection");
+    windows.HideWindow<MsgBoxView>();
+    frame();
+    frame();
+    EXPECT_TRUE(windows.IsAlreadyShowed<MsgBoxView>());
+    EXPECT_EQ(boxes.box.content, "enough for today");
+    boxes.CloseMsgBox(E_MsgFlag::AddictedPreventionTips);
+    frame();
+    frame();
+    EXPECT_FALSE(windows.IsAlreadyShowed<MsgBoxView>());
+}
+
 }  // namespace

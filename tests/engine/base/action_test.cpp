@@ -24,6 +24,27 @@ struct Door : Object {
 };
 int Door::freed = 0;
 
+struct Plain {
+    virtual ~Plain() = default;
+    void called() { ++calls; }
+    int calls = 0;
+};
+struct Living : Object, Plain {};
+
+// The method's class knows nothing of objects that end.
+TEST(Actions, EndWithTheirObjectWhateverClassHasTheMethod) {
+    auto* one = new Living;
+    Plain* plain = one;
+    const engine::Action<> direct(one, &Living::called), throughBase(plain, &Plain::called);
+    direct();
+    throughBase();
+    EXPECT_EQ(one->calls, 2);
+    one->destroy();
+    EXPECT_FALSE(direct.alive());
+    EXPECT_FALSE(throughBase.alive());
+    engine::Object::releaseDestroyed();
+}
+
 TEST(Handles, EndWithTheirTargetWhoseMemoryStaysUntilTheFrameEnds) {
     Door::freed = 0;
     auto* door = new Door;

@@ -1,4 +1,5 @@
 #include "engine/device/native_sdk.h"
+#include <set>
 
 #include <sys/stat.h>
 
@@ -101,7 +102,7 @@ TEST_F(NativeSdkTest, StartsWithWhatTheDeviceIs) {
     EXPECT_NE(manager->heard.find("\"channelCode\":\"vorn\""), std::string::npos);
 }
 
-TEST_F(NativeSdkTest, RemembersTheGuestUntilTheLogOut) {
+TEST_F(NativeSdkTest, GivesTheSameLoginsAgain) {
     EXPECT_TRUE(call("SDKLogin").starts_with("TOKEN_LOGIN_ERROR(")) << "first the game shows its choices";
     EXPECT_TRUE(call("SDKLogin").starts_with("GUEST_LOGIN_SUCCESS("));
     const std::string login = manager->last;
@@ -112,7 +113,22 @@ TEST_F(NativeSdkTest, RemembersTheGuestUntilTheLogOut) {
     call("SDKLogOut");
     EXPECT_TRUE(call("SDKLogin").starts_with("TOKEN_LOGIN_ERROR("));
     call("SDKLogin");
-    EXPECT_NE(manager->last, login) << "another guest";
+    EXPECT_EQ(manager->last, login) << "a log-out costs nobody his game";
+    std::set<std::string> logins = {login};
+    for (const NativeSdk::Login other : {NativeSdk::Login::NewGuest, NativeSdk::Login::Account}) {
+        call("SDKLogOut");
+        call("SDKLogin");
+        NativeSdk::choices().login = other;
+        call("SDKLogin");
+        logins.insert(manager->last);
+    }
+    EXPECT_EQ(logins.size(), 3u);
+}
+
+TEST_F(NativeSdkTest, SaysWhichLoginFailed) {
+    NativeSdk::choices().loginFails = true;
+    EXPECT_TRUE(call("SDKLogin").starts_with("TOKEN_LOGIN_ERROR(")) << "nobody has chosen yet";
+    EXPECT_TRUE(call("SDKLogin").starts_with("GUEST_LOGIN_ERROE("));
 }
 
 TEST_F(NativeSdkTest, KeepsItsSecretsOutOfTheLogAndFromOthers) {

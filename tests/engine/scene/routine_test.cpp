@@ -123,6 +123,17 @@ TEST_F(RoutineTest, AWaiterGoesOnWhenTheOtherEndsOrIsStopped) {
     EXPECT_EQ(take(), "waiter! ") << "one that has ended isn't waited for";
 }
 
+TEST_F(RoutineTest, EndsWithAnOwnerThatIsNoNode) {
+    struct Window : engine::Object {};
+    auto* window = new Window;
+    startRoutine(window, outer(2));
+    engine::after(window, 0.01, [this] { seen += "later "; });
+    EXPECT_EQ(take(), "outer inner ");
+    window->destroy();
+    frames(5);
+    EXPECT_EQ(take(), "ended ");
+}
+
 TEST_F(RoutineTest, EndsWithItsOwner) {
     struct Plain : engine::Behaviour {};
     const struct {
