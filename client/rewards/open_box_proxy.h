@@ -1,10 +1,28 @@
 #pragma once
 
-#include "client/core/system_registry.h"
+#include <optional>
+#include <vector>
 
-// Holds the reward reveal. The feature is still to come.
+#include "client/core/system_registry.h"
+#include "common/messages/rewards.h"
+
+// Out of a chest, card by card, or all at once.
+enum class E_ItemShowType { OpenChest = 0, ShowAll = 1 };
+
+struct OpenBoxModel {
+    E_ItemShowType type = E_ItemShowType::OpenChest;
+    std::vector<OneItem> itemList;  // in the order to show them
+    int chestId = 0;
+};
+
+// What the reward reveal shows next; a later request replaces one that nobody has seen.
 class OpenBoxProxy : public Singleton<OpenBoxProxy>, public IModleProx {
   public:
+    std::optional<OpenBoxModel> data;
+
     void OnEnter() override {}
-    void Forget() override {}
+    void Forget() override { data.reset(); }
+    void SetItems(std::vector<OneItem> items, int boxId, E_ItemShowType type) {
+        data = OpenBoxModel{type, std::move(items), boxId};
+    }
 };
