@@ -50,7 +50,7 @@ int ItemProxy::GetLevelUpCount(int itemId) const {
 
 std::vector<const HeadPortraitConfig*> ItemProxy::GetHeadList() const {
     std::vector<const HeadPortraitConfig*> owned;
-    for (const HeadPortraitConfig& row : HeadPortraitConfigManager::Instance().GetAllConfig())
-        if (CheckHavingItem(row.ID)) owned.push_back(&row);
+    for (const HeadPortraitConfig* row : HeadPortraitConfigManager::Instance().GetAllConfig())
+        if (CheckHavingItem(row->ID)) owned.push_back(row);
     return owned;
 }
