@@ -17,9 +17,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/hash.h"
 #include "engine/device/device.h"
-#include "engine/files/files.h"
 
-using engine::Preferences;
 using SdkEvent = GameEventType::VantrelSDKEvent;
 
 static const TextId signInFailed = 97001, tryAgain = 97002;
@@ -46,11 +44,11 @@ void AccountProx::AddListeners() {
 }
 
 void AccountProx::TryGetLocalAccount() {
-    account.userID = Preferences::getText("userID").value_or("");
-    account.token = Preferences::getText("userToken").value_or("");
-    account.isShowVerify = Preferences::getInt("isShowVerify") == 1;
-    account.verifyStatus = Preferences::getInt("vexor_verifyStatus");
-    account.agreePrivate = Preferences::getInt("agreePrivate") == 1;
+    account.userID = StoredAccount::userId.get();
+    account.token = StoredAccount::token.get();
+    account.isShowVerify = StoredAccount::isVerifyShown.get();
+    account.verifyStatus = StoredAccount::verifyStatus.get();
+    account.agreePrivate = StoredAccount::agreedPrivacy.get();
 }
 
 CG_User_Login_Rqst AccountProx::NewLogin(const std::string& userId) const {
@@ -100,9 +98,9 @@ void AccountProx::loginRspd(const GC_User_Login_Rspd& reply) {
         GameConfig::ServerVersion = version;
         GameManager::inst().SetNetWorke("");
     }
-    Preferences::setText("userID", account.userID);
-    Preferences::setText("userToken", account.token);
-    Preferences::setText("bindId", account.bindId);
+    StoredAccount::userId.set(account.userID);
+    StoredAccount::token.set(account.token);
+    StoredAccount::bindId.set(account.bindId);
     NetManager::inst().AddHeader("x-user-token", account.token);
     account.isLogin = true;
 }
@@ -119,7 +117,7 @@ void AccountProx::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
         account.isBind = reply.bindingType != 0;
         account.bindType = static_cast<ELoginType>(reply.bindingType);
         account.bindId = reply.bindingId;
-        Preferences::setText("bindId", account.bindId);
+        StoredAccount::bindId.set(account.bindId);
         return;
     }
     if (reply.alreadyBindUserId.empty()) return;
@@ -197,8 +195,8 @@ void AccountProx::SDKVerifyStatusRspd(const std::string& status) {
     if (error != std::errc() || rest != status.data() + status.size()) return;
     account.verifyStatus = number;
     account.isShowVerify = true;
-    Preferences::setInt("vexor_verifyStatus", number);
-    Preferences::setInt("isShowVerify", 1);
+    StoredAccount::verifyStatus.set(number);
+    StoredAccount::isVerifyShown.set(true);
     if (!account.isLogin && !sdkLoginData.empty()) SDKLoginServerRqst(account.userID, sdkLoginData);
 }
 
@@ -233,6 +231,6 @@ void AccountProx::Forget() {
 void AccountProx::CoverAccount(const CloudAccountInfo& other) {
     account.userID = other.userID;
     account.token = other.userToken;
-    Preferences::setText("userID", account.userID);
-    Preferences::setText("userToken", account.token);
+    StoredAccount::userId.set(account.userID);
+    StoredAccount::token.set(account.token);
 }

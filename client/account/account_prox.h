@@ -6,6 +6,16 @@
 #include "client/account/sdk_manager.h"
 #include "client/core/system_registry.h"
 #include "common/messages/account.h"
+#include "engine/files/preference.h"
+
+// What the device keeps of the account and of the player's consent.
+namespace StoredAccount {
+constexpr engine::Preference<std::string> userId{"userID"}, token{"userToken"}, bindId{"bindId"};
+constexpr engine::Preference<bool> isVerifyShown{"isShowVerify"};
+constexpr engine::Preference<int> verifyStatus{"vexor_verifyStatus"};
+constexpr engine::Preference<bool> agreedPrivacy{"agreePrivate"}, agreedPolicy{"PolicyLogin"};
+constexpr engine::Preference<bool> sawRightAge{"isShowShowRightAgeView"};
+}  // namespace StoredAccount
 
 struct AccountModel {
     std::string userID;

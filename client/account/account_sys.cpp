@@ -30,7 +30,6 @@
 #include "engine/base/clock.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
-#include "engine/files/files.h"
 
 using SdkEvent = GameEventType::VantrelSDKEvent;
 
@@ -48,7 +47,7 @@ static constexpr GameEvent<std::string> sdkErrors[] = {
 
 void AccountSys::init() {
     PATCHABLE(AccountSys::init);
-    isShowShowRightAgeView = engine::Preferences::getInt("isShowShowRightAgeView") == 1;
+    isShowShowRightAgeView = StoredAccount::sawRightAge.get();
 }
 
 void AccountSys::OnEnter() {

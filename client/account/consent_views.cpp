@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/account/account_prox.h"
 #include "client/account/account_sys.h"
 #include "client/account/sdk_manager.h"
 #include "client/config/text_id.h"
@@ -13,10 +14,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
-#include "engine/files/files.h"
 #include "engine/toolkit/scroll_pane.h"
-
-using engine::Preferences;
 
 REGISTER_WINDOW(PrivacyPolicyView, Layer::Login);
 REGISTER_WINDOW(PolicyLoginView, Layer::Consent);
@@ -42,7 +40,7 @@ void PrivacyPolicyView::OnAgreeBtnClick() {
     PATCHABLE(PrivacyPolicyView::OnAgreeBtnClick);
     SDKManager::inst().AgreePrivacyPolicy();
     Hide();
-    Preferences::setInt("agreePrivate", 1);
+    StoredAccount::agreedPrivacy.set(true);
     AccountSys::inst().startLogin();
 }
 
@@ -73,7 +71,7 @@ void PolicyLoginView::OnInit() {
 
 void PolicyLoginView::OnShown() {
     PATCHABLE(PolicyLoginView::OnShown);
-    if (Preferences::getInt("PolicyLogin") != 0) ArgeePolicy();
+    if (StoredAccount::agreedPolicy.get()) ArgeePolicy();
 }
 
 void PolicyLoginView::ArgeePolicy() {
@@ -90,7 +88,7 @@ void PolicyLoginView::OnLoginBtnClick() {
     PATCHABLE(PolicyLoginView::OnLoginBtnClick);
     if (!isSelectProtocol) return FloatTipsController::inst().ShowTips(acceptFirst);
     GameConfig::m_PolicyLogin = false;
-    Preferences::setInt("PolicyLogin", 1);
+    StoredAccount::agreedPolicy.set(true);
     Hide();
 }
 
@@ -139,5 +137,5 @@ void RightAgeView::OnInit() {
 void RightAgeView::OnShown() {
     PATCHABLE(RightAgeView::OnShown);
     AccountSys::inst().isShowShowRightAgeView = true;
-    Preferences::setInt("isShowShowRightAgeView", 1);
+    StoredAccount::sawRightAge.set(true);
 }

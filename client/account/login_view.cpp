@@ -13,6 +13,8 @@
 
 REGISTER_WINDOW(LoginView, Layer::Login);
 
+using View = AccountUI::UI_LoginView;
+
 static const TextId acceptFirst = 500007;
 
 void LoginView::OnInit() {
@@ -50,9 +52,9 @@ void LoginView::AddListeners() {
 void LoginView::OnShown() {
     PATCHABLE(LoginView::OnShown);
     if (mContentPane()) {
-        mContentPane()->m_showContent->setSelectedIndex(0);
-        mContentPane()->m_systemCtrl->setSelectedIndex(0);
-        mContentPane()->m_loginstateCtrl->setSelectedIndex(0);
+        mContentPane()->m_showContent.show(View::ShowContent::hidden);
+        mContentPane()->m_systemCtrl.show(View::SystemCtrl::android);
+        mContentPane()->m_loginstateCtrl.show(View::LoginstateCtrl::waiting);
     }
     LoadingSys::inst().HideLoadingInfo();
     LoadingSys::inst().SetRightAgeBtnCtrl(false);
@@ -61,25 +63,29 @@ void LoginView::OnShown() {
 
 void LoginView::ShowContent(const std::string& reason) {
     PATCHABLE(LoginView::ShowContent, reason);
-    mContentPane()->m_showContent->setSelectedIndex(1);
+    mContentPane()->m_showContent.show(View::ShowContent::shown);
 }
 
 bool LoginView::HasChoices() const {
     PATCHABLE(LoginView::HasChoices);
-    return mContentPane()->m_showContent.shows(AccountUI::UI_LoginView::ShowContent::shown);
+    return mContentPane()->m_showContent.shows(View::ShowContent::shown);
 }
 
 void LoginView::CheckAccountInputSize() {
     PATCHABLE(LoginView::CheckAccountInputSize);
     AccountUI::UI_LoginView& view = *mContentPane();
-    view.m_accountLimitTiposCtrl->setSelectedIndex(AccountInput::isLongEnough(view.m_accountInput) ? 0 : 1);
+    view.m_accountLimitTiposCtrl.show(AccountInput::isLongEnough(view.m_accountInput)
+                                          ? View::AccountLimitTiposCtrl::fits
+                                          : View::AccountLimitTiposCtrl::short_);
     CheckLoginBtnState();
 }
 
 void LoginView::CheckPasswordInputSize() {
     PATCHABLE(LoginView::CheckPasswordInputSize);
     AccountUI::UI_LoginView& view = *mContentPane();
-    view.m_passwordLimitTiposCtrl->setSelectedIndex(AccountInput::isLongEnough(view.m_passwordInput) ? 0 : 1);
+    view.m_passwordLimitTiposCtrl.show(AccountInput::isLongEnough(view.m_passwordInput)
+                                           ? View::PasswordLimitTiposCtrl::fits
+                                           : View::PasswordLimitTiposCtrl::short_);
     CheckLoginBtnState();
 }
 
@@ -88,7 +94,7 @@ void LoginView::CheckLoginBtnState() {
     AccountUI::UI_LoginView& view = *mContentPane();
     const bool ready =
         AccountInput::isLongEnough(view.m_accountInput) && AccountInput::isLongEnough(view.m_passwordInput);
-    view.m_loginstateCtrl->setSelectedIndex(ready ? 1 : 0);
+    view.m_loginstateCtrl.show(ready ? View::LoginstateCtrl::ready : View::LoginstateCtrl::waiting);
 }
 
 void LoginView::OnLoginBtnClick() {
@@ -102,7 +108,7 @@ void LoginView::LoginWithConsent(ELoginType type) {
     if (isSelectProtocol)
         SDKManager::inst().Login(type, "", "", false);
     else
-        mContentPane()->m_showTipsCtrl.show(AccountUI::UI_LoginView::ShowTipsCtrl::shown);
+        mContentPane()->m_showTipsCtrl.show(View::ShowTipsCtrl::shown);
 }
 
 void LoginView::OnGuestBtnClick() {
@@ -120,23 +126,23 @@ void LoginView::OnAppleLoginBtnClick() {
 
 void LoginView::OnAccountLoginTitleClick() {
     PATCHABLE(LoginView::OnAccountLoginTitleClick);
-    mContentPane()->m_loginType.show(AccountUI::UI_LoginView::LoginType::account);
+    mContentPane()->m_loginType.show(View::LoginType::account);
 }
 void LoginView::OnPhoneLoginTitleClick() {
     PATCHABLE(LoginView::OnPhoneLoginTitleClick);
-    mContentPane()->m_loginType.show(AccountUI::UI_LoginView::LoginType::phone);
+    mContentPane()->m_loginType.show(View::LoginType::phone);
 }
 
 void LoginView::OnPhoneLoginClick() {
     PATCHABLE(LoginView::OnPhoneLoginClick);
-    if (isSelectProtocol) return mContentPane()->m_showPhoneLogin->setSelectedIndex(1);
-    mContentPane()->m_showTipsCtrl.show(AccountUI::UI_LoginView::ShowTipsCtrl::shown);
+    if (isSelectProtocol) return mContentPane()->m_showPhoneLogin.show(View::ShowPhoneLogin::shown);
+    mContentPane()->m_showTipsCtrl.show(View::ShowTipsCtrl::shown);
     FloatTipsController::inst().ShowTips(acceptFirst);
 }
 
 void LoginView::OnReturnBtnClick() {
     PATCHABLE(LoginView::OnReturnBtnClick);
-    mContentPane()->m_showPhoneLogin->setSelectedIndex(0);
+    mContentPane()->m_showPhoneLogin.show(View::ShowPhoneLogin::hidden);
 }
 
 void LoginView::OnPhoneInput() {
@@ -155,7 +161,8 @@ void LoginView::UpdateTime() {
 void LoginView::OnVerificationCodeInput() {
     PATCHABLE(LoginView::OnVerificationCodeInput);
     const bool typed = !mContentPane()->m_verificationCodeInput->text().empty();
-    mContentPane()->m_phoneLoginStateCtrl->setSelectedIndex(typed ? 1 : 0);
+    mContentPane()->m_phoneLoginStateCtrl.show(typed ? View::PhoneLoginStateCtrl::ready
+                                                     : View::PhoneLoginStateCtrl::waiting);
 }
 
 void LoginView::OnSendVerificationCodeBtnClick() {
@@ -173,8 +180,8 @@ void LoginView::OnPhoneLoginBtnClick() {
 void LoginView::OnSelectBtnClick() {
     PATCHABLE(LoginView::OnSelectBtnClick);
     isSelectProtocol = !isSelectProtocol;
-    mContentPane()->m_selectCtrl->setSelectedIndex(isSelectProtocol ? 1 : 0);
-    mContentPane()->m_showTipsCtrl->setSelectedIndex(isSelectProtocol ? 0 : 1);
+    mContentPane()->m_selectCtrl.show(isSelectProtocol ? View::SelectCtrl::agreed : View::SelectCtrl::refused);
+    mContentPane()->m_showTipsCtrl.show(isSelectProtocol ? View::ShowTipsCtrl::hidden : View::ShowTipsCtrl::shown);
 }
 
 void LoginView::OnProtocolTxtClick() {

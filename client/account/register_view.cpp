@@ -12,6 +12,8 @@
 
 REGISTER_WINDOW(RegisterView, Layer::Register);
 
+using View = AccountUI::UI_RegisterView;
+
 void RegisterView::AddListeners() {
     PATCHABLE(RegisterView::AddListeners);
     AccountUI::UI_RegisterView& view = *mContentPane();
@@ -33,16 +35,21 @@ static bool isAccountName(const std::string& text) {
 void RegisterView::CheckAccountInputSize() {
     PATCHABLE(RegisterView::CheckAccountInputSize);
     AccountUI::UI_RegisterView& view = *mContentPane();
-    int tip = AccountInput::isLongEnough(view.m_accountInput) ? 0 : 1;
-    if (!isAccountName(view.m_accountInput->text())) tip = 2;
-    view.m_accountLimitTiposCtrl->setSelectedIndex(tip);
+    const bool fits = AccountInput::isLongEnough(view.m_accountInput);
+    if (!isAccountName(view.m_accountInput->text()))
+        view.m_accountLimitTiposCtrl.show(View::AccountLimitTiposCtrl::letters);
+    else
+        view.m_accountLimitTiposCtrl.show(fits ? View::AccountLimitTiposCtrl::fits
+                                               : View::AccountLimitTiposCtrl::short_);
     CheckRegisterBtnState();
 }
 
 void RegisterView::CheckPasswordInputSize() {
     PATCHABLE(RegisterView::CheckPasswordInputSize);
     AccountUI::UI_RegisterView& view = *mContentPane();
-    view.m_passwordLimitTiposCtrl->setSelectedIndex(AccountInput::isLongEnough(view.m_passwordInput) ? 0 : 1);
+    view.m_passwordLimitTiposCtrl.show(AccountInput::isLongEnough(view.m_passwordInput)
+                                           ? View::PasswordLimitTiposCtrl::fits
+                                           : View::PasswordLimitTiposCtrl::short_);
     CheckRegisterBtnState();
 }
 
@@ -51,7 +58,7 @@ void RegisterView::CheckRegisterBtnState() {
     AccountUI::UI_RegisterView& view = *mContentPane();
     const bool ready =
         AccountInput::isLongEnough(view.m_accountInput) && AccountInput::isLongEnough(view.m_passwordInput);
-    view.m_registerBtnStateCtrl->setSelectedIndex(ready ? 1 : 0);
+    view.m_registerBtnStateCtrl.show(ready ? View::RegisterBtnStateCtrl::ready : View::RegisterBtnStateCtrl::waiting);
 }
 
 void RegisterView::OnRegisterBtnClick() {
@@ -73,8 +80,8 @@ void RegisterView::AgreedProtocol() {
 
 void RegisterView::ShowConsent() {
     PATCHABLE(RegisterView::ShowConsent);
-    mContentPane()->m_selectCtrl->setSelectedIndex(isSelectProtocol ? 1 : 0);
-    mContentPane()->m_showTipsCtrl->setSelectedIndex(isSelectProtocol ? 0 : 1);
+    mContentPane()->m_selectCtrl.show(isSelectProtocol ? View::SelectCtrl::agreed : View::SelectCtrl::refused);
+    mContentPane()->m_showTipsCtrl.show(isSelectProtocol ? View::ShowTipsCtrl::hidden : View::ShowTipsCtrl::shown);
 }
 
 void RegisterView::OnProtocolTxtClick() {

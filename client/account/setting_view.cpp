@@ -27,6 +27,10 @@
 
 REGISTER_WINDOW(SettingView, Layer::Dialog);
 
+using View = SettingUI::UI_SettingUI;
+using Item = SettingUI::UI_settingItem;
+using Row = SettingUI::UI_languageItem;
+
 static const TextId on = 11001, off = 11002, sound = 11004, music = 11005, languageTitle = 11007, richEffects = 11008,
                     linked = 11009, linkAccount = 11021, friendlierWords = 93001;
 static const TextId logOutTitle = 11023, logOutUnlinked = 11024, logOut = 11025;
@@ -84,20 +88,21 @@ void SettingView::RefreshView() {
     ShowSettingMianView();
     view.m_idText->setVar("id", AccountProx::inst().getUId())->applyVars();
     view.m_name->setText(player.nickName);
-    view.m_isFree->setSelectedIndex(player.canFreeName ? 1 : 0);
+    view.m_isFree.show(player.canFreeName ? View::IsFree::free : View::IsFree::paid);
     if (!player.canFreeName) {
         const std::string gems = ShopProxy::inst().GetCurrencyUrl(E_CurrencyType::GEMS, 0);
         view.m_changeNameOkBtn->setTitle(
             engine::format("<img src='{0}' width='64' height='64'/> {1}", gems, Helper::GetMoneyStr(renamePrice())));
     }
-    view.m_changenamebtnstate->setSelectedIndex(player.canFreeName || player.gems >= renamePrice() ? 1 : 0);
+    view.m_changenamebtnstate.show(player.canFreeName || player.gems >= renamePrice() ? View::Changenamebtnstate::on
+                                                                                      : View::Changenamebtnstate::off);
     view.m_codeRewardBtnInfo->setVisible(WorldParconfigManager::Instance().GetValue(12003) == 0);
     SetItems();
 }
 
 void SettingView::ShowSettingMianView() {
     PATCHABLE(SettingView::ShowSettingMianView);
-    mContentPane()->m_State->setSelectedIndex(Main);
+    mContentPane()->m_State.show(View::State::main);
     constexpr int afterRename = 17;  // the tutorial has just led through it
     if (GuideSys::inst().m_CurGuideIndex == afterRename) Hide();
 }
@@ -113,32 +118,32 @@ void SettingView::SetItems() {
                     {view.m_music, music, MusicManager::inst().BgmOpen()},
                     {view.m_energy, richEffects, GameConfig::m_PowerOpen}};
     for (const auto& one : switches) {
-        one.item->m_btnSizeCtr->setSelectedIndex(1);
+        one.item->m_btnSizeCtr.show(Item::BtnSizeCtr::narrow);
         one.item->m_itemTitleText->setText(one.title);
         SetOn_Off(one.item, one.on);
     }
 
     const bool bound = AccountProx::inst().account.isBind;
-    view.m_googlePlay->m_btnSizeCtr->setSelectedIndex(0);
+    view.m_googlePlay->m_btnSizeCtr.show(Item::BtnSizeCtr::wide);
     view.m_googlePlay->m_itemTitleText->setText(linkAccount);
-    view.m_googlePlay->m_ButtonColor->setSelectedIndex(bound ? 1 : 2);
+    view.m_googlePlay->m_ButtonColor.show(bound ? Item::ButtonColor::off : Item::ButtonColor::offer);
     view.m_googlePlay->m_BtnTitle->setText(bound ? linked : linkAccount);
-    view.m_bindRwardCtrl->setSelectedIndex(bound ? 0 : 1);
+    view.m_bindRwardCtrl.show(bound ? View::BindRwardCtrl::bound : View::BindRwardCtrl::free);
     if (bound)
         view.m_googlePlay->m_btn->onClick.clear();
     else
         view.m_googlePlay->m_btn->onClick.set({this, &SettingView::ClickConnectGooglePlay});
 
     const languageconfig* language = languageconfigManager::Instance().GetConfig(GameConfig::LanguageId);
-    view.m_language->m_btnSizeCtr->setSelectedIndex(0);
+    view.m_language->m_btnSizeCtr.show(Item::BtnSizeCtr::wide);
     view.m_language->m_itemTitleText->setText(languageTitle);
-    view.m_language->m_ButtonColor->setSelectedIndex(0);
+    view.m_language->m_ButtonColor.show(Item::ButtonColor::on);
     view.m_language->m_BtnTitle->setText(language ? language->language : "");
 }
 
 void SettingView::SetOn_Off(SettingUI::UI_settingItem* item, bool On) {
     PATCHABLE(SettingView::SetOn_Off, item, On);
-    item->m_ButtonColor->setSelectedIndex(On ? 0 : 1);
+    item->m_ButtonColor.show(On ? Item::ButtonColor::on : Item::ButtonColor::off);
     item->m_BtnTitle->setText(On ? on : off);
 }
 
@@ -170,7 +175,7 @@ void SettingView::ClickConnectGooglePlay() {
 
 void SettingView::ClickChangeLanguage() {
     PATCHABLE(SettingView::ClickChangeLanguage);
-    mContentPane()->m_State->setSelectedIndex(Languages);
+    mContentPane()->m_State.show(View::State::languages);
     const size_t count = languageconfigManager::Instance().GetAllConfig().size();
     mContentPane()->m_luanguageList->setNumItems(static_cast<int>(count));
 }
@@ -178,15 +183,15 @@ void SettingView::ClickChangeLanguage() {
 void SettingView::LanguegeItemRenderer(int index, ui::Widget* item) {
     PATCHABLE(SettingView::LanguegeItemRenderer, index, item);
     const languageconfig* language = languageconfigManager::Instance().GetAllConfig()[static_cast<size_t>(index)];
-    auto* row = dynamic_cast<SettingUI::UI_languageItem*>(item);
+    auto* row = dynamic_cast<Row*>(item);
     row->m_title->setText(language->language);
-    row->m_select->setSelectedIndex(language->id == GameConfig::LanguageId ? 1 : 0);
+    row->m_select.show(language->id == GameConfig::LanguageId ? Row::Select::current : Row::Select::other);
     row->onClick.set([id = language->id] { SystemLanguageConfigManager::Instance().ChangeLanguage(id); });
 }
 
 void SettingView::ClickChangeName() {
     PATCHABLE(SettingView::ClickChangeName);
-    mContentPane()->m_State->setSelectedIndex(Rename);
+    mContentPane()->m_State.show(View::State::rename);
     NameInoutChange();
     GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
 }
@@ -204,8 +209,8 @@ void SettingView::NameInoutChange() {
     const int length = engine::utf16Length(name);
     const bool fits = length >= shortest && length <= longest;
     const bool affordable = view.m_isFree->selectedIndex() == 1 || gameDataPorx::inst()._data.gems >= renamePrice();
-    view.m_changeNageState->setSelectedIndex(fits ? 1 : 0);
-    view.m_changenamebtnstate->setSelectedIndex(fits && affordable ? 1 : 0);
+    view.m_changeNageState.show(fits ? View::ChangeNageState::fits : View::ChangeNageState::short_);
+    view.m_changenamebtnstate.show(fits && affordable ? View::Changenamebtnstate::on : View::Changenamebtnstate::off);
     const std::string masked = ForbiddenConfigManager::Instance().GetGuildSensitiveContent(name);
     if (fits && !masked.empty()) view.m_nameInput->setText(masked);
 }
@@ -220,12 +225,13 @@ void SettingView::ClickChangeNameOkBtn() {
 
 void SettingView::ClickCodeReward() {
     PATCHABLE(SettingView::ClickCodeReward);
-    mContentPane()->m_State->setSelectedIndex(GiftCode);
+    mContentPane()->m_State.show(View::State::code);
 }
 
 void SettingView::CodeInputChange() {
     PATCHABLE(SettingView::CodeInputChange);
-    mContentPane()->m_codeInputtipCon->setSelectedIndex(mContentPane()->m_codeInput->text().empty() ? 0 : 1);
+    mContentPane()->m_codeInputtipCon.show(mContentPane()->m_codeInput->text().empty() ? View::CodeInputtipCon::empty
+                                                                                       : View::CodeInputtipCon::typed);
 }
 
 void SettingView::ClickCodeRewardOkBtn() {

@@ -18,8 +18,6 @@ class SettingView : public UIWindowBase<SettingUI::UI_SettingUI> {
     void OnHide() override;
 
   private:
-    enum Page { Main, Languages, Rename, GiftCode };
-
     void ShowSettingMianView();
     void SetItems();
     void SetOn_Off(SettingUI::UI_settingItem* item, bool On);

@@ -66,16 +66,17 @@ void GameManager::initGame() {
 
 void GameManager::SetGameServerVersion() {
     GameConfig::ServerVersion = PlayerPrefsUtil::GetStringPlayerPrefs(E_PlayerPrefs::SV).value_or("");
-    if (!GameConfig::ServerVersion.empty() || Preferences::getText("userID").value_or("").empty()) return;
+    if (!GameConfig::ServerVersion.empty() || StoredAccount::userId.get().empty()) return;
     PlayerPrefsUtil::SetStringPlayerPrefs(E_PlayerPrefs::SV, "none");
     GameConfig::ServerVersion = "none";
 }
 
 void GameManager::SetGameConfig() {
     Device::setTargetFrameRate(60);
-    GameConfig::GameStartCount = Preferences::getInt("GameStartCount") + 1;
-    Preferences::setInt("GameStartCount", GameConfig::GameStartCount);
-    GameConfig::LanguageId = Preferences::getInt("GameLanguage", GameConfig::DefaultLanguageId);
+    static constexpr Preference<int> starts{"GameStartCount"};
+    GameConfig::GameStartCount = starts.get() + 1;
+    starts.set(GameConfig::GameStartCount);
+    GameConfig::LanguageId = storedLanguage.get();
     GameConfig::m_PowerOpen = true;
     PvpDataProxy::inst().m_ShowEmo = Preferences::getInt("showemo") != 1;
     GameConfig::m_IsGuide = true;
@@ -108,7 +109,7 @@ void GameManager::CheckDefaultLanguage() {
     Log::info("systemLangua = " + name);
     const int id = SystemLanguageConfigManager::Instance().GetCurrLanguageId(name);
     if (id == -1) return;
-    Preferences::setInt("GameLanguage", id);
+    storedLanguage.set(id);
     GameConfig::LanguageId = id;
 }
 

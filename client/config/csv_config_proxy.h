@@ -18,7 +18,7 @@ struct GC_Ping_Rspd;
 class CsvConfigProxy : public Singleton<CsvConfigProxy>, public IModleProx {
   public:
     void OnEnter() override { AddListeners(); }
-    void Forget() override {}
+    void Forget() override {}  // tables are for all players
 
     // Null for an unknown name.
     CsvConfigManagerBase* GetCfgManangerByName(const std::string& name) const;

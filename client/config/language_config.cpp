@@ -4,7 +4,6 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
-#include "engine/files/files.h"
 
 std::string languageconfigManager::GetLanguagePath(int id) const {
     const languageconfig* row = GetConfig(id);
@@ -55,7 +54,7 @@ bool SystemLanguageConfigManager::CheckText(const std::string& text, std::string
 
 void SystemLanguageConfigManager::ChangeLanguage(int languageId) {
     GameConfig::LanguageId = languageId;
-    engine::Preferences::setInt("GameLanguage", languageId);
+    storedLanguage.set(languageId);
     CsvConfigProxy::inst().ReloadCsvFile(languageconfigManager::Instance().GetLanguageCfgNameById(languageId));
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_LANGUAGE_CHANGED);
 }

@@ -3,6 +3,11 @@
 #include <string>
 
 #include "client/config/config_manager.h"
+#include "client/core/game_config.h"
+#include "engine/files/preference.h"
+
+// The player's choice, or that of his device.
+constexpr engine::Preference<int> storedLanguage{"GameLanguage", GameConfig::DefaultLanguageId};
 
 struct languageconfig {
     int id = 0;

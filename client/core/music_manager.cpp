@@ -1,25 +1,27 @@
 #include "client/core/music_manager.h"
 
 #include "engine/audio/audio.h"
-#include "engine/files/files.h"
+#include "engine/files/preference.h"
 
 using namespace engine;
 
+static constexpr Preference<bool> soundOn{"sound", true}, musicOn{"bgm", true};
+
 void MusicManager::init() {
-    SetSoundOpen(Preferences::getInt("sound", 1) == 1);
-    SetBgmOpen(Preferences::getInt("bgm", 1) == 1);
+    SetSoundOpen(soundOn.get());
+    SetBgmOpen(musicOn.get());
 }
 
 void MusicManager::SetSoundOpen(bool open) {
     _soundOpne = open;
-    Preferences::setInt("sound", open);
+    soundOn.set(open);
     for (const Ref<AudioSource>& source : playingAudios)
         if (source) source->setVolume(open ? 1 : 0);
 }
 
 void MusicManager::SetBgmOpen(bool open) {
     _bgmOpen = open;
-    Preferences::setInt("bgm", open);
+    musicOn.set(open);
     if (BGMAudioSource) BGMAudioSource->setVolume(open ? 1 : 0);
 }
 

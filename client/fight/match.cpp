@@ -4,6 +4,7 @@
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/matching_battle_view.h"
 #include "client/guide/guide_sys.h"
+#include "client/player/game_data_porx.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/files/files.h"
 
@@ -83,7 +84,7 @@ void PvpDataProxy::MatchResultRspd(const GC_Match_Result_Rspd& reply) {
                        .matchUserHeroList = reply.matchUserHeroList,
                        .selfHeroList = reply.selfHeroList};
     m_matchType = static_cast<EMatchType>(reply.matchType);
-    if (m_matchType != EMatchType::Training) engine::Preferences::setText("roomKey", reply.roomKey);
+    if (m_matchType != EMatchType::Training) storedRoom.set(reply.roomKey);
     endSearch(true);
     m_ReceivedMatchResult = false;
     matchKey.reset();

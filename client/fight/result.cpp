@@ -13,6 +13,7 @@
 #include "client/guide/guide_sys.h"
 #include "client/heroes/hero_sys.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
 #include "client/social/friend_sys.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/account.h"
@@ -22,7 +23,7 @@ using SdkEvent = GameEventType::SDKEvent;
 
 void PvpDataProxy::ResulrRqst() {
     PATCHABLE(PvpDataProxy::ResulrRqst);
-    engine::Preferences::remove("roomKey");
+    storedRoom.remove();
     if (awaited != Awaited::Result) asked = 0;
     Await(Awaited::Result);
     CG_Fight_Result_Rqst request;

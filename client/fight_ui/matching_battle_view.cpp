@@ -141,7 +141,7 @@ void MatchingBattleView::Cancel() {
     PATCHABLE(MatchingBattleView::Cancel);
     PvpDataProxy::inst().MatchCancelRqst();
     PvpDataProxy::inst().matchKey.reset();
-    engine::Preferences::remove("roomKey");
+    storedRoom.remove();
     Hide();
 }
 

@@ -11,7 +11,6 @@
 #include "common/messages/fight.h"
 #include "common/messages/lobby.h"
 #include "common/messages/shop.h"
-#include "engine/files/files.h"
 
 void gameDataPorx::AddListeners() {
     m_listening.to(this, &gameDataPorx::UserDataRspd);
@@ -39,7 +38,7 @@ void gameDataPorx::FightRewardCountRqst() {
 }
 
 void gameDataPorx::ContinueRsst() {
-    const std::string roomKey = engine::Preferences::getText("roomKey").value_or("");
+    const std::string roomKey = storedRoom.get();
     if (roomKey.empty()) return;
     CG_Fight_Query_Rqst request;
     request.roomKey = roomKey;
@@ -161,7 +160,7 @@ void gameDataPorx::SetHeadRspd(const GC_User_SetHead_Rspd& data) {
 }
 
 void gameDataPorx::SetContinueFight(const GC_Fight_Query_Rspd& data) {
-    const std::string roomKey = engine::Preferences::getText("roomKey").value_or("");
+    const std::string roomKey = storedRoom.get();
     if (data.errorCode != 0 || data.isFighting != 1 || roomKey.empty()) return;
     m_IsReFight = true;
     PvpDataProxy::inst().ContinueFight(roomKey);

@@ -6,6 +6,7 @@
 #include "common/enums.h"
 #include "common/messages/player.h"
 #include "engine/base/action.h"
+#include "engine/files/preference.h"
 
 struct GC_User_ChangeName_Rspd;
 struct GC_User_SetHead_Rspd;
@@ -13,6 +14,9 @@ struct GC_Fight_Query_Rspd;
 struct GC_Item_GemBuyCoin_Rspd;
 struct GC_Fight_RewardCount_Rspd;
 struct GC_Ad_End_Rspd;
+
+// The fight that was left unfinished, or empty.
+constexpr engine::Preference<std::string> storedRoom{"roomKey"};
 
 // The player's own account as the server last told it.
 struct gameData {

@@ -8,5 +8,5 @@ class GameHotFixProxy : public Singleton<GameHotFixProxy>, public IModleProx {
     bool hotFix = false;  // the patches are in place
 
     void OnEnter() override {}
-    void Forget() override {}
+    void Forget() override {}  // patches are for all players
 };

@@ -59,7 +59,7 @@ void FloatTipsView::ClearTipsItem() {
 
 void FloatTipsView::OnShown() {
     PATCHABLE(FloatTipsView::OnShown);
-    m_queue = engine::startRoutine(ShowQueue());
+    m_queue = engine::startRoutine(this, ShowQueue());
 }
 
 void FloatTipsView::OnHide() {

@@ -10,6 +10,8 @@
 
 REGISTER_WINDOW(LoadingView, Layer::Top);
 
+using View = LoadingUI::UI_loadingUI;
+
 void LoadingSys::ShowLoadingView() {
     uiWindowManager::inst().ShowWindow<LoadingView>();
 }
@@ -47,7 +49,7 @@ void LoadingView::OnShown() {
     view.m_bar->setValue(0);
     view.m_title->setText("");
     view.m_tips->setText("");
-    view.m_showinfo->setSelectedIndex(1);
+    view.m_showinfo.show(View::Showinfo::shown);
     view.m_version->setText("Version : " + engine::Device::appVersion());
     view.m_language->setSelectedPage(std::to_string(GameConfig::LanguageId));
 }
@@ -74,13 +76,13 @@ void LoadingView::SetTipsText(const std::string& tips) {
 
 void LoadingView::HideInfo() {
     PATCHABLE(LoadingView::HideInfo);
-    mContentPane()->m_showinfo->setSelectedIndex(0);
+    mContentPane()->m_showinfo.show(View::Showinfo::hidden);
     setSortingOrder(10);
 }
 
 void LoadingView::SetRightAgeBtnCtrl(bool isShow) {
     PATCHABLE(LoadingView::SetRightAgeBtnCtrl, isShow);
-    mContentPane()->m_rightAgeBtnCtrl->setSelectedIndex(isShow ? 1 : 0);
+    mContentPane()->m_rightAgeBtnCtrl.show(isShow ? View::RightAgeBtnCtrl::shown : View::RightAgeBtnCtrl::hidden);
 }
 
 void LoadingView::OnBgClick() {

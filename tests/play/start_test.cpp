@@ -2,7 +2,12 @@
 #include "client/config/world_par_config.h"
 #include "client/core/game_config.h"
 #include "client/player/game_data_porx.h"
+#include "common/messages/account.h"
+#include "common/wire/codec.h"
+#include "engine/base/hash.h"
 #include "engine/base/log.h"
+#include "engine/files/files.h"
+#include "engine/http/http_client.h"
 #include "tests/play/play_test.h"
 
 #include <gmock/gmock.h>
@@ -159,6 +164,34 @@ TEST_F(PlayTest, AnUnreadableLoginLeavesTheChoices) {
     game.run(2);
     EXPECT_EQ(game.server().requestCount(10100), asked);
     game.server().misbehave({});
+    EXPECT_TRUE(game.enterGame());
+}
+
+TEST_F(PlayTest, AnAccountWithANameCanBeMade) {
+    Practice& game = start();
+    ASSERT_TRUE(closeNotice(game));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    for (const char* step :
+         {"LoginView/selectBtn", "LoginView/phoneLogin", "LoginView/accountLoginTitle", "LoginView/registerBtn"})
+        ASSERT_TRUE(game.tap(step)) << step;
+    ASSERT_TRUE(game.type("RegisterView/accountInput", "wren22"));
+    ASSERT_TRUE(game.type("RegisterView/passwordInput", "goose1"));
+    ASSERT_TRUE(game.tap("RegisterView/registerBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    EXPECT_TRUE(game.enterGame());
+}
+
+// A later login of the same player ends this one: he chooses here, or two devices would go on for ever.
+TEST_F(PlayTest, TheSamePlayerOnAnotherDeviceIsNoticed) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    CG_User_Login_Rqst login;
+    login.loginData = engine::toBase64(engine::Files::read(game.folder() + "/player/native_login").value());
+    const auto elsewhere = engine::HttpRequest::post(
+        game.server().gateUrl(), {{"c", "10100"}, {"r", MsgHelper::EncodeBase64String(Codec::EncodeRequest(login))}},
+        {}, 10);
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
     EXPECT_TRUE(game.enterGame());
 }
 

@@ -37,7 +37,7 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     bool lostEvent = false;    // one couldn't be read: the board must be asked for again
 
     void OnEnter() override {}
-    void Forget() override {}
+    void Forget() override {}  // all of it is a fight's, not a player's
 
     // Plays one event to its end.
     engine::Routine SetEvent(RoundEvent round);

@@ -1,0 +1,62 @@
+// The next player on the device must find nothing of the last one.
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "tests/house/sources.h"
+
+namespace {
+
+// The names that a line of a class declares as data; none for methods, types and what all players share.
+std::vector<std::string> membersIn(std::string line) {
+    static const std::regex other("^    (static|using|friend|return|enum|struct|virtual|engine::Event)\\b"),
+        comment(" *//.*"), brackets("<[^<>]*>"), value("( = [^,;]+|\\{[^}]*\\})"), member("(\\w+)(?=[,;])");
+    line = std::regex_replace(line, comment, "");
+    if (!line.starts_with("    ") || line.starts_with("     ") || !line.ends_with(";")) return {};
+    if (std::regex_search(line, other)) return {};
+    for (int depth = 0; depth < 3; ++depth) line = std::regex_replace(line, brackets, "");
+    line = std::regex_replace(line, value, "");
+    if (line.find('(') != std::string::npos) return {};
+    std::vector<std::string> names;
+    for (std::sregex_iterator one(line.begin(), line.end(), member), end; one != end; ++one) names.push_back((*one)[1]);
+    return names;
+}
+
+// The body of Forget(), written in the class or in a source of its own. An empty one says why in a comment.
+std::string forgetting(const std::vector<Source>& sources, const std::string& model, const std::string& declared) {
+    if (declared.find('{') != std::string::npos) return declared;
+    std::string body;
+    for (const Source& source : sources)
+        for (size_t i = 0; i < source.lines.size(); ++i)
+            if (source.lines[i].starts_with("void " + model + "::Forget() {"))
+                for (++i; i < source.lines.size() && source.lines[i] != "}"; ++i) body += source.lines[i] + "\n";
+    return body;
+}
+
+TEST(Models, ForgetAllThatTheyKeep) {
+    const std::vector<Source> sources = sourcesIn("client");
+    const std::regex begins("^class (\\w+) : .*IModleProx");
+    int models = 0;
+    for (const Source& source : sources) {
+        std::smatch found;
+        for (size_t i = 0; i < source.lines.size(); ++i) {
+            if (!std::regex_search(source.lines[i], found, begins)) continue;
+            const std::string model = found[1];
+            std::vector<std::string> members;
+            std::string declared;
+            for (++i; i < source.lines.size() && source.lines[i] != "};"; ++i) {
+                if (source.lines[i].find(" Forget()") != std::string::npos) declared = source.lines[i];
+                for (const std::string& name : membersIn(source.lines[i])) members.push_back(name);
+            }
+            ++models;
+            if (declared.find("{}  // ") != std::string::npos) continue;
+            const std::string body = forgetting(sources, model, declared);
+            for (const std::string& name : members)
+                EXPECT_TRUE(std::regex_search(body, std::regex("\\b" + name + "\\b")))
+                    << source.path << ": " << model << " keeps " << name << " over a log-out";
+        }
+    }
+    EXPECT_GT(models, 20);
+}
+
+}  // namespace
