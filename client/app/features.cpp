@@ -1,65 +1,15 @@
-#include "client/account/account_prox.h"
-#include "client/account/account_sys.h"
-#include "client/account/game_ad_manager.h"
-#include "client/activities/activity_proxy.h"
-#include "client/activities/activity_sys.h"
-#include "client/app/error_log_report_sys.h"
-#include "client/battle/playback/skill_base.h"
-#include "client/config/csv_config_proxy.h"
+#include "client/app/features.h"
+
 #include "client/core/system_registry.h"
-#include "client/expedition/expedition_proxy.h"
-#include "client/expedition/expedition_sys.h"
-#include "client/fight/pvp_data_proxy.h"
-#include "client/guide/guide_sys.h"
-#include "client/guild/guild_proxy.h"
-#include "client/guild/guild_sys.h"
-#include "client/heroes/hero_proxy.h"
-#include "client/heroes/hero_sys.h"
-#include "client/heroes/talent_proxy.h"
-#include "client/heroes/talent_sys.h"
-#include "client/lobby/base_home_sys.h"
-#include "client/lobby/battle_main_proxy.h"
-#include "client/lobby/battle_main_sys.h"
-#include "client/net/gate_proxy.h"
-#include "client/net/server_event_proxy.h"
-#include "client/player/game_data_porx.h"
-#include "client/resources/game_hot_fix_proxy.h"
-#include "client/resources/hot_update_proxy.h"
-#include "client/rewards/item_proxy.h"
-#include "client/rewards/open_box_proxy.h"
-#include "client/shop/shop_proxy.h"
-#include "client/shop/shop_sys.h"
-#include "client/social/friend_proxy.h"
-#include "client/social/friend_sys.h"
-#include "client/social/mail_proxy.h"
-#include "client/social/mail_sys.h"
-#include "client/tasks/achieve_data_porx.h"
-#include "client/tasks/activity_task_proxy.h"
-#include "client/tasks/task_data_prox.h"
-#include "client/tasks/task_sys.h"
-#include "client/ui/auto_pop_view_sys.h"
-#include "client/ui/loading_sys.h"
 
-// Every feature of the client, in the order in which they start and are stepped. Replies rely on it: add a new one at
-// the end of its list unless it must hear something before the others do.
-
-void SystemRegistry::registryModleProx() {
-    mModleProxList = {
-        &GateProxy::inst(),     &CsvConfigProxy::inst(),    &AccountProx::inst(),     &ItemProxy::inst(),
-        &heroProxy::inst(),     &gameDataPorx::inst(),      &TaskDataProx::inst(),    &ShopProxy::inst(),
-        &OpenBoxProxy::inst(),  &BattleMainProxy::inst(),   &AchieveDataPorx::inst(), &GuildProxy::inst(),
-        &PvpDataProxy::inst(),  &TalentProxy::inst(),       &HotUpdateProxy::inst(),  &GameHotFixProxy::inst(),
-        &ActivityProxy::inst(), &ServerEventProxy::inst(),  &MailProxy::inst(),       &ExpeditionProxy::inst(),
-        &FriendProxy::inst(),   &ActivityTaskProxy::inst(), &SkillBase::inst(),
-    };
+template <class Base, class... T>
+static void create(std::vector<Base*>& all, Features<T...>) {
+    all = {&T::inst()...};
 }
 
+void SystemRegistry::registryModleProx() {
+    create(mModleProxList, AllModels());
+}
 void SystemRegistry::registryGameSystem() {
-    mSystemList = {
-        &AccountSys::inst(),     &ShopSys::inst(),     &BattleMainSys::inst(), &HeroSys::inst(),
-        &TaskSys::inst(),        &GuildSys::inst(),    &GuideSys::inst(),      &TalentSys::inst(),
-        &LoadingSys::inst(),     &BaseHomeSys::inst(), &GameAdManager::inst(), &ErrorLogReportSys::inst(),
-        &ActivitySys::inst(),    &MailSys::inst(),     &ExpeditionSys::inst(), &FriendSys::inst(),
-        &AutoPopViewSys::inst(),
-    };
+    create(mSystemList, AllControllers());
 }

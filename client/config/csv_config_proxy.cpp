@@ -61,7 +61,7 @@ void CsvConfigProxy::initAllCSVConfig() {
                                          &ActivityTaskConfigManager::Instance()};
     for (CsvConfigManagerBase* table : all) csvDict[table->TableName()] = table;
     AddLanguages();
-    for (const std::unique_ptr<CsvConfigManagerBase>& language : m_languages) language->InitCSVConfig();
+    for (const auto& language : m_languages) language->InitCSVConfig();
 }
 
 // A text table for each language that has none yet; it is still to be read.
@@ -69,7 +69,7 @@ void CsvConfigProxy::AddLanguages() {
     for (const languageconfig* row : languageconfigManager::Instance().GetAllConfig()) {
         const std::string name = row->patch + "_str_mobile";
         if (csvDict.contains(name)) continue;
-        m_languages.push_back(std::make_unique<StrConfigManager>(name));
+        m_languages.push_back(std::make_shared<StrConfigManager>(name));
         csvDict[name] = m_languages.back().get();
         ++m_generation;
     }

@@ -41,7 +41,7 @@ class CsvConfigProxy : public Singleton<CsvConfigProxy>, public IModleProx {
     void SaveServerConfig(const std::string& fileName, const std::string& fileContent);
 
     std::map<std::string, CsvConfigManagerBase*> csvDict;
-    std::vector<std::unique_ptr<CsvConfigManagerBase>> m_languages;
+    std::vector<std::shared_ptr<CsvConfigManagerBase>> m_languages;
     std::vector<std::string> updateFlieList;
     AskAgain m_tables;
     int m_generation = 0;

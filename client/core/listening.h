@@ -16,7 +16,8 @@
 class Listening {
   public:
     Listening() = default;
-    Listening(const Listening&) = delete;
+    Listening(const Listening&) {}  // a copy listens to nothing
+    Listening& operator=(const Listening&) = delete;
     ~Listening() { stop(); }
 
     template <class T, class C, class R, class Reply>

@@ -46,7 +46,7 @@ class SystemRegistry : public Singleton<SystemRegistry> {
     const std::vector<IGameSystem*>& controllers() const { return mSystemList; }
 
   private:
-    // The lists of all features stand in client/app/features.cpp.
+    // The lists of all features stand in client/app/features.h.
     void registryModleProx();
     void registryGameSystem();
 

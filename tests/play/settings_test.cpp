@@ -64,6 +64,10 @@ TEST_F(PlayTest, AnotherLanguageChangesEverythingAtOnce) {
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
     ASSERT_TRUE(openSettings(game));
     EXPECT_EQ(game.text("SettingView/titleText"), "Settings");
+    // The native side knows that somebody plays: a login binds his account.
+    ASSERT_TRUE(game.tap("SettingView/googlePlay/btn"));
+    ASSERT_TRUE(game.tap("BindView/wechatBtn"));
+    EXPECT_TRUE(game.waitFor([&] { return game.text("SettingView/googlePlay/BtnTitle") == "Linked"; }));
 }
 
 TEST_F(PlayTest, SoundAndMusicGoOffAndStayOff) {

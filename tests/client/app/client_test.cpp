@@ -1,5 +1,7 @@
 #include "client/app/client.h"
 
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/msg_box_controller.h"
 #include "tests/client/client_test.h"
 
 namespace {
@@ -12,6 +14,8 @@ TEST_F(ClientStart, SaysThatTheContentIsMissing) {
     ClientOptions options;
     options.offScreen = true;
     EXPECT_FALSE(Client().start(options));
+    MsgBoxController::inst().ShowMsgBox({.content = "a box without its package"});
+    FloatTipsController::inst().ShowTips("a tip without one");
     engine::Files::setContentFolder(content);
     EXPECT_TRUE(logged(folder)) << "the player reads where it was looked for";
 }

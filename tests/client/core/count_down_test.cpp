@@ -49,6 +49,20 @@ TEST_F(CountDowns, CallBackEverySecondUntilTheFieldLeaves) {
     all.StopCountDown();
 }
 
+TEST_F(CountDowns, OneThatFailsStopsNoOtherAndAStartCountsOnce) {
+    CountDown& all = CountDown::inst();
+    all.StartCountDown();
+    all.StartCountDown();
+    int ticks = 0;
+    ui::TextField *broken = field(), *text = field();
+    all.AddCountDown(broken, 0, [](ui::TextField*, int) { throw std::runtime_error("broken"); });
+    all.AddCountDown(text, 0, [&](ui::TextField*, int) { ++ticks; });
+    ticks = 0;
+    pass(3.5);
+    EXPECT_EQ(ticks, 3);
+    all.StopCountDown();
+}
+
 TEST_F(CountDowns, ACoolDownEndsOnceAndAPauseMovesItsEnd) {
     engine::Node* node = engine::Node::create("timer");
     TimeCoolDown* timer = TimeCoolDown::Begin(node, field(), 3);

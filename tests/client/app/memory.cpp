@@ -1,0 +1,17 @@
+#include "tests/client/app/memory.h"
+
+#include <cstdlib>
+#include <new>
+
+void* operator new(size_t size) {
+    void* begin = std::calloc(1, size ? size : 1);
+    if (!begin) throw std::bad_alloc();
+    if (Memory::records && Memory::count < Memory::most) Memory::blocks[Memory::count++] = {begin, size};
+    return begin;
+}
+void operator delete(void* begin) noexcept {
+    std::free(begin);
+}
+void operator delete(void* begin, size_t) noexcept {
+    std::free(begin);
+}
