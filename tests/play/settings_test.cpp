@@ -1,3 +1,4 @@
+#include "client/account/sdk_manager.h"
 #include "client/core/game_config.h"
 #include "engine/device/device.h"
 #include "engine/files/files.h"
@@ -104,6 +105,16 @@ TEST_F(PlayTest, AfterALogOutTheGuestIsFoundAgainOrAnotherOnePlays) {
     ASSERT_TRUE(game.enterGame());
     EXPECT_NE(game.text("QuietPageView/nameTxt"), first);
     EXPECT_EQ(game.text("MainView/goldnum"), "100");
+}
+
+TEST_F(PlayTest, ADoubleTapLogsOutOnce) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    for (int i = 0; i < 2; ++i) SDKManager::inst().SDKLogOut();
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
+    ASSERT_TRUE(game.enterGame());
+    game.run(10);
+    EXPECT_TRUE(game.shows("MainView"));
 }
 
 // The server is gone, yet the player gets out.

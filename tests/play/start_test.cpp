@@ -181,6 +181,21 @@ TEST_F(PlayTest, AnAccountWithANameCanBeMade) {
     EXPECT_TRUE(game.enterGame());
 }
 
+TEST_F(PlayTest, ALoginThatFailsIsNoSilence) {
+    server::Misbehaviour trouble;
+    trouble.httpErrorShare = 1;
+    trouble.command = 10100;
+    Practice& game = start({.server = [&](server::Options& options) { options.misbehaviour = trouble; }});
+    ASSERT_TRUE(closeNotice(game));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.tap("LoginView/selectBtn"));
+    ASSERT_TRUE(game.tap("LoginView/guestBtn"));
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("NetLongTimeView") || game.shows("MsgBoxView"); }, 20));
+    game.server().misbehave({});
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    EXPECT_TRUE(game.enterGame());
+}
+
 // A later login of the same player ends this one: he chooses here, or two devices would go on for ever.
 TEST_F(PlayTest, TheSamePlayerOnAnotherDeviceIsNoticed) {
     Practice& game = start();
