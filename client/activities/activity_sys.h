@@ -13,4 +13,9 @@ class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
     void ShowChallengeInfoView(EMatchType type, bool isfightover, bool isWin) {}
     void ShowChallengeInfoView(EChallengeType type, bool isfightover, bool isWin) {}
     void ShowChallengeWinView() {}
+    void ShowFirstChargeView(bool isAutoPop) {}
+    void ShowDailyOfferView() {}
+    void ShowLimitedChargeView(bool isAutoPop) {}
+    void ShowRemainChargeView(bool isAutoPop) {}
+    void ShowExtraGemView(bool isAutoPop) {}
 };

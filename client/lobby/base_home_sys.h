@@ -2,9 +2,17 @@
 
 #include "client/core/system_registry.h"
 
-// Drives the player-level window. The feature is still to come.
+struct GC_User_DataChange_Rspd;
+
+// Drives the window of the player's level, and celebrates a new one.
 class BaseHomeSys : public Singleton<BaseHomeSys>, public IGameSystem {
   public:
-    void OnEnter() override {}
-    void ShowBaseHomeView() {}
+    void OnEnter() override;
+    void Forget() override { m_levelWaits = false; }
+    void ShowBaseHomeView();
+
+  private:
+    void UserDataChangeRspd(const GC_User_DataChange_Rspd& reply);
+    void Celebrate();
+    bool m_levelWaits = false;  // until the player is back in the lobby
 };

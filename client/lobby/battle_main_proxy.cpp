@@ -2,15 +2,247 @@
 
 #include <algorithm>
 
+#include "client/account/sdk_manager.h"
 #include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/shop/shop_sys.h"
+#include "common/messages/fight.h"
+#include "common/messages/player.h"
 
 void BattleMainProxy::OnEnter() {
     PATCHABLE(BattleMainProxy::OnEnter);
     m_listening.to(this, &BattleMainProxy::UserDataChangeRspd);
+    m_listening.to(this, &BattleMainProxy::FightChestKeyOpenRspd);
+    m_listening.to(this, &BattleMainProxy::ChestInfoRspd);
+    m_listening.to(this, &BattleMainProxy::ChestUnlockRspd);
+    m_listening.to(this, &BattleMainProxy::ChestOpenRspd);
+    m_listening.to(this, &BattleMainProxy::ChestRewardListRspd);
+    m_listening.to(this, &BattleMainProxy::ChestRspd);
+    m_listening.to(this, &BattleMainProxy::ChestKeyOpenRspd);
+    m_listening.to(this, &BattleMainProxy::MazeDataRspd);
+    m_listening.to(this, &BattleMainProxy::SeasonUnlockRspd);
+    m_listening.to(this, &BattleMainProxy::SeasonRewardRspd);
+    m_listening.to(this, &BattleMainProxy::RuneBoxDataRspd);
+    m_listening.to(this, &BattleMainProxy::RuneBoxActiveRspd);
+    m_listening.to(this, &BattleMainProxy::RuneBoxLevelUpRspd);
+    m_listening.to(this, &BattleMainProxy::RuneBoxOpenRspd);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainProxy::UpdateTime);
 }
+
+void BattleMainProxy::Forget() {
+    PATCHABLE(BattleMainProxy::Forget);
+    battleMainData = {};
+    currentSelectChestPosition = headRedPointCount = rewardTier = oldLevel = newLevel = 0;
+    rankChange = false;
+}
+
+// ---- Chests
+
+const BattleChest* BattleMainProxy::GetBattleChestByPosition(int pos) const {
+    PATCHABLE(BattleMainProxy::GetBattleChestByPosition, pos);
+    if (!battleMainData.battleChestInfo) return nullptr;
+    const std::vector<BattleChest>& chests = battleMainData.battleChestInfo->battleChestList;
+    const auto found = std::ranges::find(chests, pos, &BattleChest::position);
+    return found == chests.end() ? nullptr : &*found;
+}
+
+void BattleMainProxy::SetBattleChest(const std::vector<ChestListItem>& chestList) {
+    PATCHABLE(BattleMainProxy::SetBattleChest, chestList);
+    if (!battleMainData.battleChestInfo) battleMainData.battleChestInfo.emplace();
+    BattleChestInfo& info = *battleMainData.battleChestInfo;
+    info.battleChestList.clear();
+    info.currentUnlockPosition = info.currentQueuingPosition = -1;
+    info.isMax = true;
+    int readyIn = 0;
+    for (const ChestListItem& item : chestList) {
+        const int position = static_cast<int>(info.battleChestList.size());
+        info.battleChestList.push_back({item.chestId, item.cdTime, position, item.isUnlock != 0, item.canAd == 1,
+                                        item.speedUp == 1, item.queuing == 1, item.costKey});
+        if (item.queuing == 1) info.currentQueuingPosition = position;
+        if (item.chestId == 0) info.isMax = false;
+        if (item.isUnlock == 0 || item.cdTime == 0) continue;
+        info.currentUnlockPosition = position;
+        readyIn = readyIn > 0 ? std::min(readyIn, item.cdTime) : item.cdTime;
+    }
+    if (readyIn > 0) SDKManager::inst().LoacalNotifier(EPush_Type::UNLOCK_CHETS, readyIn);
+}
+
+void BattleMainProxy::ChestInfoRspd(const GC_Chest_Info_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::ChestInfoRspd, reply);
+    if (reply.errorCode != 0) return;
+    SetBattleChest(reply.chestList);
+    BattleChestInfo& info = *battleMainData.battleChestInfo;
+    info.rankUpSpeedRemainTime = reply.rankUpSpeedRemainTime;
+    info.talentUnlockCd = reply.talentUnlockCd;
+    info.talentUnlockState = reply.talentUnlockState;
+    info.keyCount = reply.keyCount;
+    info.keyOpening = reply.keyOpening == 1;
+}
+
+void BattleMainProxy::ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::ChestUnlockRspd, reply);
+    if (reply.errorCode == 0) SetBattleChest(reply.chestList);
+}
+
+void BattleMainProxy::ChestOpenRspd(const GC_Chest_Open_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::ChestOpenRspd, reply);
+    if (reply.errorCode == 0) SetBattleChest(reply.chestList);
+}
+
+void BattleMainProxy::ChestRspd(const GC_Chest_Queue_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::ChestRspd, reply);
+    if (reply.errorCode == 0) SetBattleChest(reply.chestList);
+}
+
+void BattleMainProxy::ChestKeyOpenRspd(const GC_Chest_KeyOpen_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::ChestKeyOpenRspd, reply);
+    if (reply.errorCode == 0) SetBattleChest(reply.chestList);
+}
+
+// A chest that comes unasked.
+void BattleMainProxy::ChestRewardListRspd(const GC_Chest_RewardList_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::ChestRewardListRspd, reply);
+    if (reply.errorCode == 0) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+}
+
+void BattleMainProxy::FightChestKeyOpenRspd(const GC_Fight_ChestKey_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::FightChestKeyOpenRspd, reply);
+    if (reply.errorCode == 0 && battleMainData.battleChestInfo)
+        battleMainData.battleChestInfo->keyOpening = reply.keyOpening == 1;
+}
+
+void BattleMainProxy::OpenBattleChest(int index, bool usGem) {
+    PATCHABLE(BattleMainProxy::OpenBattleChest, index, usGem);
+    CG_Chest_Open_Rqst request;
+    request.chestIdx = index;
+    request.useGem = usGem ? 1 : 0;
+    request.Send(0);
+}
+
+void BattleMainProxy::ChestKeyOpenRqst(int index) {
+    PATCHABLE(BattleMainProxy::ChestKeyOpenRqst, index);
+    CG_Chest_KeyOpen_Rqst request;
+    request.chestIdx = index;
+    request.Send(0);
+}
+
+void BattleMainProxy::BattleChestQueueRqst(int pos) {
+    PATCHABLE(BattleMainProxy::BattleChestQueueRqst, pos);
+    CG_Chest_Queue_Rqst request;
+    request.chestIdx = pos;
+    request.Send(0);
+}
+
+// ---- The rune box
+
+void BattleMainProxy::RuneBoxDataRspd(const GC_RuneBox_Data_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::RuneBoxDataRspd, reply);
+    if (reply.errorCode == 0) battleMainData.runeBoxData = reply.runeBoxData;
+}
+
+void BattleMainProxy::RuneBoxActiveRspd(const GC_RuneBox_Active_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::RuneBoxActiveRspd, reply);
+    if (reply.errorCode == 0) battleMainData.runeBoxData = reply.runeBoxData;
+}
+
+void BattleMainProxy::RuneBoxLevelUpRspd(const GC_RuneBox_LevelUp_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::RuneBoxLevelUpRspd, reply);
+    if (reply.errorCode == 0) battleMainData.runeBoxData = reply.runeBoxData;
+}
+
+void BattleMainProxy::RuneBoxOpenRspd(const GC_RuneBox_Open_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::RuneBoxOpenRspd, reply);
+    if (reply.errorCode == 0) battleMainData.runeBoxData = reply.runeBoxData;
+}
+
+void BattleMainProxy::RuneBoxDataRqst() {
+    PATCHABLE(BattleMainProxy::RuneBoxDataRqst);
+    CG_RuneBox_Data_Rqst().Send(1);
+}
+
+void BattleMainProxy::RuneBoxActiveRqst() {
+    PATCHABLE(BattleMainProxy::RuneBoxActiveRqst);
+    CG_RuneBox_Active_Rqst().Send(1);
+}
+
+void BattleMainProxy::RuneBoxLevelUpRqst() {
+    PATCHABLE(BattleMainProxy::RuneBoxLevelUpRqst);
+    CG_RuneBox_LevelUp_Rqst().Send(1);
+}
+
+void BattleMainProxy::RuneBoxOpenRqst() {
+    PATCHABLE(BattleMainProxy::RuneBoxOpenRqst);
+    CG_RuneBox_Open_Rqst().Send(1);
+}
+
+// ---- The season pass
+
+static void addReward(std::map<int, OneItem>& all, int itemId, int count) {
+    OneItem& item = all[itemId];
+    item.itemId = itemId;
+    item.count += count;
+}
+
+void BattleMainProxy::MazeDataRspd(const GC_Season_Data_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::MazeDataRspd, reply);
+    if (reply.errorCode != 0) return;
+    MazeData& maze = battleMainData.mazeData;
+    maze = {reply.passport, reply.rankList, {}, -1, -1, -1, reply.passport.nextUnlockRankTime};
+    for (size_t i = 0; i < reply.rankList.size(); ++i) {
+        const SeasonRank& tier = reply.rankList[i];
+        const SeasonRank* next = i + 1 < reply.rankList.size() ? &reply.rankList[i + 1] : nullptr;
+        if (maze.currntTire == -1 && !next) maze.currntTire = tier.id;
+        if (maze.currntTire == -1 && tier.freeRewardIsActive > 0 && next->freeRewardIsActive == 0)
+            maze.currntTire = next->id;
+        if (maze.lockTire == -1 && next && tier.isUnlock == 1 && next->isUnlock == 0) maze.lockTire = next->id;
+        const bool waits = (tier.freeRewardIsActive == 1 && tier.freeRewardIsReward == 0) ||
+                           (tier.vipRewardIsActive == 1 && tier.vipRewardIsReward == 0);
+        if (maze.awardTire == -1 && waits) maze.awardTire = static_cast<int>(i);
+        addReward(maze.rewardDict, tier.freeRewardItemId, tier.freeRewardItemCount);
+        addReward(maze.rewardDict, tier.vipRewardItemId, tier.vipRewardItemCount);
+    }
+}
+
+void BattleMainProxy::SeasonUnlockRspd(const GC_Season_Unlock_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::SeasonUnlockRspd, reply);
+    if (reply.errorCode == 0) SeasonInfoRqst();
+}
+
+void BattleMainProxy::SeasonRewardRspd(const GC_Season_Reward_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::SeasonRewardRspd, reply);
+    if (reply.errorCode != 0) return;
+    if (reply.chestId != 0) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+    rewardTier = reply.id;
+    SeasonInfoRqst();
+}
+
+void BattleMainProxy::SeasonInfoRqst() {
+    PATCHABLE(BattleMainProxy::SeasonInfoRqst);
+    CG_Season_Data_Rqst().Send(0);
+}
+
+void BattleMainProxy::SeasonUnlockRqst(int id) {
+    PATCHABLE(BattleMainProxy::SeasonUnlockRqst, id);
+    CG_Season_Unlock_Rqst request;
+    request.id = id;
+    request.Send(0);
+}
+
+void BattleMainProxy::SeasonRewardRqst(int id, int free, int vip) {
+    PATCHABLE(BattleMainProxy::SeasonRewardRqst, id, free, vip);
+    CG_Season_Reward_Rqst request;
+    request.id = id;
+    request.rewardFree = free;
+    request.rewardVip = vip;
+    request.Send(1);
+}
+
+// ---- Gains and time
 
 void BattleMainProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
     PATCHABLE(BattleMainProxy::UserDataChangeRspd, reply);
+    if (reply.errorCode != 0) return;
     const auto type = static_cast<EUserDataChangeType>(reply.dataType);
     switch (type) {
         case EUserDataChangeType::Exp:
@@ -21,20 +253,49 @@ void BattleMainProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
         case EUserDataChangeType::SpriteRed:
         case EUserDataChangeType::SpriteBlue:
         case EUserDataChangeType::SpriteYellow:
-            break;
+            return NoteGain(type, reply);
+        case EUserDataChangeType::Rank:
+            if (rankChange && reply.newValue == oldLevel) {
+                rankChange = false;  // lost again before it was seen
+            } else if (reply.newValue > reply.oldValue) {
+                rankChange = true;
+                oldLevel = reply.oldValue;
+                newLevel = reply.newValue;
+            }
+            return;
+        case EUserDataChangeType::ChestKey:
+            if (battleMainData.battleChestInfo) battleMainData.battleChestInfo->keyCount = reply.newValue;
+            return;
         default:
             return;
     }
-    if (reply.errorCode != 0) return;
+}
+
+void BattleMainProxy::NoteGain(EUserDataChangeType type, const GC_User_DataChange_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::NoteGain, type, reply);
     // Nobody celebrates a gain that is spent already.
     if (reply.oldValue >= reply.newValue) {
-        changeDataDict.erase(type);
+        battleMainData.changeDataDict.erase(type);
         return;
     }
     const auto [entry, isNew] =
-        changeDataDict.try_emplace(type, ChangeData{reply.newValue, reply.oldValue, reply.changeValue});
+        battleMainData.changeDataDict.try_emplace(type, ChangeData{reply.newValue, reply.oldValue, reply.changeValue});
     if (isNew) return;
     entry->second.oldValue = std::min(entry->second.oldValue, reply.oldValue);
     entry->second.newValue = reply.newValue;
     entry->second.changeValue += reply.changeValue;
+}
+
+void BattleMainProxy::UpdateTime() {
+    PATCHABLE(BattleMainProxy::UpdateTime);
+    if (battleMainData.battleChestInfo) {
+        BattleChestInfo& info = *battleMainData.battleChestInfo;
+        if (info.rankUpSpeedRemainTime > 0) --info.rankUpSpeedRemainTime;
+        for (BattleChest& chest : info.battleChestList)
+            if (chest.position == info.currentUnlockPosition && --chest.cdTime < 1)
+                BattleMainSys::inst().GetBattleChestInfo(5);
+    }
+    if (battleMainData.mazeData.lockRemainTime > 0) --battleMainData.mazeData.lockRemainTime;
+    if (battleMainData.runeBoxData && battleMainData.runeBoxData->nextRefreshTime > 0)
+        --battleMainData.runeBoxData->nextRefreshTime;
 }

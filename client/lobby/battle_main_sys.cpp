@@ -1,5 +1,7 @@
 #include "client/lobby/battle_main_sys.h"
 
+#include <algorithm>
+
 #include "client/account/bind_views.h"
 #include "client/account/setting_view.h"
 #include "client/config/item_config.h"
@@ -7,13 +9,14 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_view.h"
 #include "client/lobby/main_view.h"
-#include "client/lobby/quiet_page_view.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "client/ui/wait_views.h"
 #include "common/messages/account.h"
 #include "common/messages/lobby.h"
+#include "common/messages/player.h"
 
 static const TextId notPossible = 11022, newLook = 15001, giftIsComing = 11013, unknownCode = 11010, usedCode = 11011,
                     expiredCode = 11012;
@@ -26,31 +29,46 @@ void BattleMainSys::OnEnter() {
     m_listening.to(this, &BattleMainSys::SetHeadRspd);
     m_listening.to(this, &BattleMainSys::CodeRewardRspd);
     m_listening.to(GameEventType::SHOW_WAITLOADING_EVENT, this, &BattleMainSys::ShowWaitLoadingView);
+    ListenForLobby();
 }
 
 void BattleMainSys::ShowBattleMianView() {
     PATCHABLE(BattleMainSys::ShowBattleMianView);
-    uiWindowManager& windows = uiWindowManager::inst();
-    if (windows.GetWindow("BattleMainView")) {
-        windows.ShowWindow("BattleMainView");
-    } else if (QuietPageView* page = windows.ShowWindow<QuietPageView>()) {
-        page->SetTab(static_cast<int>(MainUIType::FightUI));
-    }
+    uiWindowManager::inst().ShowWindow<BattleMainView>();
 }
 
 void BattleMainSys::ShowGetAsset() {
     PATCHABLE(BattleMainSys::ShowGetAsset);
-    MainView* frame = uiWindowManager::inst().Showing<MainView>();
-    if (!frame) return;
-    auto& gains = BattleMainProxy::inst().changeDataDict;
-    if (const auto gold = gains.extract(EUserDataChangeType::Coin))
-        frame->GoldChange(gold.mapped().oldValue, gold.mapped().newValue);
-    if (const auto gems = gains.extract(EUserDataChangeType::Gem))
-        frame->GemChange(gems.mapped().oldValue, gems.mapped().newValue);
+    uiWindowManager& windows = uiWindowManager::inst();
+    if (windows.IsAlreadyShowed("OpenBoxView") || windows.IsAlreadyShowed("GameOverView")) return;
+    if (MainView* frame = windows.Showing<MainView>()) {
+        auto& gains = BattleMainProxy::inst().battleMainData.changeDataDict;
+        if (const auto gold = gains.extract(EUserDataChangeType::Coin))
+            frame->GoldChange(gold.mapped().oldValue, gold.mapped().newValue);
+        if (const auto gems = gains.extract(EUserDataChangeType::Gem))
+            frame->GemChange(gems.mapped().oldValue, gems.mapped().newValue);
+    }
+    ShowGetRune();
+}
+
+void BattleMainSys::ShowGetRune() {
+    PATCHABLE(BattleMainSys::ShowGetRune);
+    uiWindowManager& windows = uiWindowManager::inst();
+    BattleMainView* page = windows.Showing<BattleMainView>();
+    if (!page || windows.IsAlreadyShowed("RankInfoView") || windows.IsAlreadyShowed("GameOverView")) return;
+    // One of a colour stands for all.
+    const auto gained = [](EUserDataChangeType rune) {
+        const auto gain = BattleMainProxy::inst().battleMainData.changeDataDict.extract(rune);
+        return gain ? std::min(gain.mapped().changeValue, 1) : 0;
+    };
+    const int green = gained(EUserDataChangeType::SpriteGreen), red = gained(EUserDataChangeType::SpriteRed);
+    const int blue = gained(EUserDataChangeType::SpriteBlue), yellow = gained(EUserDataChangeType::SpriteYellow);
+    page->PlayGetRuneAni(green, red, blue, yellow);
 }
 
 void BattleMainSys::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
     PATCHABLE(BattleMainSys::UserDataChangeRspd, reply);
+    RefreshUser();
     ShowGetAsset();
 }
 
@@ -80,6 +98,50 @@ void BattleMainSys::ShowWaitLoadingView() {
     PATCHABLE(BattleMainSys::ShowWaitLoadingView);
     if (!uiWindowManager::inst().IsAlreadyShowed<WaitLoadingView>())
         uiWindowManager::inst().ShowWindow<WaitLoadingView>();
+}
+
+void BattleMainSys::ShowHeadView() {
+    PATCHABLE(BattleMainSys::ShowHeadView);
+    uiWindowManager::inst().ShowWindow("HeadView");
+}
+
+void BattleMainSys::ShowBattleInfoView(int chestPos) {
+    PATCHABLE(BattleMainSys::ShowBattleInfoView, chestPos);
+    BattleMainProxy::inst().currentSelectChestPosition = chestPos;
+    uiWindowManager::inst().ShowWindow("ChestInfoView");
+}
+
+void BattleMainSys::ShowRuneBoxView() {
+    PATCHABLE(BattleMainSys::ShowRuneBoxView);
+    uiWindowManager::inst().ShowWindow("RuneBoxView");
+}
+
+void BattleMainSys::ShowRuneBoxTipeView(E_RuneBoxTipsType type) {
+    PATCHABLE(BattleMainSys::ShowRuneBoxTipeView, type);
+    currType = type;
+    uiWindowManager::inst().ShowWindow("RuneBoxTipsView");
+}
+
+void BattleMainSys::ShowHeroUpgradeTips() {
+    PATCHABLE(BattleMainSys::ShowHeroUpgradeTips);
+    uiWindowManager::inst().ShowWindow("HeroUpTipsView");
+}
+
+void BattleMainSys::ShowLackOfPowerView() {
+    PATCHABLE(BattleMainSys::ShowLackOfPowerView);
+    uiWindowManager::inst().ShowWindow("LackOfPowerView");
+}
+
+void BattleMainSys::GetBattleChestInfo(int interval) {
+    PATCHABLE(BattleMainSys::GetBattleChestInfo, interval);
+    CG_Chest_Info_Rqst().Send(interval);
+}
+
+void BattleMainSys::UnlockBattleChest(int index) {
+    PATCHABLE(BattleMainSys::UnlockBattleChest, index);
+    CG_Chest_Unlock_Rqst request;
+    request.chestIdx = index;
+    request.Send(0);
 }
 
 void BattleMainSys::UserChangeName(const std::string& newName) {
@@ -115,7 +177,9 @@ void BattleMainSys::CodeRewardRqst(const std::string& code) {
 
 void BattleMainSys::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
     PATCHABLE(BattleMainSys::UserBindingRspd, reply);
-    if (reply.errorCode == 0 && reply.bindingType != 0) uiWindowManager::inst().HideWindow<BindAccountView>();
+    if (reply.errorCode != 0) return;
+    if (reply.bindingType != 0) uiWindowManager::inst().HideWindow<BindAccountView>();
+    RefreshUser();
 }
 
 // What the server says about a refusal, or that it refused.
@@ -127,12 +191,14 @@ void BattleMainSys::ShowRefusal(const std::string& message) {
 void BattleMainSys::UserChangeNameRspd(const GC_User_ChangeName_Rspd& reply) {
     PATCHABLE(BattleMainSys::UserChangeNameRspd, reply);
     if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    RefreshUser();
     uiWindowManager::inst().HideWindow<SettingView>();
 }
 
 void BattleMainSys::SetHeadRspd(const GC_User_SetHead_Rspd& reply) {
     PATCHABLE(BattleMainSys::SetHeadRspd, reply);
     if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    RefreshUser();
     FloatTipsController::inst().ShowTips(newLook);
     uiWindowManager::inst().HideWindow("HeadView");
 }

@@ -11,22 +11,52 @@ struct GC_User_ChangeName_Rspd;
 struct GC_User_DataChange_Rspd;
 struct GC_User_SetHead_Rspd;
 struct GC_ActiveCode_Reward_Rspd;
+struct GC_Ad_End_Rspd;
+struct GC_Chest_Info_Rspd;
+struct GC_Chest_KeyOpen_Rspd;
+struct GC_Chest_Open_Rspd;
+struct GC_Chest_Queue_Rspd;
+struct GC_Chest_Unlock_Rspd;
+struct GC_Item_Change_Rspd;
+struct GC_Item_New_Rspd;
+struct GC_RuneBox_Active_Rspd;
+struct GC_RuneBox_Data_Rspd;
+struct GC_RuneBox_LevelUp_Rspd;
+struct GC_RuneBox_Open_Rspd;
+struct GC_User_Data_Rspd;
+struct GC_User_UnlockHead_Rspd;
 
-// Drives the lobby: opens its windows, sends the requests about the player's profile. Entering and leaving battles and
-// the lobby page are still to come.
+// Which step of the rune box a question is about.
+enum class E_RuneBoxTipsType { Active = 0, Upgrade = 1 };
+
+// Drives the lobby: opens its windows, sends its small requests, shows what the player gained, and leads into battles
+// and out of them. Everything here does nothing where its window isn't up.
 class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem {
   public:
     void OnEnter() override;
 
     void ShowBattleMianView();
-    // Plays the gains that nobody has seen yet.
+    // Plays the gains that nobody has seen yet, once nothing lies over the lobby.
     void ShowGetAsset();
+    void ShowGetRune();
     void ShowSettingView();
     // The rename page of the settings.
     void OpenChangeName();
     void ShowBindView();
     void ShowBindTipsView();
     void ShowWaitLoadingView();
+    void ShowHeadView();
+    void ShowBattleInfoView(int chestPos);
+    void ShowRuneBoxView();
+    E_RuneBoxTipsType currType = E_RuneBoxTipsType::Active;
+    void ShowRuneBoxTipeView(E_RuneBoxTipsType type);
+    void ShowHeroUpgradeTips();
+    void ShowLackOfPowerView();
+
+    // Redraw what shows.
+    void RefreshBattleChest();
+    void RefreshHeadRedPoint();
+    void RefreshRuneBoxView();
 
     // Fights. The road into one leads over the daily limit and the search for a rival.
     engine::Ref<engine::Node> m_CurBattlePrefab;  // the battle's scene, once there was a fight
@@ -48,6 +78,9 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void ChangeHead(int headId, int headFrame);
     void BuyHead(int headId);
     void CodeRewardRqst(const std::string& code);
+    // At most once in so many seconds.
+    void GetBattleChestInfo(int interval);
+    void UnlockBattleChest(int index);
 
   private:
     bool IsLimited(EMatchType type);
@@ -57,4 +90,21 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void SetHeadRspd(const GC_User_SetHead_Rspd& reply);
     void CodeRewardRspd(const GC_ActiveCode_Reward_Rspd& reply);
     void ShowRefusal(const std::string& message);
+    // Redraw or close what a reply was about (lobby_replies.cpp).
+    void ListenForLobby();
+    void RefreshUser();
+    void UserData(const GC_User_Data_Rspd& reply);
+    void UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply);
+    void ItemChangeRspd(const GC_Item_Change_Rspd& reply);
+    void NewItemRspd(const GC_Item_New_Rspd& reply);
+    void ChestInfoRspd(const GC_Chest_Info_Rspd& reply);
+    void ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply);
+    void ChestOpenRspd(const GC_Chest_Open_Rspd& reply);
+    void ChestKeyOpenRspd(const GC_Chest_KeyOpen_Rspd& reply);
+    void ChestQueueRspd(const GC_Chest_Queue_Rspd& reply);
+    void AdEndRspd(const GC_Ad_End_Rspd& reply);
+    void RuneBoxDataRspd(const GC_RuneBox_Data_Rspd& reply);
+    void RuneBoxActiveRspd(const GC_RuneBox_Active_Rspd& reply);
+    void RuneBoxLevelUpRspd(const GC_RuneBox_LevelUp_Rspd& reply);
+    void RuneBoxOpenRspd(const GC_RuneBox_Open_Rspd& reply);
 };

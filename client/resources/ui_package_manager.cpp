@@ -11,7 +11,9 @@
 #include "ui_packages/AchieveUI/AchieveUIBinder.h"
 #include "ui_packages/BaseHomeUI/BaseHomeUIBinder.h"
 #include "ui_packages/BattleMainUI/BattleMainUIBinder.h"
+#include "ui_packages/Box/BoxBinder.h"
 #include "ui_packages/ChallengeUI/ChallengeUIBinder.h"
+#include "ui_packages/common/commonBinder.h"
 #include "ui_packages/ExpeditionUI/ExpeditionUIBinder.h"
 #include "ui_packages/FriendUI/FriendUIBinder.h"
 #include "ui_packages/Guide/GuideBinder.h"
@@ -22,12 +24,11 @@
 #include "ui_packages/MailUI/MailUIBinder.h"
 #include "ui_packages/MainUI/MainUIBinder.h"
 #include "ui_packages/MsgBoxUI/MsgBoxUIBinder.h"
+#include "ui_packages/pvpplay/pvpplayBinder.h"
 #include "ui_packages/SettingUI/SettingUIBinder.h"
 #include "ui_packages/ShopUI/ShopUIBinder.h"
 #include "ui_packages/TalentUI/TalentUIBinder.h"
 #include "ui_packages/TaskUI/TaskUIBinder.h"
-#include "ui_packages/common/commonBinder.h"
-#include "ui_packages/pvpplay/pvpplayBinder.h"
 
 using engine::ui::Package;
 
@@ -58,12 +59,15 @@ void UIPackageManager::BindAll() {
     MsgBoxUIBinder::BindAll();
     LoadingUIBinder::BindAll();
     MailUIBinder::BindAll();
+    BoxBinder::BindAll();
     ChallengeUIBinder::BindAll();
     ExpeditionUIBinder::BindAll();
     FriendUIBinder::BindAll();
 }
 
-Package* UIPackageManager::AddUIPackage(const std::string& path) { return Package::add(path); }
+Package* UIPackageManager::AddUIPackage(const std::string& path) {
+    return Package::add(path);
+}
 
 void UIPackageManager::AddHotUpdatePackage() {
     for (const char* name : {"LoadingUI", "MsgBoxUI", "AccountUI"}) AddPackages(name);
@@ -71,11 +75,11 @@ void UIPackageManager::AddHotUpdatePackage() {
 
 void UIPackageManager::AddPackages() {
     for (const char* name : {"common", "MainUI", "HeroUI", "ShopUI", "TaskUI", "AchieveUI", "BaseHomeUI", "SettingUI",
-                             "BattleMainUI", "Guild", "Guide", "TalentUI", "LoadingUI", "MailUI", "ChallengeUI",
+                             "Box", "BattleMainUI", "Guild", "Guide", "TalentUI", "LoadingUI", "MailUI", "ChallengeUI",
                              "ExpeditionUI", "FriendUI", "AccountUI"})
         AddPackages(name);
     // What the main frame shows, while the loading screen still stands.
-    for (const char* name : {"common", "MainUI", "BattleMainUI", "headicon"}) engine::Pictures::prepare(name);
+    for (const char* name : {"common", "MainUI", "BattleMainUI", "Box", "MainRankIcon", "headicon"}) engine::Pictures::prepare(name);
 }
 
 void UIPackageManager::LoadUIExXML() {
@@ -84,7 +88,9 @@ void UIPackageManager::LoadUIExXML() {
     if (const auto xml = ResourcesManager::inst().LoadText("Config/" + patch + "_ui_string")) Package::setStrings(*xml);
 }
 
-void UIPackageManager::UnloadAllUIPackage() { Package::removeAll(); }
+void UIPackageManager::UnloadAllUIPackage() {
+    Package::removeAll();
+}
 
 void UIPackageManager::UnloadUIPackageByName(const std::string& packagename) {
     if (Package* package = Package::byName(packagename)) package->unloadAssets();

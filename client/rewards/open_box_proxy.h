@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "client/core/system_registry.h"
@@ -19,9 +20,13 @@ struct OpenBoxModel {
 class OpenBoxProxy : public Singleton<OpenBoxProxy>, public IModleProx {
   public:
     std::optional<OpenBoxModel> data;
+    std::set<int> newItems;  // of what the reveal shows, what the player never had before
 
     void OnEnter() override {}
-    void Forget() override { data.reset(); }
+    void Forget() override {
+        data.reset();
+        newItems.clear();
+    }
     void SetItems(std::vector<OneItem> items, int boxId, E_ItemShowType type) {
         data = OpenBoxModel{type, std::move(items), boxId};
     }

@@ -1,8 +1,103 @@
 #include "client/shop/shop_sys.h"
 
+#include "client/config/item_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/lobby/battle_main_sys.h"
 #include "client/lobby/main_view.h"
+#include "client/rewards/box_info_view.h"
+#include "client/rewards/open_box_proxy.h"
+#include "client/rewards/open_box_view.h"
+#include "client/shop/shop_proxy.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/shop.h"
+
+void ShopSys::OnEnter() {
+    m_listening.to(this, &ShopSys::GemBuyCoinRspd);
+    m_listening.to(this, &ShopSys::GemBuyRuneRspd);
+}
 
 void ShopSys::ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from) {
-    if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) frame->ChangeUIView(E_MainViewRelevanceView::SHOP);
+    if (MainView* frame = uiWindowManager::inst().Showing<MainView>())
+        frame->ChangeUIView(E_MainViewRelevanceView::SHOP);
+}
+
+// ---- Rewards
+
+void ShopSys::ShowOpenChest(const std::vector<OneItem>& items, int chestId) {
+    OpenBoxProxy::inst().SetItems(items, chestId, E_ItemShowType::OpenChest);
+    uiWindowManager::inst().ShowWindow<OpenBoxView>();
+}
+
+void ShopSys::ShowGotItems(const std::vector<OneItem>& items) {
+    OpenBoxProxy::inst().SetItems(items, 0, E_ItemShowType::ShowAll);
+    uiWindowManager::inst().ShowWindow<OpenBoxView>();
+}
+
+void ShopSys::HideOpenBoxView() {
+    uiWindowManager::inst().HideWindow<OpenBoxView>();
+    uiWindowManager::inst().ShowWindow<MainView>();
+    BattleMainSys::inst().ShowGetAsset();
+}
+
+void ShopSys::ShowBoxInfoView(int chestId, bool isBuy, E_CurrencyType currencyType, int price,
+                              const std::function<void()>& buyCallback) {
+    const chestConfig* row = ChestconfigManager::Instance().GetConfig(chestId);
+    if (!row) return;
+    BoxInfoData info;
+    info.itemId = row->ID;
+    info.minGold = row->gold_min;
+    info.maxGold = row->gold_max;
+    info.minGems = info.maxGems = row->gem;
+    info.cardCount = row->sum;
+    info.rareCardCount = row->contain_q2;
+    info.taleCardCount = row->contain_q3;
+    info.isBuy = isBuy;
+    info.currencyType = currencyType;
+    info.price = price;
+    info.BuyCallback = buyCallback;
+    ShowBoxInfoView(info);
+}
+
+void ShopSys::ShowBoxInfoView(const BoxInfoData& info) {
+    ShopProxy::inst().boxInfoData = info;
+    uiWindowManager::inst().ShowWindow<BoxInfoView>();
+}
+
+void ShopSys::HideBoxInfoView(bool dispose) {
+    uiWindowManager::inst().HideWindow<BoxInfoView>(dispose);
+}
+
+// ---- Gems for gold and runes
+
+void ShopSys::GemByCoin(EGemBuyCoin type, int gems, const std::function<void()>& callBack) {
+    m_afterCoin = callBack;
+    CG_Item_GemBuyCoin_Rqst request;
+    request.gem = gems;
+    request.buyType = static_cast<int>(type);
+    request.Send(0);
+}
+
+void ShopSys::GemByRune(int red, int green, int blue, int yellow, const std::function<void()>& callBack) {
+    m_afterRune = callBack;
+    CG_Item_GemBuyRune_Rqst request;
+    request.spriteRed = red;
+    request.spriteGreen = green;
+    request.spriteBlue = blue;
+    request.spriteYellow = yellow;
+    request.Send(0);
+}
+
+static void goOn(std::function<void()>& next, const HttpMsgRspdBase& reply) {
+    const std::function<void()> action = std::exchange(next, {});
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowTips(reply.message);
+    if (action) action();
+}
+
+void ShopSys::GemBuyCoinRspd(const GC_Item_GemBuyCoin_Rspd& reply) {
+    goOn(m_afterCoin, reply);
+}
+
+void ShopSys::GemBuyRuneRspd(const GC_Item_GemBuyRune_Rspd& reply) {
+    goOn(m_afterRune, reply);
 }

@@ -21,6 +21,10 @@ bool uiWindowManager::Register(const char* name, Layer layer, std::function<Wind
     return windowClasses().emplace(name, WindowClass{layer, std::move(make)}).second;
 }
 
+bool uiWindowManager::IsBuilt(const std::string& name) {
+    return windowClasses().contains(name);
+}
+
 Window* uiWindowManager::GetWindow(const std::string& name) {
     if (const auto known = windowList.find(name); known != windowList.end()) {
         if (known->second) return known->second;

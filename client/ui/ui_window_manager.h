@@ -43,6 +43,8 @@ class uiWindowManager : public Singleton<uiWindowManager> {
   public:
     using UIShowCallback = std::function<void()>;
     static bool Register(const char* name, Layer layer, std::function<ui::Window*()> make);
+    // Whether any window class has the name. What would open another one isn't shown: its feature is still to come.
+    static bool IsBuilt(const std::string& name);
 
     // Only while HideAllWindow runs; hide hooks skip what makes sense for a single close.
     bool isHideAllWindow = false;

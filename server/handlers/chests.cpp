@@ -4,6 +4,7 @@
 #include <map>
 
 #include "common/tables/item_rows.h"
+#include "server/handlers/adverts.h"
 #include "server/handlers/items.h"
 
 namespace server {
@@ -18,6 +19,20 @@ static int materialOf(int chestId) {
 void ChestBook::begin(Visit& visit) {
     slots.resize(slotCount);
     slots[0] = {firstChest, visit.seconds()};
+}
+
+ChestSlot* ChestBook::unlocking(const Visit& visit) {
+    const auto busy =
+        std::ranges::find_if(slots, [&](const ChestSlot& slot) { return slot.readyAt > visit.seconds(); });
+    return busy == slots.end() ? nullptr : &*busy;
+}
+
+// The next in line begins when the one before it ended, whoever looked then.
+static void followQueue(Visit& visit, ChestBook& book) {
+    const auto next = std::ranges::find(book.slots, 1, &ChestSlot::queued);
+    if (next == book.slots.end() || book.unlocking(visit)) return;
+    next->queued = 0;
+    next->readyAt = book.freeAt = std::min(book.freeAt, visit.seconds()) + unlockSeconds(visit, book, next->chestId);
 }
 
 bool addChest(Visit& visit, const Player& whose, int chestId) {
@@ -37,6 +52,10 @@ int unlockSeconds(Visit& visit, const ChestBook& book, int chestId) {
 
 int keysFor(Visit& visit, int chestId) {
     return visit.tables.parameter(50107 + std::max(materialOf(chestId), 0));
+}
+
+int gemsToOpen(Visit& visit, int seconds) {
+    return seconds < 1 ? 0 : (seconds + 599) / 600 * visit.tables.parameter(30003);
 }
 
 // Cards of `quality`, spread over a few heroes whom the player's best rank allows.
@@ -75,10 +94,18 @@ std::vector<OneItem> openChest(Visit& visit, Player& whose, int chestId) {
         shown.push_back({item, count});
         give(visit, whose, item, count);
     }
+    std::ranges::stable_sort(shown, {}, [&](const OneItem& item) {
+        return kindOf(visit, item.itemId) == E_ItemType::HERO
+                   ? visit.tables.number("item_mobile", item.itemId, "quality")
+                   : 0;
+    });
     return shown;
 }
 
-std::vector<ChestListItem> chestList(Visit& visit, const ChestBook& book) {
+std::vector<ChestListItem> chestList(Visit& visit, ChestBook& book) {
+    followQueue(visit, book);
+    const bool adverts = advertsLeft(visit, visit.player->id, EAdType::ChestSpeedUp) > 0 &&
+                         advertsLeft(visit, visit.player->id, EAdType::ChestOpen) > 0;
     std::vector<ChestListItem> list;
     for (const ChestSlot& slot : book.slots) {
         ChestListItem& item = list.emplace_back();
@@ -87,6 +114,7 @@ std::vector<ChestListItem> chestList(Visit& visit, const ChestBook& book) {
         item.isUnlock = slot.readyAt != 0;
         item.cdTime =
             slot.readyAt != 0 ? std::max(slot.readyAt - visit.seconds(), 0) : unlockSeconds(visit, book, slot.chestId);
+        item.canAd = adverts && item.isUnlock && item.cdTime > 0;
         item.speedUp = slot.spedUp;
         item.queuing = slot.queued;
         item.costKey = keysFor(visit, slot.chestId);
@@ -94,13 +122,18 @@ std::vector<ChestListItem> chestList(Visit& visit, const ChestBook& book) {
     return list;
 }
 
-static void sendChests(Visit& visit, const CG_Chest_Info_Rqst& request) {
-    const ChestBook& book = visit.book<ChestBook>();
-    GC_Chest_Info_Rspd& reply = visit.answer<GC_Chest_Info_Rspd>();
+GC_Chest_Info_Rspd chestInfo(Visit& visit) {
+    ChestBook& book = visit.book<ChestBook>();
+    GC_Chest_Info_Rspd reply;
     reply.chestList = chestList(visit, book);
     reply.rankUpSpeedRemainTime = std::max(book.fastUntil - visit.seconds(), 0);
     reply.keyCount = visit.player->chestKeys;
     reply.keyOpening = 1;
+    return reply;
+}
+
+static void sendChests(Visit& visit, const CG_Chest_Info_Rqst& request) {
+    visit.answer<GC_Chest_Info_Rspd>() = chestInfo(visit);
 }
 static const Handles<&sendChests> info;
 

@@ -19,9 +19,12 @@ struct ChestSlot {
 struct ChestBook {
     std::vector<ChestSlot> slots;
     int fastUntil = 0;  // Unix second until which chests unlock faster, after a new rank
-    FIELDS(ChestBook, slots, fastUntil)
+    int freeAt = 0;     // Unix second at which the last unlocking ended, or will
+    FIELDS(ChestBook, slots, fastUntil, freeAt)
 
     void begin(Visit& visit);
+    // Null when none unlocks.
+    ChestSlot* unlocking(const Visit& visit);
 };
 
 // False when all slots are taken.
@@ -29,8 +32,13 @@ bool addChest(Visit& visit, const Player& whose, int chestId);
 // Seconds that this kind of chest takes to unlock, and the keys that open it at once.
 int unlockSeconds(Visit& visit, const ChestBook& book, int chestId);
 int keysFor(Visit& visit, int chestId);
-// Gives what is in such a chest, and names it for the reveal.
+// Gems that open a chest at once: a price for each started ten minutes.
+int gemsToOpen(Visit& visit, int seconds);
+// Gives what is in such a chest, and names it for the reveal, rarer things later. Answer with the reveal first, or the
+// player sees his gold grow before the chest is open.
 std::vector<OneItem> openChest(Visit& visit, Player& whose, int chestId);
-std::vector<ChestListItem> chestList(Visit& visit, const ChestBook& book);
+std::vector<ChestListItem> chestList(Visit& visit, ChestBook& book);
+
+GC_Chest_Info_Rspd chestInfo(Visit& visit);
 
 }  // namespace server

@@ -101,8 +101,7 @@ static void countReward(Visit& visit, const Player& player, FightBook& book) {
 
 // Gems to open it at once, as the lobby asks for one that waits.
 static int priceToOpen(Visit& visit, const std::string& playerId, int chestId) {
-    const int seconds = unlockSeconds(visit, visit.book<ChestBook>(playerId), chestId);
-    return std::max((seconds + 599) / 600, 1) * visit.tables.parameter(30003);
+    return gemsToOpen(visit, std::max(unlockSeconds(visit, visit.book<ChestBook>(playerId), chestId), 1));
 }
 
 static void offer(FightBook& book, GC_Fight_Result_Rspd& result, ECupRankProtectType type, int gems) {
@@ -228,10 +227,9 @@ static void takeOffer(Visit& visit, FightBook& book) {
     book.offer = 0;
     if (cups > 0) visit.change(Amount::Cup, cups);
     if (chest == 0) return;
-    const std::vector<OneItem> items = openChest(visit, *visit.player, chest);
     GC_Chest_RewardList_Rspd& reveal = visit.answer<GC_Chest_RewardList_Rspd>();
     reveal.chestId = chest;
-    reveal.itemList = items;
+    reveal.itemList = openChest(visit, *visit.player, chest);
 }
 
 static void protect(Visit& visit, const CG_Fight_Protect_Rqst& request) {

@@ -49,7 +49,7 @@ const Words rootAttributes = words(
     "id kind size min max pivot overflow scroll margin opaque mask mask-inverted draft mode sound press title-shows "
     "reverse unbound");
 const std::map<std::string, Words> stepAttributes = {
-    {"tween", words("target what from to time duration ease repeat yoyo label")},
+    {"tween", words("target what from to keys time duration ease repeat yoyo label")},
     {"set", changeable + words("target time page playing frame label")},
     {"play", words("target transition times time label")},
     {"shake", words("target amount duration time label")},

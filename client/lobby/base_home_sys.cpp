@@ -1,0 +1,39 @@
+#include "client/lobby/base_home_sys.h"
+
+#include "client/core/game_event_type.h"
+#include "client/core/music_manager.h"
+#include "client/guide/guide_sys.h"
+#include "client/lobby/base_level_views.h"
+#include "client/lobby/battle_main_view.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/enums.h"
+#include "common/messages/player.h"
+
+void BaseHomeSys::OnEnter() {
+    m_listening.to(this, &BaseHomeSys::UserDataChangeRspd);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BaseHomeSys::Celebrate);
+}
+
+void BaseHomeSys::ShowBaseHomeView() {
+    const int step = GuideSys::inst().m_CurGuideIndex;
+    if (step >= 21 && step <= 32) return GuideSys::inst().ShowGuideView(step);
+    uiWindowManager::inst().ShowWindow<BaseBaseCarView>();
+}
+
+void BaseHomeSys::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
+    if (reply.errorCode == 0 && static_cast<EUserDataChangeType>(reply.dataType) == EUserDataChangeType::Level &&
+        reply.newValue > reply.oldValue)
+        m_levelWaits = true;
+}
+
+// Not over a fight's result, an opening chest or the guide.
+void BaseHomeSys::Celebrate() {
+    uiWindowManager& windows = uiWindowManager::inst();
+    if (!m_levelWaits || !windows.IsAlreadyShowed("MainView")) return;
+    for (const char* busy : {"GameOverView", "OpenBoxView", "GuideView", "HeroLevelUpView", "NewItemTipView"})
+        if (windows.IsAlreadyShowed(busy)) return;
+    m_levelWaits = false;
+    ShowBaseHomeView();
+    if (BaseBaseCarView* view = windows.Showing<BaseBaseCarView>()) view->ShowVfx();
+    MusicManager::inst().PlaySound("Upgrade1");
+}

@@ -1,0 +1,106 @@
+#include "client/lobby/base_level_views.h"
+
+#include "client/config/rank_config.h"
+#include "client/config/task_config.h"
+#include "client/core/music_manager.h"
+#include "client/guide/guide_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "ui_packages/ShopUI/UI_baselevelitem.h"
+
+using BaseHomeUI::UI_BaseHomeCar;
+
+REGISTER_WINDOW(BaseBaseCarView, Layer::Level);
+REGISTER_WINDOW(BaseLevelDeatilTipView, Layer::Dialog);
+
+void BaseBaseCarView::OnInit() {
+    PATCHABLE(BaseBaseCarView::OnInit);
+    mContentPane()->m_retipbg->onClick.set({this, &BaseBaseCarView::Hide});
+    mContentPane()->m_closebtn->onClick.set({this, &BaseBaseCarView::Hide});
+}
+
+void BaseBaseCarView::OnShown() {
+    PATCHABLE(BaseBaseCarView::OnShown);
+    SetBaseCarData();
+    SetFushiData();
+}
+
+void BaseBaseCarView::SetBaseCarData() {
+    PATCHABLE(BaseBaseCarView::SetBaseCarData);
+    UI_BaseHomeCar& view = *mContentPane();
+    const gameData& player = gameDataPorx::inst()._data;
+    const Baseconfig* now = BaseconfigManager::Instance().GetLevelConfig(player.level);
+    const Baseconfig* next = BaseconfigManager::Instance().GetLevelConfig(player.level + 1);
+    if (!now) return;
+    view.m_expprocess->setMax(now->exp);
+    view.m_expprocess->setValue(player.exp);
+    view.m_expText->setText(next ? engine::format("{0}/{1}", player.exp, now->exp) : std::to_string(player.exp));
+    view.m_desc->setText(UIHepler::GetString(now->dec));
+    view.m_leveldown->setText(std::to_string(player.level));
+    view.m_levelright->setText(std::to_string(next ? player.level + 1 : player.level));
+    view.m_yetnum->setText(std::to_string(now->health_point));
+    view.m_nownum->setText(
+        engine::format("{0} + {1}", now->health_point, next ? next->health_point - now->health_point : 0));
+}
+
+// Room for runes, now and on the next level.
+void BaseBaseCarView::SetFushiData() {
+    PATCHABLE(BaseBaseCarView::SetFushiData);
+    UI_BaseHomeCar& view = *mContentPane();
+    const auto show = [](int room, std::initializer_list<ui::ProgressBar*> bars,
+                         std::initializer_list<ui::TextField*> texts) {
+        for (ui::ProgressBar* bar : bars) {
+            bar->setMax(room);
+            bar->setValue(room);
+        }
+        for (ui::TextField* text : texts) text->setText(std::to_string(room));
+    };
+    const int level = gameDataPorx::inst()._data.level;
+    const Baseconfig* now = BaseconfigManager::Instance().GetLevelConfig(level);
+    const Baseconfig* next = BaseconfigManager::Instance().GetLevelConfig(level + 1);
+    if (!now) return;
+    show(now->stone_max, {view.m_yellowBar, view.m_redBar, view.m_greenBar, view.m_blueBar},
+         {view.m_yellowText, view.m_redText, view.m_greenText, view.m_blueText});
+    show((next ? next : now)->stone_max, {view.m_yellowBar_r, view.m_redBar_r, view.m_greenBar_r, view.m_blueBar_r},
+         {view.m_yellowText_r, view.m_redText_r, view.m_greenText_r, view.m_blueText_r});
+}
+
+void BaseBaseCarView::ShowVfx() {
+    PATCHABLE(BaseBaseCarView::ShowVfx);
+    UIVfxDatas::Place(mContentPane()->m_vfx, "ui_base_lvup", {});
+    MusicManager::inst().PlaySound("BaseLevelUp");
+}
+
+void BaseBaseCarView::OnHide() {
+    PATCHABLE(BaseBaseCarView::OnHide);
+    mContentPane()->m_vfx->setHeld(nullptr);
+    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+}
+
+void BaseLevelDeatilTipView::OnInit() {
+    PATCHABLE(BaseLevelDeatilTipView::OnInit);
+    mContentPane()->m_closetipbg->onClick.set({this, &BaseLevelDeatilTipView::Hide});
+}
+
+// The n-th gift belongs to the n-th level.
+void BaseLevelDeatilTipView::OnShown() {
+    PATCHABLE(BaseLevelDeatilTipView::OnShown);
+    constexpr int levelGift = 99;
+    std::vector<const AchieveConfig*> gifts;
+    for (const AchieveConfig* row : AchieveconfigManager::Instance().GetAllConfig())
+        if (row->type == levelGift) gifts.push_back(row);
+    const std::vector<const Baseconfig*>& levels = BaseconfigManager::Instance().GetAllConfig();
+    ui::List& list = *mContentPane()->m_levelList;
+    list.itemRenderer = [&](int index, ui::Widget* row) {
+        const auto at = static_cast<size_t>(index);
+        auto& line = *static_cast<ShopUI::UI_baselevelitem*>(row);
+        line.m_level->setVar("level", std::to_string(levels[at]->level))->applyVars();
+        line.m_rewardCount->setText(at < gifts.size() ? std::to_string(gifts[at]->award) : "");
+        line.m_n0->setVisible(index % 2 == 0);
+    };
+    list.setNumItems(static_cast<int>(levels.size()));
+    list.itemRenderer = {};
+}

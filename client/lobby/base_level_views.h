@@ -1,0 +1,28 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/BaseHomeUI/UI_BaseHomeCar.h"
+#include "ui_packages/ShopUI/UI_baseLevelDeatilCom.h"
+
+// The player's level: what it gives, and what the next one will.
+class BaseBaseCarView : public UIWindowBase<BaseHomeUI::UI_BaseHomeCar> {
+  public:
+    void ShowVfx();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+    void OnShown() override;
+    void OnHide() override;
+
+  private:
+    void SetBaseCarData();
+    void SetFushiData();
+};
+
+// All levels with their gifts.
+class BaseLevelDeatilTipView : public UIWindowBase<ShopUI::UI_baseLevelDeatilCom> {
+  protected:
+    void OnInit() override;
+    void OnShown() override;
+};

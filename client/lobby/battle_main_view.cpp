@@ -1,0 +1,264 @@
+#include "client/lobby/battle_main_view.h"
+
+#include <random>
+
+#include "client/account/sdk_manager.h"
+#include "client/config/hero_config.h"
+#include "client/config/rank_config.h"
+#include "client/config/text_id.h"
+#include "client/config/world_par_config.h"
+#include "client/core/game_event_type.h"
+#include "client/core/music_manager.h"
+#include "client/core/player_prefs.h"
+#include "client/guide/guide_sys.h"
+#include "client/heroes/hero_sys.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/net/server_event_proxy.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/auto_pop_view_sys.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+
+using BattleMainUI::UI_BattleMainUI;
+
+REGISTER_WINDOW(BattleMainView, Layer::Page);
+
+static const TextId noGuild = 50007;
+static constexpr int freeFightRank = 12005, warningRank = 54;
+
+void BattleMainView::OnInit() {
+    PATCHABLE(BattleMainView::OnInit);
+    isBase = true;
+    UI_BattleMainUI& view = *mContentPane();
+    chestItems = {view.m_n51, view.m_n52, view.m_n53, view.m_n54};
+    bgLight1 = view.m_light1->position();
+    view.onSwipe.set({this, &BattleMainView::OnSwipeGesture});
+    view.m_bulingbuling->setHook("endPlay", {this, &BattleMainView::SetLightNewPos});
+    HideWhatIsToCome();
+    SetBtnClickEvent();
+}
+
+void BattleMainView::AddListeners() {
+    PATCHABLE(BattleMainView::AddListeners);
+    m_listening.to(GameEventType::EVENT_MAIL_RED_POINT, this, &BattleMainView::MailRedPoint);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainView::UpdateRemainTime);
+}
+
+void BattleMainView::OnShown() {
+    PATCHABLE(BattleMainView::OnShown);
+    UI_BattleMainUI& view = *mContentPane();
+    view.setPosition(0, 0);
+    m_seconds = 0;
+    LoadVfx();
+    RefreshPiggy(false);
+    RefreshUserInfo();
+    RefreshActivity();
+    RefreshMaze();
+    if (!ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest)) RefreshChest();
+    BattleMainSys::inst().GetBattleChestInfo(5);
+    if (!BattleMainProxy::inst().battleMainData.runeBoxData) BattleMainProxy::inst().RuneBoxDataRqst();
+    BattleMainSys::inst().ShowGetRune();
+    ShowFights();
+    ShowAni();
+}
+
+void BattleMainView::OnHide() {
+    PATCHABLE(BattleMainView::OnHide);
+    m_shine.stop();
+    mContentPane()->m_showOtherBtn->setSelectedIndex(0);
+}
+
+// ---- Buttons
+
+void BattleMainView::HideWhatIsToCome() {
+    PATCHABLE(BattleMainView::HideWhatIsToCome);
+    UI_BattleMainUI& view = *mContentPane();
+    const std::pair<ui::Widget*, const char*> ways[] = {{view.m_history, "HistoryView"},
+                                                        {view.m_achievement, "AchieveView"},
+                                                        {view.m_mail, "MailView"},
+                                                        {view.m_rankingGroup, "AchieveView"},
+                                                        {view.m_friendBtn, "RankingView"}};
+    for (const auto& [way, window] : ways) way->setVisible(uiWindowManager::IsBuilt(window));
+}
+
+void BattleMainView::SetBtnClickEvent() {
+    PATCHABLE(BattleMainView::SetBtnClickEvent);
+    UI_BattleMainUI& view = *mContentPane();
+    const auto open = [](const char* window) { return [window] { uiWindowManager::inst().ShowWindow(window); }; };
+    const auto fromMenu = [this](const char* window) {
+        return [this, window] {
+            PopupOtherView();
+            uiWindowManager::inst().ShowWindow(window);
+        };
+    };
+    view.m_otherBtn->onClick.set({this, &BattleMainView::PopupOtherView});
+    view.m_mask->onClick.set({this, &BattleMainView::PopupOtherView});
+    view.m_settingBtn->onClick.set(fromMenu("SettingView"));
+    view.m_historyBtn->onClick.set(fromMenu("HistoryView"));
+    view.m_mailBtn->onClick.set(fromMenu("MailView"));
+    view.m_achievementBtn->onClick.set(fromMenu("AchieveView"));
+    view.m_rankingBtn->onClick.set(open("AchieveView"));
+    view.m_friendBtn->onClick.set(open("RankingView"));
+    view.m_avatarBtn->onClick.set([] { BattleMainSys::inst().ShowHeadView(); });
+    view.m_ExpeditionBtn->onClick.set([] { BattleMainSys::inst().ShowRuneBoxView(); });
+    view.m_BindCom->onClick.set([] { BattleMainSys::inst().ShowBindView(); });
+    if (uiWindowManager::IsBuilt("RankInfoView")) {
+        const auto road = [] {
+            MusicManager::inst().PlaySound("CLICK3newC", 1, false, true);
+            uiWindowManager::inst().ShowWindow("RankInfoView");
+        };
+        view.m_rankIcon->onClick.set(road);
+        view.m_gloryRoadCom->onClick.set(road);
+    }
+    view.m_piggy->onClick.set(open("PiggyInfoView"));
+    view.m_labyrinth->onClick.set({this, &BattleMainView::ShowMazePassView});
+    view.m_weekGift->onClick.set({this, &BattleMainView::ClamWeedDailGift});
+    view.m_battleBtn->onClick.set({this, &BattleMainView::ShowMatchingView});
+    view.m_rankBattleBtn->onClick.set({this, &BattleMainView::ShowMatchingView});
+    view.m_freeBattleBtn->onClick.set({this, &BattleMainView::OnFreeBattleBtnClick});
+}
+
+void BattleMainView::PopupOtherView() {
+    PATCHABLE(BattleMainView::PopupOtherView);
+    ui::Controller* menu = mContentPane()->m_showOtherBtn;
+    menu->setSelectedIndex(1 - menu->selectedIndex());
+}
+
+void BattleMainView::OnSwipeGesture(engine::Vec2 way) {
+    PATCHABLE(BattleMainView::OnSwipeGesture, way);
+    if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) frame->SwipeView(way);
+}
+
+// ---- Into a fight
+
+void BattleMainView::ShowFights() {
+    PATCHABLE(BattleMainView::ShowFights);
+    UI_BattleMainUI& view = *mContentPane();
+    const int opensAt = WorldParconfigManager::Instance().GetValue(freeFightRank);
+    const int rank = gameDataPorx::inst()._data.rank;
+    view.m_showNewBattleCtrl->setSelectedIndex(rank >= opensAt - 1 ? 1 : 0);
+    view.m_unLockFreeFightCtrl->setSelectedIndex(rank >= opensAt ? 1 : 0);
+    view.m_n269->setVar("rank", std::to_string(opensAt))->applyVars();
+}
+
+void BattleMainView::ShowMatchingView() {
+    PATCHABLE(BattleMainView::ShowMatchingView);
+    if (CheckLackOfPowerView()) return BattleMainSys::inst().ShowLackOfPowerView();
+    BattleMainSys::inst().ShowBattleMatchingView();
+}
+
+// Weak heroes or a low level for the rank; at most one warning a day.
+bool BattleMainView::CheckLackOfPowerView() {
+    PATCHABLE(BattleMainView::CheckLackOfPowerView);
+    const gameData& player = gameDataPorx::inst()._data;
+    if (PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::LackOfPower)) return false;
+    if (player.rank < WorldParconfigManager::Instance().GetValue(warningRank)) return false;
+    const Rankconfig* row = RankconfigManager::Instance().GetConfig(player.rank);
+    if (!row) return false;
+    const int power = HeroSys::inst().GetCurMaxCombat();
+    const int usual = HeroconfigManager::Instance().GetHeroCombatByQulity(E_HeroQulity::General, row->ai_heroes_floor1);
+    return (power > 0 && power < usual) || player.level < row->ai_base_floor;
+}
+
+void BattleMainView::OnFreeBattleBtnClick() {
+    PATCHABLE(BattleMainView::OnFreeBattleBtnClick);
+    BattleMainSys::inst().ShwoFreeBattleMarchingView();
+}
+
+// ---- The player
+
+void BattleMainView::RefreshUserInfo() {
+    PATCHABLE(BattleMainView::RefreshUserInfo);
+    UI_BattleMainUI& view = *mContentPane();
+    const gameData& player = gameDataPorx::inst()._data;
+    view.m_isBind->setSelectedIndex(1);
+    view.m_BindCom->m_BindType->setSelectedIndex(1);
+    view.m_userNameText->setText(player.nickName);
+    if (const auto& pass = BattleMainProxy::inst().battleMainData.mazeData.passport)
+        UIHepler::SetGTextFlash(view.m_userNameText, pass->isActive == 1);
+    view.m_rankSoureText->setText(std::to_string(player.cup));
+    view.m_rankIcon->setUrl(UIHepler::GetMainRankIcon(player.rank));
+    UIHepler::SetAvatarAndFrame(view.m_avatarBtn, player.avatarIcon, player.avatarFrameIcon);
+    RefreshHeadRedPoint();
+    RefreshAchieveRedPoint();
+    RefreshExpeditionRedPoint();
+    ShowGuild();
+    const Rankconfig* next = RankconfigManager::Instance().GetConfig(player.rank + 1);
+    view.m_rankBattleCupTxt->setFont("Meltrose");
+    view.m_rankBattleCupTxt->setText(next ? engine::format("{0}/{1}", player.cup, next->cup)
+                                          : std::to_string(player.cup));
+}
+
+void BattleMainView::ShowGuild() {
+    PATCHABLE(BattleMainView::ShowGuild);
+    const bool isMember = !gameDataPorx::inst()._data.guildId.empty();
+    mContentPane()->m_HasGuild->setSelectedIndex(isMember ? 1 : 0);
+    mContentPane()->m_guildName_none->setText(noGuild);
+}
+
+// ---- Coming and going
+
+void BattleMainView::CrossMovie(MovieType movie) {
+    PATCHABLE(BattleMainView::CrossMovie, movie);
+    UI_BattleMainUI& view = *mContentPane();
+    ui::Transition* const slides[] = {view.m_leftin, view.m_leftout, view.m_rightin, view.m_rightout};
+    for (ui::Transition* slide : slides) slide->stop();
+    const auto arrived = [movie] {
+        GuideSys& guide = GuideSys::inst();
+        constexpr int toTheHeroes = 30, intoTheFight = 33, nameYourself = 16;
+        if (guide.m_CurGuideIndex == toTheHeroes || guide.m_CurGuideIndex == intoTheFight)
+            guide.ShowGuideView(guide.m_CurGuideIndex);
+        if (movie != MovieType::RIGHTIN || guide.m_CurGuideIndex != nameYourself) return;
+        BattleMainSys::inst().OpenChangeName();
+        SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::af_input_name, "");
+    };
+    switch (movie) {
+        case MovieType::LEFTIN:
+            return view.m_leftin->play(arrived);
+        case MovieType::RIGHTIN:
+            return view.m_rightin->play(arrived);
+        case MovieType::LEFTOUT:
+            return view.m_leftout->play({this, &BattleMainView::Hide});
+        case MovieType::RIGHTOUT:
+            return view.m_rightout->play({this, &BattleMainView::Hide});
+    }
+}
+
+void BattleMainView::ShowAni() {
+    PATCHABLE(BattleMainView::ShowAni);
+    mContentPane()->m_born->play([] { AutoPopViewSys::inst().CheckPopView(); });
+}
+
+// Light runs over the battle button when the page opens. Then the page is still: it costs nothing while nobody acts.
+void BattleMainView::LoadVfx() {
+    PATCHABLE(BattleMainView::LoadVfx);
+    constexpr double secondsOfShine = 2.4;
+    ui::Graph* button = mContentPane()->m_battleBtnvfx;
+    UIVfxDatas::PlaceOnce(button, "ui_battlebottom");
+    if (!button->holds()) return;
+    const engine::Ref<engine::Node> shine = button->held();
+    shine->setActive(false);
+    shine->setActive(true);
+    m_shine.stop();
+    m_shine = engine::after(secondsOfShine, [shine] {
+        if (shine) shine->setActive(false);
+    });
+}
+
+// To another crossing of a grid, an even number of steps away.
+void BattleMainView::SetLightNewPos() {
+    PATCHABLE(BattleMainView::SetLightNewPos);
+    static std::minstd_rand chance;
+    std::uniform_int_distribution steps(-4, 4);
+    constexpr float step = 86;
+    engine::Vec2 place = mContentPane()->m_light1->position();
+    while (place == mContentPane()->m_light1->position()) {
+        const int across = steps(chance), down = steps(chance);
+        if (across % 2 == down % 2)
+            place = bgLight1 + engine::Vec2{static_cast<float>(across), static_cast<float>(down)} * step;
+    }
+    mContentPane()->m_light1->setPosition(place.x, place.y);
+}

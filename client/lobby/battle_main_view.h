@@ -1,0 +1,81 @@
+#pragma once
+
+#include <array>
+
+#include "client/lobby/main_view.h"
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/BattleMainUI/UI_BattleMainUI.h"
+
+struct BattleChest;
+
+// The page between two fights: who the player is, how far he has come, what waits to be opened, and the way into the
+// next fight. It shows what the models hold; what leads to a feature that isn't built yet isn't there.
+class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, public LobbyPage {
+  public:
+    void CrossMovie(MovieType movie) override;
+    void RefreshUserInfo();
+
+    // Chests (lobby_chests.cpp).
+    void RefreshChest();
+    // Keys fly from the rank to the chests that it unlocked.
+    void PlayOpenAllChestAni();
+
+    // Entries of other features and their red points (lobby_icons.cpp).
+    void RefreshActivity();
+    void RefreshFristRecharge();
+    void RefreshVip();
+    void RefreshMonthCard();
+    void RefreshRemainRecharge();
+    void RefreshExtraGem();
+    void RefreshGloryRoadTips();
+    void RefreshWeekDailyGift();
+    void RefreshWeekDailyGiftTime();
+    void RefreshPiggy(bool ani);
+    void RefreshMaze();
+    void RefreshFriendlyBattleState();
+    void RefreshHeadRedPoint();
+    void RefreshAchieveRedPoint();
+    void RefreshExpeditionRedPoint();
+    // Runes fly from the fight into their box.
+    void PlayGetRuneAni(int green, int red, int blue, int yellow);
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override;
+    void OnShown() override;
+    void OnHide() override;
+
+  private:
+    void HideWhatIsToCome();
+    void SetBtnClickEvent();
+    void PopupOtherView();
+    void ShowFights();
+    void LoadVfx();
+    void SetLightNewPos();
+    void OnSwipeGesture(engine::Vec2 way);
+    void ShowAni();
+    void ShowGuild();
+
+    void ShowMatchingView();
+    bool CheckLackOfPowerView();
+    void OnFreeBattleBtnClick();
+
+    void SetBattleBoxItem(BattleMainUI::UI_battleBoxItem& slot, const BattleChest& chest);
+    void ShakeReadyChests();
+    void SendKey(int number, int place);
+
+    void RefreshFreeChest();
+    void RefreshLimitedRecharge();
+    void RefreshHeroFreshUpgrad();
+    void RefreshChallenge();
+    void ClamWeedDailGift();
+    void ShowMazePassView();
+    void MailRedPoint(int redPointNum);
+    void UpdateRemainTime();
+    void SendRune(int colour, int number);
+
+    std::array<BattleMainUI::UI_battleBoxItem*, 4> chestItems{};
+    engine::RoutineHandle m_shine;
+    engine::Vec2 bgLight1;
+    int m_seconds = 0;  // since it showed
+};

@@ -1,0 +1,190 @@
+#include "client/lobby/chest_info_view.h"
+
+#include "client/account/game_ad_manager.h"
+#include "client/activities/activity_proxy.h"
+#include "client/config/item_config.h"
+#include "client/config/text_id.h"
+#include "client/core/game_event_type.h"
+#include "client/core/music_manager.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/lobby/chest_price.h"
+#include "client/player/game_data_porx.h"
+#include "client/rewards/chest_figure.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+
+using BattleMainUI::UI_ChestInfo;
+using QueueState = UI_ChestInfo::QueueStateCtrl;
+
+REGISTER_WINDOW(ChestInfoView, Layer::Dialog);
+
+static const TextId needMore = 80002, watchToHurry = 100101, watchToOpen = 100102;
+static constexpr int keyItem = 17, hour = 3600;
+
+void ChestInfoView::OnInit() {
+    PATCHABLE(ChestInfoView::OnInit);
+    UI_ChestInfo& view = *mContentPane();
+    view.m_closetipbg->onClick.set({this, &ChestInfoView::Hide});
+    view.m_boxClose->onClick.set({this, &ChestInfoView::Hide});
+    view.m_startUlockBtn->onClick.set({this, &ChestInfoView::StartUnlocking});
+    view.m_unlockBtn->onClick.set({this, &ChestInfoView::OpenChest});
+    view.m_keyUlockBtn->onClick.set({this, &ChestInfoView::OpenWithKeys});
+    view.m_queueBtn->onClick.set({this, &ChestInfoView::Queue});
+    view.m_getAdRewardBtn->onClick.set({this, &ChestInfoView::WatchAd});
+}
+
+void ChestInfoView::AddListeners() {
+    PATCHABLE(ChestInfoView::AddListeners);
+    CloseOnEscape();
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ChestInfoView::UpdateTime);
+}
+
+void ChestInfoView::OnShown() {
+    PATCHABLE(ChestInfoView::OnShown);
+    MusicManager::inst().PlaySound("ChestUnlock");
+    SetInfo();
+}
+
+void ChestInfoView::OnHide() {
+    PATCHABLE(ChestInfoView::OnHide);
+    BattleMainProxy::inst().currentSelectChestPosition = -1;
+}
+
+const BattleChest* ChestInfoView::Selected() const {
+    PATCHABLE(ChestInfoView::Selected);
+    const BattleMainProxy& hub = BattleMainProxy::inst();
+    const BattleChest* chest = hub.GetBattleChestByPosition(hub.currentSelectChestPosition);
+    return chest && chest->chestId != 0 ? chest : nullptr;
+}
+
+void ChestInfoView::SetInfo() {
+    PATCHABLE(ChestInfoView::SetInfo);
+    const BattleChest* chest = Selected();
+    if (!chest || chest->isReady()) return Hide();
+    const BattleChestInfo& info = *BattleMainProxy::inst().battleMainData.battleChestInfo;
+    if (m_shownChest != chest->chestId) ChestFigure::Place(mContentPane()->m_chestModel, chest->chestId);
+    m_shownChest = chest->chestId;
+    SetContents(chest->chestId);
+    SetState(*chest, info);
+    SetQueueState(*chest, info);
+    SetKeyUnlockState(*chest, info);
+}
+
+void ChestInfoView::SetContents(int chestId) {
+    PATCHABLE(ChestInfoView::SetContents, chestId);
+    const chestConfig* row = ChestconfigManager::Instance().GetConfig(chestId);
+    if (!row) return;
+    UI_ChestInfo& view = *mContentPane();
+    view.m_tiptitle->setText(UIHepler::GetString(row->name));
+    view.m_ranktitle->setVar("level", std::to_string(row->limit_rk))->applyVars();
+    view.m_goldCountText->setText(row->gold_min == row->gold_max
+                                      ? engine::format("{0:N0}", row->gold_min)
+                                      : engine::format("{0:N0} - {1:N0}", row->gold_min, row->gold_max));
+    view.m_cardCountText->setText(engine::format("{0:N0}", row->sum));
+    const auto sure = [](int count) { return count < 1 ? "—" : engine::format("x{0}", count); };
+    view.m_rareCardCountTxt->setText(sure(row->contain_q2));
+    view.m_legendCardCountTxt->setText(sure(row->contain_q3));
+}
+
+void ChestInfoView::SetState(const BattleChest& chest, const BattleChestInfo& info) {
+    PATCHABLE(ChestInfoView::SetState, chest, info);
+    UI_ChestInfo& view = *mContentPane();
+    const bool isFree = info.currentUnlockPosition == -1, isThis = info.currentUnlockPosition == chest.position;
+    const bool hasAdvert = isThis && chest.canAd && gameDataPorx::inst()._data.adFreeChestCount > 0;
+    view.m_freeUnlock->setSelectedIndex(info.freeUnlock ? 1 : 0);
+    view.m_state->setSelectedIndex(isFree ? 0 : 1);
+    view.m_canUnlock->setSelectedIndex(isFree ? 1 : 0);
+    view.m_selfUnlocking->setSelectedIndex(isThis ? 1 : 0);
+    view.m_isShowTips->setSelectedIndex(!isFree && !isThis ? 1 : 0);
+    view.m_showAdBtn->setSelectedIndex(hasAdvert ? 1 : 0);
+    view.m_startUnlocakTime->setText(UIHepler::GetTimeStr(chest.cdTime, 2));
+    ShowPrice(chest.cdTime);
+    UpdateTime();
+}
+
+void ChestInfoView::ShowPrice(int seconds) {
+    PATCHABLE(ChestInfoView::ShowPrice, seconds);
+    price = gemsToOpenNow(seconds);
+    mContentPane()->m_unlocakPrice->setText(engine::format("{0:N0}", price));
+}
+
+void ChestInfoView::UpdateTime() {
+    PATCHABLE(ChestInfoView::UpdateTime);
+    const BattleChest* chest = Selected();
+    if (!chest) return Hide();
+    if (!chest->isUnlock) return;
+    if (chest->cdTime < 1) return Hide();
+    mContentPane()->m_countDownText->setText(UIHepler::GetTimeStr(chest->cdTime, 2));
+    mContentPane()->m_adText->setText(chest->cdTime > hour ? watchToHurry : watchToOpen);
+    ShowPrice(chest->cdTime);
+}
+
+void ChestInfoView::SetQueueState(const BattleChest& chest, const BattleChestInfo& info) {
+    PATCHABLE(ChestInfoView::SetQueueState, chest, info);
+    const bool othersUnlock = info.currentUnlockPosition != -1 && info.currentUnlockPosition != chest.position;
+    QueueState state = QueueState::none;
+    if (othersUnlock && chest.queuing)
+        state = QueueState::queued;
+    else if (othersUnlock && ActivityProxy::inst().IsActivatePrivilege())
+        state = QueueState::free;
+    else if (othersUnlock && uiWindowManager::IsBuilt("MonthCardInfoView"))
+        state = QueueState::offer;
+    mContentPane()->m_queueStateCtrl.show(state);
+}
+
+void ChestInfoView::SetKeyUnlockState(const BattleChest& chest, const BattleChestInfo& info) {
+    PATCHABLE(ChestInfoView::SetKeyUnlockState, chest, info);
+    const bool offered = info.keyOpening && chest.costKey > 0 && info.currentUnlockPosition != chest.position;
+    mContentPane()->m_useKeyCtrl->setSelectedIndex(offered ? 1 : 0);
+    mContentPane()->m_keyUnlocakPrice->setText(engine::format("{0}/{1}", info.keyCount, chest.costKey));
+    mContentPane()->m_keyEnough->setSelectedIndex(info.keyCount >= chest.costKey ? 1 : 0);
+}
+
+// ---- Ways to open it
+
+void ChestInfoView::StartUnlocking() {
+    PATCHABLE(ChestInfoView::StartUnlocking);
+    if (const BattleChest* chest = Selected()) BattleMainSys::inst().UnlockBattleChest(chest->position);
+}
+
+void ChestInfoView::OpenChest() {
+    PATCHABLE(ChestInfoView::OpenChest);
+    const BattleChest* chest = Selected();
+    if (!chest) return;
+    const bool free = BattleMainProxy::inst().battleMainData.battleChestInfo->freeUnlock;
+    if (free || gameDataPorx::inst()._data.gems >= price)
+        return BattleMainProxy::inst().OpenBattleChest(chest->position, !free);
+    Hide();
+    ShopSys::inst().ShopSkipToView(E_ShopOrderType::GEMS, E_ShopSkipFrom::NONE);
+}
+
+void ChestInfoView::OpenWithKeys() {
+    PATCHABLE(ChestInfoView::OpenWithKeys);
+    const BattleChest* chest = Selected();
+    if (!chest) return;
+    if (BattleMainProxy::inst().battleMainData.battleChestInfo->keyCount >= chest->costKey)
+        return BattleMainProxy::inst().ChestKeyOpenRqst(chest->position);
+    const Itemconfig* key = ItemconfigManager::Instance().GetConfig(keyItem);
+    FloatTipsController::inst().ShowTips(needMore(key ? UIHepler::GetString(key->name) : ""));
+}
+
+void ChestInfoView::Queue() {
+    PATCHABLE(ChestInfoView::Queue);
+    const BattleChest* chest = Selected();
+    if (chest && ActivityProxy::inst().IsActivatePrivilege())
+        return BattleMainProxy::inst().BattleChestQueueRqst(chest->position);
+    Hide();
+    uiWindowManager::inst().ShowWindow("MonthCardInfoView");
+}
+
+void ChestInfoView::WatchAd() {
+    PATCHABLE(ChestInfoView::WatchAd);
+    const BattleChest* chest = Selected();
+    if (!chest) return;
+    GameAdManager::inst().chestIndex = chest->position;
+    GameAdManager::inst().playAdReward(chest->cdTime > hour ? EAdType::ChestSpeedUp : EAdType::ChestOpen, 0);
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "client/config/world_par_config.h"
+
+// Gems that open a chest at once: a price for each started ten minutes.
+inline int gemsToOpenNow(int seconds) {
+    constexpr int priceOfTenMinutes = 30003;
+    return seconds < 1 ? 0 : (seconds + 599) / 600 * WorldParconfigManager::Instance().GetValue(priceOfTenMinutes);
+}

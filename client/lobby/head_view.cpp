@@ -1,0 +1,119 @@
+#include "client/lobby/head_view.h"
+
+#include <algorithm>
+
+#include "client/config/item_config.h"
+#include "client/config/text_id.h"
+#include "client/config/world_par_config.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/rewards/item_proxy.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "ui_packages/BattleMainUI/UI_headItem.h"
+
+using BattleMainUI::UI_headItem;
+using BattleMainUI::UI_HeadView;
+
+REGISTER_WINDOW(HeadView, Layer::Dialog);
+
+static const TextId wornAlready = 15002;
+static constexpr int standardAvatar = 40001, standardFrame = 132;
+
+void HeadView::OnInit() {
+    PATCHABLE(HeadView::OnInit);
+    UI_HeadView& view = *mContentPane();
+    view.m_closeBtn->onClick.set({this, &HeadView::Hide});
+    view.m_closetipbg->onClick.set({this, &HeadView::Hide});
+    view.m_okBtn->onClick.set({this, &HeadView::OnOkBtnClick});
+    view.m_selectedCtrl->onChanged.set({this, &HeadView::OnLabelSelectedCtrlChange});
+    view.m_avatarLabel->setSelected(true);
+    view.m_list->itemRenderer = [this](int index, ui::Widget* row) { RendererItem(index, row); };
+    view.m_list->setVirtual();
+}
+
+void HeadView::OnShown() {
+    PATCHABLE(HeadView::OnShown);
+    BattleMainProxy::inst().headRedPointCount = 0;
+    BattleMainSys::inst().RefreshHeadRedPoint();
+    RefreshView();
+}
+
+HeadView::Kind& HeadView::Tab() {
+    PATCHABLE(HeadView::Tab);
+    return mContentPane()->m_selectedCtrl.shows(UI_HeadView::SelectedCtrl::avatars) ? m_avatars : m_frames;
+}
+
+void HeadView::RefreshView() {
+    PATCHABLE(HeadView::RefreshView);
+    const gameData& player = gameDataPorx::inst()._data;
+    m_avatars = {{}, 0, player.avatarIcon};
+    m_frames = {{}, 0, player.avatarFrameIcon};
+    for (const HeadPortraitConfig* row : ItemProxy::inst().GetHeadList()) {
+        if (row->is_frame != 0 && row->is_frame != 1) continue;
+        Kind& kind = row->is_frame == 1 ? m_frames : m_avatars;
+        if (row->ID == kind.worn) kind.selected = static_cast<int>(kind.owned.size());
+        kind.owned.push_back(row);
+    }
+    OnLabelSelectedCtrlChange();
+}
+
+void HeadView::OnLabelSelectedCtrlChange() {
+    PATCHABLE(HeadView::OnLabelSelectedCtrlChange);
+    mContentPane()->m_list->setNumItems(static_cast<int>(Tab().owned.size()));
+    mContentPane()->m_list->scrollToView(Tab().selected);
+    SetTopData();
+}
+
+// The selected one; who owns none wears what everybody has.
+const HeadPortraitConfig* HeadView::GetHeadConfigByIndex(const Kind& kind) const {
+    PATCHABLE(HeadView::GetHeadConfigByIndex, kind);
+    if (kind.selected < static_cast<int>(kind.owned.size())) return kind.owned[static_cast<size_t>(kind.selected)];
+    const int standard = &kind == &m_frames ? standardFrame : standardAvatar;
+    return HeadPortraitConfigManager::Instance().GetConfig(WorldParconfigManager::Instance().GetValue(standard));
+}
+
+void HeadView::RendererItem(int index, ui::Widget* row) {
+    PATCHABLE(HeadView::RendererItem, index, row);
+    Kind& kind = Tab();
+    const HeadPortraitConfig& head = *kind.owned[static_cast<size_t>(index)];
+    auto& cell = *static_cast<UI_headItem*>(row);
+    cell.m_selectedCtrl->setSelectedIndex(index == kind.selected ? 1 : 0);
+    cell.m_stateCtrl->setSelectedIndex(head.ID == kind.worn ? 1 : 0);
+    cell.m_headNameTxt->setText(UIHepler::GetString(head.name));
+    cell.m_headIcon->setUrl(UIHepler::GetItemSmallIcon(head.ID));
+    cell.onClick.set([this, index] {
+        Tab().selected = index;
+        mContentPane()->m_list->refreshVirtualList();
+        SetTopData();
+    });
+}
+
+void HeadView::SetTopData() {
+    PATCHABLE(HeadView::SetTopData);
+    UI_HeadView& view = *mContentPane();
+    const HeadPortraitConfig *avatar = GetHeadConfigByIndex(m_avatars), *frame = GetHeadConfigByIndex(m_frames);
+    const HeadPortraitConfig* shown = &Tab() == &m_frames ? frame : avatar;
+    if (!avatar || !frame || !shown) return;
+    UIHepler::SetAvatarAndFrame(view.m_avatarBtn, avatar->ID, frame->ID);
+    view.m_headNameTxt->setText(UIHepler::GetString(shown->name));
+    view.m_decNameTxt->setText(UIHepler::GetString(shown->dec));
+    const OneItem* item = ItemProxy::inst().GetItemData(shown->ID);
+    const int left = item ? item->expireTime : 0;
+    view.m_showRemainTime->setSelectedIndex(left > 0 ? 1 : 0);
+    view.m_time->setVar("time", UIHepler::GetTimeStr(left, 2))->applyVars();
+}
+
+void HeadView::OnOkBtnClick() {
+    PATCHABLE(HeadView::OnOkBtnClick);
+    // 0 keeps what is worn.
+    const auto changed = [this](const Kind& kind) {
+        const HeadPortraitConfig* chosen = GetHeadConfigByIndex(kind);
+        return chosen && chosen->ID != kind.worn ? chosen->ID : 0;
+    };
+    const int avatar = changed(m_avatars), frame = changed(m_frames);
+    if (avatar == 0 && frame == 0) return FloatTipsController::inst().ShowTips(wornAlready);
+    BattleMainSys::inst().ChangeHead(avatar, frame);
+}

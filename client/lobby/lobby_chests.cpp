@@ -1,0 +1,129 @@
+// The lobby page's four places for chests.
+#include <charconv>
+
+#include "client/account/sdk_manager.h"
+#include "client/activities/activity_proxy.h"
+#include "client/config/item_config.h"
+#include "client/core/game_timer.h"
+#include "client/core/music_manager.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/lobby/battle_main_view.h"
+#include "client/lobby/chest_price.h"
+#include "client/net/server_event_proxy.h"
+#include "client/rewards/chest_figure.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "engine/base/format.h"
+#include "ui_packages/BattleMainUI/UI_battleBoxItem.h"
+#include "ui_packages/BattleMainUI/UI_RankUpKeyVfx.h"
+
+using BattleMainUI::UI_battleBoxItem;
+using BattleMainUI::UI_RankUpKeyVfx;
+
+using Slot = UI_battleBoxItem::StateCtr;
+using Lock = UI_battleBoxItem::LockStateCtrl;
+
+void BattleMainView::RefreshChest() {
+    PATCHABLE(BattleMainView::RefreshChest);
+    for (UI_battleBoxItem* slot : chestItems) slot->onClick.clear();
+    const auto& info = BattleMainProxy::inst().battleMainData.battleChestInfo;
+    if (!info) return;
+    for (const BattleChest& chest : info->battleChestList)
+        if (chest.position < static_cast<int>(chestItems.size()))
+            SetBattleBoxItem(*chestItems[static_cast<size_t>(chest.position)], chest);
+    ShakeReadyChests();
+}
+
+static Lock lockOf(const BattleChestInfo& info, const BattleChest& chest) {
+    if (info.currentUnlockPosition == -1) return Lock::free;
+    if (chest.queuing) return Lock::queued;
+    const bool mayQueue = ActivityProxy::inst().IsActivatePrivilege() && info.currentUnlockPosition != chest.position &&
+                          info.currentQueuingPosition == -1;
+    return mayQueue ? Lock::mayQueue : Lock::waits;
+}
+
+void BattleMainView::SetBattleBoxItem(UI_battleBoxItem& slot, const BattleChest& chest) {
+    PATCHABLE(BattleMainView::SetBattleBoxItem, slot, chest);
+    const chestConfig* row = ChestconfigManager::Instance().GetConfig(chest.chestId);
+    slot.m_HideCtr.show(row ? UI_battleBoxItem::HideCtr::chest : UI_battleBoxItem::HideCtr::empty);
+    if (!row) return slot.m_stateCtr.show(Slot::empty);
+    const int position = chest.position;
+    slot.onClick.set([position] { BattleMainSys::inst().ShowBattleInfoView(position); });
+    slot.m_level->setVar("level", std::to_string(row->limit_rk))->applyVars();
+    slot.m_isSpeedUp->setSelectedIndex(chest.isSpeedUp ? 1 : 0);
+    slot.m_lockStateCtrl.show(lockOf(*BattleMainProxy::inst().battleMainData.battleChestInfo, chest));
+    ChestFigure::Show(slot.m_chest, chest.chestId);
+
+    const std::string time = UIHepler::GetTimeStr(chest.cdTime, 2);
+    if (chest.isReady()) {
+        slot.m_stateCtr.show(Slot::ready);
+        slot.onClick.set([position] { BattleMainProxy::inst().OpenBattleChest(position, false); });
+    } else if (chest.isUnlock) {
+        slot.m_stateCtr.show(Slot::unlocking);
+        slot.m_countDownText->setText(time);
+        slot.m_countDownText2->setText(time);
+        slot.m_PriceText->setVar("price", engine::format("{0:N0}", gemsToOpenNow(chest.cdTime)))->applyVars();
+    } else {
+        slot.m_stateCtr.show(Slot::locked);
+        slot.m_unlockTime->setText(time);
+    }
+}
+
+// What can be opened reminds of itself now and then, one after the other.
+void BattleMainView::ShakeReadyChests() {
+    PATCHABLE(BattleMainView::ShakeReadyChests);
+    const auto turn = static_cast<size_t>(m_seconds / 2 % 4);
+    if (m_seconds % 2 == 0 && chestItems[turn]->m_stateCtr.shows(Slot::ready))
+        ChestFigure::Shake(chestItems[turn]->m_chest);
+}
+
+// ---- A new rank unlocks what waits
+
+static constexpr float keyScale = 0.2f;
+static constexpr int firstKeyTimer = 2001;
+
+void BattleMainView::PlayOpenAllChestAni() {
+    PATCHABLE(BattleMainView::PlayOpenAllChestAni);
+    const auto places = ServerEventProxy::inst().GetServerEventDataByType(EServerEventType::RankUpUnlockChest);
+    if (!places || places->empty()) return;
+    int number = 0;
+    for (const char *at = places->data(), *end = at + places->size(); at < end; ++at) {
+        int place = -1;
+        at = std::from_chars(at, end, place).ptr;
+        if (place >= 0 && place < static_cast<int>(chestItems.size())) SendKey(number++, place);
+    }
+    SDKManager::inst().TryUserReview();
+}
+
+void BattleMainView::SendKey(int number, int place) {
+    PATCHABLE(BattleMainView::SendKey, number, place);
+    UI_RankUpKeyVfx* made = UI_RankUpKeyVfx::CreateInstance();
+    if (!made) return;
+    UIVfxDatas::PlaceOnce(made->m_vfx, "ui_star_trail");
+    mContentPane()->addChild(made);
+    made->setVisible(false);
+    const ui::Widget& rank = *mContentPane()->m_rankIcon;
+    const ui::Widget& slot = *chestItems[static_cast<size_t>(place)];
+    made->setPosition(rank.x() + rank.width() / 2, rank.y() + rank.height() / 2);
+    const engine::Vec2 goal{slot.x() + slot.width() / 2 - made->width() * keyScale / 2,
+                            slot.y() + slot.height() / 2 - made->height() * keyScale / 2};
+    const engine::Ref<UI_RankUpKeyVfx> key = made;
+    const auto arrive = [this, key, place] {
+        if (key) key->dispose();
+        MusicManager::inst().PlaySound("AddKey2");
+        if (const BattleChest* chest = BattleMainProxy::inst().GetBattleChestByPosition(place))
+            SetBattleBoxItem(*chestItems[static_cast<size_t>(place)], *chest);
+        chestItems[static_cast<size_t>(place)]->m_t0->play();
+    };
+    const auto fly = [key, goal, arrive] {
+        if (!key) return;
+        key->setVisible(true);
+        MusicManager::inst().PlaySound("buff_fight");
+        key->scaleTo(keyScale, keyScale, 0.5);
+        key->moveTo(goal.x, goal.y, 0.5)->onComplete(arrive);
+    };
+    const float delay = 0.2f * static_cast<float>(number + 1);
+    // One that still flies from an earlier rank keeps its timer.
+    if (!GameTimerManager::inst().AddTimer({firstKeyTimer + number, delay, fly, 1})) made->dispose();
+}

@@ -1,0 +1,390 @@
+// The lobby page's entries of other features, their red points, and runes on their way into the box. Each entry follows
+// from its feature's model.
+#include <algorithm>
+#include <random>
+
+#include "client/account/game_ad_manager.h"
+#include "client/activities/activity_proxy.h"
+#include "client/activities/activity_sys.h"
+#include "client/config/item_config.h"
+#include "client/config/rank_config.h"
+#include "client/config/text_id.h"
+#include "client/config/world_par_config.h"
+#include "client/core/game_timer.h"
+#include "client/core/music_manager.h"
+#include "client/core/player_prefs.h"
+#include "client/core/time_utils.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_view.h"
+#include "client/player/game_data_porx.h"
+#include "client/shop/shop_proxy.h"
+#include "client/social/friend_proxy.h"
+#include "client/tasks/achieve_data_porx.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "engine/files/files.h"
+#include "ui_packages/BattleMainUI/UI_GetRuneVfx.h"
+
+using BattleMainUI::UI_BattleMainUI;
+using BattleMainUI::UI_GetRuneVfx;
+
+static const TextId gift = 96011;
+static constexpr int passesFromRank = 11010, weeklyOffersFromCups = 12002, challengeFromRank = 94;
+
+static int parameter(int id) {
+    return WorldParconfigManager::Instance().GetValue(id);
+}
+static const ActivityModel& activities() {
+    return ActivityProxy::inst().data;
+}
+static std::string clockTime(int seconds) {
+    return TimeUtils::SecondsToTimeString(seconds, "{0:00}:{1:00}:{2:00}");
+}
+static void show(ui::Controller* page, bool on) {
+    page->setSelectedIndex(on ? 1 : 0);
+}
+
+void BattleMainView::RefreshActivity() {
+    PATCHABLE(BattleMainView::RefreshActivity);
+    RefreshFreeChest();
+    RefreshFristRecharge();
+    RefreshVip();
+    RefreshMonthCard();
+    RefreshLimitedRecharge();
+    RefreshRemainRecharge();
+    RefreshExtraGem();
+    RefreshHeroFreshUpgrad();
+    RefreshGloryRoadTips();
+    RefreshWeekDailyGift();
+    RefreshChallenge();
+}
+
+// ---- Offers
+
+void BattleMainView::RefreshFreeChest() {
+    PATCHABLE(BattleMainView::RefreshFreeChest);
+    BattleMainUI::UI_freeChestIcon& icon = *mContentPane()->m_freeChest;
+    const VipPassData pass = activities().vipPassData.value_or(VipPassData());
+    icon.onClick.clear();
+    show(mContentPane()->m_isFreeChest, pass.freeChestCount > 0 || pass.adChestCount > 0);
+    icon.m_achieveRedPoint->m_count->setText(std::to_string(pass.freeChestCount));
+    show(icon.m_isDouble, pass.freeChestCount > 1);
+    show(icon.m_isAd, pass.freeChestCount < 1);
+    if (pass.freeChestCount > 0)
+        icon.onClick.set([] { ActivityProxy::inst().OpenFreeChest(); });
+    else if (pass.adChestCount > 0)
+        icon.onClick.set([] { GameAdManager::inst().playAdReward(EAdType::FreeChest, 0); });
+}
+
+void BattleMainView::RefreshFristRecharge() {
+    PATCHABLE(BattleMainView::RefreshFristRecharge);
+    BattleMainUI::UI_FirstRechargeCom& icon = *mContentPane()->m_fristRecharge;
+    const FirstChargePackageData offer = activities().firstPackageData.value_or(FirstChargePackageData());
+    const bool bought = offer.buyStatus != 0;
+    icon.onClick.clear();
+    icon.m_t0->stop();
+    show(mContentPane()->m_isFristRecharge, offer.isOpen && (!bought || offer.dayRewardState != 0));
+    show(icon.m_isBuy, bought);
+    if (bought) {
+        icon.m_t0->play();
+        icon.onClick.set([] { ActivitySys::inst().ShowDailyOfferView(); });
+    } else {
+        if (!offer.title.empty()) icon.m_n2->setText(offer.title);
+        icon.onClick.set([] { ActivitySys::inst().ShowFirstChargeView(false); });
+    }
+}
+
+void BattleMainView::RefreshVip() {
+    PATCHABLE(BattleMainView::RefreshVip);
+    const bool offered = ShopProxy::inst().shopDatas.vipOpening && !ActivityProxy::inst().IsActivateVIP() &&
+                         gameDataPorx::inst()._data.rank >= parameter(passesFromRank);
+    show(mContentPane()->m_isVip, offered);
+    mContentPane()->m_vipIcon->onClick.set([] { uiWindowManager::inst().ShowWindow("VipInfoView"); });
+}
+
+void BattleMainView::RefreshMonthCard() {
+    PATCHABLE(BattleMainView::RefreshMonthCard);
+    const bool offered = ShopProxy::inst().shopDatas.monthCardOpening && !ActivityProxy::inst().IsActivateMonthCard() &&
+                         gameDataPorx::inst()._data.rank >= parameter(passesFromRank);
+    show(mContentPane()->m_isMonthCard, offered);
+    mContentPane()->m_monthcardIcon->onClick.set([] { uiWindowManager::inst().ShowWindow("MonthCardInfoView"); });
+}
+
+// How many of several offers there are, on the icon's red point.
+static void showCount(ui::Controller* shown, ui::Component* point, int count, int from) {
+    show(shown, count >= from);
+    if (auto* text = point->child<ui::TextField>("count")) text->setText(std::to_string(count));
+}
+
+void BattleMainView::RefreshLimitedRecharge() {
+    PATCHABLE(BattleMainView::RefreshLimitedRecharge);
+    BattleMainUI::UI_LimitedchargeCom& icon = *mContentPane()->m_LimitedCharge;
+    const PackageOffers offers = activities().LimitedPackageData.value_or(PackageOffers());
+    show(mContentPane()->m_isLimitedRecharge, offers.isOpen);
+    showCount(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(offers.packageList.size()), 2);
+    icon.onClick.set([] { ActivitySys::inst().ShowLimitedChargeView(false); });
+}
+
+void BattleMainView::RefreshRemainRecharge() {
+    PATCHABLE(BattleMainView::RefreshRemainRecharge);
+    BattleMainUI::UI_RemainchargeCom& icon = *mContentPane()->m_RemainCharge;
+    const PackageOffers offers = activities().LimitedTimePackageData.value_or(PackageOffers());
+    show(mContentPane()->m_isRemainRecharge,
+         offers.isOpen && gameDataPorx::inst()._data.cup >= parameter(weeklyOffersFromCups));
+    const auto left = std::ranges::count_if(
+        offers.packageList, [](const PackageOffer& offer) { return offer.buyCount < offer.buyCountLimit; });
+    showCount(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(left), 1);
+    icon.onClick.set([] { ActivitySys::inst().ShowRemainChargeView(false); });
+}
+
+void BattleMainView::RefreshExtraGem() {
+    PATCHABLE(BattleMainView::RefreshExtraGem);
+    const TimedOffer offer = activities().extraGemPackageData.value_or(TimedOffer());
+    show(mContentPane()->m_isExtraGem, offer.isOpen && offer.remainTime > 0);
+    mContentPane()->m_ExtraGemIcon->m_cdText->setText(UIHepler::GetTimeStr(offer.remainTime, 1));
+    mContentPane()->m_ExtraGemIcon->onClick.set([] { ActivitySys::inst().ShowExtraGemView(false); });
+}
+
+void BattleMainView::RefreshHeroFreshUpgrad() {
+    PATCHABLE(BattleMainView::RefreshHeroFreshUpgrad);
+    const bool rare = activities().rareHeroFlash.value_or(TimedOffer()).isOpen;
+    const bool legend = activities().legendHeroFlash.value_or(TimedOffer()).isOpen;
+    mContentPane()->m_showHeroFlashUpgrade->setSelectedIndex((rare ? 1 : 0) + (legend ? 2 : 0));
+    const auto open = [] { uiWindowManager::inst().ShowWindow("HeroFlashUpgradeView"); };
+    mContentPane()->m_rareHeroFlash->onClick.set(open);
+    mContentPane()->m_legendHeroFlash->onClick.set(open);
+}
+
+// ---- What can be collected or visited
+
+void BattleMainView::RefreshGloryRoadTips() {
+    PATCHABLE(BattleMainView::RefreshGloryRoadTips);
+    BattleMainUI::UI_GloryRoadTipsCom& strip = *mContentPane()->m_gloryRoadCom;
+    const std::vector<GloryRoadData> rewards =
+        ActivityProxy::inst().GetGloryRoadDataByRank(gameDataPorx::inst()._data.rank);
+    show(mContentPane()->m_showGloryRoad, !rewards.empty());
+    ui::Loader* const places[] = {strip.m_reward1, strip.m_reward2, strip.m_reward3, strip.m_reward4};
+    int last = 0;
+    for (size_t i = 0; i < std::size(places); ++i) {
+        const GloryRoadData* reward = i < rewards.size() && rewards[i].cfg ? &rewards[i] : nullptr;
+        const bool reached = reward && reward->cfg->value <= gameDataPorx::inst()._data.cup;
+        places[i]->setVisible(reward && (reward->rewarded || reached));
+        if (!places[i]->visible()) continue;
+        places[i]->setUrl(reward->rewarded ? "ui://common/reward_taken" : "ui://common/reward_open");
+        if (!reward->rewarded) last = static_cast<int>(i) + 1;
+    }
+    strip.m_claimTips->setSelectedIndex(last);
+    if (last > 0)
+        strip.m_tips->m_icon->setUrl(UIHepler::GetItemSmallIcon(rewards[static_cast<size_t>(last) - 1].cfg->item_id));
+}
+
+void BattleMainView::RefreshWeekDailyGift() {
+    PATCHABLE(BattleMainView::RefreshWeekDailyGift);
+    BattleMainUI::UI_WeekGiftCom& icon = *mContentPane()->m_weekGift;
+    const WeekDailyGiftData offer = activities().weekDailyGiftData.value_or(WeekDailyGiftData());
+    const Itemconfig* item = ItemconfigManager::Instance().GetConfig(offer.rewarad.itemId);
+    show(mContentPane()->m_showWeekGift, offer.opening && item);
+    if (!offer.opening || !item) return;
+    icon.m_icon->setUrl(UIHepler::GetItemBigIcon(item->ID));
+    show(icon.m_itemType, item->type == E_ItemType::HERO);
+    icon.m_QualityCtrl->setSelectedIndex(item->quality - 1);
+    icon.m_countTxt->setText(engine::format("X{0}", offer.rewarad.count));
+    RefreshWeekDailyGiftTime();
+}
+
+static std::string giftText(int seconds) {
+    return seconds < 1 ? std::string(gift) : clockTime(seconds) + " " + std::string(gift);
+}
+
+void BattleMainView::RefreshWeekDailyGiftTime() {
+    PATCHABLE(BattleMainView::RefreshWeekDailyGiftTime);
+    if (const auto& offer = activities().weekDailyGiftData)
+        mContentPane()->m_weekGift->m_titleTxt->setText(giftText(offer->time));
+}
+
+void BattleMainView::ClamWeedDailGift() {
+    PATCHABLE(BattleMainView::ClamWeedDailGift);
+    const WeekDailyGiftData offer = activities().weekDailyGiftData.value_or(WeekDailyGiftData());
+    if (!offer.opening) return RefreshWeekDailyGift();
+    if (offer.time < 1) return ActivityProxy::inst().GetWeekDailyGiftReward();
+    FloatTipsController::inst().ShowTips(giftText(offer.time));
+}
+
+void BattleMainView::RefreshChallenge() {
+    PATCHABLE(BattleMainView::RefreshChallenge);
+    BattleMainUI::UI_challengeIcon& icon = *mContentPane()->m_challengeItem;
+    const ChallengeActivityData& challenge = ActivityProxy::inst().challengeActivityData;
+    const gameData& player = gameDataPorx::inst()._data;
+    const int opensAt = parameter(challengeFromRank);
+    const bool open = player.rankMax >= opensAt;
+    // One rank before, it shows what comes.
+    show(mContentPane()->m_showChallengeItem, challenge.opening && (open || player.rank + 1 == opensAt));
+    show(icon.m_unLockCtrl, open);
+    icon.setTouchable(open);
+    icon.m_n4->setVar("rank", std::to_string(opensAt))->applyVars();
+    show(icon.m_showRedPointCtrl, open && challenge.redPointCount > 0);
+    icon.m_redPoint->m_count->setText(std::to_string(challenge.redPointCount));
+    icon.onClick.set([] { ActivitySys::inst().ShowChallengeView(); });
+}
+
+void BattleMainView::RefreshPiggy(bool ani) {
+    PATCHABLE(BattleMainView::RefreshPiggy, ani);
+    const PiggyChestData bank = ShopProxy::inst().shopDatas.piggyChestData.value_or(PiggyChestData());
+    const bool full = bank.opening && bank.progress >= bank.progressMax;
+    mContentPane()->m_pigglyShow->setSelectedIndex(full ? 0 : 1);
+    mContentPane()->m_piggyBreathe->stop();
+    if (full) mContentPane()->m_piggyBreathe->play({}, -1);
+}
+
+void BattleMainView::RefreshFriendlyBattleState() {
+    PATCHABLE(BattleMainView::RefreshFriendlyBattleState);
+    if (!mContentPane()) return;
+    const bool invited = FriendProxy::inst().isBattleOpening();
+    show(mContentPane()->m_friendlyBattleCtrl, invited);
+    mContentPane()->m_friendlyBattleAni->stop();
+    mContentPane()->m_friendBtn->setScale(1, 1);
+    if (invited) mContentPane()->m_friendlyBattleAni->play({}, -1);
+}
+
+// ---- The season pass
+
+static void showWins(UI_BattleMainUI& view, const MazeData& maze) {
+    view.m_pliesNum->setText(std::to_string(maze.currntTire));
+    const auto tier = std::ranges::find(maze.rankList, maze.currntTire, &SeasonRank::id);
+    const int need = tier == maze.rankList.end() ? 0 : tier->activeNeedLevel, wins = maze.passport->winCount;
+    view.m_WinNumber->setText(engine::format("{0}/{1}", wins, need));
+    const int pieces = view.m_mazeBar->numChildren();
+    for (int i = 0; i < pieces; ++i) view.m_mazeBar->childAt(i)->setVisible(need > 0 && i < wins * pieces / need);
+}
+
+void BattleMainView::RefreshMaze() {
+    PATCHABLE(BattleMainView::RefreshMaze);
+    using State = UI_BattleMainUI::MazePassState;
+    UI_BattleMainUI& view = *mContentPane();
+    const MazeData& maze = BattleMainProxy::inst().battleMainData.mazeData;
+    show(view.m_mazeAward, false);
+    if (!maze.passport || maze.passport->opening != 1 || !uiWindowManager::IsBuilt("MazePassView"))
+        return view.m_mazePassState.show(State::none);
+    view.m_mazeIcom->setUrl(engine::format("ui://common/bg_BP_season{0}", maze.passport->iconUrl));
+    if (gameDataPorx::inst()._data.rank >= maze.passport->unlockRank) {
+        const bool waits = maze.lockTire != -1 && maze.currntTire >= maze.lockTire;
+        view.m_mazePassState.show(waits ? State::next : State::wins);
+        showWins(view, maze);
+        view.m_nextTierRemainTImeTxt->setText(UIHepler::GetTimeStr(maze.lockRemainTime, 2));
+        return show(view.m_mazeAward, maze.awardTire != -1);
+    }
+    if (maze.passport->seasonRemainTime > 0) {
+        view.m_mazePassState.show(State::rank);
+        return view.m_levelLockTxt->setVar("level", std::to_string(maze.passport->unlockRank))->applyVars();
+    }
+    view.m_mazePassState.show(State::over);
+    // Once a season, what nobody collected asks for it.
+    const std::string seen = engine::format("puss_{0}", maze.passport->seasonId);
+    if (maze.awardTire == -1 || engine::Preferences::getInt(seen) != 0) return;
+    engine::Preferences::setInt(seen, 1);
+    uiWindowManager::inst().ShowWindow("MazePassView");
+}
+
+void BattleMainView::ShowMazePassView() {
+    PATCHABLE(BattleMainView::ShowMazePassView);
+    MusicManager::inst().PlaySound("CLICK3newC", 1, false, true);
+    if (!mContentPane()->m_mazePassState.shows(UI_BattleMainUI::MazePassState::rank))
+        uiWindowManager::inst().ShowWindow("MazePassView");
+}
+
+// ---- Each second
+
+void BattleMainView::UpdateRemainTime() {
+    PATCHABLE(BattleMainView::UpdateRemainTime);
+    ++m_seconds;
+    RefreshWeekDailyGiftTime();
+    const int lockRemainTime = BattleMainProxy::inst().battleMainData.mazeData.lockRemainTime;
+    if (lockRemainTime > 0) mContentPane()->m_nextTierRemainTImeTxt->setText(UIHepler::GetTimeStr(lockRemainTime, 2));
+    const std::pair<const std::optional<TimedOffer>&, ui::TextField*> offers[] = {
+        {activities().rareHeroFlash, mContentPane()->m_rareHeroFlash->m_n4},
+        {activities().legendHeroFlash, mContentPane()->m_legendHeroFlash->m_n4}};
+    for (const auto& [offer, text] : offers) {
+        if (!offer || !offer->isOpen) continue;
+        if (offer->remainTime < 1) return RefreshActivity();
+        text->setText(clockTime(offer->remainTime));
+    }
+}
+
+// ---- Red points
+
+static void showPoint(ui::Controller* shown, BattleMainUI::UI_redPoint* point, int count) {
+    show(shown, count > 0);
+    if (count > 0) point->m_count->setText(std::to_string(count));
+}
+
+void BattleMainView::RefreshHeadRedPoint() {
+    PATCHABLE(BattleMainView::RefreshHeadRedPoint);
+    showPoint(mContentPane()->m_headRedPointCon, mContentPane()->m_headRedPoint,
+              BattleMainProxy::inst().headRedPointCount);
+}
+
+void BattleMainView::RefreshAchieveRedPoint() {
+    PATCHABLE(BattleMainView::RefreshAchieveRedPoint);
+    showPoint(mContentPane()->m_showAchievementRedPoint, mContentPane()->m_achievementRedPoint,
+              AchieveDataPorx::inst().AchieveRewardCount);
+}
+
+void BattleMainView::MailRedPoint(int redPointNum) {
+    PATCHABLE(BattleMainView::MailRedPoint, redPointNum);
+    showPoint(mContentPane()->m_showMailRedPoint, mContentPane()->m_mailRedPoint, redPointNum);
+    showPoint(mContentPane()->m_showOtherRedPoint, mContentPane()->m_otherRedPoint, redPointNum);
+}
+
+void BattleMainView::RefreshExpeditionRedPoint() {
+    PATCHABLE(BattleMainView::RefreshExpeditionRedPoint);
+    const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
+    show(mContentPane()->m_ExpeditionBtn->m_expeditionRedPointCtrl, box && box->boxState < 2);
+}
+
+// ---- Runes on their way
+
+static constexpr int firstRuneTimer = 3001;
+
+void BattleMainView::PlayGetRuneAni(int green, int red, int blue, int yellow) {
+    PATCHABLE(BattleMainView::PlayGetRuneAni, green, red, blue, yellow);
+    int number = 0;
+    for (int colour = 0; const int count : {green, red, blue, yellow}) {
+        for (int i = 0; i < count; ++i) SendRune(colour, number++);
+        ++colour;
+    }
+}
+
+void BattleMainView::SendRune(int colour, int number) {
+    PATCHABLE(BattleMainView::SendRune, colour, number);
+    UI_BattleMainUI& view = *mContentPane();
+    UI_GetRuneVfx* made = UI_GetRuneVfx::CreateInstance();
+    if (!made) return;
+    UIVfxDatas::PlaceOnce(made->m_vfx, "ui_star_trail");
+    view.addChild(made);
+    made->setVisible(false);
+    made->m_colorCtr->setSelectedIndex(colour);
+    const ui::Widget& battle = *view.m_battleBtn;
+    const engine::Vec2 start{battle.x() + battle.width() / 2, battle.y() + battle.height() / 2};
+    made->setPosition(start.x, start.y);
+    const ui::Widget& box = *view.m_ExpeditionBtn->m_TaskBtn;
+    const engine::Vec2 goal = box.localTo(&view, {box.width() / 2, box.height() / 2});
+
+    const auto fly = [rune = engine::Ref<UI_GetRuneVfx>(made), start, goal,
+                      height = view.m_rankIcon->y() + view.m_rankIcon->height() / 2] {
+        if (!rune) return;
+        static std::minstd_rand chance;
+        const float aside = std::uniform_real_distribution(401.f, 500.f)(chance);
+        rune->setVisible(true);
+        rune->scaleTo(0.2f, 0.2f, 0.4);
+        rune->curveTo({start.x - aside, height}, goal, std::uniform_real_distribution(0.4, 0.6)(chance))
+            ->onComplete([rune] {
+                if (rune) rune->dispose();
+            });
+    };
+    const float delay = 0.1f * static_cast<float>(colour + 1);
+    // One that still flies from an earlier gain keeps its timer.
+    if (!GameTimerManager::inst().AddTimer({firstRuneTimer + number, delay, fly, 1})) made->dispose();
+}

@@ -1,0 +1,172 @@
+// What the lobby redraws, closes or opens when the server has answered. The models hear each answer first.
+#include "client/account/game_ad_manager.h"
+#include "client/config/item_config.h"
+#include "client/core/game_event_type.h"
+#include "client/core/music_manager.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/lobby/battle_main_view.h"
+#include "client/lobby/chest_info_view.h"
+#include "client/lobby/head_view.h"
+#include "client/lobby/rune_box_views.h"
+#include "client/net/server_event_proxy.h"
+#include "client/rewards/new_item_tip_view.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/messages/account.h"
+#include "common/messages/lobby.h"
+#include "common/messages/player.h"
+
+template <class T>
+static T* showing() {
+    return uiWindowManager::inst().Showing<T>();
+}
+
+void BattleMainSys::ListenForLobby() {
+    PATCHABLE(BattleMainSys::ListenForLobby);
+    m_listening.to(this, &BattleMainSys::UserData);
+    m_listening.to(this, &BattleMainSys::UnlockHeadRspd);
+    m_listening.to(this, &BattleMainSys::ItemChangeRspd);
+    m_listening.to(this, &BattleMainSys::NewItemRspd);
+    m_listening.to(this, &BattleMainSys::ChestInfoRspd);
+    m_listening.to(this, &BattleMainSys::ChestUnlockRspd);
+    m_listening.to(this, &BattleMainSys::ChestOpenRspd);
+    m_listening.to(this, &BattleMainSys::ChestKeyOpenRspd);
+    m_listening.to(this, &BattleMainSys::ChestQueueRspd);
+    m_listening.to(this, &BattleMainSys::AdEndRspd);
+    m_listening.to(this, &BattleMainSys::RuneBoxDataRspd);
+    m_listening.to(this, &BattleMainSys::RuneBoxActiveRspd);
+    m_listening.to(this, &BattleMainSys::RuneBoxLevelUpRspd);
+    m_listening.to(this, &BattleMainSys::RuneBoxOpenRspd);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainSys::RefreshBattleChest);
+}
+
+// ---- The player
+
+void BattleMainSys::RefreshUser() {
+    PATCHABLE(BattleMainSys::RefreshUser);
+    if (BattleMainView* page = showing<BattleMainView>()) page->RefreshUserInfo();
+}
+
+void BattleMainSys::UserData(const GC_User_Data_Rspd& reply) {
+    PATCHABLE(BattleMainSys::UserData, reply);
+    RefreshUser();
+}
+
+void BattleMainSys::RefreshHeadRedPoint() {
+    PATCHABLE(BattleMainSys::RefreshHeadRedPoint);
+    if (BattleMainView* page = showing<BattleMainView>()) page->RefreshHeadRedPoint();
+}
+
+void BattleMainSys::UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply) {
+    PATCHABLE(BattleMainSys::UnlockHeadRspd, reply);
+    if (HeadView* heads = showing<HeadView>()) heads->RefreshView();
+}
+
+void BattleMainSys::ItemChangeRspd(const GC_Item_Change_Rspd& reply) {
+    PATCHABLE(BattleMainSys::ItemChangeRspd, reply);
+    const Itemconfig* row = ItemconfigManager::Instance().GetConfig(reply.item.itemId);
+    if (reply.errorCode != 0 || !row || row->type != E_ItemType::HEAD_PORTRAIT) return;
+    if (HeadView* heads = showing<HeadView>()) return heads->RefreshView();
+    ++BattleMainProxy::inst().headRedPointCount;
+    RefreshHeadRedPoint();
+}
+
+void BattleMainSys::NewItemRspd(const GC_Item_New_Rspd& reply) {
+    PATCHABLE(BattleMainSys::NewItemRspd, reply);
+    if (reply.errorCode == 0) NewItemTipView::Announce(reply.itemId);
+}
+
+// ---- Chests
+
+void BattleMainSys::RefreshBattleChest() {
+    PATCHABLE(BattleMainSys::RefreshBattleChest);
+    if (BattleMainView* page = showing<BattleMainView>()) page->RefreshChest();
+}
+
+void BattleMainSys::ChestInfoRspd(const GC_Chest_Info_Rspd& reply) {
+    PATCHABLE(BattleMainSys::ChestInfoRspd, reply);
+    // Chests that a new rank unlocks wait for their keys.
+    if (!ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest)) RefreshBattleChest();
+    if (ChestInfoView* info = showing<ChestInfoView>()) info->SetInfo();
+}
+
+void BattleMainSys::ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply) {
+    PATCHABLE(BattleMainSys::ChestUnlockRspd, reply);
+    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    if (showing<BattleMainView>()) MusicManager::inst().PlaySound("Key1");
+    RefreshBattleChest();
+    uiWindowManager::inst().HideWindow<ChestInfoView>();
+}
+
+void BattleMainSys::ChestOpenRspd(const GC_Chest_Open_Rspd& reply) {
+    PATCHABLE(BattleMainSys::ChestOpenRspd, reply);
+    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    RefreshBattleChest();
+    uiWindowManager::inst().HideWindow<ChestInfoView>();
+    if (!reply.itemList.empty()) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+}
+
+void BattleMainSys::ChestKeyOpenRspd(const GC_Chest_KeyOpen_Rspd& reply) {
+    PATCHABLE(BattleMainSys::ChestKeyOpenRspd, reply);
+    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    RefreshBattleChest();
+    uiWindowManager::inst().HideWindow<ChestInfoView>();
+    if (!reply.itemList.empty()) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+}
+
+void BattleMainSys::ChestQueueRspd(const GC_Chest_Queue_Rspd& reply) {
+    PATCHABLE(BattleMainSys::ChestQueueRspd, reply);
+    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    RefreshBattleChest();
+    uiWindowManager::inst().HideWindow<ChestInfoView>();
+}
+
+void BattleMainSys::AdEndRspd(const GC_Ad_End_Rspd& reply) {
+    PATCHABLE(BattleMainSys::AdEndRspd, reply);
+    if (reply.errorCode == 0 && static_cast<EAdType>(reply.adType) == EAdType::ChestOpen)
+        uiWindowManager::inst().HideWindow<ChestInfoView>();
+}
+
+// ---- The rune box
+
+void BattleMainSys::RefreshRuneBoxView() {
+    PATCHABLE(BattleMainSys::RefreshRuneBoxView);
+    if (RuneBoxView* box = showing<RuneBoxView>()) box->RefreshUI();
+    if (BattleMainView* page = showing<BattleMainView>()) page->RefreshExpeditionRedPoint();
+}
+
+void BattleMainSys::RuneBoxDataRspd(const GC_RuneBox_Data_Rspd& reply) {
+    PATCHABLE(BattleMainSys::RuneBoxDataRspd, reply);
+    RefreshRuneBoxView();
+}
+
+void BattleMainSys::RuneBoxActiveRspd(const GC_RuneBox_Active_Rspd& reply) {
+    PATCHABLE(BattleMainSys::RuneBoxActiveRspd, reply);
+    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    RefreshRuneBoxView();
+    uiWindowManager::inst().HideWindow<RuneBoxTipsView>();
+    RuneBoxView* box = showing<RuneBoxView>();
+    if (!box) return;
+    box->ChestLevelUpVfx(false);
+    MusicManager::inst().PlaySound("ChestActive");
+}
+
+void BattleMainSys::RuneBoxLevelUpRspd(const GC_RuneBox_LevelUp_Rspd& reply) {
+    PATCHABLE(BattleMainSys::RuneBoxLevelUpRspd, reply);
+    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    RefreshRuneBoxView();
+    uiWindowManager::inst().HideWindow<RuneBoxTipsView>();
+    RuneBoxView* box = showing<RuneBoxView>();
+    if (!box) return;
+    box->ChestLevelUpVfx(reply.isBest == 1);
+    MusicManager::inst().PlaySound("ChestLevelUp");
+}
+
+void BattleMainSys::RuneBoxOpenRspd(const GC_RuneBox_Open_Rspd& reply) {
+    PATCHABLE(BattleMainSys::RuneBoxOpenRspd, reply);
+    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    RefreshRuneBoxView();
+    uiWindowManager::inst().HideWindow<RuneBoxTipsView>();
+    ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+}

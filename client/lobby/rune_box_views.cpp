@@ -1,0 +1,180 @@
+#include "client/lobby/rune_box_views.h"
+
+#include "client/core/game_event_type.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/rewards/chest_figure.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "engine/scene/node.h"
+#include "engine/toolkit/figure.h"
+
+using BattleMainUI::UI_RuneBoxTipsUI;
+using BattleMainUI::UI_RuneBoxUI;
+using State = UI_RuneBoxUI::State;
+
+REGISTER_WINDOW(RuneBoxView, Layer::Dialog);
+REGISTER_WINDOW(RuneBoxTipsView, Layer::Dialog);
+
+// Yellow, red, green, blue, as both windows show them.
+static std::array<int, 4> ownRunes() {
+    const RuneData& runes = gameDataPorx::inst()._data.runeData;
+    return {runes.spriteYellow, runes.spriteRed, runes.spriteGreen, runes.spriteBlue};
+}
+static std::array<int, 4> runeLimits() {
+    const RuneData& runes = gameDataPorx::inst()._data.runeData;
+    return {runes.spriteYellowLimit, runes.spriteRedLimit, runes.spriteGreenLimit, runes.spriteBlueLimit};
+}
+static std::array<int, 4> needsToWake(const RuneBoxData& box) {
+    return {box.activeNeedYellow, box.activeNeedRed, box.activeNeedGreen, box.activeNeedBlue};
+}
+static std::array<int, 4> needsToUpgrade(const RuneBoxData& box) {
+    return {box.levelUpNeedYellow, box.levelUpNeedRed, box.levelUpNeedGreen, box.levelUpNeedBlue};
+}
+static bool covers(const std::array<int, 4>& runes, const std::array<int, 4>& needs) {
+    for (size_t i = 0; i < needs.size(); ++i)
+        if (runes[i] < needs[i]) return false;
+    return true;
+}
+
+template <class View>
+static void showRunes(View& view, const std::array<int, 4>& full, bool isPrice) {
+    ui::ProgressBar* const bars[] = {view.m_yellowBar, view.m_redBar, view.m_greenBar, view.m_blueBar};
+    ui::TextField* const texts[] = {view.m_yellowText, view.m_redText, view.m_greenText, view.m_blueText};
+    const std::array<int, 4> runes = ownRunes();
+    for (size_t i = 0; i < runes.size(); ++i) {
+        bars[i]->setMax(full[i]);
+        bars[i]->setValue(runes[i]);
+        const bool tooFew = isPrice && runes[i] < full[i];
+        texts[i]->setText(
+            engine::format(tooFew ? "[color=#ff8f80]{0:N0}[/color]/{1:N0}" : "{0:N0}/{1:N0}", runes[i], full[i]));
+    }
+}
+
+void RuneBoxView::OnInit() {
+    PATCHABLE(RuneBoxView::OnInit);
+    UI_RuneBoxUI& view = *mContentPane();
+    view.m_closeBtn->onClick.set({this, &RuneBoxView::Hide});
+    view.m_closetipbg->onClick.set({this, &RuneBoxView::Hide});
+    view.m_ActiveBtn->onClick.set([] { BattleMainSys::inst().ShowRuneBoxTipeView(E_RuneBoxTipsType::Active); });
+    view.m_upgradeBtn->onClick.set([] { BattleMainSys::inst().ShowRuneBoxTipeView(E_RuneBoxTipsType::Upgrade); });
+    const auto open = [] { BattleMainProxy::inst().RuneBoxOpenRqst(); };
+    view.m_openBtn->onClick.set(open);
+    view.m_open2Btn->onClick.set(open);
+    view.m_tipBtn->onClick.set([&view] { view.m_showPopTips->setSelectedIndex(1); });
+    view.m_popTipsMask->onClick.set([&view] { view.m_showPopTips->setSelectedIndex(0); });
+}
+
+void RuneBoxView::AddListeners() {
+    PATCHABLE(RuneBoxView::AddListeners);
+    CloseOnEscape();
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &RuneBoxView::UpdateTime);
+    m_listening.to(gameDataPorx::inst().changed, this, &RuneBoxView::RefreshUI);
+}
+
+void RuneBoxView::OnShown() {
+    PATCHABLE(RuneBoxView::OnShown);
+    BattleMainProxy::inst().RuneBoxDataRqst();
+    RefreshUI();
+}
+
+void RuneBoxView::RefreshUI() {
+    PATCHABLE(RuneBoxView::RefreshUI);
+    UI_RuneBoxUI& view = *mContentPane();
+    showRunes(view, runeLimits(), false);
+    view.m_popTipsTxt->setVar("count", std::to_string(runeLimits()[0]))->applyVars();
+    UpdateTime();
+    const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
+    if (!box) return;
+    const int left = box->levelUpCountLimit - box->levelUpCount;
+    view.m_upgrade->setSelectedIndex(left > 0 ? 1 : 0);
+    view.m_state->setSelectedIndex(box->boxState);
+    view.m_isActive->setSelectedIndex(box->boxState == 0 && covers(ownRunes(), needsToWake(*box)) ? 1 : 0);
+    view.m_upgradeTips->setVar("count", std::to_string(left))
+        ->setVar("max", std::to_string(box->levelUpCountLimit))
+        ->applyVars();
+    LoadChest();
+}
+
+void RuneBoxView::UpdateTime() {
+    PATCHABLE(RuneBoxView::UpdateTime);
+    const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
+    if (box && box->nextRefreshTime > 0)
+        mContentPane()->m_refreshTimeTxt->setVar("time", UIHepler::GetTimeStr(box->nextRefreshTime, 2))->applyVars();
+}
+
+void RuneBoxView::LoadChest() {
+    PATCHABLE(RuneBoxView::LoadChest);
+    const int chest = BattleMainProxy::inst().battleMainData.runeBoxData->chestId;
+    if (m_shownChest != chest) m_BoxObj = ChestFigure::Place(mContentPane()->m_chestModel, chest);
+    m_shownChest = chest;
+    SetChestState();
+}
+
+void RuneBoxView::SetChestState() {
+    PATCHABLE(RuneBoxView::SetChestState);
+    const RuneBoxData& box = *BattleMainProxy::inst().battleMainData.runeBoxData;
+    const int chest = box.chestId;
+    mContentPane()->m_chestClick->onClick.clear();
+    if (!m_BoxObj) return;
+    const auto state = static_cast<State>(box.boxState);
+    m_BoxObj->node()->get<engine::Figure>()->setShader(state == State::off ? "DG/toon_gray" : "DG/toon");
+    m_BoxObj->setSpeed(state == State::active ? 1 : 0);
+    constexpr int opening = 1;
+    constexpr double lidIsUp = 0.6;
+    if (state == State::opened) m_BoxObj->pose(opening, lidIsUp);
+    if (state != State::active) return;
+    if (!m_BoxObj->isPlaying("idle")) m_BoxObj->play("idle");
+    mContentPane()->m_chestClick->onClick.set(
+        [chest] { ShopSys::inst().ShowBoxInfoView(chest, false, E_CurrencyType::NONE, 0, {}); });
+}
+
+void RuneBoxView::ChestLevelUpVfx(bool isBest) {
+    PATCHABLE(RuneBoxView::ChestLevelUpVfx, isBest);
+    UIVfxDatas::Place(mContentPane()->m_bestUpvfx, isBest ? "box_lvup_baoji" : "box_lvup", {});
+}
+
+// ---- The price of a step
+
+void RuneBoxTipsView::OnInit() {
+    PATCHABLE(RuneBoxTipsView::OnInit);
+    mContentPane()->m_closeBtn->onClick.set({this, &RuneBoxTipsView::Hide});
+    mContentPane()->m_closetipbg->onClick.set({this, &RuneBoxTipsView::Hide});
+    mContentPane()->m_ActiveBtn->onClick.set({this, &RuneBoxTipsView::Pay});
+}
+
+void RuneBoxTipsView::OnShown() {
+    PATCHABLE(RuneBoxTipsView::OnShown);
+    const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
+    if (!box) return Hide();
+    const bool wakes = BattleMainSys::inst().currType == E_RuneBoxTipsType::Active;
+    m_needs = wakes ? needsToWake(*box) : needsToUpgrade(*box);
+    UI_RuneBoxTipsUI& view = *mContentPane();
+    view.m_state->setSelectedIndex(wakes ? 0 : 1);
+    view.m_tipsText->setVar("count", engine::format("{0:N0}", m_needs[0]))->applyVars();
+    view.m_upgradeTips->setVar("count", std::to_string(box->levelUpCountLimit - box->levelUpCount))
+        ->setVar("max", std::to_string(box->levelUpCountLimit))
+        ->applyVars();
+    showRunes(view, m_needs, true);
+}
+
+void RuneBoxTipsView::Pay() {
+    PATCHABLE(RuneBoxTipsView::Pay);
+    const auto pay = [wakes = BattleMainSys::inst().currType == E_RuneBoxTipsType::Active] {
+        if (wakes)
+            BattleMainProxy::inst().RuneBoxActiveRqst();
+        else
+            BattleMainProxy::inst().RuneBoxLevelUpRqst();
+    };
+    if (covers(ownRunes(), m_needs)) return pay();
+    const auto [yellow, red, green, blue] = m_needs;
+    MsgBoxController::inst().ShowGemBuyRuneTips(red, yellow, blue, green, pay, [] {
+        uiWindowManager::inst().HideWindow<RuneBoxTipsView>();
+        uiWindowManager::inst().HideWindow<RuneBoxView>();
+    });
+}

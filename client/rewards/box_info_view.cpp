@@ -1,0 +1,104 @@
+#include "client/rewards/box_info_view.h"
+
+#include "client/config/item_config.h"
+#include "client/config/text_id.h"
+#include "client/core/music_manager.h"
+#include "client/player/game_data_porx.h"
+#include "client/rewards/chest_figure.h"
+#include "client/shop/shop_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "ui_packages/ShopUI/UI_BoxItemInfoItem.h"
+
+using ShopUI::UI_BoxInfo;
+using ShopUI::UI_BoxItemInfoItem;
+
+REGISTER_WINDOW(BoxInfoView, Layer::Matching);
+
+static const TextId gold = 10002, gems = 10003, cards = 10004, rareCards = 10005, legendCards = 10006;
+
+void BoxInfoView::OnInit() {
+    PATCHABLE(BoxInfoView::OnInit);
+    mContentPane()->m_cover->onClick.set([] { ShopSys::inst().HideBoxInfoView(false); });
+    mContentPane()->m_boxClose->onClick.set([] { ShopSys::inst().HideBoxInfoView(false); });
+    mContentPane()->m_buyBtn->onClick.set({this, &BoxInfoView::Buy});
+}
+
+void BoxInfoView::OnShown() {
+    PATCHABLE(BoxInfoView::OnShown);
+    const BoxInfoData& box = ShopProxy::inst().boxInfoData;
+    MusicManager::inst().PlaySound("ChestUnlock");
+    SetTitle(box);
+    SetPrice(box);
+    setItems(box);
+    if (m_shownChest != box.itemId) ChestFigure::Place(mContentPane()->m_chestModel, box.itemId);
+    m_shownChest = box.itemId;
+}
+
+void BoxInfoView::SetTitle(const BoxInfoData& box) {
+    PATCHABLE(BoxInfoView::SetTitle, box);
+    UI_BoxInfo& view = *mContentPane();
+    const Itemconfig* item = ItemconfigManager::Instance().GetConfig(box.itemId);
+    const chestConfig* chest = ChestconfigManager::Instance().GetConfig(box.itemId);
+    view.m_tiptitle->setText(item ? UIHepler::GetString(item->name) : "");
+    view.m_ranktitle->setVar("num", std::to_string(item ? item->limit_rk : 1))->applyVars();
+    // A challenge chest's id ends in the wins that it is for.
+    const bool forWins = chest && (chest->chest_type == 91 || chest->chest_type == 92);
+    view.m_challengeChestCtrl->setSelectedIndex(forWins ? 1 : 0);
+    view.m_winCountTitle->setVar("num", std::to_string(box.itemId % 100))->applyVars();
+}
+
+void BoxInfoView::SetPrice(const BoxInfoData& box) {
+    PATCHABLE(BoxInfoView::SetPrice, box);
+    UI_BoxInfo& view = *mContentPane();
+    const bool withMoney = box.currencyType == E_CurrencyType::LEGAL_TENDER;
+    const int item = ShopProxy::ItemOf(box.currencyType);
+    view.m_isBuy->setSelectedIndex(box.isBuy ? 0 : 1);
+    view.m_showCurrency->setSelectedIndex(withMoney ? 0 : 1);
+    view.m_currencyCountCtrl->setSelectedIndex(withMoney || gameDataPorx::inst().GetItemCount(item) >= box.price ? 1
+                                                                                                                 : 0);
+    if (!box.isBuy) return;
+    view.m_value->setText(engine::format("{0:N0}", box.price));
+    if (!withMoney) view.m_icon->setUrl(ShopProxy::inst().GetCurrencyUrl(box.currencyType, 0));
+}
+
+void BoxInfoView::Buy() {
+    PATCHABLE(BoxInfoView::Buy);
+    if (const std::function<void()> buy = ShopProxy::inst().boxInfoData.BuyCallback) buy();
+}
+
+namespace {
+struct Content {
+    const TextId& name;
+    E_CurrencyType icon;
+    int least, most;
+    bool sure = false;
+};
+}  // namespace
+
+void BoxInfoView::setItems(const BoxInfoData& box) {
+    PATCHABLE(BoxInfoView::setItems, box);
+    std::vector<Content> contents;
+    const auto add = [&](const Content& one) {
+        if (one.most > 0) contents.push_back(one);
+    };
+    add({gold, E_CurrencyType::GOLD, box.minGold, box.maxGold});
+    add({gems, E_CurrencyType::GEMS, box.minGems, box.maxGems});
+    add({cards, E_CurrencyType::CARD, box.cardCount, box.cardCount});
+    add({rareCards, E_CurrencyType::RARE_CARD, box.rareCardCount, box.rareCardCount, true});
+    add({legendCards, E_CurrencyType::TALE_CARD, box.taleCardCount, box.taleCardCount, true});
+    ui::List& list = *mContentPane()->m_list;
+    list.itemRenderer = [&](int index, ui::Widget* row) {
+        const Content& one = contents[static_cast<size_t>(index)];
+        auto& line = *static_cast<UI_BoxItemInfoItem*>(row);
+        line.m_isLeast->setSelectedIndex(one.sure ? 1 : 0);
+        line.m_nameText->setText(one.name);
+        line.m_icon->setUrl(ShopProxy::inst().GetCurrencyUrl(one.icon, 0));
+        line.m_count->setText(one.least == one.most ? engine::format("{0:N0}", one.most)
+                                                    : engine::format("{0:N0} - {1:N0}", one.least, one.most));
+    };
+    list.setNumItems(static_cast<int>(contents.size()));
+    list.itemRenderer = {};
+}

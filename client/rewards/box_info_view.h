@@ -1,0 +1,22 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "common/enums.h"
+#include "ui_packages/ShopUI/UI_BoxInfo.h"
+
+struct BoxInfoData;
+
+// Tells what a chest holds before it is opened or bought.
+class BoxInfoView : public UIWindowBase<ShopUI::UI_BoxInfo> {
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+    void OnShown() override;
+
+  private:
+    void SetTitle(const BoxInfoData& box);
+    void SetPrice(const BoxInfoData& box);
+    void setItems(const BoxInfoData& box);
+    void Buy();
+    int m_shownChest = 0;
+};

@@ -1,0 +1,38 @@
+#include "client/rewards/new_item_tip_view.h"
+
+#include "client/config/item_config.h"
+#include "client/core/game_config.h"
+#include "client/lobby/battle_main_view.h"
+#include "client/rewards/open_box_proxy.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+
+REGISTER_WINDOW(NewItemTipView, Layer::Top);
+
+void NewItemTipView::Announce(int itemId) {
+    uiWindowManager& windows = uiWindowManager::inst();
+    if (windows.IsAlreadyShowed("OpenBoxView")) {
+        OpenBoxProxy::inst().newItems.insert(itemId);
+        return;
+    }
+    // Nobody is interrupted in a fight or at its result.
+    if (!windows.IsAlreadyShowed<BattleMainView>() || windows.IsAlreadyShowed("GameOverView")) return;
+    if (NewItemTipView* tip = windows.ShowWindow<NewItemTipView>()) tip->SetItemInfo(itemId);
+}
+
+void NewItemTipView::OnInit() {
+    PATCHABLE(NewItemTipView::OnInit);
+    mContentPane()->m_cover->onClick.set({this, &NewItemTipView::Hide});
+    mContentPane()->m_okBtn->onClick.set({this, &NewItemTipView::Hide});
+    UIVfxDatas::PlaceOnce(mContentPane()->m_cardPoint, "ui_flash_gold");
+}
+
+void NewItemTipView::SetItemInfo(int itemid) {
+    PATCHABLE(NewItemTipView::SetItemInfo, itemid);
+    const Itemconfig* row = ItemconfigManager::Instance().GetConfig(itemid);
+    if (!row) return Hide();
+    mContentPane()->m_itemname->setText(UIHepler::GetString(row->name));
+    mContentPane()->m_where_use->setText(UIHepler::GetString(row->dec));
+    mContentPane()->m_icon->setUrl(UIHepler::GetItemBigIcon(itemid));
+}

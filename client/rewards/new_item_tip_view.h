@@ -1,0 +1,15 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/ShopUI/UI_NewItemUI.h"
+
+// Presents something that the player has got for the first time.
+class NewItemTipView : public UIWindowBase<ShopUI::UI_NewItemUI> {
+  public:
+    // Now, or where a chest just shows it, there.
+    static void Announce(int itemId);
+    void SetItemInfo(int itemid);
+
+  protected:
+    void OnInit() override;
+};

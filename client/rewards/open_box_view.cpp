@@ -1,0 +1,341 @@
+#include "client/rewards/open_box_view.h"
+
+#include "client/activities/activity_proxy.h"
+#include "client/config/item_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/core/music_manager.h"
+#include "client/guide/guide_sys.h"
+#include "client/lobby/battle_main_view.h"
+#include "client/lobby/main_view.h"
+#include "client/rewards/chest_figure.h"
+#include "client/rewards/open_box_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "engine/scene/node.h"
+#include "engine/toolkit/figure.h"
+
+using engine::Vec2;
+using ShopUI::UI_openBoxItem;
+using ShopUI::UI_OpenBoxUI;
+using Page = UI_OpenBoxUI::Opened;
+using Glow = UI_OpenBoxUI::ShowVfx;
+
+REGISTER_WINDOW(OpenBoxView, Layer::Top);
+
+namespace {
+// Hears from the chest's drawing that its lid is up.
+class ChestOpenEventListener : public engine::Behaviour {
+  protected:
+    void onMessage(std::string_view method, std::string_view text) override {
+        if (method == "OnOpenChest") OnOpenChest();
+    }
+
+  private:
+    void OnOpenChest() {
+        MusicManager::inst().PlaySound("ChestUnlock");
+        EventCtrl::inst().TriggerEvent(GameEventType::CHEST_OPEN);
+    }
+};
+}  // namespace
+
+static constexpr double atOnce = 600;
+
+// 1 to 3 for heroes, 0 for all else.
+static int rarity(const OneItem& item) {
+    const Itemconfig* row = ItemconfigManager::Instance().GetConfig(item.itemId);
+    return row && row->type == E_ItemType::HERO ? row->quality : 0;
+}
+
+void OpenBoxView::OnInit() {
+    PATCHABLE(OpenBoxView::OnInit);
+    UI_OpenBoxUI& view = *mContentPane();
+    view.m_okBtn->onClick.set({this, &OpenBoxView::TakeHome});
+    view.m_skipBtn->onClick.set({this, &OpenBoxView::ShowAllItesm});
+    view.m_mask->onClick.set({this, &OpenBoxView::Tapped});
+    view.m_ShowItem->setHook("rotateHalf", {this, &OpenBoxView::rotateHalfCallBack});
+    view.m_ShowItem->setHook("StartMove", {this, &OpenBoxView::startMoveCallBack});
+}
+
+void OpenBoxView::AddListeners() {
+    PATCHABLE(OpenBoxView::AddListeners);
+    m_listening.to(GameEventType::CHEST_OPEN, this, &OpenBoxView::CardShow);
+}
+
+void OpenBoxView::OnShown() {
+    PATCHABLE(OpenBoxView::OnShown);
+    const std::optional<OpenBoxModel>& request = OpenBoxProxy::inst().data;
+    itemList = request ? request->itemList : std::vector<OneItem>();
+    m_next = currItemIndex = 0;
+    m_waits = m_goesOn = m_leaves = false;
+    currAnimSpeed = 1;
+    mContentPane()->m_showVfxCtr->setSelectedIndex(0);
+    mContentPane()->m_ShowVfx.show(Glow::none);
+    mContentPane()->m_icon->setVisible(false);
+    if (request && request->type == E_ItemShowType::OpenChest)
+        ShowOpenChest();
+    else
+        ShowAllItems();
+}
+
+// ---- The chest
+
+void OpenBoxView::ShowOpenChest() {
+    PATCHABLE(OpenBoxView::ShowOpenChest);
+    mContentPane()->m_opened.show(Page::chest);
+    mContentPane()->m_ItemCountText->setText(std::to_string(itemList.size()));
+    LoadBoxModel(OpenBoxProxy::inst().data->chestId);
+    MusicManager::inst().PlaySound("ChestUnlock");
+}
+
+void OpenBoxView::LoadBoxModel(int chestId) {
+    PATCHABLE(OpenBoxView::LoadBoxModel, chestId);
+    m_chest = ChestFigure::Place(mContentPane()->m_boxModel, chestId);
+    engine::Node* chest = m_chest->node();
+    chest->add<ChestOpenEventListener>();
+    const engine::Vec3 size = chest->localScale();
+    chest->setLocalScale({0, 0, 1});
+    engine::Tween::scaleTo(chest, size, 0.35)->ease(engine::Ease::OutBack)->onComplete({this, &OpenBoxView::ShowItem});
+}
+
+void OpenBoxView::ShowItem() {
+    PATCHABLE(OpenBoxView::ShowItem);
+    if (mContentPane()->m_opened.shows(Page::list)) return;
+    m_waits = m_goesOn = false;
+    if (m_next >= itemList.size()) return ShowDisplayReward();
+    currentItem = itemList[m_next++];
+    mContentPane()->m_ItemCountText->setText(std::to_string(itemList.size() - m_next));
+    mContentPane()->m_ShowItemCtr->setSelectedIndex(0);
+    SetItemType(currentItem);
+    OpenChestModelAni(currentItem);
+}
+
+// Name, number and frame of a card; its face comes when it has turned.
+static void fill(UI_openBoxItem& card, const OneItem& item) {
+    const Itemconfig* row = ItemconfigManager::Instance().GetConfig(item.itemId);
+    const int quality = rarity(item);
+    card.m_isHero->setSelectedIndex(quality > 0 ? 0 : 1);
+    if (quality > 0) card.m_Quality->setSelectedIndex(quality - 1);
+    card.m_name->setText(row ? UIHepler::GetString(row->name) : "");
+    const std::string count = engine::format("{0:N0}", item.count);
+    card.m_AddHeroNumText->setVar("num", count)->applyVars();
+    card.m_AddNumText->setVar("num", count)->applyVars();
+    card.m_isNew->setSelectedIndex(OpenBoxProxy::inst().newItems.contains(item.itemId) ? 1 : 0);
+}
+
+void OpenBoxView::SetItemType(const OneItem& item) {
+    PATCHABLE(OpenBoxView::SetItemType, item);
+    UI_openBoxItem& card = *mContentPane()->m_icon;
+    fill(card, item);
+    card.m_ShowInfo->setSelectedIndex(0);
+    mContentPane()->m_ShowVfx.show(static_cast<Glow>(rarity(item) + 1));
+}
+
+void OpenBoxView::OpenChestModelAni(const OneItem& item) {
+    PATCHABLE(OpenBoxView::OpenChestModelAni, item);
+    if (!m_chest) return;
+    static const char* const clips[] = {"general", "general", "rare", "legend"};
+    const bool isLast = m_next == itemList.size();
+    m_chest->setSpeed(currAnimSpeed);
+    m_chest->play(isLast && rarity(item) < 2 ? "open" : clips[rarity(item)]);
+}
+
+void OpenBoxView::CardShow() {
+    PATCHABLE(OpenBoxView::CardShow);
+    UI_OpenBoxUI& view = *mContentPane();
+    if (view.m_opened.shows(Page::list)) return;
+    view.m_icon->setVisible(true);
+    view.m_ShowItemCtr->setSelectedIndex(1);
+    view.m_showVfxCtr->setSelectedIndex(1);
+    static const char* const effects[] = {"", "GUI_FX_Card_Rare_Open", "GUI_FX_Card_Epic_Open",
+                                          "GUI_FX_Card_Legend_Open"};
+    ui::Graph* const holders[] = {view.m_assetVfx, view.m_blueCardVfx, view.m_RareVfx, view.m_LegendVfx};
+    const int glow = rarity(currentItem);
+    if (glow > 0) UIVfxDatas::Place(holders[glow], effects[glow], {});
+    view.m_ShowItem->play();
+    view.m_ShowItem->setTimeScale(currAnimSpeed);
+    PlayRewardSound();
+}
+
+void OpenBoxView::rotateHalfCallBack() {
+    PATCHABLE(OpenBoxView::rotateHalfCallBack);
+    mContentPane()->m_icon->m_icon->setUrl(UIHepler::GetItemBigIcon(currentItem.itemId));
+    mContentPane()->m_icon->m_ShowInfo->setSelectedIndex(1);
+}
+
+void OpenBoxView::startMoveCallBack() {
+    PATCHABLE(OpenBoxView::startMoveCallBack);
+    UI_OpenBoxUI& view = *mContentPane();
+    if (view.m_opened.shows(Page::list)) return;
+    view.m_showVfxCtr->setSelectedIndex(0);
+    MusicManager::inst().PlaySound("GetCards");
+    UI_openBoxItem* place = AddItem(currentItem);
+    place->setAlpha(0);
+    const Vec2 goal = place->localTo(&view, {place->width() / 2, place->height() / 2});
+    const float scale = view.m_ItemList->scaleX();
+    moveTween = view.m_icon->moveTo(goal.x, goal.y, 0.2)->timeScale(currAnimSpeed);
+    shrinkTween = view.m_icon->scaleTo(scale, scale, 0.2)->timeScale(currAnimSpeed);
+    shrinkTween->onComplete({this, &OpenBoxView::Landed});
+}
+
+void OpenBoxView::Landed() {
+    PATCHABLE(OpenBoxView::Landed);
+    UI_OpenBoxUI& view = *mContentPane();
+    if (view.m_ItemList->numChildren() > 0) view.m_ItemList->children().back()->setAlpha(1);
+    view.m_icon->setVisible(false);
+    view.m_ShowVfx.show(Glow::none);
+    for (ui::Graph* holder : {view.m_blueCardVfx, view.m_RareVfx, view.m_LegendVfx}) holder->setHeld(nullptr);
+    SetCurrAnimSpeed(1);
+    m_waits = true;
+    if (m_goesOn) ShowItem();
+}
+
+// While a card is on its way, a tap hurries it along and goes on with the next one.
+void OpenBoxView::Tapped() {
+    PATCHABLE(OpenBoxView::Tapped);
+    if (m_waits) return ShowItem();
+    if (m_next == 0 || m_goesOn) return;
+    m_goesOn = true;
+    SetCurrAnimSpeed(atOnce);
+}
+
+void OpenBoxView::SetCurrAnimSpeed(double speed) {
+    PATCHABLE(OpenBoxView::SetCurrAnimSpeed, speed);
+    currAnimSpeed = speed;
+    if (moveTween) moveTween->timeScale(speed);
+    if (shrinkTween) shrinkTween->timeScale(speed);
+    mContentPane()->m_ShowItem->setTimeScale(speed);
+    if (m_chest) m_chest->setSpeed(speed);
+}
+
+void OpenBoxView::PlayRewardSound() {
+    PATCHABLE(OpenBoxView::PlayRewardSound);
+    static const char* const ofHeroes[] = {"", "cards", "RareCard", "LegendaryCard"};
+    constexpr int gold = 2, gems = 3;
+    const Itemconfig* row = ItemconfigManager::Instance().GetConfig(currentItem.itemId);
+    if (const int quality = rarity(currentItem)) return MusicManager::inst().PlaySound(ofHeroes[quality]);
+    if (row && row->type == E_ItemType::HEAD_PORTRAIT) MusicManager::inst().PlaySound("cards");
+    if (currentItem.itemId == gold) MusicManager::inst().PlaySound("Coin2");
+    if (currentItem.itemId == gems) MusicManager::inst().PlaySound("Gems2");
+}
+
+// ---- The list
+
+void OpenBoxView::ShowAllItems() {
+    PATCHABLE(OpenBoxView::ShowAllItems);
+    ShowAllItesm();
+}
+
+void OpenBoxView::ShowDisplayReward() {
+    PATCHABLE(OpenBoxView::ShowDisplayReward);
+    mContentPane()->m_opened.show(Page::list);
+    mContentPane()->m_ShowItemCtr->setSelectedIndex(0);
+}
+
+void OpenBoxView::ShowAllItesm() {
+    PATCHABLE(OpenBoxView::ShowAllItesm);
+    MusicManager::inst().PlaySound("ShopFresh");
+    UI_OpenBoxUI& view = *mContentPane();
+    ShowDisplayReward();
+    // A card on its way is in the list already, or joins the rest.
+    view.m_ShowItem->stop();
+    if (moveTween) moveTween->kill();
+    if (shrinkTween) shrinkTween->kill();
+    view.m_icon->setVisible(false);
+    view.m_showVfxCtr->setSelectedIndex(0);
+    for (ui::Widget* card : view.m_ItemList->children()) card->setAlpha(1);
+    idis = engine::startRoutine(ShowItems());
+}
+
+engine::Routine OpenBoxView::ShowItems() {
+    constexpr double betweenTwo = 0.1;
+    while (currItemIndex < itemList.size()) {
+        AddItem(itemList[currItemIndex])->m_MoveUp->play();
+        co_await engine::Seconds(betweenTwo);
+    }
+}
+
+UI_openBoxItem* OpenBoxView::AddItem(const OneItem& item) {
+    PATCHABLE(OpenBoxView::AddItem, item);
+    auto* card = static_cast<UI_openBoxItem*>(mContentPane()->m_ItemList->addItemFromPool());
+    fill(*card, item);
+    card->setAlpha(1);
+    card->m_icon->setUrl(UIHepler::GetItemBigIcon(item.itemId));
+    card->m_ShowInfo->setSelectedIndex(1);
+    if (rarity(item) == 3) UIVfxDatas::PlaceOnce(card->m_vfx, "ui_epicshine");
+    mContentPane()->m_ItemList->ensureBounds();
+    ++currItemIndex;
+    return card;
+}
+
+// ---- Home
+
+// Where a thing is kept, if that can be seen.
+ui::Widget* OpenBoxView::HomeOf(int itemId) {
+    PATCHABLE(OpenBoxView::HomeOf, itemId);
+    constexpr int gold = 2, gems = 3, firstRune = 4, lastRune = 7;
+    MainView* frame = uiWindowManager::inst().Showing<MainView>();
+    BattleMainView* page = uiWindowManager::inst().Showing<BattleMainView>();
+    if (!frame) return nullptr;
+    if (itemId == gold) return frame->mContentPane()->m_n101;
+    if (itemId == gems) return frame->mContentPane()->m_n102;
+    if (itemId >= firstRune && itemId <= lastRune) return page ? page->mContentPane()->m_ExpeditionBtn : nullptr;
+    const Itemconfig* row = ItemconfigManager::Instance().GetConfig(itemId);
+    if (row && row->type == E_ItemType::HEAD_PORTRAIT) return page ? page->mContentPane()->m_avatarBtn : nullptr;
+    return row && row->type == E_ItemType::HERO ? frame->GetBottomButton(1) : nullptr;
+}
+
+void OpenBoxView::TakeHome() {
+    PATCHABLE(OpenBoxView::TakeHome);
+    if (std::exchange(m_leaves, true)) return ShopSys::inst().HideOpenBoxView();
+    UI_OpenBoxUI& view = *mContentPane();
+    idis.stop();
+    view.m_leave->play();
+    constexpr double flight = 0.4, betweenTwo = 0.03;
+    double delay = 0;
+    const std::vector<ui::Widget*> cards = view.m_ItemList->children();
+    for (size_t i = 0; i < cards.size(); ++i) {
+        ui::Widget* card = cards[i];
+        ui::Widget* home = HomeOf(itemList[i].itemId);
+        card->scaleTo(0.15f, 0.15f, flight)->delay(delay);
+        card->fadeTo(0, flight)->delay(delay + flight / 2);
+        if (!home) continue;
+        const Vec2 from = card->localTo(&view, {}), half{card->width() / 2, card->height() / 2};
+        const Vec2 goal = home->localTo(&view, {home->width() / 2, home->height() / 2}) - half;
+        view.addChild(card);
+        card->setPosition(from.x, from.y);
+        engine::Tween::run(card, flight,
+                           [card, from, goal](float way) {
+                               const Vec2 at = from + (goal - from) * way;
+                               card->setPosition(at.x, at.y);
+                           })
+            ->delay(delay)
+            ->ease(engine::Ease::QuadIn);
+        delay += betweenTwo;
+    }
+    idis = engine::after(flight + delay, [] { ShopSys::inst().HideOpenBoxView(); });
+}
+
+void OpenBoxView::OnHide() {
+    PATCHABLE(OpenBoxView::OnHide);
+    UI_OpenBoxUI& view = *mContentPane();
+    idis.stop();
+    view.m_ShowItem->stop();
+    view.m_leave->stop();
+    for (ui::Widget* part : std::initializer_list<ui::Widget*>{view.m_cover, view.m_title, view.m_okBtn})
+        part->setAlpha(1);
+    for (ui::Widget* part : std::vector<ui::Widget*>(view.children()))
+        if (part != view.m_icon && dynamic_cast<UI_openBoxItem*>(part)) part->dispose();
+    view.m_ItemList->removeChildren(true);
+    view.m_boxModel->setHeld(nullptr);
+    for (ui::Graph* holder : {view.m_blueCardVfx, view.m_RareVfx, view.m_LegendVfx}) holder->setHeld(nullptr);
+    OpenBoxProxy::inst().newItems.clear();
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_OPENCHESTVIEW_HIDE);
+    if (BattleMainView* page = uiWindowManager::inst().Showing<BattleMainView>()) {
+        page->RefreshPiggy(true);
+        GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+    }
+}

@@ -1,0 +1,18 @@
+#include "client/lobby/main_view.h"
+#include "client/ui/ui_window_base.h"
+#include "client/ui/ui_window_manager.h"
+#include "ui_packages/ShopUI/UI_ShowBoxItemUI.h"
+
+// A list of items that scripts fill; the way out leads to the main frame.
+class ShowBoxItemView : public UIWindowBase<ShopUI::UI_ShowBoxItemUI> {
+  protected:
+    void OnInit() override {
+        PATCHABLE(ShowBoxItemView::OnInit);
+        mContentPane()->m_okBtn->onClick.set({this, &ShowBoxItemView::Hide});
+    }
+    void OnHide() override {
+        PATCHABLE(ShowBoxItemView::OnHide);
+        uiWindowManager::inst().ShowWindow<MainView>();
+    }
+};
+REGISTER_WINDOW(ShowBoxItemView, Layer::Top);

@@ -1,0 +1,106 @@
+// What players do with their chests: begin to unlock one, line up the next, open it in time or before it.
+#include <algorithm>
+
+#include "server/handlers/adverts.h"
+#include "server/handlers/chests.h"
+
+namespace server {
+
+// Null for an empty place or one that isn't there.
+static ChestSlot* slotAt(Visit& visit, int place) {
+    std::vector<ChestSlot>& slots = visit.book<ChestBook>().slots;
+    const bool exists = place >= 0 && place < static_cast<int>(slots.size());
+    ChestSlot* slot = exists ? &slots[static_cast<size_t>(place)] : nullptr;
+    return slot && slot->chestId != 0 ? slot : nullptr;
+}
+
+// A refusal tells how things stand, too.
+template <class Reply>
+static void refuse(Visit& visit, EServerError code, std::string_view why) {
+    visit.refuse<Reply>(code, why).chestList = chestList(visit, visit.book<ChestBook>());
+}
+
+static void unlock(Visit& visit, const CG_Chest_Unlock_Rqst& request) {
+    using Reply = GC_Chest_Unlock_Rspd;
+    ChestBook& book = visit.book<ChestBook>();
+    chestList(visit, book);  // whoever is next in line has begun
+    ChestSlot* slot = slotAt(visit, request.chestIdx);
+    if (!slot) return refuse<Reply>(visit, EServerError::Refused, "There is no such chest here");
+    if (slot->readyAt == 0) {
+        if (book.unlocking(visit)) return refuse<Reply>(visit, EServerError::Refused, "Another chest is unlocking");
+        slot->readyAt = book.freeAt = visit.seconds() + unlockSeconds(visit, book, slot->chestId);
+        slot->spedUp = book.fastUntil > visit.seconds();
+    }
+    visit.answer<Reply>().chestList = chestList(visit, book);
+}
+static const Handles<&unlock> unlocking;
+
+static void queue(Visit& visit, const CG_Chest_Queue_Rqst& request) {
+    using Reply = GC_Chest_Queue_Rspd;
+    ChestBook& book = visit.book<ChestBook>();
+    ChestSlot* slot = slotAt(visit, request.chestIdx);
+    bool privileged = false;
+    AskPrivilege::run(visit, *visit.player, privileged);
+    if (!privileged) return refuse<Reply>(visit, EServerError::Refused, "Only subscribers can line chests up");
+    if (!slot || slot->readyAt != 0) return refuse<Reply>(visit, EServerError::Refused, "There is no such chest here");
+    for (ChestSlot& other : book.slots) other.queued = 0;
+    slot->queued = 1;
+    Reply& reply = visit.answer<Reply>();
+    reply.chestIdx = request.chestIdx;
+    reply.chestList = chestList(visit, book);
+}
+static const Handles<&queue> queuing;
+
+// Empties the place and gives what was in it.
+template <class Reply>
+static void open(Visit& visit, ChestSlot& slot, int place) {
+    ChestBook& book = visit.book<ChestBook>();
+    const int chest = slot.chestId;
+    // The next one needn't wait for a time that was bought.
+    if (slot.readyAt > visit.seconds()) book.freeAt = visit.seconds();
+    slot = {};
+    Reply& reply = visit.answer<Reply>();
+    reply.chestIdx = place;
+    reply.chestId = chest;
+    reply.chestList = chestList(visit, book);
+    reply.itemList = openChest(visit, *visit.player, chest);
+}
+
+static void openInTime(Visit& visit, const CG_Chest_Open_Rqst& request) {
+    using Reply = GC_Chest_Open_Rspd;
+    ChestSlot* slot = slotAt(visit, request.chestIdx);
+    if (!slot) return refuse<Reply>(visit, EServerError::Refused, "There is no such chest here");
+    const int left = slot->readyAt == 0 ? unlockSeconds(visit, visit.book<ChestBook>(), slot->chestId)
+                                        : slot->readyAt - visit.seconds();
+    const bool ready = slot->readyAt != 0 && left <= 0;
+    if (!ready && request.useGem != 1) return refuse<Reply>(visit, EServerError::Refused, "This chest isn't ready yet");
+    if (!ready && !visit.change(Amount::Gem, -gemsToOpen(visit, left)))
+        return refuse<Reply>(visit, EServerError::TooPoor, "Not enough gems");
+    open<Reply>(visit, *slot, request.chestIdx);
+}
+static const Handles<&openInTime> opening;
+
+static void openWithKeys(Visit& visit, const CG_Chest_KeyOpen_Rqst& request) {
+    using Reply = GC_Chest_KeyOpen_Rspd;
+    ChestSlot* slot = slotAt(visit, request.chestIdx);
+    if (!slot) return refuse<Reply>(visit, EServerError::Refused, "There is no such chest here");
+    if (!visit.change(Amount::ChestKey, -keysFor(visit, slot->chestId)))
+        return refuse<Reply>(visit, EServerError::TooPoor, "Not enough keys");
+    open<Reply>(visit, *slot, request.chestIdx);
+}
+static const Handles<&openWithKeys> keyOpening;
+
+// An advert helps the chest that unlocks: an hour less, or the rest of the last hour.
+static void hurry(Visit& visit, EAdType type) {
+    if (type != EAdType::ChestSpeedUp && type != EAdType::ChestOpen) return;
+    ChestBook& book = visit.book<ChestBook>();
+    ChestSlot* slot = book.unlocking(visit);
+    if (!slot) return;
+    slot->readyAt = std::max(slot->readyAt - visit.tables.parameter(50110) * 60, visit.seconds());
+    slot->spedUp = 1;
+    book.freeAt = slot->readyAt;
+    visit.answer<GC_Chest_Info_Rspd>() = chestInfo(visit);
+}
+static const AtAdvert advert{&hurry};
+
+}  // namespace server

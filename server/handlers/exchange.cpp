@@ -1,0 +1,51 @@
+// Gems for gold and runes, at the rates that the client offers.
+#include <algorithm>
+
+#include "common/messages/shop.h"
+#include "server/handler.h"
+
+namespace server {
+
+static void buyGold(Visit& visit, const CG_Item_GemBuyCoin_Rqst& request) {
+    using Reply = GC_Item_GemBuyCoin_Rspd;
+    if (request.gem <= 0 || !visit.change(Amount::Gem, -request.gem)) {
+        visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems").coin = visit.player->coin;
+        return;
+    }
+    visit.change(Amount::Coin, request.gem * visit.tables.parameter(10043));
+    Reply& reply = visit.answer<Reply>();
+    reply.buyType = request.buyType;
+    reply.buyArgs = request.buyArgs;
+    reply.coin = visit.player->coin;
+}
+static const Handles<&buyGold> gold;
+
+static void buyRunes(Visit& visit, const CG_Item_GemBuyRune_Rqst& request) {
+    using Reply = GC_Item_GemBuyRune_Rspd;
+    const RuneData& own = visit.player->runes;
+    const struct {
+        Amount colour;
+        int count, owned;
+    } wishes[] = {{Amount::SpriteGreen, request.spriteGreen, own.spriteGreen},
+                  {Amount::SpriteRed, request.spriteRed, own.spriteRed},
+                  {Amount::SpriteBlue, request.spriteBlue, own.spriteBlue},
+                  {Amount::SpriteYellow, request.spriteYellow, own.spriteYellow}};
+    const int room = visit.tables.number("base_mobile", visit.player->level, "stone_max");
+    int sum = 0;
+    for (const auto& [colour, count, owned] : wishes) {
+        if (count < 0 || count > room - std::min(owned, room)) {
+            visit.refuse<Reply>(EServerError::Refused, "Your rune pouch is full");
+            return;
+        }
+        sum += count;
+    }
+    if (!visit.change(Amount::Gem, -sum * visit.tables.parameter(30001))) {
+        visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
+        return;
+    }
+    for (const auto& [colour, count, owned] : wishes) visit.change(colour, count);
+    visit.answer<Reply>();
+}
+static const Handles<&buyRunes> runes;
+
+}  // namespace server

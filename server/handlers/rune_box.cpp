@@ -1,0 +1,117 @@
+// The rune box: a chest that runes wake up and upgrade, and a new one every few hours.
+#include <algorithm>
+#include <cstdlib>
+
+#include "server/handlers/chests.h"
+
+namespace server {
+
+namespace {
+enum class State { Asleep, Awake, Opened };
+
+struct RuneBoxBook {
+    int state = 0;
+    int upgrades = 0;  // made on this box
+    int material = 0;  // 0 wood, 1 iron, 2 gold
+    int chestId = 0;
+    int renewedAt = 0;  // Unix second at which this box came
+    FIELDS(RuneBoxBook, state, upgrades, material, chestId, renewedAt)
+};
+}  // namespace
+
+static constexpr int best = 2;
+static constexpr Amount colours[] = {Amount::SpriteGreen, Amount::SpriteRed, Amount::SpriteBlue, Amount::SpriteYellow};
+
+// The player's rank decides what is in it, as with chests won in fights.
+static int chestOf(Visit& visit, int material) {
+    const std::string chests = visit.tables.text("rank_mobile", visit.player->rank, "preview_chest");
+    return std::atoi(chests.substr(std::min(static_cast<size_t>(material) * 6, chests.size())).c_str());
+}
+
+static RuneBoxBook& currentBox(Visit& visit) {
+    RuneBoxBook& box = visit.book<RuneBoxBook>();
+    const int lasts = visit.tables.parameter(50405) * 3600;
+    if (box.chestId != 0 && visit.seconds() < box.renewedAt + lasts) return box;
+    box = {};
+    box.chestId = chestOf(visit, 0);
+    box.renewedAt = visit.seconds();
+    return box;
+}
+
+static RuneBoxData shown(Visit& visit, const RuneBoxBook& box) {
+    RuneBoxData data;
+    data.chestId = box.chestId;
+    data.boxState = box.state;
+    data.levelUpCount = box.upgrades;
+    // Beyond gold there is nothing.
+    data.levelUpCountLimit = box.material == best ? box.upgrades : visit.tables.parameter(50403);
+    data.activeNeedGreen = data.activeNeedRed = data.activeNeedBlue = data.activeNeedYellow =
+        visit.tables.parameter(50401);
+    data.levelUpNeedGreen = data.levelUpNeedRed = data.levelUpNeedBlue = data.levelUpNeedYellow =
+        visit.tables.parameter(50402);
+    data.nextRefreshTime = box.renewedAt + visit.tables.parameter(50405) * 3600 - visit.seconds();
+    return data;
+}
+
+// So many runes of each colour, or none.
+static bool pay(Visit& visit, int runes) {
+    const RuneData& own = visit.player->runes;
+    if (std::min({own.spriteGreen, own.spriteRed, own.spriteBlue, own.spriteYellow}) < runes) return false;
+    for (const Amount colour : colours) visit.change(colour, -runes);
+    return true;
+}
+
+template <class Reply>
+static void refuse(Visit& visit, EServerError code, std::string_view why) {
+    visit.refuse<Reply>(code, why).runeBoxData = shown(visit, currentBox(visit));
+}
+
+static void sendBox(Visit& visit, const CG_RuneBox_Data_Rqst& request) {
+    visit.answer<GC_RuneBox_Data_Rspd>().runeBoxData = shown(visit, currentBox(visit));
+}
+static const Handles<&sendBox> data;
+
+static void wake(Visit& visit, const CG_RuneBox_Active_Rqst& request) {
+    using Reply = GC_RuneBox_Active_Rspd;
+    RuneBoxBook& box = currentBox(visit);
+    if (box.state != static_cast<int>(State::Asleep))
+        return refuse<Reply>(visit, EServerError::Refused, "The box can't do that now");
+    if (!pay(visit, visit.tables.parameter(50401)))
+        return refuse<Reply>(visit, EServerError::TooPoor, "Not enough runes");
+    box.state = static_cast<int>(State::Awake);
+    visit.answer<Reply>().runeBoxData = shown(visit, box);
+}
+static const Handles<&wake> active;
+
+static void upgrade(Visit& visit, const CG_RuneBox_LevelUp_Rqst& request) {
+    using Reply = GC_RuneBox_LevelUp_Rspd;
+    RuneBoxBook& box = currentBox(visit);
+    const bool possible = box.state == static_cast<int>(State::Awake) && box.material < best &&
+                          box.upgrades < visit.tables.parameter(50403);
+    if (!possible) return refuse<Reply>(visit, EServerError::Refused, "The box can't do that now");
+    if (!pay(visit, visit.tables.parameter(50402)))
+        return refuse<Reply>(visit, EServerError::TooPoor, "Not enough runes");
+    const bool isBest = static_cast<int>(visit.world.chance() % 100) < visit.tables.parameter(50404);
+    ++box.upgrades;
+    box.material = isBest ? best : box.material + 1;
+    box.chestId = chestOf(visit, box.material);
+    Reply& reply = visit.answer<Reply>();
+    reply.isBest = isBest;
+    reply.runeBoxData = shown(visit, box);
+}
+static const Handles<&upgrade> levelUp;
+
+static void openBox(Visit& visit, const CG_RuneBox_Open_Rqst& request) {
+    using Reply = GC_RuneBox_Open_Rspd;
+    RuneBoxBook& box = currentBox(visit);
+    if (box.state != static_cast<int>(State::Awake))
+        return refuse<Reply>(visit, EServerError::Refused, "The box can't do that now");
+    box.state = static_cast<int>(State::Opened);
+    Reply& reply = visit.answer<Reply>();
+    reply.runeBoxData = shown(visit, box);
+    reply.chestId = box.chestId;
+    reply.itemList = openChest(visit, *visit.player, box.chestId);
+}
+static const Handles<&openBox> opening;
+
+}  // namespace server
