@@ -45,7 +45,12 @@ TEST(Models, ForgetAllThatTheyKeep) {
             std::vector<std::string> members;
             std::string declared;
             for (++i; i < source.lines.size() && source.lines[i] != "};"; ++i) {
-                if (source.lines[i].find(" Forget()") != std::string::npos) declared = source.lines[i];
+                if (source.lines[i].find(" Forget()") != std::string::npos) {
+                    declared = source.lines[i];
+                    while (declared.ends_with('{') ||
+                           (declared.ends_with(';') && source.lines[i].starts_with("        ")))
+                        declared += source.lines[++i];
+                }
                 for (const std::string& name : membersIn(source.lines[i])) members.push_back(name);
             }
             ++models;

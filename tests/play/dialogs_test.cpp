@@ -7,7 +7,7 @@
 TEST_F(PlayTest, TheBackKeyClosesTheTopDialogOnly) {
     Practice& game = start();
     ASSERT_TRUE(game.enterGame());
-    ASSERT_TRUE(game.tap("QuietPageView/settingBtn"));
+    ASSERT_TRUE(game.openSettings());
     int confirmed = 0;
     MsgBoxContent box;
     box.title = "Sure?";

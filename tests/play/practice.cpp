@@ -169,6 +169,10 @@ bool Practice::enterGame() {
     return tap("PolicyLoginView/loginBtn") && waitFor([this] { return shows("MainView"); });
 }
 
+bool Practice::openSettings() {
+    return tap("BattleMainView/otherBtn") && tap("BattleMainView/settingBtn") && shows("SettingView");
+}
+
 std::string Practice::picture(const std::string& name) {
     const std::string file = std::filesystem::absolute(picturesFolder + "/" + name + ".png").string();
     Files::createFolders(std::filesystem::path(file).parent_path().string());

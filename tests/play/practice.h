@@ -52,6 +52,8 @@ class Practice {
 
     // Through the loading screen, the login as a guest where it is asked for, and the consent, into the main frame.
     bool enterGame();
+    // From the lobby.
+    bool openSettings();
 
     // Saves what the screen shows as a PNG in picturesFolder and names the file.
     std::string picture(const std::string& name);

@@ -9,7 +9,7 @@
 using testing::HasSubstr;
 
 static bool openSettings(Practice& game) {
-    return game.enterGame() && game.tap("QuietPageView/settingBtn") && game.shows("SettingView/titleText");
+    return game.enterGame() && game.openSettings() && game.shows("SettingView/titleText");
 }
 
 TEST_F(PlayTest, ANewNameIsFreeOnceAndThenCostsGems) {
@@ -18,16 +18,16 @@ TEST_F(PlayTest, ANewNameIsFreeOnceAndThenCostsGems) {
     ASSERT_TRUE(game.tap("SettingView/changeNameBtn"));
     ASSERT_TRUE(game.type("SettingView/nameInput", "Wren"));
     ASSERT_TRUE(game.tap("SettingView/changeNameOkBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.text("QuietPageView/nameTxt") == "Wren"; }));
+    ASSERT_TRUE(game.waitFor([&] { return game.text("BattleMainView/userNameText") == "Wren"; }));
 
     // 50 gems are too few for another one: the button is off.
     if (!game.shows("SettingView")) {
-        ASSERT_TRUE(game.tap("QuietPageView/settingBtn"));
+        ASSERT_TRUE(game.openSettings());
     }
     ASSERT_TRUE(game.tap("SettingView/changeNameBtn"));
     ASSERT_TRUE(game.type("SettingView/nameInput", "Finch"));
     EXPECT_FALSE(game.tap("SettingView/changeNameOkBtn"));
-    EXPECT_EQ(game.text("QuietPageView/nameTxt"), "Wren");
+    EXPECT_EQ(game.text("BattleMainView/userNameText"), "Wren");
 }
 
 TEST_F(PlayTest, GiftCodesSayWhatBecameOfThem) {
@@ -58,7 +58,7 @@ TEST_F(PlayTest, AnotherLanguageChangesEverythingAtOnce) {
     EXPECT_EQ(GameConfig::LanguageId, 10001);
     EXPECT_EQ(game.text("MainView/typetitle"), "对战");
 
-    ASSERT_TRUE(game.tap("QuietPageView/settingBtn"));
+    ASSERT_TRUE(game.openSettings());
     EXPECT_EQ(game.text("SettingView/titleText"), "设置");
     ASSERT_TRUE(game.tap("SettingView/language/btn"));
     ASSERT_TRUE(game.tap("SettingView/luanguageList/1"));
@@ -90,20 +90,20 @@ static bool logOut(Practice& game) {
 TEST_F(PlayTest, AfterALogOutTheGuestIsFoundAgainOrAnotherOnePlays) {
     Practice& game = start();
     ASSERT_TRUE(openSettings(game));
-    const std::string first = game.text("QuietPageView/nameTxt");
+    const std::string first = game.text("BattleMainView/userNameText");
     ASSERT_TRUE(game.tap("SettingView/loginOutBtn"));
     ASSERT_TRUE(game.tap("MsgBoxView/double_cancelBtn"));
     ASSERT_TRUE(game.shows("MainView"));
     ASSERT_TRUE(logOut(game));
     ASSERT_TRUE(openSettings(game));
-    EXPECT_EQ(game.text("QuietPageView/nameTxt"), first);
+    EXPECT_EQ(game.text("BattleMainView/userNameText"), first);
     game.run(10);
     EXPECT_TRUE(game.shows("MainView")) << "nothing of the log-out is left";
 
     engine::NativeSdk::choices().login = engine::NativeSdk::Login::NewGuest;
     ASSERT_TRUE(logOut(game));
     ASSERT_TRUE(game.enterGame());
-    EXPECT_NE(game.text("QuietPageView/nameTxt"), first);
+    EXPECT_NE(game.text("BattleMainView/userNameText"), first);
     EXPECT_EQ(game.text("MainView/goldnum"), "100");
 }
 
@@ -136,7 +136,7 @@ TEST_F(PlayTest, ABoundAccountIsFoundAgain) {
     Practice& game = start();
     ASSERT_TRUE(bindAccount(game));
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("BindView"); }));
-    const std::string first = game.text("QuietPageView/nameTxt");
+    const std::string first = game.text("BattleMainView/userNameText");
     ASSERT_TRUE(game.waitFor([&] { return game.text("SettingView/googlePlay/BtnTitle") != "Link account"; }));
     engine::NativeSdk::choices().login = engine::NativeSdk::Login::NewGuest;
     ASSERT_TRUE(logOut(game));
@@ -147,16 +147,16 @@ TEST_F(PlayTest, ABoundAccountIsFoundAgain) {
     ASSERT_TRUE(game.tap("BindeTipsView/double_okBtn"));
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
     ASSERT_TRUE(game.enterGame());
-    EXPECT_EQ(game.text("QuietPageView/nameTxt"), first);
+    EXPECT_EQ(game.text("BattleMainView/userNameText"), first);
 }
 
 TEST_F(PlayTest, TheBoundAccountIsALoginOfItsOwn) {
     Practice& game = start();
     ASSERT_TRUE(bindAccount(game));
     ASSERT_TRUE(game.waitFor([&] { return game.text("SettingView/googlePlay/BtnTitle") != "Link account"; }));
-    const std::string first = game.text("QuietPageView/nameTxt");
+    const std::string first = game.text("BattleMainView/userNameText");
     engine::NativeSdk::choices().login = engine::NativeSdk::Login::Account;
     ASSERT_TRUE(logOut(game));
     ASSERT_TRUE(game.enterGame());
-    EXPECT_EQ(game.text("QuietPageView/nameTxt"), first);
+    EXPECT_EQ(game.text("BattleMainView/userNameText"), first);
 }

@@ -40,7 +40,7 @@ TEST_P(FirstStart, EndsInTheMainFrame) {
     EXPECT_EQ(game.text("MainView/typetitle"), GetParam().battle);
     EXPECT_EQ(game.text("MainView/goldnum"), "100");
     EXPECT_EQ(game.text("MainView/diamondnum"), "50");
-    EXPECT_THAT(game.text("QuietPageView/nameTxt"), HasSubstr("Player"));
+    EXPECT_THAT(game.text("BattleMainView/userNameText"), HasSubstr("Player"));
     EXPECT_FALSE(game.shows("LoadingView"));
 }
 
@@ -55,9 +55,9 @@ TEST_F(PlayTest, TheSecondStartKnowsThePlayer) {
     const std::string kept = folder();
     ASSERT_TRUE(Practice::earlier([&] {
         Practice game({.folder = kept});
-        return game.enterGame() && game.tap("QuietPageView/settingBtn") && game.tap("SettingView/changeNameBtn") &&
+        return game.enterGame() && game.openSettings() && game.tap("SettingView/changeNameBtn") &&
                game.type("SettingView/nameInput", "Wren") && game.tap("SettingView/changeNameOkBtn") &&
-               game.waitFor([&] { return game.text("QuietPageView/nameTxt") == "Wren"; });
+               game.waitFor([&] { return game.text("BattleMainView/userNameText") == "Wren"; });
     }));
     Practice& game = start({.folder = kept});
     ASSERT_TRUE(game.waitFor([&] { return game.shows("NoticeView"); }));
@@ -66,7 +66,7 @@ TEST_F(PlayTest, TheSecondStartKnowsThePlayer) {
     EXPECT_FALSE(game.shows("LoginView/guestBtn"));
     ASSERT_TRUE(game.tap("PolicyLoginView/loginBtn"));  // the tick is remembered
     ASSERT_TRUE(game.waitFor([&] { return game.shows("MainView"); }));
-    EXPECT_EQ(game.text("QuietPageView/nameTxt"), "Wren");
+    EXPECT_EQ(game.text("BattleMainView/userNameText"), "Wren");
 }
 
 // The server goes away at each stop on the way in; the player is told, and the way goes on when it is back.

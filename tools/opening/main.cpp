@@ -27,7 +27,7 @@ int main(int count, char** arguments) {
         return 1;
     }
     stop("4-main", "The main frame.");
-    if (!game.tap("QuietPageView/settingBtn")) return 1;
+    if (!game.openSettings()) return 1;
     stop("5-settings", "The settings.");
     return 0;
 }
