@@ -7,4 +7,5 @@ class ExpeditionProxy : public TSingletonHotfix<ExpeditionProxy>, public IModleP
   public:
     void OnEnter() override {}
     void Forget() override {}
+    int RedPoint() const { return 0; }  // teams that are back or could leave, for the tab of the tasks
 };

@@ -57,6 +57,9 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void RefreshBattleChest();
     void RefreshHeadRedPoint();
     void RefreshRuneBoxView();
+    void RefreshActivity();
+    // The number on the tab of the tasks.
+    void CheckTaskRed();
 
     // Fights. The road into one leads over the daily limit and the search for a rival.
     engine::Ref<engine::Node> m_CurBattlePrefab;  // the battle's scene, once there was a fight
@@ -93,6 +96,10 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     // Redraw or close what a reply was about (lobby_replies.cpp).
     void ListenForLobby();
     void RefreshUser();
+    template <class Reply>
+    void FeatureChanged(const Reply& reply);
+    template <class Reply>
+    void TasksChanged(const Reply& reply);
     void UserData(const GC_User_Data_Rspd& reply);
     void UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply);
     void ItemChangeRspd(const GC_Item_Change_Rspd& reply);

@@ -14,7 +14,6 @@
 #include "client/heroes/hero_sys.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
-#include "client/net/server_event_proxy.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -57,7 +56,7 @@ void BattleMainView::OnShown() {
     RefreshUserInfo();
     RefreshActivity();
     RefreshMaze();
-    if (!ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest)) RefreshChest();
+    BattleMainSys::inst().RefreshBattleChest();
     BattleMainSys::inst().GetBattleChestInfo(5);
     if (!BattleMainProxy::inst().battleMainData.runeBoxData) BattleMainProxy::inst().RuneBoxDataRqst();
     BattleMainSys::inst().ShowGetRune();
@@ -82,6 +81,16 @@ void BattleMainView::HideWhatIsToCome() {
                                                         {view.m_rankingGroup, "AchieveView"},
                                                         {view.m_friendBtn, "RankingView"}};
     for (const auto& [way, window] : ways) way->setVisible(uiWindowManager::IsBuilt(window));
+
+    // The menu is as long as what is left of it.
+    float y = view.m_history->y();
+    const float edge = y - view.m_n206->y();
+    for (ui::Group* entry : {view.m_history, view.m_achievement, view.m_mail, view.m_settings}) {
+        if (!entry->visible()) continue;
+        entry->setY(y);
+        y += entry->height() + edge / 2;
+    }
+    view.m_n206->setHeight(y + edge / 2 - view.m_n206->y());
 }
 
 void BattleMainView::SetBtnClickEvent() {

@@ -1,8 +1,10 @@
 // What the lobby redraws, closes or opens when the server has answered. The models hear each answer first.
 #include "client/account/game_ad_manager.h"
 #include "client/config/item_config.h"
+#include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
+#include "client/expedition/expedition_proxy.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/battle_main_view.h"
@@ -12,10 +14,17 @@
 #include "client/net/server_event_proxy.h"
 #include "client/rewards/new_item_tip_view.h"
 #include "client/shop/shop_sys.h"
+#include "client/tasks/activity_task_proxy.h"
+#include "client/tasks/task_data_prox.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/account.h"
+#include "common/messages/activities.h"
+#include "common/messages/expedition.h"
 #include "common/messages/lobby.h"
+#include "common/messages/payment.h"
 #include "common/messages/player.h"
+#include "common/messages/shop.h"
+#include "common/messages/tasks.h"
 
 template <class T>
 static T* showing() {
@@ -38,7 +47,51 @@ void BattleMainSys::ListenForLobby() {
     m_listening.to(this, &BattleMainSys::RuneBoxActiveRspd);
     m_listening.to(this, &BattleMainSys::RuneBoxLevelUpRspd);
     m_listening.to(this, &BattleMainSys::RuneBoxOpenRspd);
+    m_listening.to(this, &BattleMainSys::FeatureChanged<GC_Activity_Data_Rspd>);
+    m_listening.to(this, &BattleMainSys::FeatureChanged<GC_Activity_DailyGiftReward_Rspd>);
+    m_listening.to(this, &BattleMainSys::FeatureChanged<GC_Activity_LimitedTimePackageReset_Rspd>);
+    m_listening.to(this, &BattleMainSys::FeatureChanged<GC_Shop_Data_Rspd>);
+    m_listening.to(this, &BattleMainSys::FeatureChanged<GC_Shop_PiggyData_Rspd>);
+    m_listening.to(this, &BattleMainSys::FeatureChanged<GC_Season_Data_Rspd>);
+    m_listening.to(this, &BattleMainSys::FeatureChanged<GC_Achievement_Data_Rspd>);
+    m_listening.to(this, &BattleMainSys::FeatureChanged<GC_Achievement_Change_Rspd>);
+    m_listening.to(this, &BattleMainSys::TasksChanged<GC_Task_Data_Rspd>);
+    m_listening.to(this, &BattleMainSys::TasksChanged<GC_Expedition_Data_Rspd>);
+    m_listening.to(this, &BattleMainSys::TasksChanged<GC_Expedition_Refresh_Rspd>);
+    m_listening.to(this, &BattleMainSys::TasksChanged<GC_Expedition_Dispatch_Rspd>);
+    m_listening.to(this, &BattleMainSys::TasksChanged<GC_Expedition_Reward_Rspd>);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainSys::RefreshBattleChest);
+}
+
+// ---- Other features: what the lobby shows of them follows from their models
+
+void BattleMainSys::RefreshActivity() {
+    PATCHABLE(BattleMainSys::RefreshActivity);
+    BattleMainView* page = showing<BattleMainView>();
+    if (!page) return;
+    page->RefreshActivity();
+    page->RefreshPiggy(true);
+    page->RefreshMaze();
+    page->RefreshAchieveRedPoint();
+}
+
+template <class Reply>
+void BattleMainSys::FeatureChanged(const Reply& reply) {
+    PATCHABLE(BattleMainSys::FeatureChanged<Reply>, reply);
+    RefreshActivity();
+}
+
+template <class Reply>
+void BattleMainSys::TasksChanged(const Reply& reply) {
+    PATCHABLE(BattleMainSys::TasksChanged<Reply>, reply);
+    CheckTaskRed();
+}
+
+void BattleMainSys::CheckTaskRed() {
+    PATCHABLE(BattleMainSys::CheckTaskRed);
+    const int count =
+        ExpeditionProxy::inst().RedPoint() + ActivityTaskProxy::inst().RedPoint() + TaskDataProx::inst().RedPoint();
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Task, count > 0, count);
 }
 
 // ---- The player
@@ -81,13 +134,19 @@ void BattleMainSys::NewItemRspd(const GC_Item_New_Rspd& reply) {
 
 void BattleMainSys::RefreshBattleChest() {
     PATCHABLE(BattleMainSys::RefreshBattleChest);
-    if (BattleMainView* page = showing<BattleMainView>()) page->RefreshChest();
+    BattleMainView* page = showing<BattleMainView>();
+    if (!page) return;
+    // What a new rank unlocked stays shut until its keys have flown.
+    if (!ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest))
+        return page->RefreshChest();
+    for (const char* above : {"GameOverView", "OpenBoxView", "RankInfoView", "GuideView"})
+        if (uiWindowManager::inst().IsAlreadyShowed(above)) return;
+    page->PlayOpenAllChestAni();
 }
 
 void BattleMainSys::ChestInfoRspd(const GC_Chest_Info_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestInfoRspd, reply);
-    // Chests that a new rank unlocks wait for their keys.
-    if (!ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest)) RefreshBattleChest();
+    RefreshBattleChest();
     if (ChestInfoView* info = showing<ChestInfoView>()) info->SetInfo();
 }
 

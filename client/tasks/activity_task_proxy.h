@@ -7,4 +7,5 @@ class ActivityTaskProxy : public TSingletonHotfix<ActivityTaskProxy>, public IMo
   public:
     void OnEnter() override {}
     void Forget() override {}
+    int RedPoint() const { return 0; }  // rewards that wait, for the tab of the tasks
 };

@@ -7,5 +7,6 @@ class TaskDataProx : public Singleton<TaskDataProx>, public IModleProx {
   public:
     void OnEnter() override {}
     void Forget() override {}
+    int RedPoint() const { return 0; }  // rewards that wait, for the tab of the tasks
     void TaskRqstEvent() {}
 };

@@ -3,6 +3,7 @@
 
 #include "server/handlers/adverts.h"
 #include "server/handlers/chests.h"
+#include "server/handlers/player_data.h"
 
 namespace server {
 
@@ -90,17 +91,33 @@ static void openWithKeys(Visit& visit, const CG_Chest_KeyOpen_Rqst& request) {
 }
 static const Handles<&openWithKeys> keyOpening;
 
-// An advert helps the chest that unlocks: an hour less, or the rest of the last hour.
+// An advert takes an hour off the chest that unlocks. In its last hour it opens at once.
 static void hurry(Visit& visit, EAdType type) {
     if (type != EAdType::ChestSpeedUp && type != EAdType::ChestOpen) return;
     ChestBook& book = visit.book<ChestBook>();
     ChestSlot* slot = book.unlocking(visit);
     if (!slot) return;
-    slot->readyAt = std::max(slot->readyAt - visit.tables.parameter(50110) * 60, visit.seconds());
-    slot->spedUp = 1;
-    book.freeAt = slot->readyAt;
+    const int hour = visit.tables.parameter(50110) * 60;
+    const int chest = slot->chestId;
+    const bool opens = type == EAdType::ChestOpen && slot->readyAt - visit.seconds() <= hour;
+    if (opens) {
+        *slot = {};
+        book.freeAt = visit.seconds();
+    } else {
+        slot->readyAt = book.freeAt = std::max(slot->readyAt - hour, visit.seconds());
+        slot->spedUp = 1;
+    }
     visit.answer<GC_Chest_Info_Rspd>() = chestInfo(visit);
+    if (!opens) return;
+    GC_Chest_RewardList_Rspd& reveal = visit.answer<GC_Chest_RewardList_Rspd>();
+    reveal.chestId = chest;
+    reveal.itemList = openChest(visit, *visit.player, chest);
 }
 static const AtAdvert advert{&hurry};
+
+static void tellAdverts(Visit& visit, GC_User_Data_Rspd& data) {
+    data.adFreeChestCount = advertsLeft(visit, visit.player->id, EAdType::ChestSpeedUp);
+}
+static const PlayerDataPart adverts{&tellAdverts};
 
 }  // namespace server

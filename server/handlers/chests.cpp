@@ -156,4 +156,10 @@ static void celebrateRank(Visit& visit, Player& whose) {
 }
 static const AtNewRank celebration{&celebrateRank};
 
+// "chest 10201"
+static void findChest(Visit& visit, const std::string& name, int chestId, bool& known) {
+    if (name == "chest" && visit.tables.hasRow("chest_mobile", chestId)) known = addChest(visit, *visit.player, chestId);
+}
+static const DebugCommand finding{&findChest};
+
 }  // namespace server

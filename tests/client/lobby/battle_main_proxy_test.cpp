@@ -1,0 +1,79 @@
+#include "client/lobby/battle_main_proxy.h"
+
+#include "common/messages/player.h"
+#include "tests/client/client_test.h"
+
+namespace {
+
+class LobbyData : public ClientTest {
+  protected:
+    BattleMainProxy& hub = BattleMainProxy::inst();
+    LobbyData() { hub.OnEnter(); }
+    ~LobbyData() override {
+        hub.OnExit();
+        hub.Forget();
+    }
+    void change(EUserDataChangeType type, int from, int to) {
+        GC_User_DataChange_Rspd reply;
+        reply.dataType = static_cast<int>(type);
+        reply.oldValue = from;
+        reply.changeValue = to - from;
+        reply.newValue = to;
+        EventCtrl::inst().ServerRspd(reply);
+    }
+};
+
+TEST_F(LobbyData, GainsAddUpUntilSomethingIsSpent) {
+    const auto& gains = hub.battleMainData.changeDataDict;
+    change(EUserDataChangeType::Coin, 100, 150);
+    change(EUserDataChangeType::Coin, 150, 180);
+    ASSERT_EQ(gains.size(), 1u);
+    const ChangeData& gold = gains.at(EUserDataChangeType::Coin);
+    EXPECT_EQ(gold.oldValue, 100);
+    EXPECT_EQ(gold.newValue, 180);
+    EXPECT_EQ(gold.changeValue, 80);
+    change(EUserDataChangeType::Coin, 180, 170);
+    EXPECT_TRUE(gains.empty());
+}
+
+TEST_F(LobbyData, ARankThatIsLostAgainIsNotCelebrated) {
+    change(EUserDataChangeType::Rank, 3, 4);
+    EXPECT_TRUE(hub.rankChange);
+    change(EUserDataChangeType::Rank, 4, 3);
+    EXPECT_FALSE(hub.rankChange);
+}
+
+TEST_F(LobbyData, TheListTellsWhichChestUnlocksAndWhichIsNext) {
+    GC_Chest_Info_Rspd reply;
+    reply.chestList = {{10201, 0, 1}, {0}, {10211, 3600, 1}, {10221, 28800, 0, 0, 0, 1}};
+    EventCtrl::inst().ServerRspd(reply);
+    ASSERT_TRUE(hub.battleMainData.battleChestInfo);
+    const BattleChestInfo& info = *hub.battleMainData.battleChestInfo;
+    EXPECT_EQ(info.currentUnlockPosition, 2);
+    EXPECT_EQ(info.currentQueuingPosition, 3);
+    EXPECT_FALSE(info.isMax);
+    EXPECT_TRUE(hub.GetBattleChestByPosition(0)->isReady());
+    EXPECT_FALSE(hub.GetBattleChestByPosition(2)->isReady());
+    EXPECT_EQ(hub.GetBattleChestByPosition(9), nullptr);
+}
+
+TEST_F(LobbyData, TheSeasonPassKnowsItsTiers) {
+    GC_Season_Data_Rspd reply;
+    for (int id = 1; id <= 5; ++id) {
+        SeasonRank& tier = reply.rankList.emplace_back();
+        tier.id = id;
+        tier.freeRewardItemId = 2;
+        tier.freeRewardItemCount = 10;
+        tier.freeRewardIsActive = id <= 2;
+        tier.freeRewardIsReward = id <= 1;
+        tier.isUnlock = id <= 4;
+    }
+    EventCtrl::inst().ServerRspd(reply);
+    const MazeData& maze = hub.battleMainData.mazeData;
+    EXPECT_EQ(maze.currntTire, 3);
+    EXPECT_EQ(maze.lockTire, 5);
+    EXPECT_EQ(maze.awardTire, 1);
+    EXPECT_EQ(maze.rewardDict.at(2).count, 50);
+}
+
+}  // namespace

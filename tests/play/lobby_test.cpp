@@ -1,0 +1,102 @@
+// Between two fights: chests are won, unlocked and opened, and what was in them is the player's.
+#include "common/messages/lobby.h"
+#include "client/account/account_prox.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/guide/guide_sys.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/rewards/item_proxy.h"
+#include "common/messages/player.h"
+#include "tests/play/play_test.h"
+#include "tests/server/caller.h"
+
+namespace {
+
+// Another connection of the same login.
+Caller sameLogin(Practice& game) {
+    Caller same(game.server());
+    same.token = AccountProx::inst().account.token;
+    return same;
+}
+
+// What the player sees of his belongings is what the server holds.
+void expectNothingLostOrDoubled(Practice& game) {
+    Caller same = sameLogin(game);
+    const auto data = same.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
+    EXPECT_EQ(gameDataPorx::inst()._data.coin, data.coin);
+    EXPECT_EQ(gameDataPorx::inst()._data.gems, data.gem);
+    for (const OneItem& item : same.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
+        EXPECT_EQ(ItemProxy::inst().GetItemCount(item.itemId), item.count) << item.itemId;
+}
+
+// Card by card, or at once.
+void takeEverything(Practice& game, bool skip) {
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 30));
+    game.run(0.6);
+    if (skip) {
+        ASSERT_TRUE(game.tap("OpenBoxView/skipBtn"));
+    }
+    while (!skip && !game.shows("OpenBoxView/okBtn")) {
+        ASSERT_TRUE(game.tap("OpenBoxView/mask"));
+        game.run(0.3);
+    }
+    ASSERT_TRUE(game.tap("OpenBoxView/okBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("OpenBoxView"); }, 5));
+}
+
+TEST_F(PlayTest, ANewPlayerIsLedFromHisFirstFightToHisFirstCards) {
+    Practice& game = start({.opening = true});
+    game.enterGame();
+    const char* lines[] = {"4_2,3_2,2_2,2_1,2_0", "1_3,2_2,2_1,2_0,3_0,4_0", "4_2,4_3,4_4,3_4,2_4,2_3,1_2,2_1,3_0",
+                           "1_4,2_4,2_3,1_2,1_1,2_1,3_0,3_1,4_1,4_2,4_3"};
+    const auto mayDraw = [] { return GamePlayController::isInBattle && GamePlayController::inst().canInput; };
+    for (const char* line : lines) {
+        ASSERT_TRUE(game.waitFor(mayDraw, 40)) << line;
+        game.run(0.5);
+        game.draw(line);
+    }
+    const auto guides = [&](int shown) {
+        return game.waitFor([&] { return game.shows("GuideView") && GuideSys::inst().m_CurGuideIndex == shown; }, 30);
+    };
+    ASSERT_TRUE(guides(29)) << "to the way out of the fight";
+    game.run(1);
+    ASSERT_TRUE(game.tap("GuideView/window"));
+    ASSERT_TRUE(guides(30)) << "to the chest";
+    game.run(1);
+    ASSERT_TRUE(game.tap("GuideView/window"));
+    takeEverything(game, false);
+    ASSERT_TRUE(guides(31)) << "to the heroes";
+    expectNothingLostOrDoubled(game);
+}
+
+class ChestOverTheNetwork : public PlayTest, public testing::WithParamInterface<bool> {};
+
+TEST_P(ChestOverTheNetwork, IsUnlockedWaitsAndOpensOnce) {
+    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    ASSERT_TRUE(game.enterGame());
+    sameLogin(game).debug("chest 10201");
+    BattleMainSys::inst().GetBattleChestInfo(0);
+    const auto chest = [] { return BattleMainProxy::inst().GetBattleChestByPosition(1); };
+    ASSERT_TRUE(game.waitFor([&] { return chest() && chest()->chestId == 10201; }, 10));
+    if (GetParam()) game.server().misbehave({.dropShare = 0.4, .repeatShare = 0.2, .seed = 3});
+
+    ASSERT_TRUE(game.tap("BattleMainView/n52"));
+    ASSERT_TRUE(game.tap("ChestInfoView/startUlockBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return chest()->isUnlock && !game.shows("ChestInfoView"); }, 60));
+    ASSERT_TRUE(game.waitFor([&] { return chest()->isReady(); }, 400));
+    game.run(1.1);
+    const int gold = gameDataPorx::inst()._data.coin;
+    ASSERT_TRUE(game.tap("BattleMainView/n52"));
+    game.tap("BattleMainView/n52");  // an impatient finger
+    ASSERT_NO_FATAL_FAILURE(takeEverything(game, true));
+    EXPECT_EQ(chest()->chestId, 0);
+    EXPECT_GT(gameDataPorx::inst()._data.coin, gold);
+    game.server().misbehave({});
+    expectNothingLostOrDoubled(game);
+}
+
+INSTANTIATE_TEST_SUITE_P(Bad, ChestOverTheNetwork, testing::Bool());
+
+}  // namespace
