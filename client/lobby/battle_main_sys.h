@@ -58,6 +58,7 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void RefreshHeadRedPoint();
     void RefreshRuneBoxView();
     void RefreshActivity();
+    void RefreshFriendlyBattleState();
     // The number on the tab of the tasks.
     void CheckTaskRed();
 

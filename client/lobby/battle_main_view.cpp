@@ -11,10 +11,12 @@
 #include "client/core/music_manager.h"
 #include "client/core/player_prefs.h"
 #include "client/guide/guide_sys.h"
+#include "client/guild/guild_proxy.h"
 #include "client/heroes/hero_sys.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "client/social/mail_proxy.h"
 #include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -56,6 +58,8 @@ void BattleMainView::OnShown() {
     RefreshUserInfo();
     RefreshActivity();
     RefreshMaze();
+    RefreshFriendlyBattleState();
+    MailRedPoint(MailProxy::inst().UnreadCount());
     BattleMainSys::inst().RefreshBattleChest();
     BattleMainSys::inst().GetBattleChestInfo(5);
     if (!BattleMainProxy::inst().battleMainData.runeBoxData) BattleMainProxy::inst().RuneBoxDataRqst();
@@ -206,6 +210,10 @@ void BattleMainView::ShowGuild() {
     const bool isMember = !gameDataPorx::inst()._data.guildId.empty();
     mContentPane()->m_HasGuild->setSelectedIndex(isMember ? 1 : 0);
     mContentPane()->m_guildName_none->setText(noGuild);
+    const GuildInfoData& guild = GuildProxy::inst().GuildInfo;
+    mContentPane()->m_guildName->setText(guild.guildName);
+    if (!guild.guildBadge.empty())
+        mContentPane()->m_guild_badgeicon->setUrl(UIHepler::GetGuildBadgePath(guild.guildBadge));
 }
 
 // ---- Coming and going

@@ -60,6 +60,7 @@ void BattleMainSys::ListenForLobby() {
     m_listening.to(this, &BattleMainSys::TasksChanged<GC_Expedition_Refresh_Rspd>);
     m_listening.to(this, &BattleMainSys::TasksChanged<GC_Expedition_Dispatch_Rspd>);
     m_listening.to(this, &BattleMainSys::TasksChanged<GC_Expedition_Reward_Rspd>);
+    m_listening.to(GameEventType::EVENT_FRIENDLY_BATTLE_UPDATE, this, &BattleMainSys::RefreshFriendlyBattleState);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainSys::RefreshBattleChest);
 }
 
@@ -73,6 +74,11 @@ void BattleMainSys::RefreshActivity() {
     page->RefreshPiggy(true);
     page->RefreshMaze();
     page->RefreshAchieveRedPoint();
+}
+
+void BattleMainSys::RefreshFriendlyBattleState() {
+    PATCHABLE(BattleMainSys::RefreshFriendlyBattleState);
+    if (BattleMainView* page = showing<BattleMainView>()) page->RefreshFriendlyBattleState();
 }
 
 template <class Reply>

@@ -166,10 +166,21 @@ void OpenBoxView::rotateHalfCallBack() {
     mContentPane()->m_icon->m_ShowInfo->setSelectedIndex(1);
 }
 
+// The card stands until somebody has seen it.
 void OpenBoxView::startMoveCallBack() {
     PATCHABLE(OpenBoxView::startMoveCallBack);
+    if (mContentPane()->m_opened.shows(Page::list)) return;
+    m_waits = !m_goesOn;
+    if (m_waits)
+        SetCurrAnimSpeed(1);
+    else
+        MoveToList();
+}
+
+void OpenBoxView::MoveToList() {
+    PATCHABLE(OpenBoxView::MoveToList);
     UI_OpenBoxUI& view = *mContentPane();
-    if (view.m_opened.shows(Page::list)) return;
+    m_waits = false;
     view.m_showVfxCtr->setSelectedIndex(0);
     MusicManager::inst().PlaySound("GetCards");
     UI_openBoxItem* place = AddItem(currentItem);
@@ -189,16 +200,16 @@ void OpenBoxView::Landed() {
     view.m_ShowVfx.show(Glow::none);
     for (ui::Graph* holder : {view.m_blueCardVfx, view.m_RareVfx, view.m_LegendVfx}) holder->setHeld(nullptr);
     SetCurrAnimSpeed(1);
-    m_waits = true;
-    if (m_goesOn) ShowItem();
+    ShowItem();
 }
 
-// While a card is on its way, a tap hurries it along and goes on with the next one.
+// A tap goes on with the next card. One that is still on its way comes at once, and a legend can't be missed.
 void OpenBoxView::Tapped() {
     PATCHABLE(OpenBoxView::Tapped);
-    if (m_waits) return ShowItem();
+    constexpr int legend = 3;
+    if (m_waits) return MoveToList();
     if (m_next == 0 || m_goesOn) return;
-    m_goesOn = true;
+    m_goesOn = rarity(currentItem) < legend;
     SetCurrAnimSpeed(atOnce);
 }
 

@@ -31,6 +31,7 @@ class OpenBoxView : public UIWindowBase<ShopUI::UI_OpenBoxUI> {
     void CardShow();
     void rotateHalfCallBack();
     void startMoveCallBack();
+    void MoveToList();
     void Landed();
     void Tapped();
     void SetCurrAnimSpeed(double speed);
@@ -49,7 +50,7 @@ class OpenBoxView : public UIWindowBase<ShopUI::UI_OpenBoxUI> {
     OneItem currentItem;
     size_t m_next = 0;         // item that the chest gives next
     size_t currItemIndex = 0;  // cards in the list
-    bool m_waits = false;      // for a tap, the last card has landed
+    bool m_waits = false;      // for a tap, the card shows its face
     bool m_goesOn = false;     // somebody tapped before it did
     bool m_leaves = false;
     double currAnimSpeed = 1;

@@ -8,4 +8,5 @@ class MailProxy : public TSingletonHotfix<MailProxy>, public IModleProx {
     void OnEnter() override {}
     void Forget() override {}
     int GetMailMaxId() const { return 0; }
+    int UnreadCount() const { return 0; }  // EVENT_MAIL_RED_POINT tells when it changes
 };
