@@ -71,8 +71,10 @@ static void openInTime(Visit& visit, const CG_Chest_Open_Rqst& request) {
     using Reply = GC_Chest_Open_Rspd;
     ChestSlot* slot = slotAt(visit, request.chestIdx);
     if (!slot) return refuse<Reply>(visit, EServerError::Refused, "There is no such chest here");
+    // The player sees a countdown of his own, which may be ahead by a moment.
+    constexpr int ahead = 2;
     const int left = slot->readyAt == 0 ? unlockSeconds(visit, visit.book<ChestBook>(), slot->chestId)
-                                        : slot->readyAt - visit.seconds();
+                                        : slot->readyAt - visit.seconds() - ahead;
     const bool ready = slot->readyAt != 0 && left <= 0;
     if (!ready && request.useGem != 1) return refuse<Reply>(visit, EServerError::Refused, "This chest isn't ready yet");
     if (!ready && !visit.change(Amount::Gem, -gemsToOpen(visit, left)))

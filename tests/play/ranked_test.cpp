@@ -6,6 +6,7 @@
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "common/messages/player.h"
@@ -199,6 +200,11 @@ TEST_F(PlayTest, AnAdvertMultipliesTheGoldOfAWonFight) {
     ASSERT_TRUE(game.tap("GameOverView/adBtn"));
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("GameOverView/adBtn"); }));
     EXPECT_EQ(gameDataPorx::inst()._data.coin, gold + fight.GameOverResult.coin * (fight.Multiple - 1));
+
+    // Its chest stands in the lobby, beside the first one.
+    ASSERT_TRUE(game.tap("GameOverView/sureBtn"));
+    const BattleMainProxy& lobby = BattleMainProxy::inst();
+    EXPECT_TRUE(game.waitFor([&] { return lobby.GetBattleChestByPosition(1)->chestId != 0; }, 10));
 }
 
 TEST_F(PlayTest, HeroesAreDraftedBeforeSomeFights) {
