@@ -16,12 +16,20 @@ class HeroconfigManager : public ConfigManager<HeroconfigManager, Heroconfig> {
     int GetHeroCombatByQulity(E_HeroQulity qulity, int level) const;
 };
 
+// What a level takes; no cards: there is none above.
+struct HeroLevelCost {
+    int cards = 0;
+    int gold = 0;
+    int runes = 0;  // of the hero's colour
+};
+
 class LevelUpconfigManager : public ConfigManager<LevelUpconfigManager, LevelUpConfig> {
   public:
     static constexpr const char* CONFIG_NAME = "levelupcost_mobile";
 
     // Cards, gold and runes for the next level; a first number of 0 is the top. Empty for an unknown hero.
     std::vector<int> GetLevelUpCast(int key, int level) const;
+    HeroLevelCost GetCost(int key, int level) const;
     int GetLevelUpExp(int key, int level) const;
 };
 

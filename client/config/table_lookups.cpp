@@ -54,6 +54,11 @@ std::vector<int> LevelUpconfigManager::GetLevelUpCast(int key, int level) const 
     return level >= 1 && level <= 21 ? row->level[level - 1] : std::vector<int>{0};
 }
 
+HeroLevelCost LevelUpconfigManager::GetCost(int key, int level) const {
+    const std::vector<int> cost = GetLevelUpCast(key, level);
+    return cost.size() < 3 ? HeroLevelCost{} : HeroLevelCost{cost[0], cost[1], cost[2]};
+}
+
 int LevelUpconfigManager::GetLevelUpExp(int key, int level) const {
     const LevelUpConfig* row = GetConfig(key);
     return row && level >= 1 && level <= 20 ? row->exp[level - 1] : 0;

@@ -15,6 +15,7 @@
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/guide/guide_sys.h"
+#include "client/heroes/hero_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "engine/base/random.h"
 
@@ -23,8 +24,12 @@ using engine::Ref;
 static constexpr int lastStep = 8;
 static constexpr int framesToSettle = 30, framesToThink = 200;
 
-// The heroes of the opening fight: the first of each colour.
-static const Heroconfig* heroOf(PieceType colour) {
+// The player fights with his own heroes, the baron with the first of each colour.
+static const Heroconfig* heroOf(PieceType colour, CampType camp) {
+    const auto& team = heroProxy::inst().HeroData.battleTeam.heroes;
+    const auto own = team.find(static_cast<E_HeroColor>(colour));
+    if (camp == CampType::Camp_A && own != team.end() && own->second)
+        return HeroconfigManager::Instance().GetConfig(own->second->ID);
     for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig())
         if (static_cast<int>(hero->colour) == static_cast<int>(colour)) return hero;
     return nullptr;
@@ -73,7 +78,7 @@ void LocalplayLogic::OnOperating(CampType camp, std::vector<Ref<piecesprite>> li
     PvpData& data = PvpDataProxy::inst().currPvpData;
     if (camp != data.currCamp || line.empty()) return;
     m_wait.stop();
-    const Heroconfig* config = heroOf(colourOf(line));
+    const Heroconfig* config = heroOf(colourOf(line), camp);
     const int length = static_cast<int>(line.size());
     int absorbed = 0;
     for (const Ref<piecesprite>& one : line) {

@@ -1,0 +1,197 @@
+#include "client/heroes/hero_proxy.h"
+
+#include <algorithm>
+
+#include "client/config/hero_config.h"
+#include "client/config/item_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/rewards/item_proxy.h"
+#include "common/messages/fight.h"
+
+static bool isHero(int itemId) {
+    const Itemconfig* row = ItemconfigManager::Instance().GetConfig(itemId);
+    return row && row->type == E_ItemType::HERO;
+}
+
+void heroProxy::OnEnter() {
+    PATCHABLE(heroProxy::OnEnter);
+    m_listening.to(this, &heroProxy::heroDataRspd);
+    m_listening.to(this, &heroProxy::HeroLevelUpRspd);
+    m_listening.to(this, &heroProxy::ItemDataRspd);
+    m_listening.to(this, &heroProxy::ItemChangeRspd);
+    m_listening.to(this, &heroProxy::LevelUPHerosRspd);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &heroProxy::UpdateRemainTime);
+    UpdateAllColorHeroes();
+}
+
+void heroProxy::Forget() {
+    PATCHABLE(heroProxy::Forget);
+    HeroData = HeroModel();
+    LvUpData = {};
+    UpdateAllColorHeroes();
+}
+
+HeroRef heroProxy::GetHeroById(int heroId) const {
+    PATCHABLE(heroProxy::GetHeroById, heroId);
+    const auto hero = HeroData.heroes.find(heroId);
+    return hero == HeroData.heroes.end() ? nullptr : hero->second;
+}
+
+const std::vector<HeroRef>* heroProxy::GetHeroesListByColor(E_HeroColor color) const {
+    PATCHABLE(heroProxy::GetHeroesListByColor, color);
+    const auto list = allColorHeroes.find(color);
+    return list == allColorHeroes.end() ? nullptr : &list->second;
+}
+
+int heroProxy::GetHeroesCountByColro(E_HeroColor color) const {
+    PATCHABLE(heroProxy::GetHeroesCountByColro, color);
+    const std::vector<HeroRef>* list = GetHeroesListByColor(color);
+    return list ? static_cast<int>(list->size()) : 0;
+}
+
+bool heroProxy::CheckInTeam(int heroid) const {
+    PATCHABLE(heroProxy::CheckInTeam, heroid);
+    return std::ranges::any_of(HeroData.battleTeam.heroes,
+                               [heroid](const auto& place) { return place.second && place.second->ID == heroid; });
+}
+
+bool heroProxy::CheckBattleHeroUpgrade() const {
+    PATCHABLE(heroProxy::CheckBattleHeroUpgrade);
+    return std::ranges::any_of(HeroData.battleTeam.heroes,
+                               [](const auto& place) { return place.second && place.second->CheckLevelUp(); });
+}
+
+HeroRef heroProxy::OneHero2HeroInfoData(const OneHero& data) {
+    HeroRef hero = HeroInfoData::GetHeroInfoData(data.heroId);
+    if (!hero) return nullptr;
+    hero->rank = data.level;
+    hero->combat = data.combat;
+    return hero;
+}
+
+void heroProxy::SetHeroTrialLevel(int heroId, int trialLv) {
+    PATCHABLE(heroProxy::SetHeroTrialLevel, heroId, trialLv);
+    if (const HeroRef hero = GetHeroById(heroId)) hero->heroTrialLevel = trialLv;
+}
+
+void heroProxy::HeroListEvent() {
+    PATCHABLE(heroProxy::HeroListEvent);
+    CG_Hero_Data_Rqst().Send(0);
+}
+
+void heroProxy::LevelUPEvent(int heroId, int type) {
+    PATCHABLE(heroProxy::LevelUPEvent, heroId, type);
+    CG_Hero_LevelUp_Rqst request;
+    request.heroId = heroId;
+    request.useGem = type;
+    request.Send(0);
+}
+
+void heroProxy::LevelUpHeroListEvent(const std::vector<int>& heroLists, int usegem) {
+    PATCHABLE(heroProxy::LevelUpHeroListEvent, heroLists, usegem);
+    CG_Hero_LevelUpList_Rqst request;
+    request.heroIdList = heroLists;
+    request.useGem = usegem;
+    request.Send(0);
+}
+
+void heroProxy::AddTeamEvent(int heroId) {
+    PATCHABLE(heroProxy::AddTeamEvent, heroId);
+    CG_Hero_AddTeam_Rqst request;
+    request.heroId = heroId;
+    request.Send(0);
+}
+
+// The hero's record; a new one joins the collection. Null for an id without a hero.
+HeroRef heroProxy::Known(int heroId) {
+    PATCHABLE(heroProxy::Known, heroId);
+    if (HeroRef hero = GetHeroById(heroId)) return hero;
+    const HeroRef hero = HeroInfoData::GetHeroInfoData(heroId);
+    if (!hero) return nullptr;
+    return HeroData.heroes[heroId] = hero;
+}
+
+void heroProxy::TakeItem(const OneItem& item) {
+    PATCHABLE(heroProxy::TakeItem, item);
+    const HeroRef hero = isHero(item.itemId) ? Known(item.itemId) : nullptr;
+    if (!hero) return;
+    hero->UpdateHeroInfoData();
+    hero->state = item.expeditionState != 0 ? E_HeroState::ExpeditionDispatch : E_HeroState::None;
+    hero->expeditionRemainTime = item.expeditionRemainTime;
+}
+
+// The line-up keeps its old records until the server names it again, which it does right after.
+void heroProxy::ItemDataRspd(const GC_Item_Data_Rspd& reply) {
+    PATCHABLE(heroProxy::ItemDataRspd, reply);
+    if (reply.errorCode != 0) return;
+    HeroData.heroes.clear();
+    for (const OneItem& item : reply.itemList) TakeItem(item);
+    UpdateAllColorHeroes();
+}
+
+void heroProxy::ItemChangeRspd(const GC_Item_Change_Rspd& reply) {
+    PATCHABLE(heroProxy::ItemChangeRspd, reply);
+    if (reply.errorCode != 0 || !isHero(reply.item.itemId)) return;
+    TakeItem(reply.item);
+    UpdateAllColorHeroes();
+    changed.raise();
+}
+
+void heroProxy::heroDataRspd(const GC_Hero_Data_Rspd& reply) {
+    PATCHABLE(heroProxy::heroDataRspd, reply);
+    if (reply.errorCode != 0) return;
+    for (const int heroId : reply.teamList)
+        if (const HeroRef hero = Known(heroId)) HeroData.battleTeam.heroes[hero->colour] = hero;
+    UpdateAllColorHeroes();
+    for (const HeroTrial& trial : reply.trialList) SetHeroTrialLevel(trial.heroId, trial.trialLevel);
+    changed.raise();
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CHECKHEROLEVELUP);
+}
+
+void heroProxy::Levelled(const OneItem& item) {
+    PATCHABLE(heroProxy::Levelled, item);
+    std::map<int, OneItem>& inventory = ItemProxy::inst().itemDatas;
+    if (const auto owned = inventory.find(item.itemId); owned != inventory.end()) owned->second = item;
+    if (const HeroRef hero = Known(item.itemId)) hero->UpdateHeroInfoData();
+}
+
+void heroProxy::HeroLevelUpRspd(const GC_Hero_LevelUp_Rspd& reply) {
+    PATCHABLE(heroProxy::HeroLevelUpRspd, reply);
+    if (reply.errorCode != 0) return;
+    Levelled(reply.item);
+    UpdateAllColorHeroes();
+    LvUpData = reply.item;
+    changed.raise();
+    levelled.raise(reply.item.itemId);
+    HeroListEvent();
+}
+
+void heroProxy::LevelUPHerosRspd(const GC_Hero_LevelUpList_Rspd& reply) {
+    PATCHABLE(heroProxy::LevelUPHerosRspd, reply);
+    if (reply.errorCode != 0) return;
+    for (const OneItem& item : reply.itemList) Levelled(item);
+    UpdateAllColorHeroes();
+    changed.raise();
+    for (const OneItem& item : reply.itemList) levelled.raise(item.itemId);
+    HeroListEvent();
+}
+
+// Expeditions end on the server, which tells by the hero's item.
+void heroProxy::UpdateRemainTime() {
+    PATCHABLE(heroProxy::UpdateRemainTime);
+    for (const auto& [id, hero] : HeroData.heroes)
+        if (hero->state == E_HeroState::ExpeditionDispatch && hero->expeditionRemainTime > 0)
+            --hero->expeditionRemainTime;
+}
+
+void heroProxy::UpdateAllColorHeroes() {
+    PATCHABLE(heroProxy::UpdateAllColorHeroes);
+    for (const E_HeroColor colour : {E_HeroColor::RED, E_HeroColor::BLUE, E_HeroColor::GREEN, E_HeroColor::YELLOW}) {
+        std::vector<HeroRef>& list = allColorHeroes[colour];
+        list.clear();
+        for (const auto& [id, hero] : HeroData.heroes)
+            if (hero->colour == colour) list.push_back(hero);
+        std::ranges::stable_sort(list, std::ranges::greater(), &HeroInfoData::combat);
+    }
+}

@@ -1,0 +1,68 @@
+#include "client/heroes/hero_sys.h"
+
+#include <algorithm>
+
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/heroes/hero_proxy.h"
+#include "client/lobby/main_view.h"
+#include "client/ui/ui_window_manager.h"
+
+void HeroSys::OnEnter() {
+    PATCHABLE(HeroSys::OnEnter);
+    m_listening.to(GameEventType::EVENT_CHECKHEROLEVELUP, this, &HeroSys::HeroLevelUpNum);
+    m_listening.to(this, &HeroSys::HeroLevelUpRspd);
+}
+
+void HeroSys::ShowHeroView() {
+    PATCHABLE(HeroSys::ShowHeroView);
+    if (MainView* frame = uiWindowManager::inst().Showing<MainView>())
+        frame->ChangeUIView(E_MainViewRelevanceView::HERO);
+}
+
+void HeroSys::ShowHeroInfo(const HeroRef& hero) {
+    PATCHABLE(HeroSys::ShowHeroInfo, hero);
+}
+
+void HeroSys::HideHeroInfo() {
+    PATCHABLE(HeroSys::HideHeroInfo);
+    uiWindowManager::inst().HideWindow("HeroInfoView");
+}
+
+void HeroSys::ShowHeroTrialView(int heroId) {
+    PATCHABLE(HeroSys::ShowHeroTrialView, heroId);
+}
+
+void HeroSys::ShowHeroTrialGameOver() {
+    PATCHABLE(HeroSys::ShowHeroTrialGameOver);
+    uiWindowManager::inst().ShowWindow("HeroTrialWinView");
+}
+
+int HeroSys::GetCurCombat() const {
+    PATCHABLE(HeroSys::GetCurCombat);
+    return heroProxy::inst().HeroData.battleTeam.GetTeamPower();
+}
+
+int HeroSys::GetCurMaxCombat() const {
+    PATCHABLE(HeroSys::GetCurMaxCombat);
+    int most = 0;
+    for (const auto& [colour, hero] : heroProxy::inst().HeroData.battleTeam.heroes)
+        if (hero) most = std::max(most, hero->combat);
+    return most;
+}
+
+// The model has heard it before, and knows who rose.
+void HeroSys::HeroLevelUpRspd(const GC_Hero_LevelUp_Rspd& reply) {
+    PATCHABLE(HeroSys::HeroLevelUpRspd, reply);
+    if (reply.errorCode != 0) return;
+    uiWindowManager::inst().ShowWindow("HeroLevelUpView");
+    HideHeroInfo();
+}
+
+void HeroSys::HeroLevelUpNum() {
+    PATCHABLE(HeroSys::HeroLevelUpNum);
+    const auto& heroes = heroProxy::inst().HeroData.heroes;
+    const auto ready = std::ranges::count_if(heroes, [](const auto& one) { return one.second->CheckLevelUp(); });
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::HeroUI, ready > 0,
+                                   static_cast<int>(ready));
+}
