@@ -29,6 +29,7 @@ void heroProxy::Forget() {
     PATCHABLE(heroProxy::Forget);
     HeroData = HeroModel();
     LvUpData = {};
+    allColorHeroes.clear();
     UpdateAllColorHeroes();
 }
 
