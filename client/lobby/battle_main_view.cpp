@@ -12,6 +12,7 @@
 #include "client/core/player_prefs.h"
 #include "client/guide/guide_sys.h"
 #include "client/guild/guild_proxy.h"
+#include "client/heroes/hero_proxy.h"
 #include "client/heroes/hero_sys.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
@@ -160,6 +161,8 @@ void BattleMainView::ShowFights() {
 void BattleMainView::ShowMatchingView() {
     PATCHABLE(BattleMainView::ShowMatchingView);
     if (CheckLackOfPowerView()) return BattleMainSys::inst().ShowLackOfPowerView();
+    if (uiWindowManager::IsBuilt("HeroUpTipsView") && heroProxy::inst().CheckBattleHeroUpgrade())
+        return BattleMainSys::inst().ShowHeroUpgradeTips();
     BattleMainSys::inst().ShowBattleMatchingView();
 }
 

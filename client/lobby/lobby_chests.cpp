@@ -46,8 +46,10 @@ static Lock lockOf(const BattleChestInfo& info, const BattleChest& chest) {
 void BattleMainView::SetBattleBoxItem(UI_battleBoxItem& slot, const BattleChest& chest) {
     PATCHABLE(BattleMainView::SetBattleBoxItem, slot, chest);
     const chestConfig* row = ChestconfigManager::Instance().GetConfig(chest.chestId);
+    const bool arrives = row && slot.m_HideCtr.shows(UI_battleBoxItem::HideCtr::empty);
     slot.m_HideCtr.show(row ? UI_battleBoxItem::HideCtr::chest : UI_battleBoxItem::HideCtr::empty);
     if (!row) return slot.m_stateCtr.show(Slot::empty);
+    if (arrives) slot.m_t0->play();
     const int position = chest.position;
     slot.onClick.set([position] { BattleMainSys::inst().ShowBattleInfoView(position); });
     slot.m_level->setVar("level", std::to_string(row->limit_rk))->applyVars();
