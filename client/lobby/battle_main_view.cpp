@@ -53,7 +53,7 @@ void BattleMainView::OnShown() {
     PATCHABLE(BattleMainView::OnShown);
     UI_BattleMainUI& view = *mContentPane();
     view.setPosition(0, 0);
-    m_seconds = 0;
+    m_seconds = m_flyingKeys = 0;
     LoadVfx();
     RefreshPiggy(false);
     RefreshUserInfo();
@@ -65,7 +65,6 @@ void BattleMainView::OnShown() {
     BattleMainSys::inst().GetBattleChestInfo(5);
     if (!BattleMainProxy::inst().battleMainData.runeBoxData) BattleMainProxy::inst().RuneBoxDataRqst();
     BattleMainSys::inst().ShowGetRune();
-    ShowFights();
     ShowAni();
 }
 
@@ -202,6 +201,7 @@ void BattleMainView::RefreshUserInfo() {
     RefreshAchieveRedPoint();
     RefreshExpeditionRedPoint();
     ShowGuild();
+    ShowFights();
     const Rankconfig* next = RankconfigManager::Instance().GetConfig(player.rank + 1);
     view.m_rankBattleCupTxt->setFont("Meltrose");
     view.m_rankBattleCupTxt->setText(next ? engine::format("{0}/{1}", player.cup, next->cup)

@@ -78,4 +78,5 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     engine::RoutineHandle m_shine;
     engine::Vec2 bgLight1;
     int m_seconds = 0;  // since it showed
+    int m_flyingKeys = 0;
 };

@@ -26,6 +26,7 @@ using Lock = UI_battleBoxItem::LockStateCtrl;
 
 void BattleMainView::RefreshChest() {
     PATCHABLE(BattleMainView::RefreshChest);
+    if (m_flyingKeys > 0) return;  // each chest opens when its key arrives
     for (UI_battleBoxItem* slot : chestItems) slot->onClick.clear();
     const auto& info = BattleMainProxy::inst().battleMainData.battleChestInfo;
     if (!info) return;
@@ -95,6 +96,7 @@ void BattleMainView::PlayOpenAllChestAni() {
         at = std::from_chars(at, end, place).ptr;
         if (place >= 0 && place < static_cast<int>(chestItems.size())) SendKey(number++, place);
     }
+    BattleMainSys::inst().GetBattleChestInfo(0);
     SDKManager::inst().TryUserReview();
 }
 
@@ -113,6 +115,7 @@ void BattleMainView::SendKey(int number, int place) {
     const engine::Ref<UI_RankUpKeyVfx> key = made;
     const auto arrive = [this, key, place] {
         if (key) key->dispose();
+        --m_flyingKeys;
         MusicManager::inst().PlaySound("AddKey2");
         if (const BattleChest* chest = BattleMainProxy::inst().GetBattleChestByPosition(place))
             SetBattleBoxItem(*chestItems[static_cast<size_t>(place)], *chest);
@@ -127,5 +130,8 @@ void BattleMainView::SendKey(int number, int place) {
     };
     const float delay = 0.2f * static_cast<float>(number + 1);
     // One that still flies from an earlier rank keeps its timer.
-    if (!GameTimerManager::inst().AddTimer({firstKeyTimer + number, delay, fly, 1})) made->dispose();
+    if (GameTimerManager::inst().AddTimer({firstKeyTimer + number, delay, fly, 1}))
+        ++m_flyingKeys;
+    else
+        made->dispose();
 }

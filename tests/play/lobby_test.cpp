@@ -9,6 +9,7 @@
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "common/messages/player.h"
+#include "common/messages/server.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
 
@@ -69,6 +70,19 @@ TEST_F(PlayTest, ANewPlayerIsLedFromHisFirstFightToHisFirstCards) {
     takeEverything(game, false);
     ASSERT_TRUE(guides(31)) << "to the heroes";
     expectNothingLostOrDoubled(game);
+}
+
+TEST_F(PlayTest, ANewRankUnlocksEveryChest) {
+    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    ASSERT_TRUE(game.enterGame());
+    for (const char* command : {"chest 10211", "chest 10221", "cup 40"}) {
+        CG_GM_Cmd_Rqst request;
+        request.command = command;
+        request.Send(0);
+        game.run(0.5);
+    }
+    for (const char* slot : {"n52", "n53"})
+        EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/" + std::string(slot) + "/openBox"); }, 10));
 }
 
 class ChestOverTheNetwork : public PlayTest, public testing::WithParamInterface<bool> {};
