@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/config/hero_config.h"
+#include "client/heroes/talent_proxy.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "client/ui/ui_hepler.h"
@@ -33,10 +34,17 @@ void HeroInfoData::UpdateHeroInfoData() {
     combat = item ? HeroconfigManager::Instance().GetHeroCombat(ID, rank) : 0;
 }
 
+HeroLevelCost HeroInfoData::NextLevelCost() const {
+    constexpr int cheaperLevels = 3;  // an effect of talents
+    HeroLevelCost cost = LevelUpconfigManager::Instance().GetCost(ID, rank);
+    cost.gold -= cost.gold * TalentProxy::inst().ValueOf(cheaperLevels) / 100;
+    return cost;
+}
+
 bool HeroInfoData::CheckLevelUp() const {
     const OneItem* item = ItemProxy::inst().GetItemData(ID);
     if (!item) return false;
-    const HeroLevelCost cost = LevelUpconfigManager::Instance().GetCost(ID, item->level);
+    const HeroLevelCost cost = NextLevelCost();
     const gameDataPorx& player = gameDataPorx::inst();
     return cost.cards > 0 && item->count >= cost.cards && player._data.coin >= cost.gold &&
            player.GetRuneCountByColor(colour) >= cost.runes;

@@ -7,6 +7,7 @@
 
 #include "common/enums.h"
 
+struct HeroLevelCost;
 enum class E_HeroState { None = 0, ExpeditionDispatch = 1 };
 
 struct HeroInfoData;
@@ -37,6 +38,8 @@ struct HeroInfoData {
     static HeroRef GetHeroInfoData(int heroId);
     // Level and power again from the inventory.
     void UpdateHeroInfoData();
+    // What it takes from this player, whose talents may make it cheaper.
+    HeroLevelCost NextLevelCost() const;
     // Whether the player has the cards, the gold and the runes for the next level.
     bool CheckLevelUp() const;
 };

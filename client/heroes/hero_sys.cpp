@@ -4,7 +4,10 @@
 
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
+#include "client/heroes/hero_info_view.h"
+#include "client/heroes/hero_level_up_view.h"
 #include "client/heroes/hero_proxy.h"
+#include "client/heroes/hero_trial_views.h"
 #include "client/lobby/main_view.h"
 #include "client/ui/ui_window_manager.h"
 
@@ -22,20 +25,22 @@ void HeroSys::ShowHeroView() {
 
 void HeroSys::ShowHeroInfo(const HeroRef& hero) {
     PATCHABLE(HeroSys::ShowHeroInfo, hero);
+    if (HeroInfoView* view = uiWindowManager::inst().ShowWindow<HeroInfoView>()) view->SetData(hero);
 }
 
 void HeroSys::HideHeroInfo() {
     PATCHABLE(HeroSys::HideHeroInfo);
-    uiWindowManager::inst().HideWindow("HeroInfoView");
+    uiWindowManager::inst().HideWindow<HeroInfoView>();
 }
 
 void HeroSys::ShowHeroTrialView(int heroId) {
     PATCHABLE(HeroSys::ShowHeroTrialView, heroId);
+    if (HeroTrialView* view = uiWindowManager::inst().ShowWindow<HeroTrialView>()) view->SetHeroId(heroId);
 }
 
 void HeroSys::ShowHeroTrialGameOver() {
     PATCHABLE(HeroSys::ShowHeroTrialGameOver);
-    uiWindowManager::inst().ShowWindow("HeroTrialWinView");
+    uiWindowManager::inst().ShowWindow<HeroTrialWinView>();
 }
 
 int HeroSys::GetCurCombat() const {
@@ -55,7 +60,7 @@ int HeroSys::GetCurMaxCombat() const {
 void HeroSys::HeroLevelUpRspd(const GC_Hero_LevelUp_Rspd& reply) {
     PATCHABLE(HeroSys::HeroLevelUpRspd, reply);
     if (reply.errorCode != 0) return;
-    uiWindowManager::inst().ShowWindow("HeroLevelUpView");
+    uiWindowManager::inst().ShowWindow<HeroLevelUpView>();
     HideHeroInfo();
 }
 

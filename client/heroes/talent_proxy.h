@@ -1,10 +1,47 @@
 #pragma once
 
-#include "client/core/system_registry.h"
+#include <map>
+#include <vector>
 
-// Holds talents. The feature is still to come.
+#include "client/core/system_registry.h"
+#include "common/messages/heroes.h"
+#include "common/tables/skill_rows.h"
+#include "engine/base/action.h"
+
+struct TalentData {
+    int Id = 0;
+    int Level = 0;
+};
+
+struct TalentModel {
+    int TalentPoint = 0;                                         // to spend
+    bool FreeReset = false;                                      // the next reset costs nothing
+    int ResetPrice = 0;                                          // gems
+    std::map<E_TalentType, std::vector<TalentData>> TalentDict;  // what is learnt, by tree
+};
+
+// What the player has learnt. The server decides what may be learnt, and tells everything anew.
 class TalentProxy : public Singleton<TalentProxy>, public IModleProx {
   public:
-    void OnEnter() override {}
-    void Forget() override {}
+    TalentModel data;
+    E_TalentType currTalentType = E_TalentType::Asset;  // the tree that the window shows
+    engine::Event<> changed;
+
+    void OnEnter() override;
+    void Forget() override;
+
+    int LevelOf(int talentId) const;
+    // What all learnt talents add to one effect of the talent table.
+    int ValueOf(int effect) const;
+
+    void GetTalentData();
+    void TalentLevelUp(int id);
+    void TalentReset();
+
+  private:
+    void TalentDataRspd(const GC_Talent_Data_Rspd& reply);
+    void TalentRestRspd(const GC_Talent_Reset_Rspd& reply);
+    void TalentLevelUpRspd(const GC_Talent_LevelUp_Rspd& reply);
+    void SetTalentDataDict(const std::vector<OneTalent>& talents);
+    void Learn(const OneTalent& talent);
 };

@@ -5,5 +5,5 @@
 
 std::shared_ptr<const engine::Picture> TalentSpriteInfo::getSpriteById(int id) {
     const TalentConfig* talent = TalentConfigManager::Instance().GetConfig(id);
-    return talent && !talent->icon.empty() ? engine::Pictures::find("talents", talent->icon) : nullptr;
+    return talent && !talent->icon.empty() ? engine::Pictures::find("Talent", talent->icon) : nullptr;
 }

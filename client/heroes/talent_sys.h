@@ -2,8 +2,9 @@
 
 #include "client/core/system_registry.h"
 
-// Drives the talent windows. The feature is still to come.
+// Opens the talent window, over the page of heroes.
 class TalentSys : public Singleton<TalentSys>, public IGameSystem {
   public:
     void OnEnter() override {}
+    void ShowTalentView();
 };

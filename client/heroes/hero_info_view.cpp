@@ -1,0 +1,203 @@
+#include "client/heroes/hero_info_view.h"
+
+#include <algorithm>
+
+#include "client/config/hero_config.h"
+#include "client/config/text_id.h"
+#include "client/config/world_par_config.h"
+#include "client/guide/guide_sys.h"
+#include "client/heroes/hero_card.h"
+#include "client/heroes/hero_proxy.h"
+#include "client/heroes/hero_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/rewards/item_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "ui_packages/HeroUI/UI_runeBarCom.h"
+
+using HeroUI::UI_heroBtn1;
+using HeroUI::UI_HeroInfoUI;
+
+REGISTER_WINDOW(HeroInfoView, Layer::Detail);
+
+static const TextId toTheTeam = 7, inTheTeam = 8;
+
+void HeroInfoView::OnInit() {
+    PATCHABLE(HeroInfoView::OnInit);
+    UI_HeroInfoUI& view = *mContentPane();
+    view.m_closetipbtn->onClick.set({this, &HeroInfoView::Hide});
+    view.m_tipbg->onClick.set({this, &HeroInfoView::Hide});
+    view.m_trialBtn->onClick.set({this, &HeroInfoView::OnTrialBtnClick});
+    view.m_addBtn->onClick.set({this, &HeroInfoView::AddToTeam});
+    view.m_infoselectList->itemRenderer = [this](int index, ui::Widget* row) { infoRener(index, row); };
+    view.m_infoselectList->scrollPane()->onScroll.set({this, &HeroInfoView::SetInfoTypeChange});
+    view.onTouchEnd.set({this, &HeroInfoView::SetInfoTypeChangeEnd});
+}
+
+void HeroInfoView::AddListeners() {
+    PATCHABLE(HeroInfoView::AddListeners);
+    m_listening.to(heroProxy::inst().changed, this, &HeroInfoView::Refresh);
+    m_listening.to(gameDataPorx::inst().changed, this, &HeroInfoView::Refresh);
+    m_listening.to(this, &HeroInfoView::LevelRefused);
+    m_listening.to(this, &HeroInfoView::TeamRefused);
+}
+
+void HeroInfoView::OnShown() {
+    PATCHABLE(HeroInfoView::OnShown);
+    mContentPane()->m_t0->play([] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
+    constexpr int rankOfTrials = 12004;
+    const bool trials = gameDataPorx::inst()._data.rankMax >= WorldParconfigManager::Instance().GetValue(rankOfTrials);
+    mContentPane()->m_openTrialCtrl->setSelectedIndex(trials);
+}
+
+void HeroInfoView::OnHide() {
+    PATCHABLE(HeroInfoView::OnHide);
+    m_skill.stop();
+}
+
+void HeroInfoView::SetData(const HeroRef& hero) {
+    PATCHABLE(HeroInfoView::SetData, hero);
+    m_CurHero = hero;
+    UI_HeroInfoUI& view = *mContentPane();
+    view.m_tiptitle->setText(hero->name);
+    view.m_tip_heroicon->setUrl(UIHepler::GetHeroBannerIcon(hero->ID));
+    view.m_colour->setSelectedIndex(static_cast<int>(hero->colour) - 1);
+    view.m_vfxShow->setSelectedIndex(hero->quality - 1);
+    view.m_addBtn->setTitle(std::string(toTheTeam));
+    Refresh();
+    ShowPages();
+}
+
+void HeroInfoView::Refresh() {
+    PATCHABLE(HeroInfoView::Refresh);
+    if (!m_CurHero) return;
+    if (const HeroRef known = heroProxy::inst().GetHeroById(m_CurHero->ID)) m_CurHero = known;
+    const OneItem* item = ItemProxy::inst().GetItemData(m_CurHero->ID);
+    ShowLevel(item);
+    ShowTeam(item != nullptr);
+    SetRuneData();
+    const TrialConfig* next =
+        TrialConfigManager::Instance().GetHeroTrialConfig(m_CurHero->ID, m_CurHero->heroTrialLevel + 1);
+    mContentPane()->m_trialRedPointCtrl->setSelectedIndex(next && m_CurHero->combat >= next->power_demand);
+}
+
+void HeroInfoView::ShowLevel(const OneItem* item) {
+    PATCHABLE(HeroInfoView::ShowLevel, item);
+    using Kind = UI_HeroInfoUI::Tipuitype;
+    UI_HeroInfoUI& view = *mContentPane();
+    const int id = m_CurHero->ID;
+    const bool enoughCards = HeroCard::ShowCards(*view.m_heroItem, id);
+    view.m_tip_powerTxt->setText(item ? std::to_string(item->level) : "-");
+    view.m_curPower->setText(std::to_string(item ? m_CurHero->combat : m_CurHero->power_base));
+    view.m_levelupBtn->onClick.clear();
+    if (!item) return view.m_tipuitype.show(Kind::foreign);
+
+    UI_heroBtn1& button = *view.m_levelupBtn;
+    const HeroLevelCost cost = m_CurHero->NextLevelCost();
+    const int power = HeroconfigManager::Instance().GetHeroCombat(id, item->level + 1);
+    if (cost.cards < 1 || power < 1) {
+        button.m_isMax.show(UI_heroBtn1::IsMax::yes);
+        return view.m_tipuitype.show(Kind::top);
+    }
+    view.m_nextPower->setText(std::to_string(power));
+    const int experience = LevelUpconfigManager::Instance().GetLevelUpExp(id, item->level);
+    view.m_tip_expnum->setText(engine::format("+{0}", experience));
+    if (!enoughCards) {
+        button.m_isMax.show(UI_heroBtn1::IsMax::noCards);
+        button.onClick.set({this, &HeroInfoView::GetCards});
+        return view.m_tipuitype.show(Kind::notYet);
+    }
+    const gameDataPorx& player = gameDataPorx::inst();
+    const bool enoughRunes = player.GetRuneCountByColor(m_CurHero->colour) >= cost.runes;
+    button.m_isMax.show(UI_heroBtn1::IsMax::no);
+    button.m_runeColor->setSelectedIndex(static_cast<int>(m_CurHero->colour) - 1);
+    button.m_goldEnoughCon.show(player._data.coin >= cost.gold ? UI_heroBtn1::GoldEnoughCon::yes
+                                                               : UI_heroBtn1::GoldEnoughCon::no);
+    button.m_runeEnoughCon.show(cost.runes == 0 ? UI_heroBtn1::RuneEnoughCon::free
+                                : enoughRunes   ? UI_heroBtn1::RuneEnoughCon::yes
+                                                : UI_heroBtn1::RuneEnoughCon::no);
+    button.m_goldTxt->setText(engine::format("{0:N0}", cost.gold));
+    button.m_runeTxt->setText(engine::format("{0:N0}", cost.runes));
+    button.onClick.set([this, id, cost] { OnLevelUpBtnClick(id, cost.gold, cost.runes); });
+    view.m_tipuitype.show(Kind::ready);
+}
+
+void HeroInfoView::ShowTeam(bool owned) {
+    PATCHABLE(HeroInfoView::ShowTeam, owned);
+    using Place = UI_HeroInfoUI::Inteam;
+    mContentPane()->m_inteam.show(!owned                                         ? Place::foreign
+                                  : heroProxy::inst().CheckInTeam(m_CurHero->ID) ? Place::yes
+                                                                                 : Place::no);
+}
+
+void HeroInfoView::SetRuneData() {
+    PATCHABLE(HeroInfoView::SetRuneData);
+    UI_HeroInfoUI& view = *mContentPane();
+    const RuneData& runes = gameDataPorx::inst()._data.runeData;
+    const struct {
+        HeroUI::UI_runeBarCom* bar;
+        int count, limit;
+    } bars[] = {{view.m_greenRuneData, runes.spriteGreen, runes.spriteGreenLimit},
+                {view.m_redRuneData, runes.spriteRed, runes.spriteRedLimit},
+                {view.m_blueRuneData, runes.spriteBlue, runes.spriteBlueLimit},
+                {view.m_yellowRuneData, runes.spriteYellow, runes.spriteYellowLimit}};
+    constexpr int least = 5;  // an emptier bar would have no shape
+    for (int colour = 0; const auto& [bar, count, limit] : bars) {
+        bar->m_color->setSelectedIndex(colour);
+        bar->m_runeBar->m_color->setSelectedIndex(colour++);
+        bar->m_runeBar->setMax(limit);
+        bar->m_runeBar->setValue(std::max(count, least));
+        bar->m_countText->setText(engine::format("{0:N0}", count));
+    }
+}
+
+// Gold goes first: an exchange of gems leads here again, and on to the runes.
+void HeroInfoView::OnLevelUpBtnClick(int heroId, int lvUpGold, int lvUpRune) {
+    PATCHABLE(HeroInfoView::OnLevelUpBtnClick, heroId, lvUpGold, lvUpRune);
+    const Heroconfig* hero = HeroconfigManager::Instance().GetConfig(heroId);
+    if (!hero) return;
+    const engine::Ref<HeroInfoView> self(this);
+    const auto again = [=] {
+        if (self) self->OnLevelUpBtnClick(heroId, lvUpGold, lvUpRune);
+    };
+    const gameDataPorx& player = gameDataPorx::inst();
+    if (player._data.coin < lvUpGold)
+        return MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::HeroLevelUp, lvUpGold, again);
+    if (player.GetRuneCountByColor(hero->colour) >= lvUpRune) return heroProxy::inst().LevelUPEvent(heroId, 0);
+    const auto of = [&](E_HeroColor colour) { return hero->colour == colour ? lvUpRune : 0; };
+    MsgBoxController::inst().ShowGemBuyRuneTips(of(E_HeroColor::RED), of(E_HeroColor::YELLOW), of(E_HeroColor::BLUE),
+                                                of(E_HeroColor::GREEN), again, {});
+}
+
+void HeroInfoView::GetCards() {
+    PATCHABLE(HeroInfoView::GetCards);
+    Hide();
+    ShopSys::inst().ShopSkipToView(E_ShopOrderType::BOX, E_ShopSkipFrom::NONE);
+}
+
+void HeroInfoView::AddToTeam() {
+    PATCHABLE(HeroInfoView::AddToTeam);
+    mContentPane()->m_addBtn->setTitle(std::string(inTheTeam));
+    heroProxy::inst().AddTeamEvent(m_CurHero->ID);
+}
+
+void HeroInfoView::OnTrialBtnClick() {
+    PATCHABLE(HeroInfoView::OnTrialBtnClick);
+    HeroSys::inst().ShowHeroTrialView(m_CurHero->ID);
+}
+
+void HeroInfoView::LevelRefused(const GC_Hero_LevelUp_Rspd& reply) {
+    PATCHABLE(HeroInfoView::LevelRefused, reply);
+    if (reply.errorCode != 0) FloatTipsController::inst().ShowTips(reply.message);
+}
+
+void HeroInfoView::TeamRefused(const GC_Hero_AddTeam_Rspd& reply) {
+    PATCHABLE(HeroInfoView::TeamRefused, reply);
+    if (reply.errorCode == 0) return;
+    mContentPane()->m_addBtn->setTitle(std::string(toTheTeam));
+    FloatTipsController::inst().ShowTips(reply.message);
+}

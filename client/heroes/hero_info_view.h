@@ -1,0 +1,52 @@
+#pragma once
+
+#include "client/heroes/hero_data.h"
+#include "client/ui/ui_window_base.h"
+#include "common/messages/heroes.h"
+#include "ui_packages/HeroUI/UI_HeroInfoUI.h"
+#include "ui_packages/HeroUI/UI_infoDescItem.h"
+
+struct SkillConfig;
+
+// One hero: how strong he is and will be, what he can do, who he is, and what the player can do for him. His figure
+// plays his skill again and again.
+class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
+  public:
+    HeroInfoView() { CloseOnEscape(); }
+    void SetData(const HeroRef& hero);
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override;
+    void OnShown() override;
+    void OnHide() override;
+
+  private:
+    void Refresh();
+    void ShowLevel(const OneItem* item);
+    void ShowTeam(bool owned);
+    void SetRuneData();
+    void OnLevelUpBtnClick(int heroId, int lvUpGold, int lvUpRune);
+    void GetCards();
+    void AddToTeam();
+    void OnTrialBtnClick();
+    void LevelRefused(const GC_Hero_LevelUp_Rspd& reply);
+    void TeamRefused(const GC_Hero_AddTeam_Rspd& reply);
+
+    // The two pages about him (hero_info_pages.cpp).
+    const SkillConfig* Skill() const;
+    HeroUI::UI_infoDescItem* Page(int index) const;
+    void ShowPages();
+    void infoRener(int index, ui::Widget* row);
+    void ShowFigure();
+    engine::Routine PlaySkill();
+    void SetInfoTypeChange();
+    void SetInfoTypeChangeBegin();
+    void SetInfoTypeChangeEnd();
+    void TypeInfoChanged(int index);
+
+    HeroRef m_CurHero;
+    int m_shownFigure = 0;
+    float m_BeginTouch = 0;  // scrolled so far when the finger came, in percent
+    engine::RoutineHandle m_skill;
+};

@@ -1,0 +1,147 @@
+#include "client/heroes/hero_level_up_view.h"
+
+#include "client/config/hero_config.h"
+#include "client/core/music_manager.h"
+#include "client/guide/guide_sys.h"
+#include "client/heroes/hero_proxy.h"
+#include "client/lobby/base_level_views.h"
+#include "client/lobby/main_view.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+
+using engine::Tween;
+using HeroUI::UI_HeroLevelUp;
+
+REGISTER_WINDOW(HeroLevelUpView, Layer::Top);
+
+static constexpr double counting = 0.3, beat = 0.133;  // seconds; a number beats while it counts
+
+void HeroLevelUpView::OnInit() {
+    PATCHABLE(HeroLevelUpView::OnInit);
+    UI_HeroLevelUp& view = *mContentPane();
+    view.onClick.set({this, &HeroLevelUpView::Hide});
+    view.m_Show->setHook("brightest", {this, &HeroLevelUpView::SetNewLevelInfo});
+    view.m_Show->setHook("BarPosEnd", {this, &HeroLevelUpView::BarStartSub});
+    view.m_Show->setHook("end", {this, &HeroLevelUpView::InfoUpShow});
+}
+
+void HeroLevelUpView::OnShown() {
+    PATCHABLE(HeroLevelUpView::OnShown);
+    SetInfo();
+    MusicManager::inst().PlaySound("Upgrade1");
+}
+
+int HeroLevelUpView::Power(int level) const {
+    PATCHABLE(HeroLevelUpView::Power, level);
+    return HeroconfigManager::Instance().GetHeroCombat(m_hero.itemId, level);
+}
+
+// As it was before.
+void HeroLevelUpView::SetInfo() {
+    PATCHABLE(HeroLevelUpView::SetInfo);
+    m_hero = heroProxy::inst().LvUpData;
+    const Heroconfig* row = HeroconfigManager::Instance().GetConfig(m_hero.itemId);
+    if (!row) return Hide();
+    const int before = m_hero.level - 1;
+    m_cards = LevelUpconfigManager::Instance().GetCost(m_hero.itemId, before).cards;
+    m_experience = LevelUpconfigManager::Instance().GetLevelUpExp(m_hero.itemId, before);
+
+    UI_HeroLevelUp& view = *mContentPane();
+    view.m_Name->setText(UIHepler::GetString(row->name));
+    HeroUI::UI_heroUp_herocom& card = *view.m_heroIcon;
+    card.m_QualityCtrl->setSelectedIndex(row->quality - 1);
+    card.m_lvUpLastCtrl->setSelectedIndex(0);
+    card.m_heroIcon->setUrl(UIHepler::GetItemBigIcon(m_hero.itemId));
+    card.m_levelIcon->setUrl(UIHepler::GetPowerIcon(Power(before)));
+    card.m_tip_powerTxt->setVar("lv", std::to_string(before))->applyVars();
+    view.m_barText->setText(engine::format("{0}/{0}", m_cards));
+    view.m_bar->setMax(m_cards);
+    view.m_bar->setValue(m_cards);
+    view.m_hero_lvup_atk->m_atkLastText->setText(std::to_string(Power(before)));
+    view.m_hero_lvup_atk->m_atkAddText->setText(engine::format("+{0}", Power(m_hero.level) - Power(before)));
+    view.m_hero_lvup_exp->m_expAddText->setText("0");
+    view.m_iconScale->stop();
+    view.m_atkShow->stop();
+    view.m_expShow->stop();
+    view.m_Show->play([&view] { view.m_iconScale->play({}, -1); });
+}
+
+void HeroLevelUpView::SetNewLevelInfo() {
+    PATCHABLE(HeroLevelUpView::SetNewLevelInfo);
+    HeroUI::UI_heroUp_herocom& card = *mContentPane()->m_heroIcon;
+    card.m_lvUpLastCtrl->setSelectedIndex(1);
+    card.m_levelIcon->setUrl(UIHepler::GetPowerIcon(Power(m_hero.level)));
+    card.m_tip_powerTxt->setVar("lv", std::to_string(m_hero.level))->applyVars();
+    UIVfxDatas::Place(mContentPane()->m_parVfx, "ui_hero_lvup_01", {});
+}
+
+void HeroLevelUpView::BarStartSub() {
+    PATCHABLE(HeroLevelUpView::BarStartSub);
+    ui::TextField* text = mContentPane()->m_barText;
+    const int next = LevelUpconfigManager::Instance().GetCost(m_hero.itemId, m_hero.level).cards;
+    mContentPane()->m_bar->tweenValue(
+        0, 0.5,
+        [text, cards = m_cards](double value) {
+            text->setText(engine::format("{0}/{1}", static_cast<int>(value), cards));
+        },
+        [text, next] { text->setText(engine::format("0/{0}", next)); });
+}
+
+void HeroLevelUpView::InfoUpShow() {
+    PATCHABLE(HeroLevelUpView::InfoUpShow);
+    if (!isShowing()) return;
+    UI_HeroLevelUp& view = *mContentPane();
+    MusicManager::inst().PlaySound("Particle_Loop", 1, true);
+    UIVfxDatas::Place(view.m_heroVfx, "ui_hero_lvup_loop", {});
+    UIVfxDatas::Place(view.m_herobgVfx, "ui_hero_lvup_star", {});
+    view.m_hero_lvup_atk->m_ShowNum->setSelectedIndex(0);
+    view.m_hero_lvup_atk->m_ShowAddNum->setSelectedIndex(0);
+    view.m_hero_lvup_exp->m_ShowNum->setSelectedIndex(0);
+    view.m_atkShow->play({this, &HeroLevelUpView::CountPower});
+}
+
+// Writes whole numbers from what the text says up to the new one.
+static void count(ui::TextField* text, int to, ui::Transition* beats, const engine::Action<>& done) {
+    MusicManager::inst().PlaySound("HeroLevelUp");
+    beats->play({}, -1, 0, 0, beat);
+    const int from = std::atoi(text->text().c_str());
+    Tween::value(text, static_cast<float>(from), static_cast<float>(to), counting, [text](float value) {
+        text->setText(std::to_string(static_cast<int>(value + 0.5f)));
+    })->onComplete([beats = engine::Ref<ui::Transition>(beats), done] {
+        if (beats) beats->stop();
+        done();
+    });
+}
+
+void HeroLevelUpView::CountPower() {
+    PATCHABLE(HeroLevelUpView::CountPower);
+    HeroUI::UI_hero_lvup_atk* line = mContentPane()->m_hero_lvup_atk;
+    line->m_ShowNum->setSelectedIndex(1);
+    count(line->m_atkLastText, Power(m_hero.level), line->m_t0,
+          {this, [this, line] {
+               line->m_ShowAddNum->setSelectedIndex(1);
+               mContentPane()->m_expShow->play({this, &HeroLevelUpView::CountExperience});
+           }});
+}
+
+void HeroLevelUpView::CountExperience() {
+    PATCHABLE(HeroLevelUpView::CountExperience);
+    HeroUI::UI_hero_lvup_exp* line = mContentPane()->m_hero_lvup_exp;
+    line->m_ShowNum->setSelectedIndex(1);
+    count(line->m_expAddText, m_experience, line->m_t0, {});
+}
+
+// The player has his experience already; the frame shows it now.
+void HeroLevelUpView::OnHide() {
+    PATCHABLE(HeroLevelUpView::OnHide);
+    UI_HeroLevelUp& view = *mContentPane();
+    for (ui::Transition* running : {view.m_Show, view.m_iconScale, view.m_atkShow, view.m_expShow}) running->stop();
+    for (ui::Graph* effect : {view.m_heroVfx, view.m_parVfx, view.m_herobgVfx}) effect->setHeld(nullptr);
+    MusicManager::inst().StopSound("Particle_Loop");
+    uiWindowManager& windows = uiWindowManager::inst();
+    if (BaseBaseCarView* level = windows.Showing<BaseBaseCarView>()) level->ShowVfx();
+    if (MainView* frame = windows.Showing<MainView>()) frame->ExpChange(m_experience);
+    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+}

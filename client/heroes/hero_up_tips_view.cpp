@@ -1,0 +1,103 @@
+#include "client/heroes/hero_up_tips_view.h"
+
+#include "client/config/text_id.h"
+#include "client/core/music_manager.h"
+#include "client/heroes/hero_card.h"
+#include "client/heroes/hero_proxy.h"
+#include "client/heroes/hero_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/ui/ui_window_manager.h"
+
+using HeroUI::UI_heroitem;
+
+REGISTER_WINDOW(HeroUpTipsView, Layer::Notice);
+
+static constexpr int colours = 4;
+static constexpr int lastGuidedLevel = 32;  // tutorial step
+static const TextId visitThem = 50008, raiseThemAll = 50009;
+
+static HeroRef heroAt(int place) {
+    const auto& team = heroProxy::inst().HeroData.battleTeam.heroes;
+    return team.at(static_cast<E_HeroColor>(place + 1));
+}
+
+void HeroUpTipsView::OnInit() {
+    PATCHABLE(HeroUpTipsView::OnInit);
+    BattleMainUI::UI_HeroUpTips& view = *mContentPane();
+    view.m_closetipbg->onClick.set({this, &HeroUpTipsView::Hide});
+    view.m_ToBattleBtn->onClick.set({this, &HeroUpTipsView::ToBattle});
+    view.m_topherolist->itemRenderer = [this](int index, ui::Widget* row) { TopRender(index, row); };
+    for (int place = 0; place < colours; ++place)
+        view.m_born->setHook("card" + std::to_string(place + 1), [&view, place] {
+            static_cast<UI_heroitem*>(view.m_topherolist->childAt(place))->m_born->play();
+        });
+}
+
+void HeroUpTipsView::AddListeners() {
+    PATCHABLE(HeroUpTipsView::AddListeners);
+    m_listening.to(heroProxy::inst().changed, this, &HeroUpTipsView::RefreshUI);
+    m_listening.to(heroProxy::inst().levelled, this, &HeroUpTipsView::ShwoHeroCardVfx);
+}
+
+void HeroUpTipsView::OnShown() {
+    PATCHABLE(HeroUpTipsView::OnShown);
+    BattleMainUI::UI_HeroUpTips& view = *mContentPane();
+    const bool guided = GuideSys::inst().m_CurGuideIndex <= lastGuidedLevel;
+    view.m_n24->setText(guided ? raiseThemAll : visitThem);
+    if (guided)
+        view.m_ToHeroBtn->onClick.set({this, &HeroUpTipsView::LevelUpAllHeros});
+    else
+        view.m_ToHeroBtn->onClick.set({this, &HeroUpTipsView::NormalToLeveupBtn});
+    RefreshUI();
+    view.m_born->play([] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
+    MusicManager::inst().PlaySound("DontRush");
+}
+
+void HeroUpTipsView::RefreshUI() {
+    PATCHABLE(HeroUpTipsView::RefreshUI);
+    m_CurViewHeros.clear();
+    mContentPane()->m_topherolist->setNumItems(colours);
+    mContentPane()->m_ToHeroBtn->setGreyed(m_CurViewHeros.empty());
+}
+
+void HeroUpTipsView::TopRender(int index, ui::Widget* row) {
+    PATCHABLE(HeroUpTipsView::TopRender, index, row);
+    auto& card = *static_cast<UI_heroitem*>(row);
+    const HeroRef hero = heroAt(index);
+    card.setVisible(hero != nullptr);
+    if (!hero) return;
+    HeroCard::Show(card, *hero);
+    if (card.m_showarrow.shows(UI_heroitem::Showarrow::yes)) m_CurViewHeros.push_back(hero->ID);
+    card.onClick.set([hero] { HeroSys::inst().ShowHeroInfo(hero); });
+}
+
+void HeroUpTipsView::ShwoHeroCardVfx(int heroid) {
+    PATCHABLE(HeroUpTipsView::ShwoHeroCardVfx, heroid);
+    for (int place = 0; place < colours; ++place)
+        if (const HeroRef hero = heroAt(place); hero && hero->ID == heroid)
+            HeroCard::Glow(*static_cast<UI_heroitem*>(mContentPane()->m_topherolist->childAt(place)), hero->colour);
+}
+
+void HeroUpTipsView::ToBattle() {
+    PATCHABLE(HeroUpTipsView::ToBattle);
+    BattleMainSys::inst().ShowBattleMatchingView();
+    Hide();
+}
+
+void HeroUpTipsView::NormalToLeveupBtn() {
+    PATCHABLE(HeroUpTipsView::NormalToLeveupBtn);
+    HeroSys::inst().ShowHeroView();
+    Hide();
+}
+
+void HeroUpTipsView::LevelUpAllHeros() {
+    PATCHABLE(HeroUpTipsView::LevelUpAllHeros);
+    if (!m_CurViewHeros.empty()) heroProxy::inst().LevelUpHeroListEvent(m_CurViewHeros, 0);
+}
+
+ui::Widget* HeroUpTipsView::GetGObject(const std::string& name) {
+    PATCHABLE(HeroUpTipsView::GetGObject, name);
+    if (ui::Widget* part = mContentPane()->child(name)) return part;
+    const bool isPlace = name.size() == 1 && name[0] >= '0' && name[0] < '0' + colours;
+    return isPlace ? mContentPane()->m_topherolist->childAt(name[0] - '0') : nullptr;
+}

@@ -1,0 +1,212 @@
+#include "client/heroes/hero_view.h"
+
+#include <algorithm>
+#include <array>
+#include <tuple>
+
+#include "client/config/hero_config.h"
+#include "client/config/text_id.h"
+#include "client/core/music_manager.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/heroes/hero_card.h"
+#include "client/heroes/hero_proxy.h"
+#include "client/heroes/hero_sys.h"
+#include "client/heroes/talent_proxy.h"
+#include "client/heroes/talent_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/rewards/item_proxy.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+
+using HeroUI::UI_heroitem;
+
+REGISTER_WINDOW(HeroView, Layer::Page);
+
+static constexpr int colours = 4;
+static const TextId byRank = 9, byQuality = 5, byPower = 4, opensAtRank = 96001;
+
+void HeroView::OnInit() {
+    PATCHABLE(HeroView::OnInit);
+    isBase = true;
+    hero_Pane = static_cast<HeroUI::UI_HeroUI_Content*>(mContentPane()->m_ui_box->childAt(0));
+    hero_Pane->m_topherolist->itemRenderer = [this](int index, ui::Widget* row) { TopRender(index, row); };
+    hero_Pane->m_herolist->itemRenderer = [this](int index, ui::Widget* row) { HeroListRender(index, row); };
+    hero_Pane->m_sorttype->onClick.set({this, &HeroView::SortHeroConfigs});
+    hero_Pane->m_traing_btn->onClick.set({this, &HeroView::Traing_Event});
+    hero_Pane->m_talentBtn->onClick.set({this, &HeroView::ShowTalents});
+    mContentPane()->onSwipe.set({this, &HeroView::OnSwipeGesture});
+}
+
+void HeroView::AddListeners() {
+    PATCHABLE(HeroView::AddListeners);
+    m_listening.to(heroProxy::inst().changed, this, &HeroView::RefreshUI);
+    m_listening.to(TalentProxy::inst().changed, this, &HeroView::ShowTalentPoints);
+    m_listening.to(this, &HeroView::AddTeamCallback);
+}
+
+void HeroView::OnShown() {
+    PATCHABLE(HeroView::OnShown);
+    SortBy(Order::Rank);
+    InitTopHerolist();
+    ShowTalentPoints();
+    HeroSys::inst().HideHeroInfo();
+    TalentProxy::inst().GetTalentData();
+}
+
+void HeroView::OnHide() {
+    PATCHABLE(HeroView::OnHide);
+    HeroSys::inst().HideHeroInfo();
+    uiWindowManager::inst().HideWindow("TalentView");
+}
+
+// The next of the three orders.
+void HeroView::SortHeroConfigs() {
+    PATCHABLE(HeroView::SortHeroConfigs);
+    SortBy(static_cast<Order>((static_cast<int>(curSortType) + 1) % 3));
+}
+
+// Owned heroes come first in every order.
+void HeroView::SortBy(Order order) {
+    PATCHABLE(HeroView::SortBy, order);
+    curSortType = order;
+    const TextId* const titles[] = {&byRank, &byQuality, &byPower};
+    hero_Pane->m_sorttype->setTitle(std::string(*titles[static_cast<int>(order)]));
+
+    std::array<std::vector<HeroRef>, colours> columns;
+    for (const Heroconfig* row : HeroconfigManager::Instance().GetAllConfig()) {
+        HeroRef hero = heroProxy::inst().GetHeroById(row->ID);
+        if (!hero) hero = HeroInfoData::GetHeroInfoData(row->ID);
+        const int column = std::clamp(static_cast<int>(row->colour), 1, colours) - 1;
+        columns[static_cast<size_t>(column)].push_back(hero);
+    }
+    const auto place = [order](const HeroRef& hero) {
+        const bool owned = ItemProxy::inst().CheckHavingItem(hero->ID);
+        const int power = owned ? hero->combat : hero->power_base;
+        if (order == Order::Rank) return std::tuple(!owned, hero->limit_rank, -hero->quality);
+        return std::tuple(!owned, order == Order::Quality ? -hero->quality : -power, hero->limit_rank);
+    };
+    size_t longest = 0;
+    for (std::vector<HeroRef>& column : columns) {
+        std::ranges::stable_sort(column, {}, place);
+        longest = std::max(longest, column.size());
+    }
+    hConfig.clear();
+    for (size_t line = 0; line < longest; ++line)
+        for (const std::vector<HeroRef>& column : columns)
+            hConfig.push_back(line < column.size() ? column[line] : nullptr);
+    InitAllHeroList();
+}
+
+void HeroView::RefreshUI() {
+    PATCHABLE(HeroView::RefreshUI);
+    // A hero that has just come takes the place of the one that was shown without him.
+    for (HeroRef& shown : hConfig)
+        if (const HeroRef known = shown ? heroProxy::inst().GetHeroById(shown->ID) : nullptr) shown = known;
+    InitTopHerolist();
+    InitAllHeroList();
+}
+
+void HeroView::InitTopHerolist() {
+    PATCHABLE(HeroView::InitTopHerolist);
+    hero_Pane->m_topherolist->setNumItems(colours);
+    hero_Pane->m_combat->setVar("count", std::to_string(HeroSys::inst().GetCurCombat()))->applyVars();
+}
+
+void HeroView::InitAllHeroList() {
+    PATCHABLE(HeroView::InitAllHeroList);
+    ui::List& grid = *hero_Pane->m_herolist;
+    grid.setNumItems(static_cast<int>(hConfig.size()));
+    grid.resizeToFit();
+    constexpr float margin = 40;
+    hero_Pane->setHeight(grid.y() + grid.height() + margin);
+    const auto all = HeroconfigManager::Instance().GetAllConfig().size();
+    const auto owned = std::ranges::count_if(
+        hConfig, [](const HeroRef& hero) { return hero && ItemProxy::inst().CheckHavingItem(hero->ID); });
+    hero_Pane->m_gottxt->setVar("count", engine::format("{0}/{1}", owned, all))->applyVars();
+}
+
+void HeroView::TopRender(int index, ui::Widget* row) {
+    PATCHABLE(HeroView::TopRender, index, row);
+    auto& card = *static_cast<UI_heroitem*>(row);
+    const auto& team = heroProxy::inst().HeroData.battleTeam.heroes;
+    const HeroRef hero = team.at(static_cast<E_HeroColor>(index + 1));
+    card.setVisible(hero != nullptr);
+    if (!hero) return;
+    HeroCard::Show(card, *hero);
+    card.onClick.set([this, hero] { HeroItemClick(hero); });
+}
+
+void HeroView::HeroListRender(int index, ui::Widget* row) {
+    PATCHABLE(HeroView::HeroListRender, index, row);
+    auto& card = *static_cast<UI_heroitem*>(row);
+    const HeroRef hero = hConfig[static_cast<size_t>(index)];
+    card.setVisible(hero != nullptr);
+    if (!hero) return;
+    HeroCard::Show(card, *hero);
+    if (card.m_herostate.shows(UI_heroitem::Herostate::locked))
+        card.onClick.set([hero] { FloatTipsController::inst().ShowTips(opensAtRank(hero->limit_rank)); });
+    else
+        card.onClick.set([this, hero] { HeroItemClick(hero); });
+}
+
+void HeroView::HeroItemClick(const HeroRef& hero) {
+    PATCHABLE(HeroView::HeroItemClick, hero);
+    m_CurHeroSelect = hero;
+    HeroSys::inst().ShowHeroInfo(hero);
+}
+
+// The team itself changes with the reply that follows.
+void HeroView::AddTeamCallback(const GC_Hero_AddTeam_Rspd& reply) {
+    PATCHABLE(HeroView::AddTeamCallback, reply);
+    if (reply.errorCode != 0) return;
+    HeroSys::inst().HideHeroInfo();
+    mContentPane()->m_ui_box->scrollToView(0, true, true);
+    if (m_CurHeroSelect) {
+        const int place = static_cast<int>(m_CurHeroSelect->colour) - 1;
+        if (ui::Widget* card = hero_Pane->m_topherolist->childAt(place))
+            HeroCard::Glow(*static_cast<UI_heroitem*>(card), m_CurHeroSelect->colour);
+    }
+    MusicManager::inst().PlaySound("HeroAdd2");
+}
+
+void HeroView::ShowTalentPoints() {
+    PATCHABLE(HeroView::ShowTalentPoints);
+    hero_Pane->m_talentBtn->m_news->setSelectedIndex(TalentProxy::inst().data.TalentPoint > 0);
+}
+
+void HeroView::Traing_Event() {
+    PATCHABLE(HeroView::Traing_Event);
+    PvpDataProxy::inst().m_matchType = EMatchType::Training;
+    BattleMainSys::inst().ShowMatchingView(false);
+    PvpDataProxy::inst().MatchRegisterRqst(EMatchType::Training);
+}
+
+void HeroView::ShowTalents() {
+    PATCHABLE(HeroView::ShowTalents);
+    TalentSys::inst().ShowTalentView();
+}
+
+void HeroView::OnSwipeGesture(engine::Vec2 way) {
+    PATCHABLE(HeroView::OnSwipeGesture, way);
+    if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) frame->SwipeView(way);
+}
+
+void HeroView::CrossMovie(MovieType type) {
+    PATCHABLE(HeroView::CrossMovie, type);
+    HeroUI::UI_HeroUI& view = *mContentPane();
+    ui::Transition* const slides[] = {view.m_leftin, view.m_leftout, view.m_rightin, view.m_rightout};
+    for (ui::Transition* slide : slides) slide->stop();
+    if (type == MovieType::LEFTOUT || type == MovieType::RIGHTOUT)
+        slides[static_cast<int>(type)]->play({this, &HeroView::Hide});
+    else
+        slides[static_cast<int>(type)]->play([] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
+}
+
+ui::Widget* HeroView::GetGObject(const std::string& name) {
+    PATCHABLE(HeroView::GetGObject, name);
+    if (ui::Widget* part = hero_Pane->child(name)) return part;
+    if (ui::Widget* part = mContentPane()->child(name)) return part;
+    const bool isPlace = name.size() == 1 && name[0] >= '0' && name[0] < '0' + colours;
+    return isPlace ? hero_Pane->m_topherolist->childAt(name[0] - '0') : nullptr;
+}

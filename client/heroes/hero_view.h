@@ -1,0 +1,47 @@
+#pragma once
+
+#include <vector>
+
+#include "client/heroes/hero_data.h"
+#include "client/lobby/main_view.h"
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/HeroUI/UI_HeroUI.h"
+#include "ui_packages/HeroUI/UI_HeroUI_Content.h"
+
+struct GC_Hero_AddTeam_Rspd;
+
+// The lobby's page of heroes: the team above, and below it all heroes there are, a column for each colour. New heroes
+// of the table appear by themselves.
+class HeroView : public UIWindowBase<HeroUI::UI_HeroUI>, public LobbyPage, public GuideTargets {
+  public:
+    void RefreshUI();
+    void CrossMovie(MovieType type) override;
+    // A part by its name, or a hero of the team by his place.
+    ui::Widget* GetGObject(const std::string& name) override;
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override;
+    void OnShown() override;
+    void OnHide() override;
+
+  private:
+    enum class Order { Rank, Quality, Combat };
+    void SortHeroConfigs();
+    void SortBy(Order order);
+    void InitTopHerolist();
+    void InitAllHeroList();
+    void TopRender(int index, ui::Widget* row);
+    void HeroListRender(int index, ui::Widget* row);
+    void HeroItemClick(const HeroRef& hero);
+    void AddTeamCallback(const GC_Hero_AddTeam_Rspd& reply);
+    void ShowTalentPoints();
+    void Traing_Event();
+    void ShowTalents();
+    void OnSwipeGesture(engine::Vec2 way);
+
+    HeroUI::UI_HeroUI_Content* hero_Pane = nullptr;
+    Order curSortType = Order::Rank;
+    std::vector<HeroRef> hConfig;  // the grid; null where a colour has fewer heroes than another
+    HeroRef m_CurHeroSelect;       // tapped last
+};

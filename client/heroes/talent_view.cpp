@@ -1,0 +1,192 @@
+#include "client/heroes/talent_view.h"
+
+#include "client/config/skill_config.h"
+#include "client/core/music_manager.h"
+#include "client/guide/guide_sys.h"
+#include "client/heroes/talent_proxy.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+
+using TalentUI::UI_TalentItem;
+using TalentUI::UI_TalentView;
+
+REGISTER_WINDOW(TalentView, Layer::Page);
+
+static const TextId resetQuestion = 92005;
+
+void TalentView::OnInit() {
+    PATCHABLE(TalentView::OnInit);
+    isBase = true;
+    UI_TalentView& view = *mContentPane();
+    view.m_backBtn->onClick.set({this, &TalentView::Back});
+    view.m_upgradeBtn->onClick.set({this, &TalentView::OnUpgradeClick});
+    view.m_ResetBtn->onClick.set({this, &TalentView::OnResetClick});
+    view.m_currTag->onChanged.set({this, &TalentView::TagChange});
+    ui::Loader* const tabs[] = {view.m_tag_1_bg, view.m_tag_2_bg, view.m_tag_3_bg};
+    for (int tab = 0; ui::Loader * button : tabs)
+        button->onClick.set([&view, page = tab++] { view.m_currTag->setSelectedIndex(page); });
+    for (int cell = 0; cell < view.m_list->numChildren(); ++cell)
+        view.m_list->childAt(cell)->onClick.set([this, cell] { OnTatlenClick(cell); });
+    view.onSwipe.set({this, &TalentView::OnSwipeGesture});
+}
+
+void TalentView::AddListeners() {
+    PATCHABLE(TalentView::AddListeners);
+    m_listening.to(TalentProxy::inst().changed, this, &TalentView::RefreshView);
+    m_listening.to(this, &TalentView::Learnt);
+    m_listening.to(this, &TalentView::ResetDone);
+}
+
+void TalentView::OnShown() {
+    PATCHABLE(TalentView::OnShown);
+    mContentPane()->m_currTag->setSelectedIndex(static_cast<int>(TalentProxy::inst().currTalentType));
+    TagChange();
+}
+
+void TalentView::RefreshView() {
+    PATCHABLE(TalentView::RefreshView);
+    mContentPane()
+        ->m_talentNum->setVar("Num", engine::format("{0:N0}", TalentProxy::inst().data.TalentPoint))
+        ->applyVars();
+    SetTalentData();
+}
+
+// Each tree begins with the talent that can be learnt first.
+void TalentView::TagChange() {
+    PATCHABLE(TalentView::TagChange);
+    TalentProxy::inst().currTalentType = static_cast<E_TalentType>(mContentPane()->m_currTag->selectedIndex());
+    constexpr int lowestLeft = 6;
+    currentSelectIndex = lowestLeft;
+    RefreshView();
+}
+
+// "31" is the third row, first column.
+static int cellOf(const TalentConfig& row) {
+    return (row.position / 10 - 1) * 3 + row.position % 10 - 1;
+}
+
+void TalentView::SetTalentData() {
+    PATCHABLE(TalentView::SetTalentData);
+    ui::List& list = *mContentPane()->m_list;
+    for (ui::Widget* cell : list.children()) cell->setVisible(false);
+    m_selected = nullptr;
+    int learnt = 0;
+    for (const TalentConfig* row :
+         TalentConfigManager::Instance().GetConfigListByType(TalentProxy::inst().currTalentType)) {
+        ShowTalent(*row);
+        learnt += TalentProxy::inst().LevelOf(row->ID);
+        if (cellOf(*row) == currentSelectIndex || !m_selected) m_selected = row;
+    }
+    mContentPane()->m_currTalentNum->setText(engine::format("{0:N0}", learnt));
+    if (m_selected) OnTatlenClick(cellOf(*m_selected));
+}
+
+void TalentView::ShowTalent(const TalentConfig& row) {
+    PATCHABLE(TalentView::ShowTalent, row);
+    auto* cell = static_cast<UI_TalentItem*>(mContentPane()->m_list->childAt(cellOf(row)));
+    if (!cell) return;
+    const int level = TalentProxy::inst().LevelOf(row.ID);
+    cell->setVisible(true);
+    cell->m_light->setSelectedIndex(0);
+    cell->m_activate->setSelectedIndex(level > 0);
+    cell->m_Icon->setUrl(UIHepler::GetTalentIcon(row.ID));
+    cell->m_level->setText(engine::format("{0}/{1}", level, row.maxlevel));
+    const TalentConfig* below = TalentConfigManager::Instance().GetConfig(row.condition);
+    cell->m_parent->setSelectedIndex(below != nullptr);
+    constexpr float rowHeight = 210, cellHeight = 175;
+    if (below)
+        cell->m_parentline->setHeight(static_cast<float>(below->position / 10 - row.position / 10) * rowHeight -
+                                      cellHeight);
+}
+
+void TalentView::OnTatlenClick(int cell) {
+    PATCHABLE(TalentView::OnTatlenClick, cell);
+    ui::List& list = *mContentPane()->m_list;
+    const auto light = [&](int which, int on) {
+        if (auto* shown = static_cast<UI_TalentItem*>(list.childAt(which))) shown->m_light->setSelectedIndex(on);
+    };
+    light(currentSelectIndex, 0);
+    light(cell, 1);
+    currentSelectIndex = cell;
+    for (const TalentConfig* row :
+         TalentConfigManager::Instance().GetConfigListByType(TalentProxy::inst().currTalentType))
+        if (cellOf(*row) == cell) m_selected = row;
+    SetDetailInfo();
+}
+
+void TalentView::SetDetailInfo() {
+    PATCHABLE(TalentView::SetDetailInfo);
+    if (!m_selected) return;
+    using Why = UI_TalentView::Why;
+    UI_TalentView& view = *mContentPane();
+    const TalentConfig& row = *m_selected;
+    const TalentProxy& talents = TalentProxy::inst();
+    const int level = talents.LevelOf(row.ID);
+    view.m_talentName->setText(UIHepler::GetString(row.name));
+    view.m_talentProNum->setText(engine::format("{0}/{1}", level, row.maxlevel));
+    view.m_des->setText(engine::format(UIHepler::GetString(row.describe),
+                                       TalentConfigManager::Instance().GetTalentEffectValue(row.ID, level)));
+    view.m_n36->setVar("num", std::to_string(row.condition2))->applyVars();
+    const Why why = level >= row.maxlevel                                       ? Why::top
+                    : row.condition != 0 && talents.LevelOf(row.condition) == 0 ? Why::below
+                    : talents.data.TalentPoint < row.condition2                 ? Why::points
+                                                                                : Why::none;
+    view.m_why.show(why);
+    view.m_upgrade->setSelectedIndex(why == Why::none);
+}
+
+void TalentView::OnUpgradeClick() {
+    PATCHABLE(TalentView::OnUpgradeClick);
+    if (m_selected && mContentPane()->m_upgrade->selectedIndex() == 1)
+        TalentProxy::inst().TalentLevelUp(m_selected->ID);
+}
+
+void TalentView::OnResetClick() {
+    PATCHABLE(TalentView::OnResetClick);
+    const TalentModel& talents = TalentProxy::inst().data;
+    if (talents.FreeReset) return TalentProxy::inst().TalentReset();
+    MsgBoxContent question;
+    question.content = engine::format("{0}<br/><img src='ui://common/gem' width='60' height='60'/> {1}",
+                                      std::string(resetQuestion), talents.ResetPrice);
+    question.btnText = question.ok;
+    question.okBtnClick = [] { TalentProxy::inst().TalentReset(); };
+    question.cancelBtnText = question.cancel;
+    question.allCancel = true;
+    MsgBoxController::inst().ShowMsgBox(std::move(question));
+}
+
+void TalentView::Learnt(const GC_Talent_LevelUp_Rspd& reply) {
+    PATCHABLE(TalentView::Learnt, reply);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowTips(reply.message);
+    MusicManager::inst().PlaySound("Upgrade1");
+}
+
+void TalentView::ResetDone(const GC_Talent_Reset_Rspd& reply) {
+    PATCHABLE(TalentView::ResetDone, reply);
+    if (reply.errorCode != 0) FloatTipsController::inst().ShowTips(reply.message);
+}
+
+void TalentView::OnSwipeGesture(engine::Vec2 way) {
+    PATCHABLE(TalentView::OnSwipeGesture, way);
+    if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) frame->SwipeView(way);
+}
+
+void TalentView::Back() {
+    PATCHABLE(TalentView::Back);
+    CrossMovie(MovieType::RIGHTOUT);
+}
+
+void TalentView::CrossMovie(MovieType type) {
+    PATCHABLE(TalentView::CrossMovie, type);
+    UI_TalentView& view = *mContentPane();
+    ui::Transition* const slides[] = {view.m_leftin, view.m_leftout, view.m_rightin, view.m_rightout};
+    for (ui::Transition* slide : slides) slide->stop();
+    if (type == MovieType::LEFTOUT || type == MovieType::RIGHTOUT)
+        slides[static_cast<int>(type)]->play({this, &TalentView::Hide});
+    else
+        slides[static_cast<int>(type)]->play([] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
+}
