@@ -74,7 +74,7 @@ void HeroLevelUpView::SetNewLevelInfo() {
     card.m_lvUpLastCtrl->setSelectedIndex(1);
     card.m_levelIcon->setUrl(UIHepler::GetPowerIcon(Power(m_hero.level)));
     card.m_tip_powerTxt->setVar("lv", std::to_string(m_hero.level))->applyVars();
-    UIVfxDatas::Place(mContentPane()->m_parVfx, "ui_hero_lvup_01", {});
+    UIVfxDatas::Place(mContentPane()->m_parVfx, "ui_hero_lvup_01", {}, 1.6f);
 }
 
 void HeroLevelUpView::BarStartSub() {
@@ -94,8 +94,8 @@ void HeroLevelUpView::InfoUpShow() {
     if (!isShowing()) return;
     UI_HeroLevelUp& view = *mContentPane();
     MusicManager::inst().PlaySound("Particle_Loop", 1, true);
-    UIVfxDatas::Place(view.m_heroVfx, "ui_hero_lvup_loop", {});
-    UIVfxDatas::Place(view.m_herobgVfx, "ui_hero_lvup_star", {});
+    UIVfxDatas::Place(view.m_heroVfx, "ui_hero_lvup_loop", {}, 2.4f);
+    UIVfxDatas::Place(view.m_herobgVfx, "ui_hero_lvup_star", {}, 1.6f);
     view.m_hero_lvup_atk->m_ShowNum->setSelectedIndex(0);
     view.m_hero_lvup_atk->m_ShowAddNum->setSelectedIndex(0);
     view.m_hero_lvup_exp->m_ShowNum->setSelectedIndex(0);

@@ -118,6 +118,14 @@ void TalentView::OnTatlenClick(int cell) {
     SetDetailInfo();
 }
 
+// What it does now, and what the next level will make of it.
+static std::string effect(const TalentConfig& row, int level) {
+    const TalentConfigManager& table = TalentConfigManager::Instance();
+    const int now = table.GetTalentEffectValue(row.ID, level);
+    return level >= row.maxlevel ? std::to_string(now)
+                                 : engine::format("{0} → {1}", now, table.GetTalentEffectValue(row.ID, level + 1));
+}
+
 void TalentView::SetDetailInfo() {
     PATCHABLE(TalentView::SetDetailInfo);
     if (!m_selected) return;
@@ -128,8 +136,7 @@ void TalentView::SetDetailInfo() {
     const int level = talents.LevelOf(row.ID);
     view.m_talentName->setText(UIHepler::GetString(row.name));
     view.m_talentProNum->setText(engine::format("{0}/{1}", level, row.maxlevel));
-    view.m_des->setText(engine::format(UIHepler::GetString(row.describe),
-                                       TalentConfigManager::Instance().GetTalentEffectValue(row.ID, level)));
+    view.m_des->setText(engine::format(UIHepler::GetString(row.describe), effect(row, level)));
     view.m_n36->setVar("num", std::to_string(row.condition2))->applyVars();
     const Why why = level >= row.maxlevel                                       ? Why::top
                     : row.condition != 0 && talents.LevelOf(row.condition) == 0 ? Why::below

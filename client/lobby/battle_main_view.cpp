@@ -160,8 +160,7 @@ void BattleMainView::ShowFights() {
 void BattleMainView::ShowMatchingView() {
     PATCHABLE(BattleMainView::ShowMatchingView);
     if (CheckLackOfPowerView()) return BattleMainSys::inst().ShowLackOfPowerView();
-    if (uiWindowManager::IsBuilt("HeroUpTipsView") && heroProxy::inst().CheckBattleHeroUpgrade())
-        return BattleMainSys::inst().ShowHeroUpgradeTips();
+    if (heroProxy::inst().CheckBattleHeroUpgrade()) return BattleMainSys::inst().ShowHeroUpgradeTips();
     BattleMainSys::inst().ShowBattleMatchingView();
 }
 

@@ -47,7 +47,7 @@ void takeEverything(Practice& game, bool skip) {
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("OpenBoxView"); }, 5));
 }
 
-TEST_F(PlayTest, ANewPlayerIsLedFromHisFirstFightToHisFirstCards) {
+TEST_F(PlayTest, ANewPlayerIsLedFromHisFirstFightToHisFirstLevel) {
     Practice& game = start({.opening = true});
     game.enterGame();
     const char* lines[] = {"4_2,3_2,2_2,2_1,2_0", "1_3,2_2,2_1,2_0,3_0,4_0", "4_2,4_3,4_4,3_4,2_4,2_3,1_2,2_1,3_0",

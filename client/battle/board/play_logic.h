@@ -32,14 +32,14 @@ class LocalplayLogic : public TSingletonHotfix<LocalplayLogic> {
     void CampAtkEnd();
     // The longest line: the rival's move, or a hint for the player.
     void SelectPieces();
+    // The longest one of a colour, from its far end to where the search began; a hero will stand there.
+    std::vector<int> FindPieceLine(int type);
     void RoundBegan();
 
   private:
     void HerosAttack();
     int isGameover() const;
     void Refill();
-    // From its far end to where the search began; a hero will stand there.
-    std::vector<int> FindPieceLine(int type);
 
     engine::RoutineHandle m_wait;  // until the board has settled, or the rival has thought
 };

@@ -1,0 +1,211 @@
+// Heroes grow, change places in the team and prove themselves; players learn talents.
+#include <algorithm>
+
+#include "client/account/account_prox.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/play_logic.h"
+#include "client/config/hero_config.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/heroes/hero_proxy.h"
+#include "client/heroes/hero_sys.h"
+#include "client/heroes/talent_proxy.h"
+#include "client/player/game_data_porx.h"
+#include "client/rewards/item_proxy.h"
+#include "tests/play/play_test.h"
+#include "tests/server/caller.h"
+
+namespace {
+
+constexpr int pip = 20002, oona = 20006;  // green both
+
+class Heroes : public PlayTest {
+  protected:
+    // A game on the page of heroes, after debug commands.
+    void begin(std::initializer_list<std::string> commands) {
+        m_play = &start({.server = [](server::Options& options) { options.debug = true; }});
+        ASSERT_TRUE(game().enterGame());
+        change(commands);
+        ASSERT_TRUE(game().tap("MainView/botomlist/1"));
+        game().run(1);
+    }
+    Practice& game() { return *m_play; }
+
+    // The game hears of it when it asks next.
+    void change(std::initializer_list<std::string> commands) {
+        Caller same(game().server());
+        same.token = AccountProx::inst().account.token;
+        for (const std::string& command : commands) same.debug(command);
+        const int answers = game().server().requestCount(CG_Item_Data_Rqst::wCmd);
+        gameDataPorx::inst().SendGetUserDataRsst();
+        CG_Item_Data_Rqst().Send(0);
+        ASSERT_TRUE(
+            game().waitFor([&] { return game().server().requestCount(CG_Item_Data_Rqst::wCmd) > answers; }, 10));
+        game().run(0.5);
+    }
+    void change(const std::string& command) { change({command}); }
+
+    int level(int hero) { return ItemProxy::inst().GetItemData(hero)->level; }
+    int gold() { return gameDataPorx::inst()._data.coin; }
+    bool soon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
+
+    void openFirstOfTheTeam() {
+        ASSERT_TRUE(game().tap("HeroView/ui_box/0/topherolist/0"));
+        ASSERT_TRUE(soon([&] { return game().shows("HeroInfoView"); }));
+        game().run(0.5);
+    }
+    // The longest line of one colour, as the game's own hint finds it.
+    void drawALine() {
+        std::vector<int> best;
+        for (int colour = 1; colour <= 4; ++colour) {
+            const std::vector<int> line = LocalplayLogic::inst().FindPieceLine(colour);
+            if (line.size() > best.size()) best = line;
+        }
+        std::string cells;
+        for (const int cell : best)
+            cells += (cells.empty() ? "" : ",") + std::to_string(cell % 5) + "_" + std::to_string(cell / 5);
+        game().draw(cells);
+    }
+
+  private:
+    Practice* m_play = nullptr;
+};
+
+bool mayDraw() {
+    return GamePlayController::isInBattle && GamePlayController::inst().canInput && PvpDataProxy::inst().isSelfCamp();
+}
+
+}  // namespace
+
+TEST_F(Heroes, RiseJoinTheTeamAndFight) {
+    begin({"hero 20006"});
+    const int before = gold();
+    openFirstOfTheTeam();
+    ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
+    ASSERT_TRUE(soon([&] { return game().shows("HeroLevelUpView"); }));
+    EXPECT_EQ(level(pip), 2);
+    EXPECT_EQ(gold(), before - 20);
+    EXPECT_EQ(HeroSys::inst().GetCurCombat(), 5) << "the line-up counts him anew";
+    game().run(4);
+    EXPECT_EQ(game().text("HeroLevelUpView/hero_lvup_atk/atkLastText"), "2");
+    ASSERT_TRUE(game().tap("HeroLevelUpView"));
+    game().run(0.5);
+    EXPECT_FALSE(game().shows("HeroInfoView"));
+
+    // Oona stands below Pip: both are his.
+    ASSERT_TRUE(game().tap("HeroView/ui_box/0/herolist/4"));
+    game().run(0.5);
+    ASSERT_EQ(game().text("HeroInfoView/tiptitle"), "Oona");
+    ASSERT_TRUE(game().tap("HeroInfoView/addBtn"));
+    ASSERT_TRUE(soon([] { return heroProxy::inst().CheckInTeam(oona); }));
+    EXPECT_FALSE(heroProxy::inst().CheckInTeam(pip));
+    game().run(0.5);
+    EXPECT_EQ(game().text("HeroView/ui_box/0/topherolist/0/name"), "Oona");
+
+    ASSERT_TRUE(game().tap("MainView/botomlist/2"));
+    game().run(1);
+    ASSERT_TRUE(game().tap("BattleMainView/battleBtn"));
+    ASSERT_TRUE(soon([&] { return game().shows("HeroUpTipsView"); })) << "the others could rise, too";
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("HeroUpTipsView/ToBattleBtn"));
+    ASSERT_TRUE(game().waitFor([] { return GamePlayController::isInBattle; }, 60));
+    const OneHero* green = PvpDataProxy::inst().GetSelfBattleHeroByColor(static_cast<int>(E_HeroColor::GREEN));
+    ASSERT_TRUE(green);
+    EXPECT_EQ(green->heroId, oona);
+}
+
+TEST_F(Heroes, GrowWithGemsWhereGoldAndRunesAreMissing) {
+    begin({"hero 20002", "hero 20002", "cards 20002", "gem 500"});  // his fourth level takes runes
+    change({"runes -20", "coin -" + std::to_string(gold())});
+    openFirstOfTheTeam();
+    ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
+    ASSERT_TRUE(soon([&] { return game().shows("MsgBoxView/okBtn"); })) << "gold for gems";
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
+    ASSERT_TRUE(soon([&] { return gold() >= 120 && game().shows("MsgBoxView/okBtn"); })) << "then runes for gems";
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
+    ASSERT_TRUE(soon([&] { return level(pip) == 4; }));
+    EXPECT_EQ(gameDataPorx::inst()._data.runeData.spriteGreen, 0);
+}
+
+TEST_F(Heroes, StayAsTheyAreWithoutCardsOrGems) {
+    begin({});
+    change({"gem -" + std::to_string(gameDataPorx::inst()._data.gems), "coin -" + std::to_string(gold())});
+    openFirstOfTheTeam();
+    ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
+    game().run(1);
+    EXPECT_EQ(level(pip), 1);
+    EXPECT_FALSE(game().shows("HeroView")) << "to the gold in the shop";
+
+    change({"hero 20002", "coin 100"});
+    ASSERT_TRUE(game().tap("MainView/botomlist/1"));
+    game().run(1);
+    openFirstOfTheTeam();
+    EXPECT_TRUE(game().shows("HeroInfoView/levelupBtn/noCards")) << "two cards, and four are needed";
+    ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
+    game().run(1);
+    EXPECT_FALSE(game().shows("HeroInfoView")) << "off to the shop";
+    EXPECT_EQ(level(pip), 2);
+}
+
+TEST_F(Heroes, LoseATrialAndWinIt) {
+    begin({"cup 200", "exp 2000"});
+    for (int rise = 0; rise < 14; ++rise) change("hero 20002");
+    openFirstOfTheTeam();
+    const auto startTrial = [&] {
+        game().run(1);
+        ASSERT_TRUE(game().tap("HeroTrialView/startBtn"));
+        ASSERT_TRUE(game().waitFor(mayDraw, 90));
+    };
+    ASSERT_TRUE(game().tap("HeroInfoView/trialBtn"));
+    ASSERT_NO_FATAL_FAILURE(startTrial());
+    ASSERT_TRUE(
+        game().waitFor([] { return mayDraw() && PvpDataProxy::inst().RefreshData.roundData.roundId > 1; }, 200));
+    PvpDataProxy::inst().GiveUpToFight();
+    ASSERT_TRUE(game().waitFor([&] { return game().shows("HeroTrialView"); }, 60));
+    EXPECT_EQ(heroProxy::inst().GetHeroById(pip)->heroTrialLevel, 0);
+
+    ASSERT_NO_FATAL_FAILURE(startTrial());
+    const int before = gold();
+    while (game().waitFor([&] { return mayDraw() || PvpDataProxy::inst().isOver; }, 200) &&
+           !PvpDataProxy::inst().isOver) {
+        drawALine();
+        ASSERT_TRUE(game().waitFor([] { return !mayDraw(); }, 5)) << "the line wasn't taken";
+    }
+    ASSERT_TRUE(game().waitFor([&] { return game().shows("HeroTrialWinView"); }, 60));
+    EXPECT_EQ(gold(), before + 200);
+    game().run(1);
+    ASSERT_TRUE(game().tap("HeroTrialWinView/okBtn"));
+    ASSERT_TRUE(soon([&] { return game().shows("HeroTrialView"); })) << "back to the ladder";
+    EXPECT_EQ(heroProxy::inst().GetHeroById(pip)->heroTrialLevel, 1);
+}
+
+TEST_F(Heroes, LeaveTheirPlayerTimeToLearnTalents) {
+    begin({"gem 500"});
+    ASSERT_TRUE(game().tap("HeroView/ui_box/0/talentBtn"));
+    ASSERT_TRUE(soon([] { return TalentProxy::inst().data.TalentPoint == 1; }));
+    game().run(1);
+    while (game().shows("GuideView")) {
+        game().tap("GuideView/window");
+        game().run(0.5);
+    }
+    const auto reset = [&] { return game().tap("TalentView/ResetBtn"); };
+    const auto learn = [&] {
+        return game().tap("TalentView/upgradeBtn") && soon([] { return TalentProxy::inst().data.TalentPoint == 0; });
+    };
+    ASSERT_TRUE(learn());
+    EXPECT_EQ(game().text("TalentView/list/6/level"), "1/5");
+    ASSERT_TRUE(reset());
+    ASSERT_TRUE(soon([&] { return game().text("TalentView/list/6/level") == "0/5"; })) << "the first time is free";
+
+    ASSERT_TRUE(learn());
+    const int gems = gameDataPorx::inst()._data.gems;
+    ASSERT_TRUE(reset());
+    ASSERT_TRUE(soon([&] { return game().shows("MsgBoxView/double_okBtn"); }));
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("MsgBoxView/double_okBtn"));
+    ASSERT_TRUE(soon([] { return TalentProxy::inst().data.TalentPoint == 1; }));
+    EXPECT_EQ(gameDataPorx::inst()._data.gems, gems - 100);
+    ASSERT_TRUE(game().tap("TalentView/backBtn"));
+    ASSERT_TRUE(soon([&] { return !game().shows("TalentView") && game().shows("HeroView"); }));
+}
