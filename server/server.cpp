@@ -14,6 +14,7 @@
 #include "common/messages/server.h"
 #include "common/wire/codec.h"
 #include "server/handler.h"
+#include "server/match/room.h"
 
 namespace server {
 
@@ -238,6 +239,20 @@ void Server::setReachable(bool reachable) {
     if (!reachable) return m_impl->close();
     m_impl->http.bind_to_port("127.0.0.1", m_impl->port);
     m_impl->listen();
+}
+
+Server::Board Server::boardOf(const std::string& playerId) {
+    const std::scoped_lock lock(m_impl->mutex);
+    Board board;
+    for (const auto& room : m_impl->world.running<Rooms>().rooms) {
+        const int seat = room->seatOf(playerId);
+        if (seat < 0 || !room->fight || room->isOver()) continue;
+        board.slots = room->fight->slots(seat);
+        board.ownHp = room->fight->baseHp(seat);
+        board.rivalHp = room->fight->baseHp(1 - seat);
+        board.batch = room->fight->record().roundEventId;
+    }
+    return board;
 }
 
 }  // namespace server

@@ -3,6 +3,9 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
+
+#include "common/round/records.h"
 
 namespace server {
 
@@ -59,6 +62,14 @@ class Server {
     void setTime(int64_t milliseconds);
     // Off: nobody listens at the port, as when a server is down.
     void setReachable(bool reachable);
+
+    // The fight in which a player is, as he sees it, to hold his client's board against it. No cells without a fight.
+    struct Board {
+        std::vector<FightSlot> slots;
+        int ownHp = 0, rivalHp = 0;
+        int batch = 0;  // the newest one
+    };
+    Board boardOf(const std::string& playerId);
 
   private:
     struct Impl;

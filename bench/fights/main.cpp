@@ -37,7 +37,7 @@ struct Share {
 
 std::shared_ptr<const Rulebook> readRules() {
     return std::make_shared<const Rulebook>([](const std::string& table) {
-        std::ifstream file(SOURCE_DIR "/content/tables/" + table + ".csv");
+        std::ifstream file(sourceDir() + "/content/tables/" + table + ".csv");
         return std::string(std::istreambuf_iterator<char>(file), {});
     });
 }

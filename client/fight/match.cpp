@@ -6,6 +6,7 @@
 #include "client/guide/guide_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/base/clock.h"
 #include "engine/files/files.h"
 
 static void endSearch(bool found) {
@@ -26,6 +27,7 @@ void PvpDataProxy::MatchRegisterRqst(EMatchType type, int heroId, int guildbattl
 void PvpDataProxy::MatchResultRqst() {
     PATCHABLE(PvpDataProxy::MatchResultRqst);
     m_ReceivedMatchResult = false;
+    searchAskedAt = engine::Clock::sinceStart();
     if (!matchKey) return MatchRegisterRqst(m_matchType);
     CG_Match_Result_Rqst request;
     request.matchKey = *matchKey;

@@ -70,7 +70,7 @@ struct FightState {
     enum class Awaited { Nothing, FightData, Result } awaited = Awaited::Nothing;
     double askAgainAt = 0;
     int asked = 0;
-    double lineSentAt = 0;
+    double lineSentAt = 0, searchAskedAt = 0;
     bool isOver = false;    // the result is on its way
     double quietSince = 0;  // nothing is played, polled or awaited
 };

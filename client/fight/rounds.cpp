@@ -273,7 +273,10 @@ void PvpDataProxy::Await(Awaited what) {
 
 void PvpDataProxy::OnUpdate() {
     PATCHABLE(PvpDataProxy::OnUpdate);
-    if (awaited != Awaited::Nothing && engine::Clock::sinceStart() >= askAgainAt) AskAgain();
+    const double now = engine::Clock::sinceStart();
+    if (awaited != Awaited::Nothing && now >= askAgainAt) AskAgain();
+    // A search whose answer was lost asks on.
+    if (matchKey && now - searchAskedAt > patience) m_ReceivedMatchResult = true;
     KeepMoving();
 }
 
