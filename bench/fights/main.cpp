@@ -11,6 +11,7 @@
 
 #include "server/fight/bot.h"
 #include "server/fight/round.h"
+#include "tools/source_dir.h"
 
 // Bots play whole fights, and the design tables are judged by them: `fights 1000 --seed 7`. Each rank comes up as often
 // as any other, with the teams that are usual there. The last lines say what doesn't hold, if anything.
