@@ -39,6 +39,10 @@ void BattleMainView::OnInit() {
     bgLight1 = view.m_light1->position();
     view.onSwipe.set({this, &BattleMainView::OnSwipeGesture});
     view.m_bulingbuling->setHook("endPlay", {this, &BattleMainView::SetLightNewPos});
+    view.m_newRank->setHook("turned", [this] {
+        ShowRankIcon();
+        UIVfxDatas::Place(mContentPane()->m_rankIconVfx, "ui_base_lvup", {});
+    });
     HideWhatIsToCome();
     SetBtnClickEvent();
 }
@@ -194,7 +198,7 @@ void BattleMainView::RefreshUserInfo() {
     if (const auto& pass = BattleMainProxy::inst().battleMainData.mazeData.passport)
         UIHepler::SetGTextFlash(view.m_userNameText, pass->isActive == 1);
     view.m_rankSoureText->setText(std::to_string(player.cup));
-    view.m_rankIcon->setUrl(UIHepler::GetMainRankIcon(player.rank));
+    ShowRankIcon();
     UIHepler::SetAvatarAndFrame(view.m_avatarBtn, player.avatarIcon, player.avatarFrameIcon);
     RefreshHeadRedPoint();
     RefreshAchieveRedPoint();
@@ -205,6 +209,22 @@ void BattleMainView::RefreshUserInfo() {
     view.m_rankBattleCupTxt->setFont("Meltrose");
     view.m_rankBattleCupTxt->setText(next ? engine::format("{0}/{1}", player.cup, next->cup)
                                           : std::to_string(player.cup));
+}
+
+void BattleMainView::ShowRankIcon() {
+    PATCHABLE(BattleMainView::ShowRankIcon);
+    const BattleMainProxy& hub = BattleMainProxy::inst();
+    const int rank = hub.rankChange ? hub.oldLevel : gameDataPorx::inst()._data.rank;
+    mContentPane()->m_rankIcon->setUrl(UIHepler::GetMainRankIcon(rank));
+}
+
+void BattleMainView::ShowNewRank() {
+    PATCHABLE(BattleMainView::ShowNewRank);
+    if (mContentPane()->m_born->playing()) return;
+    BattleMainProxy::inst().rankChange = false;
+    MusicManager::inst().PlaySound("Upgrade1");
+    // The chests that it unlocks come next.
+    mContentPane()->m_newRank->play([] { BattleMainSys::inst().RefreshBattleChest(); });
 }
 
 void BattleMainView::ShowGuild() {

@@ -14,6 +14,8 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
   public:
     void CrossMovie(MovieType movie) override;
     void RefreshUserInfo();
+    // The emblem turns over: a new rank that nobody has seen yet.
+    void ShowNewRank();
 
     // Chests (lobby_chests.cpp).
     void RefreshChest();
@@ -55,6 +57,7 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void OnSwipeGesture(engine::Vec2 way);
     void ShowAni();
     void ShowGuild();
+    void ShowRankIcon();
 
     void ShowMatchingView();
     bool CheckLackOfPowerView();

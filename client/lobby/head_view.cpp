@@ -28,7 +28,7 @@ void HeadView::OnInit() {
     view.m_closeBtn->onClick.set({this, &HeadView::Hide});
     view.m_closetipbg->onClick.set({this, &HeadView::Hide});
     view.m_okBtn->onClick.set({this, &HeadView::OnOkBtnClick});
-    view.m_selectedCtrl->onChanged.set({this, &HeadView::OnLabelSelectedCtrlChange});
+    view.m_selectedCtrl->onChanged.set({this, &HeadView::RefreshView});
     view.m_avatarLabel->setSelected(true);
     view.m_list->itemRenderer = [this](int index, ui::Widget* row) { RendererItem(index, row); };
     view.m_list->setVirtual();

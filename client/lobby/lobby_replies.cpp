@@ -143,11 +143,20 @@ void BattleMainSys::RefreshBattleChest() {
     BattleMainView* page = showing<BattleMainView>();
     if (!page) return;
     // What a new rank unlocked stays shut until its keys have flown.
-    if (!ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest))
-        return page->RefreshChest();
+    const bool keysWait =
+        ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest).has_value();
+    if (!keysWait) page->RefreshChest();
     for (const char* above : {"GameOverView", "OpenBoxView", "RankInfoView", "GuideView"})
         if (uiWindowManager::inst().IsAlreadyShowed(above)) return;
-    page->PlayOpenAllChestAni();
+    if (BattleMainProxy::inst().rankChange) return page->ShowNewRank();
+    if (keysWait) page->PlayOpenAllChestAni();
+}
+
+// He may have opened it on another device.
+void BattleMainSys::ChestRefused(const std::string& message) {
+    PATCHABLE(BattleMainSys::ChestRefused, message);
+    ShowRefusal(message);
+    GetBattleChestInfo(0);
 }
 
 void BattleMainSys::ChestInfoRspd(const GC_Chest_Info_Rspd& reply) {
@@ -158,7 +167,7 @@ void BattleMainSys::ChestInfoRspd(const GC_Chest_Info_Rspd& reply) {
 
 void BattleMainSys::ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestUnlockRspd, reply);
-    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return ChestRefused(reply.message);
     if (showing<BattleMainView>()) MusicManager::inst().PlaySound("Key1");
     RefreshBattleChest();
     uiWindowManager::inst().HideWindow<ChestInfoView>();
@@ -166,7 +175,7 @@ void BattleMainSys::ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply) {
 
 void BattleMainSys::ChestOpenRspd(const GC_Chest_Open_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestOpenRspd, reply);
-    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return ChestRefused(reply.message);
     RefreshBattleChest();
     uiWindowManager::inst().HideWindow<ChestInfoView>();
     if (!reply.itemList.empty()) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
@@ -174,7 +183,7 @@ void BattleMainSys::ChestOpenRspd(const GC_Chest_Open_Rspd& reply) {
 
 void BattleMainSys::ChestKeyOpenRspd(const GC_Chest_KeyOpen_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestKeyOpenRspd, reply);
-    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return ChestRefused(reply.message);
     RefreshBattleChest();
     uiWindowManager::inst().HideWindow<ChestInfoView>();
     if (!reply.itemList.empty()) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
@@ -182,7 +191,7 @@ void BattleMainSys::ChestKeyOpenRspd(const GC_Chest_KeyOpen_Rspd& reply) {
 
 void BattleMainSys::ChestQueueRspd(const GC_Chest_Queue_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestQueueRspd, reply);
-    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return ChestRefused(reply.message);
     RefreshBattleChest();
     uiWindowManager::inst().HideWindow<ChestInfoView>();
 }

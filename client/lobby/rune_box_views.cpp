@@ -104,8 +104,9 @@ void RuneBoxView::RefreshUI() {
 void RuneBoxView::UpdateTime() {
     PATCHABLE(RuneBoxView::UpdateTime);
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
-    if (box && box->nextRefreshTime > 0)
-        mContentPane()->m_refreshTimeTxt->setVar("time", UIHepler::GetTimeStr(box->nextRefreshTime, 2))->applyVars();
+    if (!box) return;
+    if (box->nextRefreshTime < 1) return BattleMainProxy::inst().RuneBoxDataRqst();  // a new one is there
+    mContentPane()->m_refreshTimeTxt->setVar("time", UIHepler::GetTimeStr(box->nextRefreshTime, 2))->applyVars();
 }
 
 void RuneBoxView::LoadChest() {

@@ -7,8 +7,9 @@
 
 namespace server {
 
-// Null for an empty place or one that isn't there.
+// Null for an empty place or one that isn't there. Whoever is next in line has begun.
 static ChestSlot* slotAt(Visit& visit, int place) {
+    followQueue(visit, visit.book<ChestBook>());
     std::vector<ChestSlot>& slots = visit.book<ChestBook>().slots;
     const bool exists = place >= 0 && place < static_cast<int>(slots.size());
     ChestSlot* slot = exists ? &slots[static_cast<size_t>(place)] : nullptr;
@@ -24,7 +25,6 @@ static void refuse(Visit& visit, EServerError code, std::string_view why) {
 static void unlock(Visit& visit, const CG_Chest_Unlock_Rqst& request) {
     using Reply = GC_Chest_Unlock_Rspd;
     ChestBook& book = visit.book<ChestBook>();
-    chestList(visit, book);  // whoever is next in line has begun
     ChestSlot* slot = slotAt(visit, request.chestIdx);
     if (!slot) return refuse<Reply>(visit, EServerError::Refused, "There is no such chest here");
     if (slot->readyAt == 0) {
@@ -46,6 +46,7 @@ static void queue(Visit& visit, const CG_Chest_Queue_Rqst& request) {
     if (!slot || slot->readyAt != 0) return refuse<Reply>(visit, EServerError::Refused, "There is no such chest here");
     for (ChestSlot& other : book.slots) other.queued = 0;
     slot->queued = 1;
+    if (!book.unlocking(visit)) book.freeAt = visit.seconds();
     Reply& reply = visit.answer<Reply>();
     reply.chestIdx = request.chestIdx;
     reply.chestList = chestList(visit, book);
@@ -87,7 +88,8 @@ static void openWithKeys(Visit& visit, const CG_Chest_KeyOpen_Rqst& request) {
     using Reply = GC_Chest_KeyOpen_Rspd;
     ChestSlot* slot = slotAt(visit, request.chestIdx);
     if (!slot) return refuse<Reply>(visit, EServerError::Refused, "There is no such chest here");
-    if (!visit.change(Amount::ChestKey, -keysFor(visit, slot->chestId)))
+    const bool ready = slot->readyAt != 0 && slot->readyAt <= visit.seconds();
+    if (!ready && !visit.change(Amount::ChestKey, -keysFor(visit, slot->chestId)))
         return refuse<Reply>(visit, EServerError::TooPoor, "Not enough keys");
     open<Reply>(visit, *slot, request.chestIdx);
 }

@@ -27,8 +27,7 @@ ChestSlot* ChestBook::unlocking(const Visit& visit) {
     return busy == slots.end() ? nullptr : &*busy;
 }
 
-// The next in line begins when the one before it ended, whoever looked then.
-static void followQueue(Visit& visit, ChestBook& book) {
+void followQueue(Visit& visit, ChestBook& book) {
     const auto next = std::ranges::find(book.slots, 1, &ChestSlot::queued);
     if (next == book.slots.end() || book.unlocking(visit)) return;
     next->queued = 0;

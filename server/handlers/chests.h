@@ -27,6 +27,8 @@ struct ChestBook {
     ChestSlot* unlocking(const Visit& visit);
 };
 
+// The next in line begins when the one before it ended, whoever looked then.
+void followQueue(Visit& visit, ChestBook& book);
 // False when all slots are taken.
 bool addChest(Visit& visit, const Player& whose, int chestId);
 // Seconds that this kind of chest takes to unlock, and the keys that open it at once.

@@ -106,6 +106,23 @@ TEST_F(Chests, SubscribersLineOneUpAndItBeginsWhenTheOtherEnds) {
     EXPECT_EQ(next.cdTime, (60 - 20) * minute);
 }
 
+TEST_F(Chests, LinedUpBehindNothingOneTakesItsWholeTime) {
+    subscriber = player.id;
+    EXPECT_EQ((at<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(2).chestList[2].cdTime), 60 * minute);
+    // What waits its turn began when the other one was ready, before the next is lined up.
+    EXPECT_EQ((at<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(1).chestList[1].queuing), 1);
+    player.debug("chest " + std::to_string(wooden));
+    server.pass(62 * minute);
+    EXPECT_EQ((at<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(3).chestList[1].cdTime), 3 * minute);
+}
+
+TEST_F(Chests, WhatIsReadyCostsNoKeys) {
+    unlock(1);
+    server.pass(5 * minute);
+    EXPECT_EQ((at<GC_Chest_KeyOpen_Rspd, CG_Chest_KeyOpen_Rqst>(1).errorCode), 0);
+    EXPECT_EQ(player.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).keyCount, 1);
+}
+
 TEST_F(Chests, AnAdvertTakesAnHourOffOrOpensTheRest) {
     player.debug("chest 10221");
     unlock(3);
