@@ -88,6 +88,7 @@ void OpenBoxView::ShowOpenChest() {
     mContentPane()->m_opened.show(Page::chest);
     mContentPane()->m_ItemCountText->setText(std::to_string(itemList.size()));
     LoadBoxModel(OpenBoxProxy::inst().data->chestId);
+    mContentPane()->m_shine->play({}, -1);
     MusicManager::inst().PlaySound("ChestUnlock");
 }
 
@@ -150,11 +151,6 @@ void OpenBoxView::CardShow() {
     view.m_icon->setVisible(true);
     view.m_ShowItemCtr->setSelectedIndex(1);
     view.m_showVfxCtr->setSelectedIndex(1);
-    static const char* const effects[] = {"", "GUI_FX_Card_Rare_Open", "GUI_FX_Card_Epic_Open",
-                                          "GUI_FX_Card_Legend_Open"};
-    ui::Graph* const holders[] = {view.m_assetVfx, view.m_blueCardVfx, view.m_RareVfx, view.m_LegendVfx};
-    const int glow = rarity(currentItem);
-    if (glow > 0) UIVfxDatas::Place(holders[glow], effects[glow], {});
     view.m_ShowItem->play();
     view.m_ShowItem->setTimeScale(currAnimSpeed);
     PlayRewardSound();
@@ -162,8 +158,14 @@ void OpenBoxView::CardShow() {
 
 void OpenBoxView::rotateHalfCallBack() {
     PATCHABLE(OpenBoxView::rotateHalfCallBack);
-    mContentPane()->m_icon->m_icon->setUrl(UIHepler::GetItemBigIcon(currentItem.itemId));
-    mContentPane()->m_icon->m_ShowInfo->setSelectedIndex(1);
+    UI_OpenBoxUI& view = *mContentPane();
+    view.m_icon->m_icon->setUrl(UIHepler::GetItemBigIcon(currentItem.itemId));
+    view.m_icon->m_ShowInfo->setSelectedIndex(1);
+    static const char* const effects[] = {"GUI_FX_Card_Common_Open", "GUI_FX_Card_Rare_Open", "GUI_FX_Card_Epic_Open",
+                                          "GUI_FX_Card_Legend_Open"};
+    ui::Graph* const holders[] = {view.m_assetVfx, view.m_blueCardVfx, view.m_RareVfx, view.m_LegendVfx};
+    const int glow = rarity(currentItem);
+    if (!view.m_opened.shows(Page::list)) UIVfxDatas::Place(holders[glow], effects[glow], {});
 }
 
 // The card stands until somebody has seen it.
@@ -197,10 +199,17 @@ void OpenBoxView::Landed() {
     UI_OpenBoxUI& view = *mContentPane();
     if (view.m_ItemList->numChildren() > 0) view.m_ItemList->children().back()->setAlpha(1);
     view.m_icon->setVisible(false);
-    view.m_ShowVfx.show(Glow::none);
-    for (ui::Graph* holder : {view.m_blueCardVfx, view.m_RareVfx, view.m_LegendVfx}) holder->setHeld(nullptr);
+    ClearGlow();
     SetCurrAnimSpeed(1);
     ShowItem();
+}
+
+void OpenBoxView::ClearGlow() {
+    PATCHABLE(OpenBoxView::ClearGlow);
+    UI_OpenBoxUI& view = *mContentPane();
+    view.m_ShowVfx.show(Glow::none);
+    for (ui::Graph* holder : {view.m_assetVfx, view.m_blueCardVfx, view.m_RareVfx, view.m_LegendVfx})
+        holder->setHeld(nullptr);
 }
 
 // A tap goes on with the next card. One that is still on its way comes at once, and a legend can't be missed.
@@ -242,6 +251,7 @@ void OpenBoxView::ShowAllItems() {
 
 void OpenBoxView::ShowDisplayReward() {
     PATCHABLE(OpenBoxView::ShowDisplayReward);
+    ClearGlow();
     mContentPane()->m_opened.show(Page::list);
     mContentPane()->m_ShowItemCtr->setSelectedIndex(0);
 }
@@ -342,7 +352,8 @@ void OpenBoxView::OnHide() {
         if (part != view.m_icon && dynamic_cast<UI_openBoxItem*>(part)) part->dispose();
     view.m_ItemList->removeChildren(true);
     view.m_boxModel->setHeld(nullptr);
-    for (ui::Graph* holder : {view.m_blueCardVfx, view.m_RareVfx, view.m_LegendVfx}) holder->setHeld(nullptr);
+    ClearGlow();
+    view.m_shine->stop();
     OpenBoxProxy::inst().newItems.clear();
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_OPENCHESTVIEW_HIDE);
     if (BattleMainView* page = uiWindowManager::inst().Showing<BattleMainView>()) {

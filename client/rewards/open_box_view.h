@@ -33,6 +33,7 @@ class OpenBoxView : public UIWindowBase<ShopUI::UI_OpenBoxUI> {
     void startMoveCallBack();
     void MoveToList();
     void Landed();
+    void ClearGlow();
     void Tapped();
     void SetCurrAnimSpeed(double speed);
     void PlayRewardSound();

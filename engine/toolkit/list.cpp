@@ -269,6 +269,12 @@ void List::placeCells() {
         width = std::max(width, cell.place.x + cell.place.width);
         height = std::max(height, cell.place.y + cell.place.height);
     }
+    // The last line of a grid may be shorter.
+    for (size_t i = 0, end = 0; m_layout == Lines::Grid && i < m_cells.size();) {
+        while (end < m_cells.size() && m_cells[end].place.y == m_cells[i].place.y) ++end;
+        const Rect last = m_cells[end - 1].place;
+        for (; i < end; ++i) m_cells[i].place.x += spare(m_align, width - last.x - last.width);
+    }
     const Vec2 shift{spare(m_align, view.width - width), spare(m_valign, view.height - height)};
     if (shift.x > 0 || shift.y > 0) {
         for (Cell& cell : m_cells) {
