@@ -19,6 +19,7 @@
 #include "client/player/game_data_porx.h"
 #include "client/social/mail_proxy.h"
 #include "client/ui/auto_pop_view_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
@@ -42,6 +43,8 @@ void BattleMainView::OnInit() {
     view.m_newRank->setHook("turned", [this] {
         ShowRankIcon();
         UIVfxDatas::Place(mContentPane()->m_rankIconVfx, "ui_base_lvup", {});
+        if (const Rankconfig* row = RankconfigManager::Instance().GetConfig(gameDataPorx::inst()._data.rank))
+            FloatTipsController::inst().ShowTips(UIHepler::GetString(row->name));
     });
     HideWhatIsToCome();
     SetBtnClickEvent();
@@ -75,6 +78,7 @@ void BattleMainView::OnShown() {
 void BattleMainView::OnHide() {
     PATCHABLE(BattleMainView::OnHide);
     m_shine.stop();
+    m_menuListens.stop();
     mContentPane()->m_showOtherBtn->setSelectedIndex(0);
 }
 
@@ -142,6 +146,9 @@ void BattleMainView::PopupOtherView() {
     PATCHABLE(BattleMainView::PopupOtherView);
     ui::Controller* menu = mContentPane()->m_showOtherBtn;
     menu->setSelectedIndex(1 - menu->selectedIndex());
+    m_menuListens.stop();
+    if (menu->selectedIndex() == 1)
+        m_menuListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &BattleMainView::PopupOtherView);
 }
 
 void BattleMainView::OnSwipeGesture(engine::Vec2 way) {

@@ -79,6 +79,7 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
 
     std::array<BattleMainUI::UI_battleBoxItem*, 4> chestItems{};
     engine::RoutineHandle m_shine;
+    Listening m_menuListens;  // to the back key, while the menu is open
     engine::Vec2 bgLight1;
     int m_seconds = 0;  // since it showed
     int m_flyingKeys = 0;

@@ -159,7 +159,7 @@ void ChestInfoView::OpenChest() {
     if (free || gameDataPorx::inst()._data.gems >= price)
         return BattleMainProxy::inst().OpenBattleChest(chest->position, !free);
     Hide();
-    ShopSys::inst().ShopSkipToView(E_ShopOrderType::GEMS, E_ShopSkipFrom::NONE);
+    ShopSys::inst().SeekGems(E_ShopOrderType::GEMS);
 }
 
 void ChestInfoView::OpenWithKeys() {

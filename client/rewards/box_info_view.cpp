@@ -103,7 +103,7 @@ void BoxInfoView::setItems(const BoxInfoData& box) {
     list.itemRenderer = {};
     list.resizeToFit();
     constexpr float edge = 60;
-    const float end = box.isBuy ? mContentPane()->m_buyBtn->y() + mContentPane()->m_buyBtn->height()
-                                : list.y() + list.height();
+    const float end =
+        box.isBuy ? mContentPane()->m_buyBtn->y() + mContentPane()->m_buyBtn->height() : list.y() + list.height();
     mContentPane()->m_bg->setHeight(end + edge - mContentPane()->m_bg->y());
 }

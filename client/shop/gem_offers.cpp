@@ -7,6 +7,7 @@
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_window_manager.h"
 
 static const TextId tooLittleGold = 95021, goldForGems = 95022, tooFewRunes = 95023, runesForGems = 95024,
                     tooFewGems = 95025;
@@ -18,7 +19,7 @@ void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::
     const gameData& player = gameDataPorx::inst()._data;
     const int gems =
         static_cast<int>(std::ceil(static_cast<float>(coinCount - player.coin) / static_cast<float>(rate)));
-    if (player.gems < gems) return ShopSys::inst().ShopSkipToView(E_ShopOrderType::GOLD, E_ShopSkipFrom::NONE);
+    if (player.gems < gems) return ShopSys::inst().SeekGems(E_ShopOrderType::GOLD);
     MsgBoxContent content;
     content.title = tooLittleGold;
     content.content = goldForGems(gems, gems * rate);
@@ -39,6 +40,7 @@ void MsgBoxController::ShowGemBuyRuneTips(int red, int yellow, int blue, int gre
     green = std::max(0, green - player.runeData.spriteGreen);
     const int missing = red + yellow + blue + green, cost = rate * missing;
     const bool affordable = cost <= player.gems;
+    if (!affordable && !uiWindowManager::IsBuilt("ShopView")) return ShopSys::inst().SeekGems(E_ShopOrderType::GEMS);
     MsgBoxContent content;
     content.title = tooFewRunes;
     content.content = (affordable ? runesForGems : tooFewGems)(cost, missing);
@@ -48,7 +50,7 @@ void MsgBoxController::ShowGemBuyRuneTips(int red, int yellow, int blue, int gre
     else
         content.okBtnClick = [=] {
             if (hideCallBack) hideCallBack();
-            ShopSys::inst().ShopSkipToView(E_ShopOrderType::GEMS, E_ShopSkipFrom::NONE);
+            ShopSys::inst().SeekGems(E_ShopOrderType::GEMS);
         };
     content.allCancel = true;
     ShowMsgBox(std::move(content));

@@ -1,6 +1,7 @@
 #include "client/shop/shop_sys.h"
 
 #include "client/config/item_config.h"
+#include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/main_view.h"
@@ -20,6 +21,12 @@ void ShopSys::OnEnter() {
 void ShopSys::ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from) {
     if (MainView* frame = uiWindowManager::inst().Showing<MainView>())
         frame->ChangeUIView(E_MainViewRelevanceView::SHOP);
+}
+
+void ShopSys::SeekGems(E_ShopOrderType tab) {
+    static const TextId tooFewGems = 100602;
+    if (uiWindowManager::IsBuilt("ShopView")) return ShopSkipToView(tab, E_ShopSkipFrom::NONE);
+    FloatTipsController::inst().ShowTips(tooFewGems);
 }
 
 // ---- Rewards

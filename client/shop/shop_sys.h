@@ -22,6 +22,8 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void OnEnter() override;
     void Forget() override { m_afterCoin = m_afterRune = {}; }
     void ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from);
+    // Who has too few gems is led to the shop, once there is one.
+    void SeekGems(E_ShopOrderType tab);
     // `callBack` runs once the server has made the exchange.
     void GemByCoin(EGemBuyCoin type, int gems, const std::function<void()>& callBack);
     void GemByRune(int red, int green, int blue, int yellow, const std::function<void()>& callBack);
