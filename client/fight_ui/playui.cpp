@@ -207,6 +207,7 @@ void playui::onChangeState(int bouts) {
     ShowBuffs(side(CampType::Camp_A));
     ShowBuffs(side(CampType::Camp_B));
     piecesSpawn::inst().ShowEnemyMask(true);
+    GamePlayController::inst().HideSelfGuide();  // that was about the last turn
     DealGuide();
 }
 

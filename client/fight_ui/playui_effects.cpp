@@ -232,6 +232,7 @@ void playui::EnemyGiveUp(bool show) {
     if (!mView) return;
     mView->m_guidetipCon->setSelectedIndex(show ? 1 : 0);
     if (!show) return;
+    mView->m_tipFrom.show(UI_play::TipFrom::rival);
     mView->m_guidetip->setText(UIHepler::GetString(70008));
     mView->m_guidetip->typeOut(0.05);
 }

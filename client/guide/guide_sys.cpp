@@ -17,8 +17,11 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/guide.h"
 #include "common/messages/player.h"
+#include "engine/base/clock.h"
+#include "engine/toolkit/root.h"
 
 static constexpr int mainLine = 1;
+static constexpr int firstInLobby = 29;  // step of the main line, behind the opening fight
 static constexpr const char* theBattle = "play";
 
 void GuideSys::OnEnter() {
@@ -33,7 +36,8 @@ void GuideSys::OnEnter() {
 void GuideSys::Forget() {
     PATCHABLE(GuideSys::Forget);
     m_CurGuideIndex = 1;
-    m_IsMouseMove = m_saving = false;
+    m_IsMouseMove = m_saving = m_resting = m_returns = false;
+    m_quiet = 0;
     currGuideCfg = nullptr;
     currGuideCfgs.clear();
     m_unsaved.clear();
@@ -47,6 +51,7 @@ void GuideSys::InitGuideData(const GC_User_Data_Rspd& reply) {
     // An unfinished opening fight starts over.
     constexpr int lastOfOpening = 9;
     m_CurGuideIndex = reply.guideId <= lastOfOpening ? 1 : reply.guideId;
+    m_returns = m_CurGuideIndex >= firstInLobby;
 
     const GuideconfigManager& table = GuideconfigManager::Instance();
     currGuideCfgs.clear();
@@ -58,8 +63,7 @@ void GuideSys::InitGuideData(const GC_User_Data_Rspd& reply) {
     }
 }
 
-// Whether the window of a step is up.
-static bool isUp(const std::string& window) {
+bool GuideSys::isUp(const std::string& window) {
     if (window == theBattle) return BattleMainSys::inst().m_IsInbattle;
     return uiWindowManager::inst().IsAlreadyShowed(window);
 }
@@ -70,11 +74,78 @@ void GuideSys::ShowGuideView(int index, const engine::Action<>& callback) {
     const int most = WorldParconfigManager::Instance().GetValue(cupsOfTheExperienced);
     const GuideConfig* step = GuideconfigManager::Instance().GetOneGroupConfig(index);
     if (!GameConfig::m_IsGuide || !step || gameDataPorx::inst()._data.cup > most || !isUp(step->uiName)) return;
+    m_resting = false;
     // Of several offers in one frame the last one counts.
     delayTimeContinue.stop();
     delayTimeContinue = engine::afterFrames(1, [index, callback] {
+        const GuideConfig* step = GuideconfigManager::Instance().GetOneGroupConfig(index);
+        // What can't be tapped yet is shown when it can.
+        if (index >= firstInLobby && !(step && ui::Root::inst().reaches(GuideSys::inst().NameGetObj(*step)))) return;
         if (GuideView* view = uiWindowManager::inst().ShowWindow<GuideView>()) view->ShowOneGroupGuide(index, callback);
     });
+}
+
+void GuideSys::OnUpdate() {
+    PATCHABLE(GuideSys::OnUpdate);
+    constexpr double pause = 0.5;
+    if (GuideView* view = uiWindowManager::inst().Showing<GuideView>()) {
+        m_quiet = 0;
+        return view->Follow();
+    }
+    if (m_CurGuideIndex < firstInLobby || m_resting || BattleMainSys::inst().m_IsInbattle) return;
+    m_quiet += engine::Clock::deltaTime();
+    if (m_quiet < pause) return;
+    m_quiet = 0;
+    GoOn();
+}
+
+// The features offer a step where it fits. This finds the player who came there on another way.
+void GuideSys::GoOn() {
+    PATCHABLE(GuideSys::GoOn);
+    if (m_returns && isUp("BattleMainView")) FindPlace();
+    const GuideConfig* step = GuideconfigManager::Instance().GetOneGroupConfig(m_CurGuideIndex);
+    if (!step || !isUp(step->uiName)) return;
+    const ui::Widget* target = NameGetObj(*step);
+    if (!target) return PassBy();
+    if (ui::Root::inst().reaches(target)) ShowGuideView(m_CurGuideIndex);
+}
+
+static const GuideConfig* stepBefore(int index) {
+    for (const GuideConfig* row : GuideconfigManager::Instance().GetAllConfig())
+        if (row->group == mainLine && row->nextID == index && row->step >= firstInLobby) return row;
+    return nullptr;
+}
+
+// The step that is stored lies behind the one that was on the screen, and the pages on which they stand are closed now.
+void GuideSys::FindPlace() {
+    PATCHABLE(GuideSys::FindPlace);
+    m_returns = false;
+    const GuideConfig* step = GuideconfigManager::Instance().GetOneGroupConfig(m_CurGuideIndex);
+    if (!step) return;
+    if (const GuideConfig* before = stepBefore(step->step); before && isUp(before->uiName) && NameGetObj(*before))
+        step = before;
+    while (step && !isUp(step->uiName)) step = stepBefore(step->step);
+    if (step) m_CurGuideIndex = step->step;
+}
+
+// What a step points at isn't there, or done already: on to the next one that can be shown here.
+void GuideSys::PassBy() {
+    PATCHABLE(GuideSys::PassBy);
+    const GuideconfigManager& table = GuideconfigManager::Instance();
+    int next = m_CurGuideIndex;
+    for (const GuideConfig* step = table.GetOneGroupConfig(next); step; step = table.GetOneGroupConfig(next)) {
+        if (isUp(step->uiName) && NameGetObj(*step)) break;
+        next = step->nextID;
+    }
+    m_CurGuideIndex = next;
+    SetNetGuideIndex(next, mainLine);
+}
+
+void GuideSys::TakeBack(const GuideConfig& step) {
+    PATCHABLE(GuideSys::TakeBack, step);
+    if (step.group != mainLine || step.step < firstInLobby || m_CurGuideIndex != step.nextID) return;
+    m_CurGuideIndex = step.step;
+    SetNetGuideIndex(step.step, mainLine);
 }
 
 void GuideSys::HideGuideView() {
@@ -123,7 +194,7 @@ ui::Widget* GuideSys::NameGetObj(const GuideConfig& step) {
     if (!window || !window->contentPane()) return nullptr;
     auto* targets = dynamic_cast<GuideTargets*>(window);
     ui::Widget* target = targets ? targets->GetGObject(step.targetName) : window->contentPane()->child(step.targetName);
-    return target && target->visible() ? target : nullptr;
+    return target && target->onScreen() ? target : nullptr;
 }
 
 void GuideSys::DelayCheckTriggerGuide() {

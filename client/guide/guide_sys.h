@@ -27,6 +27,7 @@ class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
     bool m_IsMouseMove = false;  // the hand is on its way
 
     void OnEnter() override;
+    void OnUpdate() override;
     void Forget() override;
 
     void ShowGuideView(int index, const engine::Action<>& callback = {});
@@ -36,12 +37,20 @@ class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
 
     // For the guide's window.
     ui::Widget* NameGetObj(const GuideConfig& step);
+    static bool isUp(const std::string& window);
+    // A step of the main line ended before the player did what it shows.
+    void TakeBack(const GuideConfig& step);
+    // Until the next offer.
+    void Rest() { m_resting = true; }
     // The explanation on the screen is understood.
     void GuideComplete();
     const GuideConfig* currGuideCfg = nullptr;
 
   private:
     void InitGuideData(const GC_User_Data_Rspd& reply);
+    void GoOn();
+    void FindPlace();
+    void PassBy();
     void Saved(const GC_User_SetGuide_Rspd& reply);
     void DelayCheckTriggerGuide();
     void CheckGuide();
@@ -50,6 +59,8 @@ class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
 
     std::vector<const GuideConfig*> currGuideCfgs;  // the next step of each explanation
     std::map<int, int> m_unsaved;                   // positions that wait for an earlier one's answer
-    bool m_saving = false;
+    bool m_saving = false, m_resting = false;
+    bool m_returns = false;  // the player comes back in the middle of the main line
+    double m_quiet = 0;      // seconds without a step on the screen
     engine::RoutineHandle delayTimeContinue, m_check;
 };

@@ -6,6 +6,7 @@
 #include "client/guide/guide_sys.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/base/clock.h"
 #include "engine/scene/tween.h"
 #include "engine/toolkit/root.h"
 
@@ -27,6 +28,7 @@ void GuideView::OnInit() {
     for (ui::Graph* dark : {view.m_n0, view.m_n2, view.m_n3, view.m_n4})
         dark->onClick.set({this, &GuideView::SkipGuideView});
     view.m_window->onClick.set({this, &GuideView::HoleClicked});
+    view.m_n12->onClick.set({this, &GuideView::TipClicked});
 }
 
 void GuideView::OnHide() {
@@ -34,11 +36,13 @@ void GuideView::OnHide() {
     GuideSys::inst().m_IsMouseMove = false;
     GuideSys::inst().currGuideCfg = nullptr;
     m_onHole = {};
+    m_step = nullptr;
 }
 
-// The mask lies around the hole on all sides.
+// The dark lies around the hole on all sides, a little off.
 void GuideView::PlaceHole(Rect hole) {
     PATCHABLE(GuideView::PlaceHole, hole);
+    constexpr float air = 20;
     Guide::UI_GuideView& view = *mContentPane();
     const float width = ui::Root::inst().width(), height = ui::Root::inst().height();
     const auto lay = [](ui::Widget* part, float x, float y, float w, float h) {
@@ -46,50 +50,72 @@ void GuideView::PlaceHole(Rect hole) {
         part->setSize(std::max(w, 0.f), std::max(h, 0.f));
     };
     lay(view.m_window, hole.x, hole.y, hole.width, hole.height);
-    lay(view.m_n0, 0, 0, width, hole.y);
-    lay(view.m_n2, 0, hole.y, hole.x, hole.height);
-    lay(view.m_n3, hole.x + hole.width, hole.y, width - hole.x - hole.width, hole.height);
-    lay(view.m_n4, 0, hole.y + hole.height, width, height - hole.y - hole.height);
+    const float left = hole.x - air, right = hole.x + hole.width + air;
+    const float top = hole.y - air, bottom = hole.y + hole.height + air;
+    lay(view.m_frame, left, top, right - left, bottom - top);
+    lay(view.m_n0, 0, 0, width, top);
+    lay(view.m_n2, 0, top, left, bottom - top);
+    lay(view.m_n3, right, top, width - right, bottom - top);
+    lay(view.m_n4, 0, bottom, width, height - bottom);
 }
 
-ui::Widget* GuideView::Display(const GuideConfig& step) {
+void GuideView::Display(const GuideConfig& step) {
     PATCHABLE(GuideView::Display, step);
     Guide::UI_GuideView& view = *mContentPane();
     view.m_maskCon->setSelectedIndex(step.mask);
     view.m_showtip->setSelectedIndex(step.tips);
     view.m_tipPosCon->setSelectedIndex(step.tipPos);
     view.m_desc->setText(UIHepler::GetString(step.desc));
-    ui::Widget* target = GuideSys::inst().NameGetObj(step);
-    m_target = target;
-    m_hasTarget = target;
-    view.m_Showmouse->setSelectedIndex(target ? step.arrow : 0);
-    if (!target) {
-        // Any tap goes on.
-        PlaceHole({0, 0, ui::Root::inst().width(), ui::Root::inst().height()});
-        return nullptr;
-    }
-    const Vec2 at = target->localTo(&view, {});
-    const Vec2 shift = pair(step.posOffset, {-10, -10});
-    const Vec2 size = pair(step.rectArea, {target->width() + 20, target->height() + 20});
-    PlaceHole({at.x + shift.x, at.y + shift.y, size.x, size.y});
-    if (step.arrow == 1) PointAt(step, *target);
-    return target;
+    view.m_desc->typeOut(0.02);
+    m_step = &step;
+    m_lost = 0;
+    m_target = GuideSys::inst().NameGetObj(step);
+    view.m_Showmouse->setSelectedIndex(m_target ? step.arrow : 0);
+    if (!m_target) return PlaceHole({0, 0, ui::Root::inst().width(), ui::Root::inst().height()});  // any tap goes on
+    Follow();
+    if (step.arrow == 1) PointAt(*m_target);
 }
 
-void GuideView::PointAt(const GuideConfig& step, const ui::Widget& target) {
-    PATCHABLE(GuideView::PointAt, step, target);
+// The hand flies to the target, from the middle of the screen.
+void GuideView::PointAt(const ui::Widget& target) {
+    PATCHABLE(GuideView::PointAt, target);
     ui::Widget* hand = mContentPane()->m_n9;
-    const Vec2 corner = target.localTo(mContentPane(), {});
-    const Vec2 scale = pair(step.scaleDirection, {1, 1});
+    const Vec2 scale = pair(m_step->scaleDirection, {1, 1});
     hand->setScale(scale.x, scale.y);
-    const bool above = step.arrowDirection < 1;
-    const Vec2 to = above ? Vec2{corner.x + target.width() / 2 - hand->width() / 2, corner.y - hand->height()} : corner;
     const Vec2 from{ui::Root::inst().width() / 2, ui::Root::inst().height() / 2};
     GuideSys::inst().m_IsMouseMove = true;
-    engine::Tween::run(hand, 0.2, [hand, from, to](float way) {
-        const Vec2 at = from + (to - from) * way;
+    engine::Tween::run(hand, 0.2, [this, hand, from](float way) {
+        const Vec2 at = from + (m_handTo - from) * way;
         hand->setPosition(at.x, at.y);
     })->onComplete([] { GuideSys::inst().m_IsMouseMove = false; });
+}
+
+void GuideView::Follow() {
+    PATCHABLE(GuideView::Follow);
+    if (!m_step || m_step->mask == 0) return;
+    constexpr double patience = 0.5;
+    setTouchable(false);  // what lies below it counts
+    const bool there =
+        m_target ? ui::Root::inst().reaches(m_target) : m_step->targetName.empty() && GuideSys::isUp(m_step->uiName);
+    setTouchable(true);
+    m_lost = there ? 0 : m_lost + engine::Clock::deltaTime();
+    if (m_lost > patience) return LetGo();
+    if (!m_target) return;
+
+    const Rect target = m_target->localToRoot({0, 0, m_target->width(), m_target->height()});
+    const Vec2 shift = pair(m_step->posOffset, {10, 10});
+    const Vec2 size = pair(m_step->rectArea, {target.width - 20, target.height - 20});
+    PlaceHole({target.x + shift.x, target.y + shift.y, size.x, size.y});
+    const bool above = m_step->arrowDirection < 1;
+    m_handTo = above ? Vec2{target.x + target.width / 2, target.y - 200} : Vec2{target.x, target.y};
+    if (!GuideSys::inst().m_IsMouseMove) mContentPane()->m_n9->setPosition(m_handTo.x, m_handTo.y);
+}
+
+// Later the player is shown it again.
+void GuideView::LetGo() {
+    PATCHABLE(GuideView::LetGo);
+    GuideSys::inst().TakeBack(*m_step);
+    Hide();
 }
 
 void GuideView::ShowOneGroupGuide(int indexID, const engine::Action<>& callback) {
@@ -117,24 +143,36 @@ void GuideView::ShowGuide() {
     if (!step) return Hide();
     Display(*step);
     GuideSys::inst().SetNetGuideIndex(step->step + 1, step->group);
-    m_onHole = [] { GuideSys::inst().GuideComplete(); };
 }
 
 void GuideView::HoleClicked() {
     PATCHABLE(GuideView::HoleClicked);
     const engine::Ref<ui::Widget> target = m_target;
+    if (GuideSys::inst().currGuideCfg) {
+        // What the tap opens may be what comes next.
+        if (target) target->click();
+        return GuideSys::inst().GuideComplete();
+    }
     const engine::Action<> done = m_onHole;
     done();
     if (target) target->click();
 }
 
-// Whoever taps elsewhere again and again doesn't want to be led; whose target is gone needn't be.
+void GuideView::TipClicked() {
+    PATCHABLE(GuideView::TipClicked);
+    if (m_step && m_step->special == 1) HoleClicked();
+}
+
+// Whoever taps elsewhere again and again doesn't want to be led.
 void GuideView::SkipGuideView() {
     PATCHABLE(GuideView::SkipGuideView);
     constexpr int patience = 5, firstBehindTheOpening = 10;
-    if (m_hasTarget && m_target && m_target->visible()) {
-        if (GuideSys::inst().m_CurGuideIndex < firstBehindTheOpening || ++m_PressIndex <= patience) return;
-    }
+    GuideSys& guide = GuideSys::inst();
+    if (guide.m_CurGuideIndex < firstBehindTheOpening) return;
+    if (uiWindowManager::inst().IsAlreadyShowed("GuildView")) HoleClicked();
+    if (++m_PressIndex <= patience) return;
     m_PressIndex = 0;
+    guide.SetNetGuideIndex(guide.m_CurGuideIndex, 1);
+    guide.Rest();
     Hide();
 }

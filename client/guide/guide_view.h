@@ -11,20 +11,26 @@ class GuideView : public UIWindowBase<Guide::UI_GuideView> {
     void ShowOneGroupGuide(int indexID, const engine::Action<>& callback);
     // The explanation that GuideSys names.
     void ShowGuide();
+    // Every frame: the light stays on its target wherever that moves. What is gone or covered lets go.
+    void Follow();
 
   protected:
     void OnInit() override;
     void OnHide() override;
 
   private:
-    ui::Widget* Display(const GuideConfig& step);
+    void Display(const GuideConfig& step);
     void PlaceHole(engine::Rect hole);
-    void PointAt(const GuideConfig& step, const ui::Widget& target);
+    void PointAt(const ui::Widget& target);
     void HoleClicked();
+    void TipClicked();
     void SkipGuideView();
+    void LetGo();
 
+    const GuideConfig* m_step = nullptr;
     engine::Action<> m_onHole;
     engine::Ref<ui::Widget> m_target;
-    bool m_hasTarget = false;
+    engine::Vec2 m_handTo;
+    double m_lost = 0;     // for so many seconds the target can't be reached
     int m_PressIndex = 0;  // taps beside the hole
 };

@@ -207,6 +207,24 @@ ui::Widget* HeroView::GetGObject(const std::string& name) {
     PATCHABLE(HeroView::GetGObject, name);
     if (ui::Widget* part = hero_Pane->child(name)) return part;
     if (ui::Widget* part = mContentPane()->child(name)) return part;
+    if (name == "readyToRise" || name == "newcomer") return GuideTarget(name == "newcomer");
     const bool isPlace = name.size() == 1 && name[0] >= '0' && name[0] < '0' + colours;
     return isPlace ? hero_Pane->m_topherolist->childAt(name[0] - '0') : nullptr;
+}
+
+// The first of the team who can rise, or the first outside it who is as far as the one whose place he would take.
+ui::Widget* HeroView::GuideTarget(bool outside) {
+    PATCHABLE(HeroView::GuideTarget, outside);
+    const auto& team = heroProxy::inst().HeroData.battleTeam.heroes;
+    for (int place = 0; place < colours && !outside; ++place)
+        if (const HeroRef hero = team.at(static_cast<E_HeroColor>(place + 1)); hero && hero->CheckLevelUp())
+            return hero_Pane->m_topherolist->childAt(place);
+    for (size_t i = 0; i < hConfig.size() && outside; ++i) {
+        const OneItem* known = hConfig[i] ? ItemProxy::inst().GetItemData(hConfig[i]->ID) : nullptr;
+        const HeroRef rival = known ? team.at(hConfig[i]->colour) : nullptr;
+        const OneItem* place = rival ? ItemProxy::inst().GetItemData(rival->ID) : nullptr;
+        if (place && rival->ID != hConfig[i]->ID && known->level >= place->level)
+            return hero_Pane->m_herolist->childAt(static_cast<int>(i));
+    }
+    return nullptr;
 }

@@ -26,6 +26,7 @@ class HeroView : public UIWindowBase<HeroUI::UI_HeroUI>, public LobbyPage, publi
     void OnHide() override;
 
   private:
+    ui::Widget* GuideTarget(bool outside);
     enum class Order { Rank, Quality, Combat };
     void SortHeroConfigs();
     void SortBy(Order order);

@@ -254,9 +254,8 @@ void BattleMainView::CrossMovie(MovieType movie) {
     for (ui::Transition* slide : slides) slide->stop();
     const auto arrived = [movie] {
         GuideSys& guide = GuideSys::inst();
-        constexpr int toTheHeroes = 30, intoTheFight = 33, nameYourself = 16;
-        if (guide.m_CurGuideIndex == toTheHeroes || guide.m_CurGuideIndex == intoTheFight)
-            guide.ShowGuideView(guide.m_CurGuideIndex);
+        constexpr int toTheHeroes = 30, nameYourself = 16;
+        if (guide.m_CurGuideIndex == toTheHeroes) guide.ShowGuideView(toTheHeroes);
         if (movie != MovieType::RIGHTIN || guide.m_CurGuideIndex != nameYourself) return;
         BattleMainSys::inst().OpenChangeName();
         SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::af_input_name, "");
@@ -271,6 +270,13 @@ void BattleMainView::CrossMovie(MovieType movie) {
         case MovieType::RIGHTOUT:
             return view.m_rightout->play({this, &BattleMainView::Hide});
     }
+}
+
+ui::Widget* BattleMainView::GetGObject(const std::string& name) {
+    PATCHABLE(BattleMainView::GetGObject, name);
+    constexpr const char* firstChest = "n51";
+    const BattleChest* chest = BattleMainProxy::inst().GetBattleChestByPosition(0);
+    return name == firstChest && chest && !chest->isReady() ? nullptr : mContentPane()->child(name);
 }
 
 void BattleMainView::ShowAni() {

@@ -10,9 +10,10 @@ struct BattleChest;
 
 // The page between two fights: who the player is, how far he has come, what waits to be opened, and the way into the
 // next fight. It shows what the models hold; what leads to a feature that isn't built yet isn't there.
-class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, public LobbyPage {
+class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, public LobbyPage, public GuideTargets {
   public:
     void CrossMovie(MovieType movie) override;
+    ui::Widget* GetGObject(const std::string& name) override;
     void RefreshUserInfo();
     // The emblem turns over: a new rank that nobody has seen yet.
     void ShowNewRank();

@@ -237,7 +237,8 @@ ui::Widget* MainView::GetGObject(const std::string& name) {
     PATCHABLE(MainView::GetGObject, name);
     if (ui::Widget* part = mContentPane()->child(name)) return part;
     const bool isTab = name.size() == 1 && name[0] >= '0' && name[0] < '0' + tabCount;
-    return isTab ? GetBottomButton(name[0] - '0') : nullptr;
+    const bool isThere = isTab && mContentPane()->m_mianbottomCon->selectedIndex() == name[0] - '0';
+    return isTab && !isThere ? GetBottomButton(name[0] - '0') : nullptr;
 }
 
 engine::Vec2 MainView::GetHeroesPos() {

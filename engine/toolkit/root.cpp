@@ -387,13 +387,18 @@ void Root::dispatchClick(Widget* widget, TouchEvent& event) {
     }
 }
 
-bool Root::tap(Widget* widget) {
+bool Root::reaches(const Widget* widget) {
     if (!widget || !widget->onScreen()) return false;
     const Vec2 point = widget->localToRoot(Vec2{widget->width() / 2, widget->height() / 2});
     if (!Rect{0, 0, width(), height()}.contains(point)) return false;
     const Widget* hit = hitTest(point);
-    const auto* component = dynamic_cast<Component*>(widget);
-    if (hit != widget && !(component && component->isAncestorOf(hit))) return false;
+    const auto* component = dynamic_cast<const Component*>(widget);
+    return hit == widget || (component && component->isAncestorOf(hit));
+}
+
+bool Root::tap(Widget* widget) {
+    if (!reaches(widget)) return false;
+    const Vec2 point = widget->localToRoot(Vec2{widget->width() / 2, widget->height() / 2});
     press(point);
     release(point);
     return true;

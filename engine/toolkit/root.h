@@ -43,8 +43,9 @@ class Root : public Component {
     // True while a finger that began on the UI is down.
     bool touching() const { return static_cast<bool>(m_touched); }
 
-    // Taps the middle of a widget as a finger would, through whatever lies above; false when the tap would reach
-    // another widget. For practice runs.
+    // Whether a tap in the middle of a widget would reach it, and nothing that lies above.
+    bool reaches(const Widget* widget);
+    // Taps there; false when the tap would reach another widget. For practice runs.
     bool tap(Widget* widget);
 
     // Runs the click: the innermost button's own work first, then the listeners of the widget and its ancestors.

@@ -23,7 +23,8 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     engine::Ref<playui> ui;      // the battle's screen, or none
     engine::Ref<engine::Sprite> BoardMid, BoardTop, BoardBtm, offPressSpr;
     engine::Ref<engine::Node> m_Bloom, m_Outline, m_OutlineCamrea;
-    int m_GuideLineIndex = 0;  // guided lines so far
+    int m_GuideLineIndex = 0;     // guided lines so far
+    bool isPressInGuide = false;  // the guide began the line
 
     void OnEnter() override;
     void OnExit() override;
@@ -82,5 +83,4 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     bool startLine = false;
     PieceType currSelectPieceType = PieceType::pieceEmpty;
     std::vector<engine::Ref<piecesprite>> OperatingpiecesLine, tempList;
-    bool isPressInGuide = false;  // the guide began the line
 };

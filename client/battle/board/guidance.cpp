@@ -79,8 +79,11 @@ void GamePlayController::SetGuidePieceLight() {
 
 void GamePlayController::CheckSelfGuide(const std::string& text) {
     if (!ui || !ui->mView) return;
+    using From = pvpplay::UI_play::TipFrom;
+    ui->mView->m_tipFrom.show(PvpDataProxy::inst().isSelfCamp() ? From::below : From::above);
     ui->mView->m_guidetipCon->setSelectedIndex(1);
     ui->mView->m_guidetip->setText(text);
+    ui->mView->m_guidetip->typeOut(0.05);
 }
 
 void GamePlayController::HideSelfGuide() {

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "client/battle/board/game_board_service.h"
+#include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/board/play_logic.h"
 #include "client/core/logger.h"
@@ -55,6 +56,8 @@ std::vector<int> LocalplayLogic::FindPieceLine(int type) {
 
 void LocalplayLogic::SelectPieces() {
     PATCHABLE(LocalplayLogic::SelectPieces);
+    // The guide shows a line already, and no other one is accepted.
+    if (PvpDataProxy::inst().isSelfCamp() && GamePlayController::inst().isPressInGuide) return;
     constexpr size_t shortest = 3;
     std::vector<int> best;
     for (int colour = 1; colour <= 4; ++colour) {
