@@ -24,6 +24,7 @@
 #include "client/resources/ui_package_manager.h"
 #include "client/ui/loading_sys.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/audio/audio.h"
 #include "engine/base/log.h"
 #include "engine/device/device.h"
 #include "engine/files/files.h"
@@ -194,6 +195,7 @@ void GameManager::SetAssetUrl(const std::string& assetUrl) {
 Routine GameManager::PreLoadBattleGameObject() {
     if (!BattleMainSys::inst().m_CurBattlePrefab) BattleMainSys::inst().m_CurBattlePrefab = makeBattleScene();
     prepareEffectShapes();
+    AudioClip::prepare("Musics/EpicMenuFinal");
     constexpr const char* packages[] = {"board", "SkillPieces", "heroes"};
     for (const char* package : packages) Pictures::prepare(package);
     co_await Seconds(0.1);

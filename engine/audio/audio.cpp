@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <future>
+#include <map>
 
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
@@ -54,28 +56,47 @@ std::vector<std::string>& log() {
 }  // namespace
 
 struct AudioClip::Data {
-    Mix_Chunk* chunk = nullptr;
+    explicit Data(const std::string& file) : chunk(Mix_LoadWAV(file.c_str())) {}
     ~Data() {
         if (chunk) Mix_FreeChunk(chunk);
     }
+    Mix_Chunk* const chunk;
+
+    // By file.
+    static std::map<std::string, std::future<std::unique_ptr<Data>>>& reading() {
+        static std::map<std::string, std::future<std::unique_ptr<Data>>> files;
+        return files;
+    }
 };
+
+static std::string nameOf(const std::string& path) {
+    return path.starts_with("Musics/") ? path.substr(7) : path;
+}
+static std::string fileOf(const std::string& path) {
+    return Files::contentFolder() + "/sounds/" + nameOf(path) + ".wav";
+}
 
 AudioClip::~AudioClip() = default;
 
 std::shared_ptr<AudioClip> AudioClip::load(const std::string& path) {
     if (!isOpen()) return nullptr;
-    const std::string name = path.starts_with("Musics/") ? path.substr(7) : path;
-    const std::string file = Files::contentFolder() + "/sounds/" + name + ".wav";
-    Mix_Chunk* chunk = Files::exists(file) ? Mix_LoadWAV(file.c_str()) : nullptr;
-    if (!chunk) {
+    const std::string name = nameOf(path), file = fileOf(path);
+    const auto begun = Data::reading().extract(file);
+    std::unique_ptr<Data> data = begun ? begun.mapped().get() : std::make_unique<Data>(file);
+    if (!data->chunk) {
         Log::warningOnce("there is no sound " + name + (Files::exists(file) ? ", its file is broken" : ""));
         return nullptr;
     }
     std::shared_ptr<AudioClip> clip(new AudioClip);
     clip->m_name = name;
-    clip->m_data = std::make_unique<Data>();
-    clip->m_data->chunk = chunk;
+    clip->m_data = std::move(data);
     return clip;
+}
+
+void AudioClip::prepare(const std::string& path) {
+    const std::string file = fileOf(path);
+    if (!isOpen() || Data::reading().contains(file)) return;
+    Data::reading()[file] = std::async(std::launch::async, [file] { return std::make_unique<Data>(file); });
 }
 
 double AudioClip::length() const {

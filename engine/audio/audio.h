@@ -13,6 +13,8 @@ class AudioClip {
   public:
     // By asset path without extension; null, logged once with its name, when missing or broken.
     static std::shared_ptr<AudioClip> load(const std::string& path);
+    // Reads the file on another thread meanwhile, for a long piece that is heard soon.
+    static void prepare(const std::string& path);
     ~AudioClip();
     double length() const;
     const std::string& name() const { return m_name; }

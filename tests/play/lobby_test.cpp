@@ -10,6 +10,9 @@
 #include "client/rewards/item_proxy.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
+#include "engine/base/loop.h"
+#include "engine/device/device.h"
+#include "engine/render/canvas.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
 
@@ -83,6 +86,20 @@ TEST_F(PlayTest, ANewRankUnlocksEveryChest) {
     }
     for (const char* slot : {"n52", "n53"})
         EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/" + std::string(slot) + "/openBox"); }, 10));
+}
+
+// A phone's battery pays for each drawn frame. Now and then a chest that is ready shakes.
+TEST_F(PlayTest, TheLobbyRestsWhileNobodyActs) {
+    int drawn = 0;
+    Practice& game = start();
+    engine::Loop::at(engine::Phase::Present).add([&] {
+        drawn += engine::Canvas::inst().show(engine::Device::screenWidth(), engine::Device::screenHeight());
+    });
+    ASSERT_TRUE(game.enterGame());
+    game.run(5);
+    drawn = 0;
+    game.run(8);
+    EXPECT_LT(drawn, 30) << "of 240 frames";
 }
 
 class ChestOverTheNetwork : public PlayTest, public testing::WithParamInterface<bool> {};
