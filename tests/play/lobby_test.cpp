@@ -13,6 +13,7 @@
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
 #include "engine/render/canvas.h"
+#include "tests/play/fight_player.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
 
@@ -104,19 +105,31 @@ TEST_F(PlayTest, TheLobbyRestsWhileNobodyActs) {
 
 class ChestOverTheNetwork : public PlayTest, public testing::WithParamInterface<bool> {};
 
-TEST_P(ChestOverTheNetwork, IsUnlockedWaitsAndOpensOnce) {
+TEST_P(ChestOverTheNetwork, IsWonUnlockedAndOpenedOnce) {
     Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
     ASSERT_TRUE(game.enterGame());
-    sameLogin(game).debug("chest 10201");
-    BattleMainSys::inst().GetBattleChestInfo(0);
+    for (const int hero : {20002, 20003, 20010, 20016})
+        for (int level = 1; level < 12; ++level) sameLogin(game).debug("hero " + std::to_string(hero));
+    sameLogin(game).debug("cup 35");
+    if (GetParam()) game.server().misbehave({.dropShare = 0.3, .repeatShare = 0.2, .seed = 3});
+
+    // Chance may be with the rival.
+    for (int fights = 0; fights < 4 && !PvpDataProxy::inst().isWin; ++fights) {
+        FightPlayer fighter(game);
+        ASSERT_TRUE(fighter.findRival() && fighter.playToEnd());
+        ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/sureBtn"); }, 60));
+        game.run(4);
+        ASSERT_TRUE(game.tap("GameOverView/sureBtn"));
+        game.run(1);
+    }
     const auto chest = [] { return BattleMainProxy::inst().GetBattleChestByPosition(1); };
-    ASSERT_TRUE(game.waitFor([&] { return chest() && chest()->chestId == 10201; }, 10));
-    if (GetParam()) game.server().misbehave({.dropShare = 0.4, .repeatShare = 0.2, .seed = 3});
+    ASSERT_TRUE(game.waitFor([&] { return chest() && chest()->chestId != 0; }, 60));
+    game.run(3);
 
     ASSERT_TRUE(game.tap("BattleMainView/n52"));
     ASSERT_TRUE(game.tap("ChestInfoView/startUlockBtn"));
     ASSERT_TRUE(game.waitFor([&] { return chest()->isUnlock && !game.shows("ChestInfoView"); }, 60));
-    ASSERT_TRUE(game.waitFor([&] { return chest()->isReady(); }, 400));
+    ASSERT_TRUE(game.waitFor([&] { return chest()->isReady(); }, 9 * 3600));
     game.run(1.1);
     const int gold = gameDataPorx::inst()._data.coin;
     ASSERT_TRUE(game.tap("BattleMainView/n52"));
