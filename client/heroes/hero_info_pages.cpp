@@ -27,7 +27,6 @@ void HeroInfoView::ShowPages() {
     mContentPane()->m_infoselectList->setNumItems(pages);
     mContentPane()->m_infoselectList->scrollPane()->setPercX(0);
     SetInfoTypeChange();
-    TypeInfoChanged(0);
     ShowFigure();
 }
 
@@ -77,7 +76,9 @@ engine::Routine HeroInfoView::PlaySkill() {
 
 void HeroInfoView::SetInfoTypeChange() {
     PATCHABLE(HeroInfoView::SetInfoTypeChange);
-    mContentPane()->m_infoslider->setValue(100 * mContentPane()->m_infoselectList->scrollPane()->percX());
+    const float way = mContentPane()->m_infoselectList->scrollPane()->percX();
+    mContentPane()->m_infoslider->setValue(100 * way);
+    TypeInfoChanged(way > 0.5f);
 }
 
 void HeroInfoView::SetInfoTypeChangeBegin() {
@@ -91,9 +92,8 @@ void HeroInfoView::SetInfoTypeChangeEnd() {
     constexpr float enough = 15;
     ui::ScrollPane* pane = mContentPane()->m_infoselectList->scrollPane();
     const float now = 100 * pane->percX();
-    const int page = m_BeginTouch < 50 ? now > enough : now >= 100 - enough;
-    pane->setPercX(static_cast<float>(page), true);
-    TypeInfoChanged(page);
+    const bool second = m_BeginTouch < 50 ? now > enough : now >= 100 - enough;
+    pane->setPercX(second, true);
 }
 
 void HeroInfoView::TypeInfoChanged(int index) {

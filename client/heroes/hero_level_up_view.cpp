@@ -137,7 +137,14 @@ void HeroLevelUpView::CountExperience() {
 void HeroLevelUpView::OnHide() {
     PATCHABLE(HeroLevelUpView::OnHide);
     UI_HeroLevelUp& view = *mContentPane();
-    for (ui::Transition* running : {view.m_Show, view.m_iconScale, view.m_atkShow, view.m_expShow}) running->stop();
+    HeroUI::UI_hero_lvup_atk* power = view.m_hero_lvup_atk;
+    HeroUI::UI_hero_lvup_exp* experience = view.m_hero_lvup_exp;
+    for (ui::Transition* running :
+         {view.m_Show, view.m_iconScale, view.m_atkShow, view.m_expShow, power->m_t0, experience->m_t0})
+        running->stop();
+    for (engine::Object* counting :
+         std::initializer_list<engine::Object*>{view.m_bar, power->m_atkLastText, experience->m_expAddText})
+        Tween::killAll(counting);
     for (ui::Graph* effect : {view.m_heroVfx, view.m_parVfx, view.m_herobgVfx}) effect->setHeld(nullptr);
     MusicManager::inst().StopSound("Particle_Loop");
     uiWindowManager& windows = uiWindowManager::inst();

@@ -62,6 +62,7 @@ void HeroTrialView::ItemRenderer(int index, ui::Widget* row) {
     item.setVisible(hero && trial);
     if (!hero || !trial) return;
     item.m_state->setSelectedIndex(index < hero->heroTrialLevel);
+    item.m_next->setSelectedIndex(index == hero->heroTrialLevel);
     item.m_meetPowerCtrl->setSelectedIndex(hero->combat >= trial->power_demand);
     item.m_trialName->setText(UIHepler::GetString(trial->name));
     item.m_heroMeetPower->setText(hero->name);

@@ -194,6 +194,10 @@ void HeroView::OnSwipeGesture(engine::Vec2 way) {
 
 void HeroView::CrossMovie(MovieType type) {
     PATCHABLE(HeroView::CrossMovie, type);
+    // What lies above slides with it.
+    if (uiWindowManager::inst().IsAlreadyShowed("TalentView"))
+        if (auto* talents = dynamic_cast<LobbyPage*>(uiWindowManager::inst().GetWindow("TalentView")))
+            talents->CrossMovie(type);
     HeroUI::UI_HeroUI& view = *mContentPane();
     ui::Transition* const slides[] = {view.m_leftin, view.m_leftout, view.m_rightin, view.m_rightout};
     for (ui::Transition* slide : slides) slide->stop();

@@ -11,6 +11,7 @@
 #include "client/heroes/talent_proxy.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
+#include "engine/toolkit/root.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
 
@@ -77,9 +78,10 @@ bool mayDraw() {
 }  // namespace
 
 TEST_F(Heroes, RiseJoinTheTeamAndFight) {
-    begin({"hero 20006"});
+    begin({"hero 20006", "cards 20002"});
     const int before = gold();
     openFirstOfTheTeam();
+    engine::ui::Root::inst().tap(game().find("HeroInfoView/levelupBtn"));  // an eager finger pays once
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
     ASSERT_TRUE(soon([&] { return game().shows("HeroLevelUpView"); }));
     EXPECT_EQ(level(pip), 2);
@@ -135,16 +137,14 @@ TEST_F(Heroes, StayAsTheyAreWithoutCardsOrGems) {
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
     game().run(1);
     EXPECT_EQ(level(pip), 1);
-    EXPECT_FALSE(game().shows("HeroView")) << "to the gold in the shop";
+    ASSERT_TRUE(game().tap("HeroInfoView/closetipbtn"));
 
     change({"hero 20002", "coin 100"});
-    ASSERT_TRUE(game().tap("MainView/botomlist/1"));
-    game().run(1);
     openFirstOfTheTeam();
     EXPECT_TRUE(game().shows("HeroInfoView/levelupBtn/noCards")) << "two cards, and four are needed";
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
     game().run(1);
-    EXPECT_FALSE(game().shows("HeroInfoView")) << "off to the shop";
+    EXPECT_FALSE(game().shows("HeroView")) << "off to where cards are";
     EXPECT_EQ(level(pip), 2);
 }
 
@@ -159,10 +159,11 @@ TEST_F(Heroes, LoseATrialAndWinIt) {
     };
     ASSERT_TRUE(game().tap("HeroInfoView/trialBtn"));
     ASSERT_NO_FATAL_FAILURE(startTrial());
-    ASSERT_TRUE(
-        game().waitFor([] { return mayDraw() && PvpDataProxy::inst().RefreshData.roundData.roundId > 1; }, 200));
-    PvpDataProxy::inst().GiveUpToFight();
-    ASSERT_TRUE(game().waitFor([&] { return game().shows("HeroTrialView"); }, 60));
+    // The server lets nobody go in the first round, nor in the rival's turn.
+    const auto isBack = [&] { return game().shows("HeroTrialView"); };
+    for (int tries = 0; tries < 60 && !game().waitFor(isBack, 3); ++tries)
+        if (mayDraw()) PvpDataProxy::inst().GiveUpToFight();
+    ASSERT_TRUE(isBack());
     EXPECT_EQ(heroProxy::inst().GetHeroById(pip)->heroTrialLevel, 0);
 
     ASSERT_NO_FATAL_FAILURE(startTrial());

@@ -45,3 +45,19 @@ TEST_F(TableUpdate, ThatIsGarbledChangesNothing) {
     ASSERT_TRUE(game.enterGame());
     EXPECT_EQ(stringTableconfigManager::Instance().GetString(11011), "You have used this code already");
 }
+
+TEST_F(TableUpdate, BringsANewHeroToThePageOfHeroes) {
+    Practice& game = startWithOwnTables([](const std::string& content) {
+        replace(content + "/tables/hero_mobile.csv", "\n20002,Pip,",
+                "\n20025,Newcomer,1,1,1,1,1:2,Nobody knows him yet.,30005,hero_20002,hero_20002,hero_20002,0,0,"
+                "throw_soft,land_leaf,fall_green,0,arrive_green,0\n20002,Pip,");
+    });
+    ASSERT_TRUE(game.enterGame());
+    ASSERT_TRUE(game.tap("MainView/botomlist/1"));
+    game.run(1);
+    const std::string place = "HeroView/ui_box/0/herolist/4";  // below Pip
+    EXPECT_EQ(game.text(place + "/name"), "Newcomer");
+    ASSERT_TRUE(game.tap(place));
+    game.run(0.5);
+    EXPECT_EQ(game.text("HeroInfoView/tiptitle"), "Newcomer");
+}
