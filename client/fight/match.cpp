@@ -21,7 +21,7 @@ void PvpDataProxy::MatchRegisterRqst(EMatchType type, int heroId, int guildbattl
     request.heroId = heroId;
     request.params1 = guildbattletype;
     request.params2 = heroIds;
-    request.Send(0);
+    m_register.start(request);
 }
 
 void PvpDataProxy::MatchResultRqst() {
@@ -36,6 +36,7 @@ void PvpDataProxy::MatchResultRqst() {
 
 void PvpDataProxy::MatchCancelRqst() {
     PATCHABLE(PvpDataProxy::MatchCancelRqst);
+    m_register.stop();
     if (!matchKey || matchKey->empty()) return Logger::info("取消匹配matchKey为空");
     CG_Match_Cancel_Rqst request;
     request.matchKey = *matchKey;
@@ -52,11 +53,17 @@ void PvpDataProxy::FriendlyBattleMatch(const std::string& key) {
 
 void PvpDataProxy::MatchRegisterRspd(const GC_Match_Register_Rspd& reply) {
     PATCHABLE(PvpDataProxy::MatchRegisterRspd, reply);
+    m_register.stop();
     if (reply.errorCode != 0) return endSearch(false);
     Logger::info("战斗数据：MatchRegister");
     matchKey = reply.matchKey;
     m_MatchTime = reply.matchTime;
-    if (auto* view = uiWindowManager::inst().Showing<MatchingBattleView>()) view->SetMatchTime();
+    auto* view = uiWindowManager::inst().Showing<MatchingBattleView>();
+    if (!view) {  // called off while the answer travelled
+        MatchCancelRqst();
+        return matchKey.reset();
+    }
+    view->SetMatchTime();
     const int step = GuideSys::inst().m_CurGuideIndex;
     if (step >= 1 && step <= 9 && GameConfig::m_IsGuide)
         endSearch(true);  // the tutorial's rival is always there
@@ -66,7 +73,8 @@ void PvpDataProxy::MatchRegisterRspd(const GC_Match_Register_Rspd& reply) {
 
 void PvpDataProxy::MatchResultRspd(const GC_Match_Result_Rspd& reply) {
     PATCHABLE(PvpDataProxy::MatchResultRspd, reply);
-    if (reply.errorCode != 0) return;
+    // Without a key the search was called off, or this is known already.
+    if (reply.errorCode != 0 || !matchKey) return;
     m_ReceivedMatchResult = true;
     Logger::info("战斗数据：MatchResult");
     if (reply.matchResult != 1) return Logger::info("继续匹配");

@@ -8,6 +8,7 @@
 #include "client/core/game_event_type.h"
 #include "client/core/logger.h"
 #include "client/guide/guide_sys.h"
+#include "client/heroes/hero_proxy.h"
 #include "client/ui/ui_hepler.h"
 #include "common/messages/account.h"
 #include "common/round/round_events.h"
@@ -36,6 +37,7 @@ void PvpDataProxy::Forget() {
     const bool showEmo = m_ShowEmo;  // a setting of the device
     static_cast<FightState&>(*this) = {};
     m_ShowEmo = showEmo;
+    m_register.stop();
 }
 
 bool PvpDataProxy::isSelfCamp() const {
@@ -133,4 +135,31 @@ std::vector<int> PvpDataProxy::getHerosByCamp(CampType camp) const {
     for (int index = first; index < first + half; ++index)
         if (getPieceHeroData(index)) cells.push_back(index);
     return cells;
+}
+
+PieceSkill PvpDataProxy::GetHeroSkill(PieceType type) const {
+    PATCHABLE(PvpDataProxy::GetHeroSkill, type);
+    for (const auto& [colour, hero] : heroProxy::inst().HeroData.battleTeam.heroes)
+        if (hero && static_cast<int>(colour) == static_cast<int>(type)) return static_cast<PieceSkill>(hero->skill);
+    return PieceSkill::pieceEmpty;
+}
+
+int PvpDataProxy::GetHpMaxHero(CampType camp) const {
+    PATCHABLE(PvpDataProxy::GetHpMaxHero, camp);
+    int strongest = -1, hp = 0;
+    for (const int index : getHerosByCamp(camp)) {
+        const int his = getPieceHeroData(index)->hp;
+        if (his <= hp) continue;
+        strongest = index;
+        hp = his;
+    }
+    return strongest;
+}
+
+Board PvpDataProxy::BoardReversed(const Board& board) {
+    Board turned;
+    for (size_t x = 0; x < board.size(); ++x)
+        for (size_t y = 0; y < board[x].size(); ++y)
+            turned[board.size() - 1 - x][board[x].size() - 1 - y] = board[x][y];
+    return turned;
 }

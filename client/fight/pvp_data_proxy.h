@@ -7,6 +7,7 @@
 
 #include "client/battle/board/piece_data.h"
 #include "client/core/system_registry.h"
+#include "client/net/ask_again.h"
 #include "common/enums.h"
 #include "common/messages/fight.h"
 
@@ -71,6 +72,7 @@ struct FightState {
     double askAgainAt = 0;
     int asked = 0;
     double lineSentAt = 0, searchAskedAt = 0;
+    bool timeIsUp = false;  // the board was closed to the player when his time ran out
     bool isOver = false;    // the result is on its way
     double quietSince = 0;  // nothing is played, polled or awaited
 };
@@ -125,6 +127,10 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     pieceHeroData* getPieceHeroDataBypos(int x, int y) const;
     std::vector<int> getHerosByCamp(CampType camp) const;
     static std::shared_ptr<pieceData> CreatePieceData(int x, int y, PieceType type, PieceSkill kind);
+    // For scripts: the skill of the line-up's hero, the half's strongest hero (-1 for none), the rival's view.
+    PieceSkill GetHeroSkill(PieceType type) const;
+    int GetHpMaxHero(CampType camp) const;
+    static Board BoardReversed(const Board& board);
 
   private:
     void MatchRegisterRspd(const GC_Match_Register_Rspd& reply);
@@ -146,9 +152,10 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void ChooseHeroDataRpsd(const GC_Fight_ChooseHeroData_Rspd& reply);
     void ChooseHeroRpsd(const GC_Fight_ChooseHero_Rspd& reply);
 
+    AskAgain m_register;  // for the search, which nothing else would begin
     void KeepMoving();
     void Await(Awaited what);
-    void AskAgain();
+    void AskOnceMore();
     // The server can't go on with this fight: back to the lobby, with a word.
     void LeaveFight();
     void PlayEvents(const RoundData& round, const std::vector<RoundEvent>& events);

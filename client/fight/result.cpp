@@ -69,7 +69,8 @@ void PvpDataProxy::EmoChatToFight(int emoID) {
 
 void PvpDataProxy::GameOverResultRspd(const GC_Fight_Result_Rspd& reply) {
     PATCHABLE(PvpDataProxy::GameOverResultRspd, reply);
-    if (awaited == Awaited::Result) awaited = Awaited::Nothing;
+    if (awaited != Awaited::Result) return;  // told twice: the player may be in the next fight
+    awaited = Awaited::Nothing;
     if (reply.errorCode != 0) {
         m_StartRefreshRqst = false;
         return AccountSys::inst().LogOut();

@@ -93,6 +93,7 @@ static RoleInfo fighter(const FightUser& user) {
 
 void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightDataRspd, reply);
+    if (awaited != Awaited::FightData) return;  // told twice: the fight goes on already
     auto* search = uiWindowManager::inst().Showing<MatchingBattleView>();
     if (reply.errorCode != 0 && search) {
         awaited = Awaited::Nothing;
@@ -219,12 +220,14 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
     if (!reply.chatUserId.empty() && reply.chatUserId != AccountProx::inst().getUId())
         battle.ShowEmo(false, reply.emoji);
 
-    // A line that got no answer is given back to the player, as long as his turn lasts.
+    // As long as his turn lasts, the player gets back a line without an answer, and time that he still has.
     const bool lineLost = !battle.canInput && lineSentAt > 0 && engine::Clock::sinceStart() - lineSentAt > patience;
+    const bool moreTime = timeIsUp && now.roundRemainTime > 1;
     const bool running = now.roundState == static_cast<int>(ERoundState::Rounding) && reply.roundEventList.empty();
-    if (running && isSelfCamp() && (!battle.firstcanInput || lineLost)) {
+    if (running && isSelfCamp() && (!battle.firstcanInput || lineLost || moreTime)) {
         battle.canInput = battle.firstcanInput = true;
         lineSentAt = 0;
+        timeIsUp = false;
     }
 }
 
@@ -274,26 +277,27 @@ void PvpDataProxy::Await(Awaited what) {
 void PvpDataProxy::OnUpdate() {
     PATCHABLE(PvpDataProxy::OnUpdate);
     const double now = engine::Clock::sinceStart();
-    if (awaited != Awaited::Nothing && now >= askAgainAt) AskAgain();
+    if (awaited != Awaited::Nothing && now >= askAgainAt) AskOnceMore();
     // A search whose answer was lost asks on.
     if (matchKey && now - searchAskedAt > patience) m_ReceivedMatchResult = true;
     KeepMoving();
 }
 
-void PvpDataProxy::AskAgain() {
-    PATCHABLE(PvpDataProxy::AskAgain);
+void PvpDataProxy::AskOnceMore() {
+    PATCHABLE(PvpDataProxy::AskOnceMore);
     if (++asked > asksAtMost) return LeaveFight();
     awaited == Awaited::FightData ? FightDataRqst() : ResulrRqst();
 }
 
-// Polling goes off and on at many places; if it is ever forgotten, the fight goes on all the same.
+// Polling goes off and on at many places; if it is ever forgotten, the fight goes on all the same, to its result.
 void PvpDataProxy::KeepMoving() {
     PATCHABLE(PvpDataProxy::KeepMoving);
-    const bool quiet = GamePlayController::isInBattle && !m_StartRefreshRqst && !isOver && !m_IsResetBoard &&
+    const bool quiet = GamePlayController::isInBattle && !m_StartRefreshRqst && !m_IsResetBoard &&
                        awaited == Awaited::Nothing && RefreshData.roundEventList.empty();
     const double now = engine::Clock::sinceStart();
     if (!quiet) quietSince = now;
-    if (now - quietSince > patience) m_StartRefreshRqst = true;
+    if (now - quietSince < patience) return;
+    isOver ? ResulrRqst() : void(m_StartRefreshRqst = true);
 }
 
 void PvpDataProxy::LeaveFight() {

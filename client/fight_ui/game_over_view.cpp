@@ -14,8 +14,10 @@
 #include "client/guide/guide_sys.h"
 #include "client/heroes/hero_sys.h"
 #include "client/lobby/base_home_sys.h"
+#include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "client/shop/shop_sys.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/reward_detail_controller.h"
 #include "client/ui/ui_hepler.h"
@@ -65,6 +67,9 @@ void GameOverView::OnInit() {
     view.m_setTeamBtn->onClick.set({this, &GameOverView::GotoHeroView});
     view.m_heroLvUpBtn->onClick.set({this, &GameOverView::GotoHeroView});
     view.m_baseLvUpBtn->onClick.set({this, &GameOverView::GoToBaseView});
+    view.m_gifts->setHook("chest", [&view] {
+        if (view.m_showChest.shows(UI_gameoverUI::ShowChest::yes)) MusicManager::inst().PlaySound("MagicChest1");
+    });
     UIVfxDatas::Place(view.m_winVfx, "ui_ray_v", {0, 0, 1}, 100);
 }
 
@@ -96,6 +101,7 @@ void GameOverView::OnHide() {
     GuideSys& guide = GuideSys::inst();
     if (guide.m_CurGuideIndex == 26) guide.m_CurGuideIndex = 27;
     guide.ShowGuideView(guide.m_CurGuideIndex);
+    BattleMainSys::inst().CheckRankSkip();
     BattleMainSys::inst().ShowGetAsset();
 }
 
@@ -162,7 +168,10 @@ void GameOverView::ShowChest() {
     view.m_chestmax->setSelectedIndex(fits ? 0 : 1);
     view.m_chestLimit->setSelectedIndex(result().chestCountLimit > 0 ? 1 : 0);
     view.m_chestIcon->setUrl(chest > 0 ? UIHepler::GetItemBigIcon(chest) : "");
-    if (chest > 0 && fits) MusicManager::inst().PlaySound("MagicChest1");
+    view.m_chestIcon->onClick.clear();
+    if (chest > 0 && !fits)
+        view.m_chestIcon->onClick.set(
+            [chest] { ShopSys::inst().ShowBoxInfoView(chest, false, E_CurrencyType::NONE, 0, {}); });
 }
 
 // One offer at most; to save something goes before a larger reward.
@@ -216,12 +225,14 @@ void GameOverView::ShowExtra(Offer offer, Tips tip, const engine::Action<>& take
     mContentPane()->m_adBtn->onClick.set(take);
 }
 
+// Cups first, then what was gained, and last what can be had on top.
 void GameOverView::ScoreChange() {
     PATCHABLE(GameOverView::ScoreChange);
     ui::TextField* change = mContentPane()->m_content->m_jb_getnum;
     CountCups(0, result().cup, [change](int cups) { change->setText(engine::format("+{0}", cups)); });
-    PredictRank();
+    BattleMainProxy::inst().rankChange ? ShowNewRank() : PredictRank();
     RuneCountChage();
+    mContentPane()->m_gifts->play();
 }
 
 void GameOverView::CountCups(int from, int to, std::function<void(int)> show) {
@@ -235,6 +246,16 @@ void GameOverView::CountCups(int from, int to, std::function<void(int)> show) {
                                               });
                              }});
     count->play();
+}
+
+void GameOverView::ShowNewRank() {
+    PATCHABLE(GameOverView::ShowNewRank);
+    UI_gameoverContentCom& content = *mContentPane()->m_content;
+    const int rank = gameDataPorx::inst()._data.rank;
+    content.m_rankIcon->setUrl(UIHepler::GetRnakIcon(rank));
+    content.m_rankRisen->setVar("rank", std::to_string(rank))->applyVars();
+    content.m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::risen);
+    content.m_newRank->play();
 }
 
 // How many wins like this one the next rank takes.

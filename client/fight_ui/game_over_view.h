@@ -40,6 +40,7 @@ class GameOverView : public UIWindowBase<pvpplay::UI_gameoverUI> {
     void ScoreChange();
     // Counts while the cups' animation plays.
     void CountCups(int from, int to, std::function<void(int)> show);
+    void ShowNewRank();
     void PredictRank();
     void RuneCountChage();
     void CountRunes(ui::RichTextField* field, int count, int most, const std::string& detail);

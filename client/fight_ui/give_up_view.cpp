@@ -51,6 +51,7 @@ void GiveUpView::OnHide() {
     PATCHABLE(GiveUpView::OnHide);
     PvpDataProxy::inst().m_IsShowGiveUp = false;
     delayTimeContinue.stop();
+    MsgBoxController::inst().CloseMsgBox(E_MsgFlag::GiveUp);  // the fight is over
 }
 
 void GiveUpView::SetBtnState() {
@@ -107,7 +108,8 @@ void GiveUpView::OnGiveupBtnClick() {
                                          .btnText = UIHepler::GetString(92004),
                                          .okBtnClick = [this] { SureGiveUp(); },
                                          .cancelBtnText = UIHepler::GetString(92003),
-                                         .allCancel = true});
+                                         .allCancel = true,
+                                         .flag = E_MsgFlag::GiveUp});
 }
 
 void GiveUpView::SureGiveUp() {

@@ -5,6 +5,7 @@
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/guide/guide_sys.h"
+#include "client/guild/guild_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/ui_hepler.h"
@@ -105,8 +106,17 @@ Routine MatchingBattleView::ReduceTime() {
         --m_DelayTime;
         if (PvpDataProxy::inst().m_ReceivedMatchResult) PvpDataProxy::inst().MatchResultRqst();
         ShowTimeLeft();
-        if (m_DelayTime < 1) StopReduceTIme(false);
+        if (m_DelayTime > 0) continue;
+        CallOff();
+        StopReduceTIme(false);
     }
+}
+
+// A rival who is found now would fight with nobody.
+void MatchingBattleView::CallOff() {
+    PATCHABLE(MatchingBattleView::CallOff);
+    PvpDataProxy::inst().MatchCancelRqst();
+    PvpDataProxy::inst().matchKey.reset();
 }
 
 std::string MatchingBattleView::ChangeTimeTo(int seconds) {
@@ -139,8 +149,7 @@ Routine MatchingBattleView::OverMatchGo() {
 
 void MatchingBattleView::Cancel() {
     PATCHABLE(MatchingBattleView::Cancel);
-    PvpDataProxy::inst().MatchCancelRqst();
-    PvpDataProxy::inst().matchKey.reset();
+    CallOff();
     storedRoom.remove();
     Hide();
 }
@@ -164,6 +173,9 @@ void MatchingBattleView::SetFightUserInfo() {
     UIHepler::SetAvatarAndFrame(view.m_self_head, self.avatarIcon, self.avatarFrameIcon);
     view.m_selfCup->setText(std::to_string(self.cup));
     view.m_s_name->setText(self.nickName);
+    const GuildInfoData guild = self.guildId.empty() ? GuildInfoData() : GuildProxy::inst().GuildInfo;
+    view.m_s_clanBanner->setUrl(UIHepler::GetGuildBadgePath(guild.guildBadge));
+    view.m_s_clanname->setText(guild.guildName);
     ShowHeroes(view.m_s_herolist, true);
 
     MusicManager::inst().PlaySound("BattleStart1");

@@ -28,6 +28,7 @@ class MatchingBattleView : public UIWindowBase<BattleMainUI::UI_MatchingView> {
     void ShowTimeLeft();
     void PlaySword();
     void Cancel();
+    void CallOff();
     void SetFightUserInfo();
     void ShowHeroes(ui::List* list, bool self);
     static void ShowHero(int index, ui::Widget* row, bool self);

@@ -294,6 +294,7 @@ Routine playui::DelayTime() {
             mView->m_daojishitext->setText(std::to_string(std::max(0, left)));
         }
         if (left < 1) {
+            GamePlayController::inst().TimeIsUp();
             GamePlayController::inst().onPieceResetSize();
             fight.FightRefreshRqst();
         }

@@ -80,6 +80,8 @@ void BattleMainSys::SetBattleStart() {
 void BattleMainSys::CloseGameOver(bool isShowMainView, bool isShowHeroView) {
     PATCHABLE(BattleMainSys::CloseGameOver, isShowMainView, isShowHeroView);
     GamePlayController::isInBattle = m_IsInbattle = false;
+    for (const char* above : {"GiveUpView", "ExitBattleView", "ChooseHeroView", "SkillInfoTipView"})
+        uiWindowManager::inst().HideWindow(above);
     if (m_CurBattlePrefab) {
         GamePlayController::inst().OnExit();
         for (const auto& column : GameBoardService::inst().slots)

@@ -67,6 +67,13 @@ void BattleMainSys::ShowGetRune() {
     page->PlayGetRuneAni(green, red, blue, yellow);
 }
 
+void BattleMainSys::CheckRankSkip() {
+    PATCHABLE(BattleMainSys::CheckRankSkip);
+    if (!BattleMainProxy::inst().rankChange || uiWindowManager::inst().IsAlreadyShowed("GameOverView")) return;
+    // Until there is a road of ranks, the lobby's emblem tells it.
+    if (uiWindowManager::IsBuilt("RankInfoView")) uiWindowManager::inst().ShowWindow("RankInfoView");
+}
+
 void BattleMainSys::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
     PATCHABLE(BattleMainSys::UserDataChangeRspd, reply);
     RefreshUser();

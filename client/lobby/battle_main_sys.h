@@ -39,6 +39,8 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     // Plays the gains that nobody has seen yet, once nothing lies over the lobby.
     void ShowGetAsset();
     void ShowGetRune();
+    // Shows the new place on the road of ranks, once the fight's result has gone.
+    void CheckRankSkip();
     void ShowSettingView();
     // The rename page of the settings.
     void OpenChangeName();

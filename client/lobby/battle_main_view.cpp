@@ -71,6 +71,7 @@ void BattleMainView::OnShown() {
     BattleMainSys::inst().RefreshBattleChest();
     BattleMainSys::inst().GetBattleChestInfo(5);
     if (!BattleMainProxy::inst().battleMainData.runeBoxData) BattleMainProxy::inst().RuneBoxDataRqst();
+    BattleMainSys::inst().CheckRankSkip();
     BattleMainSys::inst().ShowGetRune();
     ShowAni();
 }

@@ -7,7 +7,7 @@
 #include "client/config/text_id.h"
 #include "client/core/singleton.h"
 
-enum class E_MsgFlag { NONE = 0, AddictedPreventionTips = 10001 };
+enum class E_MsgFlag { NONE = 0, GiveUp = 1, AddictedPreventionTips = 10001 };
 
 // Why gold is bought; the shop passes it on.
 enum class EGemBuyCoin { HeroLevelUp = 1, ShopBuyCard = 2, HeadBuy = 3, BaseGoldLevelUp = 4, GuildShop = 5 };

@@ -110,8 +110,18 @@ static void askForRival(Visit& visit, const CG_Match_Result_Rqst& request) {
 }
 static const Handles<&askForRival> result;
 
+// A fight that was found at the last moment, and that nobody has entered yet.
+static bool isUntouched(const Room& room) {
+    return std::ranges::all_of(room.seats, [](const Seat& seat) { return seat.sentBatch == 0 && seat.playedAt == 0; });
+}
+
 static void stopSearch(Visit& visit, const CG_Match_Cancel_Rqst& request) {
-    forget(roomsOf(visit), visit.player->id);
+    Rooms& rooms = roomsOf(visit);
+    for (const Search& search : rooms.searches)
+        if (search.playerId == visit.player->id && !search.roomKey.empty())
+            std::erase_if(rooms.rooms,
+                          [&](const auto& room) { return room->key == search.roomKey && isUntouched(*room); });
+    forget(rooms, visit.player->id);
     visit.answer<GC_Match_Cancel_Rspd>();
 }
 static const Handles<&stopSearch> cancel;

@@ -109,7 +109,7 @@ bool FightPlayer::playRound() {
     if (isOver()) return true;
     ++rounds;
     m_game.run(0.1);
-    compare();
+    if (m_game.hasServer()) compare();
     if (battle.canInput) m_game.draw(longestLine());
     return true;
 }

@@ -17,12 +17,13 @@ class FightPlayer {
     bool playToEnd();
     // One line in the player's turn, or one turn of the rival's.
     bool playRound();
+    // "x_y,x_y,..."; empty when no three pieces fit.
+    std::string longestLine() const;
 
     int rounds = 0, reloads = 0, compared = 0;
     std::vector<std::string> differences;
 
   private:
-    std::string longestLine() const;
     void compare();
     Practice& m_game;
 };

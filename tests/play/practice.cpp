@@ -28,7 +28,21 @@ using namespace engine;
 
 static constexpr double frameTime = 1.0 / 30;
 
-Practice::Practice(const Options& options) : m_folder(options.folder) {
+static std::unique_ptr<server::Server> startServer(const Practice::Options& options, const std::string& folder) {
+    server::Options settings;
+    settings.port = 0;
+    settings.quiet = !std::getenv("SERVER_LOG");
+    settings.content = sourceDir() + "/content";
+    settings.data = sourceDir() + "/server/data";
+    settings.database = folder + "/server.db";
+    if (!options.opening) settings.guideStep = 34;
+    if (options.server) options.server(settings);
+    auto server = std::make_unique<server::Server>(settings);
+    server->start();
+    return server;
+}
+
+Practice::Practice(const Options& options) : m_folder(options.folder), m_everyFrame(options.everyFrame) {
     static bool started = false;
     if (started)
         throw std::logic_error("a client starts once in a process: run the tests by ctest, or one by its filter");
@@ -43,21 +57,12 @@ Practice::Practice(const Options& options) : m_folder(options.folder) {
     Device::setSystemLanguage(options.language);
     NativeSdk::reset();
 
-    server::Options settings;
-    settings.port = 0;
-    settings.quiet = !std::getenv("SERVER_LOG");
-    settings.content = sourceDir() + "/content";
-    settings.data = sourceDir() + "/server/data";
-    settings.database = m_folder + "/server.db";
-    if (!options.opening) settings.guideStep = 34;
-    if (options.server) options.server(settings);
-    m_server = std::make_unique<server::Server>(settings);
-    m_server->start();
+    if (options.gate.empty()) m_server = startServer(options, m_folder);
 
     Clock::stepByHand(frameTime);
     m_client = std::make_unique<Client>();
     ClientOptions client;
-    client.gate = m_server->gateUrl();
+    client.gate = m_server ? m_server->gateUrl() : options.gate;
     client.width = options.width;
     client.height = options.height;
     client.offScreen = true;
@@ -74,7 +79,8 @@ bool Practice::waitFor(const std::function<bool()>& condition, double seconds) {
     for (const double end = Clock::sinceStart() + seconds; Clock::sinceStart() < end;) {
         if (condition()) return true;
         Loop::frame();
-        m_server->setTime(Clock::utcMilliseconds());
+        if (m_server) m_server->setTime(Clock::utcMilliseconds());
+        if (m_everyFrame) m_everyFrame();
         HttpRequest::waitForAny(10);
     }
     return condition();

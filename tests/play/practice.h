@@ -20,14 +20,17 @@ class Practice {
         std::string folder;                // of this player's data; a new one when empty
         std::string language = "English";  // of the device
         int width = 540, height = 960;
-        bool opening = false;              // a new player, who begins with the opening fight
+        bool opening = false;                          // a new player, who begins with the opening fight
         std::function<void(server::Options&)> server;  // changes the server's settings before it starts
+        std::string gate;                              // of a server in another process, in the place of an own one
+        std::function<void()> everyFrame;
     };
 
     explicit Practice(const Options& options);
     Practice() : Practice(Options{}) {}
     ~Practice();
 
+    bool hasServer() const { return m_server != nullptr; }
     server::Server& server() { return *m_server; }
     const std::string& folder() const { return m_folder; }
 
@@ -62,6 +65,7 @@ class Practice {
   private:
     std::string m_folder;
     bool m_ownsFolder = false;
+    std::function<void()> m_everyFrame;
     std::unique_ptr<server::Server> m_server;
     std::unique_ptr<Client> m_client;
 };

@@ -153,8 +153,8 @@ TEST_F(PlayTest, WhoGivesUpMaySaveHisCupsAndFightAgain) {
     Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
     ASSERT_TRUE(game.enterGame());
     sameLogin(game).debug("cup 500");
-    // Who doesn't fall in the first round.
-    strengthenHeroes(game);
+    // Whose base doesn't fall in the first rounds, and who leaves the rival's standing.
+    sameLogin(game).debug("exp 20000");
     CG_User_Data_Rqst().Send(0);
     const int& cups = gameDataPorx::inst()._data.cup;
     ASSERT_TRUE(game.waitFor([&] { return cups == 500; }));
@@ -164,10 +164,8 @@ TEST_F(PlayTest, WhoGivesUpMaySaveHisCupsAndFightAgain) {
         return button && !button->greyed();
     };
     // Not in the first round.
-    while (game.waitFor([&] { return mayDraw() || mayGiveUp(); }, 90) && !mayGiveUp()) {
-        game.draw(LineFinder().find());
-        game.run(1);
-    }
+    // He watches until then: his turn ends by itself.
+    ASSERT_TRUE(game.waitFor(mayGiveUp, 200));
     ASSERT_TRUE(game.tap("GiveUpView/settingBtn") && game.tap("GiveUpView/giveupBtn") &&
                 game.tap("MsgBoxView/double_okBtn"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/lost_title"); }, 60));

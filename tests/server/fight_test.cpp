@@ -201,6 +201,28 @@ TEST(Match, WhoHasGoneOrCancelledIsntMet) {
     EXPECT_TRUE(ben.found.matchResult == 1 && ben.found.matchUserId.empty()) << "his search has ended";
 }
 
+TEST(Match, WhoCancelsWhileHeIsFoundFightsNobody) {
+    server::Options options = TestServer::options();
+    options.guideStep = 34;  // else there is the opening fight
+    TestServer server(options);
+    Fighter ann(server, "ann"), ben(server, "ben");
+    ann.match();
+    ben.match();
+    ASSERT_TRUE(ann.findsRival());
+    CG_Match_Cancel_Rqst cancel;
+    cancel.matchKey = ben.matchKey;
+    ben.ask<GC_Match_Cancel_Rspd>(cancel);
+    EXPECT_NE(ann.load().errorCode, 0);
+    // Too late once somebody stands on the board.
+    ben.match();
+    ann.match();
+    ASSERT_TRUE(ann.findsRival());
+    EXPECT_EQ(ann.load().errorCode, 0);
+    cancel.matchKey = ben.matchKey;
+    ben.ask<GC_Match_Cancel_Rspd>(cancel);
+    EXPECT_EQ(ann.load().errorCode, 0);
+}
+
 // Nobody can invite over the wire yet, so the handlers are called as the server does it.
 TEST(Match, FriendsMeetWithOneKey) {
     server::World world(TestServer::options());

@@ -49,6 +49,8 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     void onPieceMouseDown(piecesprite* view);
     void onPieceMouseEnter(piecesprite* view);
     void onPieceResetSize();
+    // The player's turn has run out, whatever his finger still draws.
+    void TimeIsUp();
 
     // The guided lines of the tutorial.
     void SetGuidePieceLight();

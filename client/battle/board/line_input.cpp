@@ -210,6 +210,13 @@ void GamePlayController::LetGo() {
     ui->RemoveAllItemSkill();
 }
 
+void GamePlayController::TimeIsUp() {
+    if (!canInput) return;
+    if (startLine) LetGo();
+    canInput = false;
+    PvpDataProxy::inst().timeIsUp = true;
+}
+
 bool GamePlayController::RefusedByGuide() {
     const int step = GuideSys::inst().m_CurGuideIndex;
     const bool guided = step >= 1 && step <= 26 && GameConfig::m_IsGuide && !PvpDataProxy::inst().m_IsPvpGuide &&

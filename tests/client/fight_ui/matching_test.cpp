@@ -5,7 +5,6 @@
 #include "engine/files/files.h"
 #include "tests/client/fight_ui/fight_ui_test.h"
 
-using testing::Each;
 using testing::ElementsAre;
 using testing::SizeIs;
 using Page = BattleMainUI::UI_MatchingView::MatchResultCon;
@@ -32,7 +31,7 @@ TEST_F(Matching, PollsOnceASecondUntilTheTimeIsOver) {
     ASSERT_TRUE(shows());
     pass(1.7);
     EXPECT_FALSE(shows());
-    EXPECT_THAT(asked(), Each("poll"));
+    EXPECT_THAT(asked(), ElementsAre("poll", "cancel")) << "nobody may find who has gone";
 }
 
 TEST_F(Matching, DoesNotPollWhileAnAnswerIsOnItsWay) {

@@ -1,0 +1,35 @@
+#include "client/fight_ui/round_tip_view.h"
+
+#include "client/battle/board/game_play_controller.h"
+#include "client/guide/guide_sys.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+
+REGISTER_WINDOW(RoundTipView, Layer::Detail);
+
+void RoundTipView::OnShown() {
+    PATCHABLE(RoundTipView::OnShown);
+    constexpr double secondsShown = 0.8;
+    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+    mContentPane()->m_showAni->play();
+    m_ReduceTime.stop();
+    m_ReduceTime = engine::after(this, secondsShown, [this] { HideAni(); });
+}
+
+void RoundTipView::OnHide() {
+    PATCHABLE(RoundTipView::OnHide);
+    m_ReduceTime.stop();
+}
+
+void RoundTipView::HideAni() {
+    PATCHABLE(RoundTipView::HideAni);
+    mContentPane()->m_hideAni->play({this, [this] {
+                                         GamePlayController::inst().HideSelfGuide();
+                                         Hide();
+                                     }});
+}
+
+void RoundTipView::SetTipTxt(bool isCampA) {
+    PATCHABLE(RoundTipView::SetTipTxt, isCampA);
+    mContentPane()->m_roundtxt->setText(UIHepler::GetString(isCampA ? 70001 : 70002));
+}

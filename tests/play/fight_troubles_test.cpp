@@ -1,0 +1,225 @@
+// Whatever happens on the way through a fight: the player always gets to its end, and can fight again.
+#include <fstream>
+#include <map>
+#include <sstream>
+
+#include "client/battle/board/game_play_controller.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
+#include "common/round/round_events.h"
+#include "tests/play/fight_player.h"
+#include "tests/play/guests.h"
+#include "tests/play/play_test.h"
+
+namespace {
+
+const PvpDataProxy& fight() {
+    return PvpDataProxy::inst();
+}
+bool mayDraw() {
+    return GamePlayController::isInBattle && GamePlayController::inst().canInput && fight().isSelfCamp();
+}
+
+// To the result, and home from there.
+testing::AssertionResult getsHome(Practice& game) {
+    const auto ends = [&] { return game.shows("GameOverView/sureBtn") || game.shows("BattleMainView/battleBtn"); };
+    if (!game.waitFor(ends, 120)) return testing::AssertionFailure() << "there is no way out of the fight";
+    game.run(3);
+    if (game.shows("GameOverView") && !game.tap("GameOverView/sureBtn"))
+        return testing::AssertionFailure() << "the result doesn't close";
+    game.run(1);
+    if (!game.shows("BattleMainView/battleBtn")) return testing::AssertionFailure() << "the lobby isn't there";
+    return testing::AssertionSuccess();
+}
+testing::AssertionResult fightsAgain(Practice& game) {
+    if (FightPlayer(game).findRival()) return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "no other fight begins";
+}
+
+// ---- The connection goes for a while, or for the rest of the fight
+
+struct Moment {
+    const char* name;
+    std::function<bool()> comes;
+    double outage;       // seconds
+    bool draws = false;  // a line into the void
+    friend void PrintTo(const Moment& one, std::ostream* out) { *out << one.name; }
+};
+class LostInAFight : public PlayTest, public testing::WithParamInterface<Moment> {};
+
+TEST_P(LostInAFight, ThePlayerGetsToTheEndAndFightsAgain) {
+    Practice& game = start({.server = [](server::Options& options) { options.seed = 3; }});
+    ASSERT_TRUE(game.enterGame());
+    BattleMainSys::inst().ShowBattleMatchingView();
+    FightPlayer player(game);
+    const Moment& moment = GetParam();
+    const auto ended = [] { return fight().isOver; };
+    while (!game.waitFor(moment.comes, 0.2)) {
+        ASSERT_TRUE(!mayDraw() || player.playRound());
+        ASSERT_FALSE(ended() && !moment.comes()) << "the moment didn't come";
+    }
+    game.server().setReachable(false);
+    EXPECT_TRUE(!moment.draws || player.playRound());
+    game.run(moment.outage);
+    game.server().setReachable(true);
+    game.waitFor([] { return GamePlayController::isInBattle; }, 20);
+    if (GamePlayController::isInBattle) {
+        EXPECT_TRUE(player.playToEnd()) << "it stands still in round " << player.rounds;
+    }
+    for (const std::string& one : player.differences) ADD_FAILURE() << one;
+    ASSERT_TRUE(getsHome(game));
+    EXPECT_TRUE(fightsAgain(game));
+}
+
+bool isSearching() {
+    return fight().matchKey.has_value();
+}
+bool meetsTheRival() {
+    return !fight().matchKey && !fight().MatchResultData.roomKey.empty() && !GamePlayController::isInBattle;
+}
+bool watchesARound() {
+    return GamePlayController::isInBattle && !fight().RefreshData.roundEventList.empty();
+}
+bool hasEnded() {
+    return fight().isOver;
+}
+
+INSTANTIATE_TEST_SUITE_P(Moments, LostInAFight,
+                         testing::Values(Moment{"InTheSearch", isSearching, 12},
+                                         Moment{"BeforeTheRival", meetsTheRival, 12},
+                                         Moment{"InTheOwnTurn", mayDraw, 12}, Moment{"WithALine", mayDraw, 12, true},
+                                         Moment{"WhileARoundPlays", watchesARound, 12},
+                                         Moment{"AtTheEnd", hasEnded, 12}, Moment{"ForTheRest", watchesARound, 900}),
+                         [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(PlayTest, WhoNeverDrawsLosesByTime) {
+    Practice& game = start({.server = [](server::Options& options) { options.seed = 5; }});
+    ASSERT_TRUE(game.enterGame());
+    ASSERT_TRUE(FightPlayer(game).findRival());
+    ASSERT_TRUE(game.waitFor(mayDraw, 120));
+    // The board is closed when the time is over, not when the server says so.
+    ASSERT_TRUE(game.waitFor([] { return fight().m_RefreshTime > 3; }, 60));
+    ASSERT_TRUE(game.waitFor([] { return fight().m_RefreshTime == 0; }, 60));
+    game.run(0.1);
+    EXPECT_FALSE(mayDraw());
+    ASSERT_TRUE(game.waitFor(hasEnded, 1500));
+    EXPECT_FALSE(fight().isWin);
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/lost_title"); }, 30));
+    EXPECT_TRUE(getsHome(game));
+}
+
+TEST_F(PlayTest, ASearchThatIsCalledOffCostsNothing) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    // Before the server has answered, and while it looks.
+    for (const double seconds : {0.0, 2.0}) {
+        BattleMainSys::inst().ShowBattleMatchingView();
+        game.run(seconds);
+        ASSERT_TRUE(game.tap("MatchingBattleView/cancelBtn"));
+        game.run(20);
+        EXPECT_FALSE(GamePlayController::isInBattle || fight().matchKey || game.shows("MatchingBattleView"));
+        EXPECT_EQ(storedRoom.get(), "");
+    }
+    EXPECT_TRUE(fightsAgain(game));
+}
+
+// ---- Several devices
+
+// What the board shows, as the host sees it.
+std::string shownBoard(bool asHost) {
+    const PvpData& data = fight().currPvpData;
+    std::ostringstream text;
+    const int own = data.mSelfInfo.hp, rival = data.mEnemyInfo.hp;
+    text << (asHost ? own : rival) << ' ' << (asHost ? rival : own);
+    for (size_t y = 0; y < 10; ++y)
+        for (size_t x = 0; x < 5; ++x) {
+            const auto& cell = asHost ? data.board[x][y] : data.board[4 - x][9 - y];
+            text << ' ' << (cell ? static_cast<int>(cell->colorType) : -1);
+            if (cell && cell->heros) text << '/' << cell->heros->UID << ':' << cell->heros->hp;
+        }
+    return text.str();
+}
+
+// The board after each batch of events, from the search to the end.
+std::map<int, std::string> playAndWatch(Practice& game, bool asHost) {
+    std::map<int, std::string> seen;
+    FightPlayer player(game);
+    if (!player.findRival()) return seen;
+    const auto rests = [] { return fight().RefreshData.roundEventList.empty() && !fight().m_IsResetBoard; };
+    const int& batch = fight().RefreshData.roundData.roundEventId;
+    for (int step = 0; step < 20'000 && !hasEnded(); ++step) {
+        game.run(0.1);
+        if (rests() && !seen.contains(batch)) {
+            game.run(0.1);
+            if (rests()) seen.emplace(batch, shownBoard(asHost));
+        }
+        if (mayDraw()) game.draw(player.longestLine());
+    }
+    return seen;
+}
+
+TEST_F(PlayTest, TwoPlayersMeetAndSeeTheSameFight) {
+    const std::string notes = folder() + "/rival.txt";
+    Guests guests;
+    const int rival = guests.invite({.folder = folder() + "/rival", .play = [&](Practice& game) {
+                                         if (!game.enterGame()) return false;
+                                         std::ofstream file(notes);
+                                         for (const auto& [batch, board] : playAndWatch(game, false))
+                                             file << batch << ' ' << board << '\n';
+                                         file << (fight().isWin ? "won" : "lost") << std::flush;
+                                         return game.waitFor([&] { return game.shows("GameOverView"); }, 60);
+                                     }});
+    Practice& game = start(guests.host());
+    guests.open(game);
+    ASSERT_TRUE(game.enterGame());
+    const std::map<int, std::string> seen = playAndWatch(game, true);
+    ASSERT_GT(seen.size(), 2U);
+    EXPECT_NE(fight().currPvpData.mEnemyInfo.name, "");
+    EXPECT_TRUE(game.waitFor([&] { return guests.hasLeft(rival); }, 120));
+    EXPECT_TRUE(guests.wentWell(rival));
+
+    std::ifstream file(notes);
+    int batch = 0, compared = 0;
+    for (std::string board; file >> batch && std::getline(file >> std::ws, board);) {
+        if (!seen.contains(batch)) continue;
+        ++compared;
+        EXPECT_EQ(board, seen.at(batch)) << "after batch " << batch;
+    }
+    file.clear();
+    std::string outcome;
+    file >> outcome;
+    EXPECT_GT(compared, 2);
+    EXPECT_EQ(outcome, fight().isWin ? "lost" : "won");
+}
+
+TEST_F(PlayTest, AGameThatWasClosedGoesBackToItsBoard) {
+    const std::string kept = folder() + "/player";
+    Guests guests;
+    const int first = guests.invite({.folder = kept, .play = [](Practice& game) {
+                                         FightPlayer player(game);
+                                         return game.enterGame() && player.findRival() && player.playRound() &&
+                                                player.playRound() && !fight().isOver;
+                                     }});
+    const int second = guests.invite({.folder = kept,
+                                      .play =
+                                          [](Practice& game) {
+                                              game.waitFor([&] { return game.shows("NoticeView"); });
+                                              game.tap("NoticeView/cover");
+                                              game.waitFor([&] { return game.shows("PolicyLoginView"); });
+                                              if (!game.tap("PolicyLoginView/loginBtn")) return false;
+                                              FightPlayer player(game);
+                                              const auto isBack = [] { return GamePlayController::isInBattle; };
+                                              return game.waitFor(isBack, 20) && player.playToEnd() &&
+                                                     bool(getsHome(game)) && bool(fightsAgain(game));
+                                          },
+                                      .after = first});
+    Practice& game = start(guests.host());
+    guests.open(game);
+    ASSERT_TRUE(game.waitFor([&] { return guests.hasLeft(first); }, 600));
+    ASSERT_TRUE(guests.wentWell(first));
+    ASSERT_TRUE(game.waitFor([&] { return guests.hasLeft(second); }, 3000));
+    EXPECT_TRUE(guests.wentWell(second));
+}
+
+}  // namespace
