@@ -3,6 +3,7 @@
 #include "client/config/item_config.h"
 #include "client/core/game_config.h"
 #include "client/lobby/battle_main_view.h"
+#include "client/player/game_data_porx.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -35,4 +36,8 @@ void NewItemTipView::SetItemInfo(int itemid) {
     mContentPane()->m_itemname->setText(UIHepler::GetString(row->name));
     mContentPane()->m_where_use->setText(UIHepler::GetString(row->dec));
     mContentPane()->m_icon->setUrl(UIHepler::GetItemBigIcon(itemid));
+    // A frame comes with the player in it.
+    const HeadPortraitConfig* head = HeadPortraitConfigManager::Instance().GetConfig(itemid);
+    const bool isFrame = head && head->is_frame == 1;
+    mContentPane()->m_face->setUrl(isFrame ? UIHepler::GetItemBigIcon(gameDataPorx::inst()._data.avatarIcon) : "");
 }
