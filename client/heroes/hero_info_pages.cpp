@@ -1,10 +1,13 @@
 // What a hero can do, shown by himself, and who he is: two pages side by side that a finger moves.
+#include "client/battle/board/battle_assets.h"
 #include "client/config/skill_config.h"
 #include "client/config/text_id.h"
 #include "client/heroes/hero_info_view.h"
+#include "client/heroes/hero_proxy.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "engine/scene/templates.h"
+#include "engine/scene/tween.h"
 #include "engine/toolkit/figure.h"
 
 using HeroUI::UI_infoDescItem;
@@ -42,35 +45,79 @@ void HeroInfoView::infoRener(int index, ui::Widget* row) {
     page.m_skill_ts->setText(skill ? UIHepler::GetString(skill->features) : "");
 }
 
-// On his own two feet, instead of a picture of him.
+static void stand(ui::Graph* place, int heroId, float size) {
+    engine::Node* figure = engine::Templates::make("heroes/" + std::to_string(heroId));
+    figure->setLocalScale({-size, size, size});  // seen from the front
+    place->setHeld(figure);
+}
+
+// On his own two feet, beside whom his skill is meant for: a friend, or a rival of straw.
 void HeroInfoView::ShowFigure() {
     PATCHABLE(HeroInfoView::ShowFigure);
+    using Whom = UI_infoDescItem::Whom;
+    constexpr int ownHeroes = 1, rivals = 2, theirBase = 4;
     UI_infoDescItem& page = *Page(0);
-    page.m_skillVfx->setHeld(nullptr);
-    if (m_shownFigure != m_CurHero->ID || !page.m_hero->holds()) {
-        constexpr float size = 82;
-        engine::Node* figure = engine::Templates::make("heroes/" + std::to_string(m_CurHero->ID));
-        figure->setLocalScale({-size, size, size});  // seen from the front
-        page.m_hero->setHeld(figure);
-        m_shownFigure = m_CurHero->ID;
-    }
+    const SkillConfig* skill = Skill();
+    const int target = skill ? skill->target : 0;
+    HeroRef other;
+    for (const auto& [colour, hero] : heroProxy::inst().HeroData.battleTeam.heroes)
+        if (hero && hero->ID != m_CurHero->ID && colour != m_CurHero->colour) other = hero;
+    const Whom whom = target == ownHeroes && other              ? Whom::friendly
+                      : target == rivals || target == theirBase ? Whom::rival
+                                                                : Whom::himself;
+    page.m_whom.show(whom);
+    const float size = whom == Whom::himself ? 82 : 62;
+    stand(page.m_hero, m_CurHero->ID, size);
+    page.m_friend->setHeld(nullptr);
+    if (whom == Whom::friendly) stand(page.m_friend, other->ID, size);
     m_skill.stop();
     m_skill = engine::startRoutine(this, PlaySkill());
 }
 
+// What the skill leaves behind, or the blow that it deals.
+static std::string resultOf(const SkillConfig& skill, int heroId) {
+    if (const Buff* buff = BuffsInfo::inst().getSkillInfoByID(skill.buffid)) return buff->buffPrefab;
+    const Hero* hero = HerosInfo::inst().getHeroInfoByID(heroId);
+    return hero ? hero->AtkhitPrefab : "";
+}
+
+void HeroInfoView::CastSkill(UI_infoDescItem& page, const SkillConfig& skill) {
+    PATCHABLE(HeroInfoView::CastSkill, page, skill);
+    const bool alone = page.m_whom.shows(UI_infoDescItem::Whom::himself);
+    engine::Node* effect = UIVfxDatas::Place(page.m_skillVfx, skill.resource, {}, alone ? 65 : 50);
+    const auto* look = SkillsInfo::inst().getSkillInfoByID(skill.ID);
+    if (effect && !alone && look && look->playtype == SkillPlayType::playFly)
+        engine::Tween::moveLocalTo(effect, {page.m_resultVfx->x() - page.m_skillVfx->x(), 0, 0}, 0.5);
+}
+
+void HeroInfoView::LandSkill(UI_infoDescItem& page, const SkillConfig& skill) {
+    PATCHABLE(HeroInfoView::LandSkill, page, skill);
+    constexpr float toTheChest = 60;
+    const bool strikes = page.m_whom.shows(UI_infoDescItem::Whom::rival), stays = skill.buffid != 0;
+    if (strikes) page.m_hit->play();
+    if (strikes || stays)
+        UIVfxDatas::Place(page.m_resultVfx, resultOf(skill, m_CurHero->ID), {0, stays ? 0 : toTheChest, 0}, 62);
+    else if (page.m_whom.shows(UI_infoDescItem::Whom::friendly))
+        UIVfxDatas::Place(page.m_resultVfx, skill.resource, {0, toTheChest, 0}, 50);
+}
+
 engine::Routine HeroInfoView::PlaySkill() {
     for (;;) {
-        co_await engine::Seconds(1);
         UI_infoDescItem* page = Page(0);
         const SkillConfig* skill = Skill();
         if (!page || !skill) co_return;
+        page->m_skillVfx->setHeld(nullptr);
+        page->m_resultVfx->setHeld(nullptr);
+        co_await engine::Seconds(1);
         page->m_cast->play();
         co_await engine::Seconds(0.3);
         if (engine::Node* figure = page->m_hero->held())
             if (auto* animator = figure->getInChildren<engine::Animator>(true)) animator->setTrigger("IsAtk");
         co_await engine::Seconds(0.25);
-        UIVfxDatas::Place(page->m_skillVfx, skill->resource, {}, 65);
-        co_await engine::Seconds(2);
+        CastSkill(*page, *skill);
+        co_await engine::Seconds(0.6);
+        LandSkill(*page, *skill);
+        co_await engine::Seconds(1.8);
     }
 }
 

@@ -40,14 +40,15 @@ class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
     void infoRener(int index, ui::Widget* row);
     void ShowFigure();
     engine::Routine PlaySkill();
+    void CastSkill(HeroUI::UI_infoDescItem& page, const SkillConfig& skill);
+    void LandSkill(HeroUI::UI_infoDescItem& page, const SkillConfig& skill);
     void SetInfoTypeChange();
     void SetInfoTypeChangeBegin();
     void SetInfoTypeChangeEnd();
     void TypeInfoChanged(int index);
 
     HeroRef m_CurHero;
-    bool m_rising = false;  // until the answer comes, a second tap would pay for a second level
-    int m_shownFigure = 0;
+    bool m_rising = false;   // until the answer comes, a second tap would pay for a second level
     float m_BeginTouch = 0;  // scrolled so far when the finger came, in percent
     engine::RoutineHandle m_skill;
 };
