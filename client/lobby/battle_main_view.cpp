@@ -70,7 +70,8 @@ void BattleMainView::OnShown() {
     MailRedPoint(MailProxy::inst().UnreadCount());
     BattleMainSys::inst().RefreshBattleChest();
     BattleMainSys::inst().GetBattleChestInfo(5);
-    if (!BattleMainProxy::inst().battleMainData.runeBoxData) BattleMainProxy::inst().RuneBoxDataRqst();
+    const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
+    if (!box || box->nextRefreshTime < 1) BattleMainProxy::inst().RuneBoxDataRqst();
     BattleMainSys::inst().CheckRankSkip();
     BattleMainSys::inst().ShowGetRune();
     ShowAni();
