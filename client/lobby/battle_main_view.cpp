@@ -227,13 +227,24 @@ void BattleMainView::ShowRankIcon() {
     mContentPane()->m_rankIcon->setUrl(UIHepler::GetMainRankIcon(rank));
 }
 
+// Once, with the rank that opens them.
+static void announceFreeFights() {
+    const gameData& player = gameDataPorx::inst()._data;
+    const bool isNew = player.rankMaxChange && player.rank >= WorldParconfigManager::Instance().GetValue(freeFightRank);
+    if (isNew && !PlayerPrefsUtil::GetStringPlayerPrefs(E_PlayerPrefs::FreeBattleTips))
+        uiWindowManager::inst().ShowWindow("UnlockNewModeView");
+}
+
 void BattleMainView::ShowNewRank() {
     PATCHABLE(BattleMainView::ShowNewRank);
     if (mContentPane()->m_born->playing()) return;
     BattleMainProxy::inst().rankChange = false;
     MusicManager::inst().PlaySound("Upgrade1");
-    // The chests that it unlocks come next.
-    mContentPane()->m_newRank->play([] { BattleMainSys::inst().RefreshBattleChest(); });
+    // What it opens comes next: free fights, then chests.
+    mContentPane()->m_newRank->play([] {
+        announceFreeFights();
+        BattleMainSys::inst().RefreshBattleChest();
+    });
 }
 
 void BattleMainView::ShowGuild() {

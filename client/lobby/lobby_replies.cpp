@@ -146,7 +146,8 @@ void BattleMainSys::RefreshBattleChest() {
     const bool keysWait =
         ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest).has_value();
     if (!keysWait) page->RefreshChest();
-    for (const char* above : {"GameOverView", "OpenBoxView", "RankInfoView", "GuideView", "NewItemTipView"})
+    for (const char* above :
+         {"GameOverView", "OpenBoxView", "RankInfoView", "GuideView", "NewItemTipView", "UnlockNewModeView"})
         if (uiWindowManager::inst().IsAlreadyShowed(above)) return;
     if (BattleMainProxy::inst().rankChange) return page->ShowNewRank();
     if (keysWait) page->PlayOpenAllChestAni();

@@ -7,6 +7,7 @@
 #include "client/fight/pvp_data_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "common/messages/server.h"
 #include "common/round/round_events.h"
 #include "tests/play/fight_player.h"
 #include "tests/play/guests.h"
@@ -122,6 +123,33 @@ TEST_F(PlayTest, ASearchThatIsCalledOffCostsNothing) {
         EXPECT_EQ(storedRoom.get(), "");
     }
     EXPECT_TRUE(fightsAgain(game));
+}
+
+// What a fight brings ends where the player finds it: the chest is opened, and the new rank shows what it opens.
+TEST_F(PlayTest, AfterAWonFightEverythingLandsInTheLobby) {
+    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    ASSERT_TRUE(game.enterGame());
+    for (const char* command : {"cup 170", "chest 10201", "chest 10201", "chest 10201"}) {
+        CG_GM_Cmd_Rqst request;
+        request.command = command;
+        request.Send(0);
+        game.run(0.5);
+    }
+    game.run(5);
+    ASSERT_TRUE(FightPlayer(game).findRival());
+    ASSERT_TRUE(game.waitFor(mayDraw, 120));
+    CG_Fight_GmCmd_Rqst order;
+    order.cmd = "win";
+    order.Send(0);
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/adBtn"); }, 60));
+    game.run(3);
+    EXPECT_TRUE(game.shows("GameOverView/content/rankRisen"));
+    ASSERT_TRUE(game.tap("GameOverView/adBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 10)) << "all places were taken";
+    game.run(1);
+    EXPECT_FALSE(game.shows("GameOverView"));
+    ASSERT_TRUE(game.tap("OpenBoxView/skipBtn") && game.tap("OpenBoxView/okBtn"));
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("UnlockNewModeView"); }, 20));
 }
 
 // ---- Several devices
