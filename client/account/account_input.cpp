@@ -23,7 +23,8 @@ void AccountInput::showSendButton(const ui::InputField* phone, ui::Controller* u
 
 void AccountInput::showNoticeOrPing() {
     GateProxy& gate = GateProxy::inst();
-    if (gate.data.noticeData && !gate.firstShownNotice)
+    // Whoever comes for the first time wants to play: news is for those who have been here.
+    if (gate.data.noticeData && !gate.firstShownNotice && StoredAccount::agreedPolicy.get())
         uiWindowManager::inst().ShowWindow<NoticeView>();
     else
         gate.PingRqst();

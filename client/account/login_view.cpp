@@ -1,6 +1,9 @@
 #include "client/account/login_view.h"
 
+#include <utility>
+
 #include "client/account/account_input.h"
+#include "client/account/account_prox.h"
 #include "client/account/account_sys.h"
 #include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
@@ -105,10 +108,12 @@ void LoginView::OnLoginBtnClick() {
 
 void LoginView::LoginWithConsent(ELoginType type) {
     PATCHABLE(LoginView::LoginWithConsent, type);
-    if (isSelectProtocol)
-        SDKManager::inst().Login(type, "", "", false);
-    else
-        mContentPane()->m_showTipsCtrl.show(View::ShowTipsCtrl::shown);
+    if (!isSelectProtocol) {
+        m_wanted = type;
+        return mContentPane()->m_showTipsCtrl.show(View::ShowTipsCtrl::shown);
+    }
+    StoredAccount::agreedPolicy.set(true);  // the same terms aren't asked for again behind the login
+    SDKManager::inst().Login(type, "", "", false);
 }
 
 void LoginView::OnGuestBtnClick() {
@@ -182,6 +187,8 @@ void LoginView::OnSelectBtnClick() {
     isSelectProtocol = !isSelectProtocol;
     mContentPane()->m_selectCtrl.show(isSelectProtocol ? View::SelectCtrl::agreed : View::SelectCtrl::refused);
     mContentPane()->m_showTipsCtrl.show(isSelectProtocol ? View::ShowTipsCtrl::hidden : View::ShowTipsCtrl::shown);
+    // The tick was all that was missing.
+    if (const auto wanted = std::exchange(m_wanted, {}); wanted && isSelectProtocol) LoginWithConsent(*wanted);
 }
 
 void LoginView::OnProtocolTxtClick() {

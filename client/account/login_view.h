@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "client/account/sdk_manager.h"
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/AccountUI/UI_LoginView.h"
@@ -38,4 +40,5 @@ class LoginView : public UIWindowBase<AccountUI::UI_LoginView> {
     void LoginWithConsent(ELoginType type);
 
     bool isSelectProtocol = false;
+    std::optional<ELoginType> m_wanted;  // asked for before the tick
 };

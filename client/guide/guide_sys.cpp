@@ -11,6 +11,7 @@
 #include "client/fight_ui/playui.h"
 #include "client/guide/guide_view.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -27,7 +28,6 @@ static constexpr const char* theBattle = "play";
 void GuideSys::OnEnter() {
     PATCHABLE(GuideSys::OnEnter);
     m_listening.to(this, &GuideSys::InitGuideData);
-    m_listening.to(this, &GuideSys::Saved);
     m_listening.to(GameEventType::EVENT_SHOWWINDOW, this, &GuideSys::DelayCheckTriggerGuide);
     constexpr int lobbyIsFree = 28;
     AutoPopViewSys::inst().MayPop = [] { return GuideSys::inst().m_CurGuideIndex >= lobbyIsFree; };
@@ -36,7 +36,7 @@ void GuideSys::OnEnter() {
 void GuideSys::Forget() {
     PATCHABLE(GuideSys::Forget);
     m_CurGuideIndex = 1;
-    m_IsMouseMove = m_saving = m_resting = m_returns = false;
+    m_IsMouseMove = m_resting = m_returns = false;
     m_quiet = 0;
     currGuideCfg = nullptr;
     currGuideCfgs.clear();
@@ -87,6 +87,7 @@ void GuideSys::ShowGuideView(int index, const engine::Action<>& callback) {
 
 void GuideSys::OnUpdate() {
     PATCHABLE(GuideSys::OnUpdate);
+    SaveRest();
     constexpr double pause = 0.5;
     if (GuideView* view = uiWindowManager::inst().Showing<GuideView>()) {
         m_quiet = 0;
@@ -157,11 +158,10 @@ void GuideSys::HideGuideView() {
 void GuideSys::SetNetGuideIndex(int index, int groupId) {
     PATCHABLE(GuideSys::SetNetGuideIndex, index, groupId);
     // While one is on its way, the newest of each group waits.
-    if (m_saving) {
+    if (NetManager::inst().isQueued(CG_User_SetGuide_Rqst::wCmd)) {
         m_unsaved[groupId] = index;
         return;
     }
-    m_saving = true;
     CG_User_SetGuide_Rqst request;
     request.guideId = index;
     request.guideGroup = groupId;
@@ -169,10 +169,9 @@ void GuideSys::SetNetGuideIndex(int index, int groupId) {
     SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::GUIDE_STEP, std::to_string(index));
 }
 
-void GuideSys::Saved(const GC_User_SetGuide_Rspd&) {
-    PATCHABLE(GuideSys::Saved, {});
-    m_saving = false;
-    if (m_unsaved.empty()) return;
+void GuideSys::SaveRest() {
+    PATCHABLE(GuideSys::SaveRest);
+    if (m_unsaved.empty() || NetManager::inst().isQueued(CG_User_SetGuide_Rqst::wCmd)) return;
     const auto [group, index] = *m_unsaved.begin();
     m_unsaved.erase(m_unsaved.begin());
     SetNetGuideIndex(index, group);

@@ -9,7 +9,6 @@
 #include "engine/toolkit/widget.h"
 
 struct GC_User_Data_Rspd;
-struct GC_User_SetGuide_Rspd;
 
 // A window whose parts the guide can't find by their names alone, such as the cells of a list.
 class GuideTargets {
@@ -51,15 +50,15 @@ class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
     void GoOn();
     void FindPlace();
     void PassBy();
-    void Saved(const GC_User_SetGuide_Rspd& reply);
+    void SaveRest();
     void DelayCheckTriggerGuide();
     void CheckGuide();
     bool CheckTriggerGuide(const GuideConfig& step);
     void GuideTrigger(const GuideConfig& step);
 
     std::vector<const GuideConfig*> currGuideCfgs;  // the next step of each explanation
-    std::map<int, int> m_unsaved;                   // positions that wait for an earlier one's answer
-    bool m_saving = false, m_resting = false;
+    std::map<int, int> m_unsaved;                   // positions that wait for an earlier one
+    bool m_resting = false;
     bool m_returns = false;  // the player comes back in the middle of the main line
     double m_quiet = 0;      // seconds without a step on the screen
     engine::RoutineHandle delayTimeContinue, m_check;

@@ -58,7 +58,8 @@ int gemsToOpen(Visit& visit, int seconds) {
 }
 
 // Cards of `quality`, spread over a few heroes whom the player's best rank allows.
-static void addCards(Visit& visit, const Player& whose, int quality, int count, std::map<int, int>& items) {
+static void addCards(Visit& visit, const Player& whose, int quality, int count, std::map<int, int>& items,
+                     bool bringsNews = false) {
     std::vector<int> heroes;
     if (const Tables::Table* table = visit.tables.find("hero_mobile"))
         for (const auto& [hero, cells] : table->rows)
@@ -68,6 +69,8 @@ static void addCards(Visit& visit, const Player& whose, int quality, int count, 
     if (heroes.empty() && quality > 1) return addCards(visit, whose, quality - 1, count, items);
     if (heroes.empty() || count <= 0) return;
     std::ranges::shuffle(heroes, visit.world.chance);
+    if (bringsNews)
+        std::ranges::stable_partition(heroes, [&](int hero) { return !visit.book<ItemBook>(whose.id).find(hero); });
     const int kinds = std::min({static_cast<int>(heroes.size()), count, quality == 1 ? 3 : 1});
     for (int i = 0; i < kinds; ++i)
         items[heroes[static_cast<size_t>(i)]] += count / kinds + (i < count % kinds ? 1 : 0);
@@ -83,7 +86,7 @@ std::vector<OneItem> openChest(Visit& visit, Player& whose, int chestId) {
     for (const EItemId rune : {EItemId::SpriteRed, EItemId::SpriteYellow, EItemId::SpriteBlue, EItemId::SpriteGreen})
         items[static_cast<int>(rune)] = number("stone") / 4;
     const int rare = number("contain_q2"), legend = number("contain_q3");
-    addCards(visit, whose, 1, number("sum") - rare - legend, items);
+    addCards(visit, whose, 1, number("sum") - rare - legend, items, chestId == firstChest);
     addCards(visit, whose, 2, rare, items);
     addCards(visit, whose, 3, legend, items);
 
@@ -157,7 +160,8 @@ static const AtNewRank celebration{&celebrateRank};
 
 // "chest 10201"
 static void findChest(Visit& visit, const std::string& name, int chestId, bool& known) {
-    if (name == "chest" && visit.tables.hasRow("chest_mobile", chestId)) known = addChest(visit, *visit.player, chestId);
+    if (name == "chest" && visit.tables.hasRow("chest_mobile", chestId))
+        known = addChest(visit, *visit.player, chestId);
 }
 static const DebugCommand finding{&findChest};
 

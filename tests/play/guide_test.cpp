@@ -1,14 +1,86 @@
+// The first minutes of a new player, from the icon on.
+#include <random>
+
+#include "client/battle/board/game_play_controller.h"
 #include "client/guide/guide_sys.h"
+#include "engine/device/device.h"
 #include "tests/play/newcomer.h"
 #include "tests/play/play_test.h"
 
 namespace {
 
-TEST_F(PlayTest, WhoDoesOnlyWhatHeIsShownReachesARealRival) {
-    Practice& game = start({.opening = true});
-    game.enterGame();
+bool isFighting() {
+    return GamePlayController::isInBattle;
+}
+
+class Newcomers : public PlayTest, public testing::WithParamInterface<const char*> {};
+
+TEST_P(Newcomers, DoOnlyWhatTheyAreShownAndReachTheirSecondRival) {
+    Practice& game = start({.language = GetParam(), .opening = true});
     Newcomer player(game);
-    EXPECT_TRUE(player.playUntil([&] { return game.shows("MatchingBattleView"); })) << player.stuck;
+    ASSERT_TRUE(player.playUntil([&] { return player.lines == 1; })) << player.stuck;
+    EXPECT_LE(player.taps, 3) << "from the icon to the first line";
+    for (int rival = 1; rival <= 2; ++rival) {
+        ASSERT_TRUE(player.playUntil([&] { return game.shows("MatchingBattleView"); })) << player.stuck;
+        ASSERT_TRUE(player.playUntil(isFighting)) << player.stuck;
+        if (rival == 1) {
+            ASSERT_TRUE(player.playUntil([] { return !isFighting(); })) << player.stuck;
+        }
+    }
+    EXPECT_EQ(GuideSys::inst().m_CurGuideIndex, 34);
+}
+
+INSTANTIATE_TEST_SUITE_P(Languages, Newcomers, testing::Values("English", "ChineseSimplified", "ChineseTraditional"),
+                         [](const auto& info) { return std::string(info.param); });
+
+// The game is killed while a step is on the screen, one step later each time.
+TEST_F(PlayTest, WhoStopsAtEachStepGoesOnThere) {
+    const std::string kept = folder();
+    for (const int next : {29, 30, 31, 32, 35, 36, 33}) {
+        ASSERT_TRUE(Practice::earlier([&] {
+            Practice game({.folder = kept, .opening = true});
+            Newcomer player(game);
+            player.onStep = [&](const std::string& step) {
+                if (step == "GuideView/window" && GuideSys::inst().m_CurGuideIndex == next) _exit(0);
+            };
+            player.playUntil([&] { return game.shows("MatchingBattleView"); });
+            return false;
+        })) << "the step before "
+            << next;
+    }
+    Practice& game = start({.folder = kept, .opening = true});
+    Newcomer player(game);
+    ASSERT_TRUE(player.playUntil([&] { return game.shows("MatchingBattleView"); })) << player.stuck;
+    EXPECT_EQ(GuideSys::inst().m_CurGuideIndex, 34);
+}
+
+// He taps beside what he is shown, draws lines of his own, presses the back key: nothing holds him.
+TEST_F(PlayTest, WhoTapsEverywhereElseIsNeverLockedIn) {
+    Practice& game = start({.opening = true});
+    Newcomer player(game);
+    std::mt19937 chance(39);
+    const auto anywhere = [&] {
+        const auto upTo = [&](int most) {
+            return static_cast<float>(std::uniform_int_distribution(0, most - 1)(chance));
+        };
+        for (int i = 0; i < 12; ++i) {
+            const engine::Vec2 at{upTo(engine::Device::screenWidth()), upTo(engine::Device::screenHeight())};
+            engine::Device::sendPointer({engine::PointerEvent::Down, at});
+            game.run(0.05);
+            engine::Device::sendPointer({engine::PointerEvent::Up, at});
+            game.run(0.2);
+        }
+        if (!isFighting() && game.shows("GuideView")) game.back();
+    };
+    player.onStep = [&](const std::string& step) {
+        if (step == "line" || step == "GuideView/window") anywhere();
+    };
+    const auto searches = [&] { return game.shows("MatchingBattleView"); };
+    // Wherever that leads him, one tap or the back key leads home.
+    constexpr int detours = 8;
+    for (int i = 0; i < detours && !player.playUntil(searches); ++i)
+        if (!game.tap("MainView/botomlist/2")) game.back();
+    EXPECT_TRUE(searches()) << player.stuck;
 }
 
 }  // namespace

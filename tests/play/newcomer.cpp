@@ -24,30 +24,44 @@ bool Newcomer::playUntil(const std::function<bool()>& goal) {
     while (!goal()) {
         const bool toldSomething = m_game.waitFor([&] { return goal() || act(); }, patience);
         if (toldSomething) continue;
-        stuck = "nothing shows how to go on";
+        stuck = "nothing shows how to go on: " + m_game.picture("stuck");
         return false;
     }
     return true;
 }
 
-// What he sees first, from the top of the screen's layers down: a window that waits for a tap, the guide's light, and
-// the one button that is larger than the others.
-std::string Newcomer::whatCatchesHisEye() const {
-    static const char* const places[] = {
-        "OpenBoxView/okBtn",    "OpenBoxView/mask",           "HeroLevelUpView",         "GuideView/window",
-        "GameOverView/sureBtn", "HeroUpTipsView/ToBattleBtn", "BattleMainView/battleBtn"};
-    for (const char* place : places)
-        if (m_game.shows(place) && engine::ui::Root::inst().reaches(m_game.find(place))) return place;
+// What catches his eye, and what he taps then: a window that waits for it, the guide's light, or the one button that is
+// larger than the others. Higher things first.
+static constexpr struct {
+    const char *sees, *taps;
+} sights[] = {
+    {"NoticeView/cover", "NoticeView/cover"},
+    {"LoginView/tips", "LoginView/selectBtn"},
+    {"LoginView/guestBtn", "LoginView/guestBtn"},
+    {"PolicyLoginView/loginBtn", "PolicyLoginView/loginBtn"},
+    {"OpenBoxView/okBtn", "OpenBoxView/okBtn"},
+    {"OpenBoxView/mask", "OpenBoxView/mask"},
+    {"HeroLevelUpView", "HeroLevelUpView"},
+    {"GuideView/window", "GuideView/window"},
+    {"GameOverView/sureBtn", "GameOverView/sureBtn"},
+    {"HeroUpTipsView/ToBattleBtn", "HeroUpTipsView/ToBattleBtn"},
+    {"BattleMainView/battleBtn", "BattleMainView/battleBtn"},
+};
+
+std::string Newcomer::nextTap() const {
+    for (const auto& [sees, taps] : sights)
+        if (m_game.shows(sees) && engine::ui::Root::inst().reaches(m_game.find(taps))) return taps;
     return "";
 }
 
 bool Newcomer::act() {
     if (drawWhatTheHandDraws()) return true;
-    const std::string place = whatCatchesHisEye();
+    const std::string place = nextTap();
     if (place.empty()) return false;
     m_game.run(1.5);
-    if (whatCatchesHisEye() != place) return true;
-    if (onStep) onStep(place == "GuideView/window" ? "guide" : place.substr(0, place.find('/')));
+    if (nextTap() != place) return true;
+    if (onStep) onStep(place);
+    if (nextTap() != place) return true;
     ++taps;
     return m_game.tap(place);
 }
@@ -62,8 +76,13 @@ bool Newcomer::drawWhatTheHandDraws() {
         return boardHand() && boardHand()->picture == down;
     };
     if (!m_game.waitFor(presses, 5)) return false;
-    m_game.run(1);
-    if (onStep) onStep("line-" + std::to_string(lines + 1));
+    if (onStep) {
+        constexpr double untilHeHasReadIt = 5;
+        m_game.run(untilHeHasReadIt);
+        m_game.waitFor(presses, 5);
+        m_game.run(1);
+        onStep("line");
+    }
     if (!m_game.waitFor([&] { return !presses(); }, 10) || !m_game.waitFor(presses, 5)) return false;
     m_game.waitFor(
         [&] {

@@ -15,14 +15,14 @@ class Newcomer {
     // Until it holds. False, with the reason in `stuck`, when nothing tells him how to go on.
     bool playUntil(const std::function<bool()>& goal);
 
-    // Called before he acts, with the name of what he was shown.
+    // Called before he acts, with the path of what he taps, or "line".
     std::function<void(const std::string& step)> onStep;
     std::string stuck;
     int taps = 0, lines = 0;
 
   private:
     bool act();
-    std::string whatCatchesHisEye() const;
+    std::string nextTap() const;
     bool drawWhatTheHandDraws();
 
     Practice& m_game;

@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "client/account/account_prox.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/ui/ui_window_manager.h"
@@ -57,6 +58,7 @@ Practice::Practice(const Options& options) : m_folder(options.folder), m_everyFr
     Device::setSystemLanguage(options.language);
     NativeSdk::reset();
 
+    if (!options.opening) StoredAccount::agreedPolicy.set(true);
     if (options.gate.empty()) m_server = startServer(options, m_folder);
 
     Clock::stepByHand(frameTime);
@@ -167,8 +169,8 @@ bool Practice::enterGame() {
     if (!waitFor(canGoOn)) return false;
     if (shows("NoticeView") && !(tap("NoticeView/cover") && waitFor(canGoOn))) return false;
     if (shows("LoginView/guestBtn")) {
-        if (!shows("LoginView/n81") && !tap("LoginView/selectBtn")) return false;
-        if (!tap("LoginView/guestBtn") || !waitFor([this] { return shows("PolicyLoginView"); })) return false;
+        if (!tap("LoginView/guestBtn") || (shows("LoginView/tips") && !tap("LoginView/selectBtn"))) return false;
+        if (!waitFor([this] { return shows("PolicyLoginView"); })) return false;
     }
     const auto* consent = dynamic_cast<ui::Button*>(find("PolicyLoginView/checkBoxBtn"));
     if (!consent || (!consent->selected() && !tap("PolicyLoginView/checkBoxBtn"))) return false;

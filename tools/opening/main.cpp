@@ -1,33 +1,39 @@
 #include <cstdio>
 #include <filesystem>
 #include <string>
+#include <vector>
 
-#include "tests/play/practice.h"
+#include "client/battle/board/game_play_controller.h"
+#include "tests/play/newcomer.h"
+#include "tools/opening/sheet.h"
 
-// opening <folder>: plays from the icon to the main frame by itself, off screen, and leaves a picture of each stop.
+// opening <folder> [language] [size]: a new player does what he is shown, off screen, from the icon into his first real
+// fight. Leaves a picture of each step and all of them in sheet.jpg.
 int main(int count, char** arguments) {
     const std::filesystem::path folder = count > 1 ? arguments[1] : "pictures";
     std::filesystem::create_directories(folder);
-    Practice game;
+    int width = 360, height = 640;
+    if (count > 3 && std::sscanf(arguments[3], "%dx%d", &width, &height) != 2) return 2;
+    Practice game(
+        {.language = count > 2 ? arguments[2] : "English", .width = width, .height = height, .opening = true});
     game.picturesFolder = std::filesystem::absolute(folder).string();
-    const auto stop = [&](const char* name, const char* text) {
-        game.run(0.6);
-        std::printf("%s\n  %s\n", text, game.picture(name).c_str());
+    std::vector<std::string> pictures;
+    std::string last;
+    const auto keep = [&](const std::string& step) {
+        // One card out of a chest is like the next.
+        if (step == last && step == "OpenBoxView/mask") return;
+        last = step;
+        const std::string number = std::to_string(pictures.size() + 1);
+        pictures.push_back(game.picture((number.size() < 2 ? "0" : "") + number));
+        std::printf("%s  %s\n", pictures.back().c_str(), step.c_str());
         std::fflush(stdout);
     };
-    if (!game.waitFor([&] { return game.shows("LoadingView/bar"); })) return 1;
-    stop("1-loading", "The game loads.");
-    if (!game.waitFor([&] { return game.shows("NoticeView"); })) return 1;
-    stop("2-notice", "News from the town.");
-    if (!game.tap("NoticeView/cover")) return 1;
-    if (!game.waitFor([&] { return game.shows("LoginView/guestBtn"); })) return 1;
-    stop("3-login", "The player chooses how to come in.");
-    if (!game.enterGame()) {
-        stop("stuck", "The game didn't reach the main frame. This is where it stands:");
-        return 1;
-    }
-    stop("4-main", "The main frame.");
-    if (!game.openSettings()) return 1;
-    stop("5-settings", "The settings.");
-    return 0;
+    Newcomer player(game);
+    player.onStep = keep;
+    const bool arrived = player.playUntil([&] { return game.shows("MatchingBattleView"); }) &&
+                         player.playUntil([] { return GamePlayController::isInBattle; });
+    game.run(3);
+    keep(arrived ? "the first real fight" : player.stuck);
+    constexpr int columns = 6;
+    return arrived && writeSheet(pictures, columns, (folder / "sheet.jpg").string()) ? 0 : 1;
 }
