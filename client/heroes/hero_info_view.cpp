@@ -77,7 +77,6 @@ void HeroInfoView::Refresh() {
     PATCHABLE(HeroInfoView::Refresh);
     if (!m_CurHero) return;
     if (const HeroRef known = heroProxy::inst().GetHeroById(m_CurHero->ID)) m_CurHero = known;
-    m_rising = false;
     const OneItem* item = ItemProxy::inst().GetItemData(m_CurHero->ID);
     ShowLevel(item);
     ShowTeam(item != nullptr);
@@ -161,7 +160,7 @@ void HeroInfoView::SetRuneData() {
 void HeroInfoView::OnLevelUpBtnClick(int heroId, int lvUpGold, int lvUpRune) {
     PATCHABLE(HeroInfoView::OnLevelUpBtnClick, heroId, lvUpGold, lvUpRune);
     const Heroconfig* hero = HeroconfigManager::Instance().GetConfig(heroId);
-    if (!hero || m_rising) return;
+    if (!hero) return;
     const engine::Ref<HeroInfoView> self(this);
     const auto again = [=] {
         if (self) self->OnLevelUpBtnClick(heroId, lvUpGold, lvUpRune);
@@ -169,10 +168,7 @@ void HeroInfoView::OnLevelUpBtnClick(int heroId, int lvUpGold, int lvUpRune) {
     const gameDataPorx& player = gameDataPorx::inst();
     if (player._data.coin < lvUpGold)
         return MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::HeroLevelUp, lvUpGold, again);
-    if (player.GetRuneCountByColor(hero->colour) >= lvUpRune) {
-        m_rising = true;
-        return heroProxy::inst().LevelUPEvent(heroId, 0);
-    }
+    if (player.GetRuneCountByColor(hero->colour) >= lvUpRune) return heroProxy::inst().LevelUPEvent(heroId, 0);
     const auto of = [&](E_HeroColor colour) { return hero->colour == colour ? lvUpRune : 0; };
     MsgBoxController::inst().ShowGemBuyRuneTips(of(E_HeroColor::RED), of(E_HeroColor::YELLOW), of(E_HeroColor::BLUE),
                                                 of(E_HeroColor::GREEN), again, {});
@@ -201,9 +197,7 @@ void HeroInfoView::OnTrialBtnClick() {
 
 void HeroInfoView::LevelRefused(const GC_Hero_LevelUp_Rspd& reply) {
     PATCHABLE(HeroInfoView::LevelRefused, reply);
-    if (reply.errorCode == 0) return;
-    m_rising = false;
-    FloatTipsController::inst().ShowTips(reply.message);
+    if (reply.errorCode != 0) FloatTipsController::inst().ShowTips(reply.message);
 }
 
 void HeroInfoView::TeamRefused(const GC_Hero_AddTeam_Rspd& reply) {

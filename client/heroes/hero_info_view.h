@@ -48,7 +48,6 @@ class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
     void TypeInfoChanged(int index);
 
     HeroRef m_CurHero;
-    bool m_rising = false;   // until the answer comes, a second tap would pay for a second level
     float m_BeginTouch = 0;  // scrolled so far when the finger came, in percent
     engine::RoutineHandle m_skill;
 };

@@ -84,10 +84,10 @@ TEST_F(Heroes, RiseJoinTheTeamAndFight) {
     engine::ui::Root::inst().tap(game().find("HeroInfoView/levelupBtn"));  // an eager finger pays once
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
     ASSERT_TRUE(soon([&] { return game().shows("HeroLevelUpView"); }));
+    game().run(4);
     EXPECT_EQ(level(pip), 2);
     EXPECT_EQ(gold(), before - 20);
     EXPECT_EQ(HeroSys::inst().GetCurCombat(), 5) << "the line-up counts him anew";
-    game().run(4);
     EXPECT_EQ(game().text("HeroLevelUpView/hero_lvup_atk/atkLastText"), "2");
     ASSERT_TRUE(game().tap("HeroLevelUpView"));
     game().run(0.5);
