@@ -54,6 +54,14 @@ TEST_F(PlayTest, WhoStopsAtEachStepGoesOnThere) {
     EXPECT_EQ(GuideSys::inst().m_CurGuideIndex, 34);
 }
 
+TEST_F(PlayTest, ANewcomerGetsOnOverABadNetwork) {
+    Practice& game = start({.opening = true, .server = [](server::Options& options) {
+                                options.misbehaviour = {.dropShare = 0.25, .repeatShare = 0.2, .seed = 5};
+                            }});
+    Newcomer player(game);
+    ASSERT_TRUE(player.playUntil([&] { return game.shows("MatchingBattleView"); })) << player.stuck;
+}
+
 // He taps beside what he is shown, draws lines of his own, presses the back key: nothing holds him.
 TEST_F(PlayTest, WhoTapsEverywhereElseIsNeverLockedIn) {
     Practice& game = start({.opening = true});
