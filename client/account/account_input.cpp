@@ -13,12 +13,11 @@ bool AccountInput::isLongEnough(const ui::InputField* field) {
     return engine::utf16Length(field->text()) >= shortest;
 }
 
-void AccountInput::showSendButton(const ui::InputField* phone, ui::Controller* usable, ui::TextField* label) {
+bool AccountInput::showWait(const ui::InputField* phone, ui::TextField* label) {
     const int wait = AccountProx::inst().PVCRemainTime;
-    const bool complete = engine::utf16Length(phone->text()) == phoneDigits;
-    usable->setSelectedIndex(complete && wait < 1 ? 1 : 0);
     label->setText(wait < 1 ? UIHepler::GetString("获取验证码")
                             : engine::format(UIHepler::GetString("重新获取({0})"), wait));
+    return engine::utf16Length(phone->text()) == phoneDigits && wait < 1;
 }
 
 void AccountInput::showNoticeOrPing() {

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <string>
+#include "engine/toolkit/controller.h"
 
 namespace engine::ui {
-class Controller;
 class InputField;
 class TextField;
 }  // namespace engine::ui
@@ -15,9 +14,15 @@ struct AccountInput {
 
     static bool isLongEnough(const engine::ui::InputField* field);
     // Whether another code may be sent to the typed phone number; with the seconds left while one has just been sent.
-    static void showSendButton(const engine::ui::InputField* phone, engine::ui::Controller* usable,
-                               engine::ui::TextField* label);
+    template <class Page>
+    static void showSendButton(const engine::ui::InputField* phone, engine::ui::Switch<Page> button,
+                               engine::ui::TextField* label) {
+        button.show(showWait(phone, label) ? Page::ready : Page::waiting);
+    }
     // The login notice of the gate once a run; it asks for the version check when it closes. Otherwise that is asked
     // for now.
     static void showNoticeOrPing();
+
+  private:
+    static bool showWait(const engine::ui::InputField* phone, engine::ui::TextField* label);
 };

@@ -17,6 +17,9 @@ REGISTER_WINDOW(BindAccountView, Layer::Dialog);
 REGISTER_WINDOW(BindView, Layer::Top);
 REGISTER_WINDOW(BindeTipsView, Layer::Dialog);
 
+using Login = AccountUI::UI_BindView::LoginstateCtrl;
+using Guild = BattleMainUI::UI_BindeTips::HasGuild;
+
 static const TextId gameAccount = 11006, noGuild = 50007;
 
 // The page of the platform whose login is meant.
@@ -57,7 +60,7 @@ void BindView::AddListeners() {
 
 void BindView::OnShown() {
     PATCHABLE(BindView::OnShown);
-    mContentPane()->m_loginstateCtrl->setSelectedIndex(0);
+    mContentPane()->m_loginstateCtrl.show(Login::waiting);
 }
 
 void BindView::OnPhoneInput() {
@@ -70,7 +73,7 @@ void BindView::OnPhoneInput() {
 void BindView::OnVerificationCodeInput() {
     PATCHABLE(BindView::OnVerificationCodeInput);
     const bool typed = !mContentPane()->m_verificationCodeInput->text().empty();
-    mContentPane()->m_loginstateCtrl->setSelectedIndex(typed ? 1 : 0);
+    mContentPane()->m_loginstateCtrl.show(typed ? Login::ready : Login::waiting);
 }
 
 void BindView::OnSendVerificationCodeBtnClick() {
@@ -104,7 +107,7 @@ void BindeTipsView::OnShown() {
     view.m_basebar->setMax(level ? level->exp : 1);
     view.m_basebar->setValue(other.alreadyBindUserExp);
     const bool hasGuild = !other.alreadyBindUserGuildBadge.empty();
-    view.m_HasGuild->setSelectedIndex(hasGuild ? 1 : 0);
+    view.m_HasGuild.show(hasGuild ? Guild::yes : Guild::no);
     if (hasGuild) {
         view.m_guildName->setText(other.alreadyBindUserGuildName);
         view.m_guild_badgeicon->setUrl(UIHepler::GetGuildBadgePath(other.alreadyBindUserGuildBadge));

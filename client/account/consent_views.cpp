@@ -21,6 +21,8 @@ REGISTER_WINDOW(PolicyLoginView, Layer::Consent);
 REGISTER_WINDOW(ProtocolView, Layer::Agreement);
 REGISTER_WINDOW(RightAgeView, Layer::RightAge);
 
+using Policy = AccountUI::UI_PolicyLoginView::AgreePolicyCtrl;
+
 static const TextId acceptFirst = 17001;
 
 void PrivacyPolicyView::AddListeners() {
@@ -52,8 +54,9 @@ void PrivacyPolicyView::OnNotAgreeBtnClick() {
 
 void PrivacyPolicyView::OnAgreeLocationClick() {
     PATCHABLE(PrivacyPolicyView::OnAgreeLocationClick);
-    ui::Controller* location = mContentPane()->m_agreeLocation;
-    location->setSelectedIndex(location->selectedIndex() == 0 ? 1 : 0);
+    using Location = AccountUI::UI_PrivacyPolicyView::AgreeLocation;
+    const auto& location = mContentPane()->m_agreeLocation;
+    location.show(location.shows(Location::no) ? Location::yes : Location::no);
 }
 
 void PrivacyPolicyView::OnClickLink(const std::string& target) {
@@ -76,12 +79,12 @@ void PolicyLoginView::OnShown() {
 
 void PolicyLoginView::ArgeePolicy() {
     PATCHABLE(PolicyLoginView::ArgeePolicy);
-    mContentPane()->m_agreePolicyCtrl->setSelectedIndex(1);
+    mContentPane()->m_agreePolicyCtrl.show(Policy::agreed);
 }
 
 void PolicyLoginView::OnAgreePolicyCtrlChanged() {
     PATCHABLE(PolicyLoginView::OnAgreePolicyCtrlChanged);
-    isSelectProtocol = mContentPane()->m_agreePolicyCtrl->selectedIndex() == 1;
+    isSelectProtocol = mContentPane()->m_agreePolicyCtrl.shows(Policy::agreed);
 }
 
 void PolicyLoginView::OnLoginBtnClick() {

@@ -56,7 +56,8 @@ void GameManager::initGame() {
     SetGameServerVersion();
     SetNetWorke(gateServer);
     NetManager::inst().MessageHandler.set({this, &GameManager::messageHandler});
-    GameConfig::UpdateVersion = Preferences::getInt("UpdateVersion");
+    static constexpr Preference<int> updateVersion{"UpdateVersion"};
+    GameConfig::UpdateVersion = updateVersion.get();
     Device::setNeverSleep(true);
     SystemRegistry::inst().InitGame();
     m_listening.to(this, &GameManager::gateRspd);  // after all models and controllers
@@ -79,7 +80,7 @@ void GameManager::SetGameConfig() {
     starts.set(GameConfig::GameStartCount);
     GameConfig::LanguageId = storedLanguage.get();
     GameConfig::m_PowerOpen = true;
-    PvpDataProxy::inst().m_ShowEmo = Preferences::getInt("showemo") != 1;
+    PvpDataProxy::inst().m_ShowEmo = !rivalIsMuted.get();
     GameConfig::m_IsGuide = true;
     GameConfig::m_IsAIBattle = false;
     GameConfig::m_OpenGMInput = OpenGMInput;
@@ -156,8 +157,7 @@ Routine GameManager::startGame() {
     co_await Seconds(0.3);
 
     // The heaviest window of the lobby is built while the player waits anyway.
-    if (ui::Window* shop = uiWindowManager::inst().GetWindow("ShopView"))
-        engine::guarded("ShopView", [shop] { shop->Init(); });
+    if (ui::Window* shop = uiWindowManager::inst().GetWindow("ShopView")) shop->Init();
     co_await Seconds(0.1);
 
     LoadingSys::inst().SetLoadingValue(100, true);

@@ -8,7 +8,6 @@
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/round/round_events.h"
-#include "engine/files/files.h"
 #include "ui_packages/pvpplay/UI_emoItem.h"
 #include "ui_packages/pvpplay/UI_phraseItem.h"
 
@@ -77,7 +76,7 @@ void GiveUpView::ToggleChat() {
     on = !on;
     mContentPane()->m_canSpeakCon->setSelectedIndex(on ? 1 : 0);
     ShowPanel(false);
-    engine::Preferences::setInt("showemo", on ? 0 : 1);
+    rivalIsMuted.set(!on);
 }
 
 void GiveUpView::FillLists() {

@@ -7,28 +7,7 @@
 #include "engine/render/picture.h"
 #include "engine/toolkit/button.h"
 #include "engine/toolkit/package.h"
-#include "ui_packages/AccountUI/AccountUIBinder.h"
-#include "ui_packages/AchieveUI/AchieveUIBinder.h"
-#include "ui_packages/BaseHomeUI/BaseHomeUIBinder.h"
-#include "ui_packages/BattleMainUI/BattleMainUIBinder.h"
-#include "ui_packages/Box/BoxBinder.h"
-#include "ui_packages/ChallengeUI/ChallengeUIBinder.h"
-#include "ui_packages/common/commonBinder.h"
-#include "ui_packages/ExpeditionUI/ExpeditionUIBinder.h"
-#include "ui_packages/FriendUI/FriendUIBinder.h"
-#include "ui_packages/Guide/GuideBinder.h"
-#include "ui_packages/Guild/GuildBinder.h"
-#include "ui_packages/HeroUI/HeroUIBinder.h"
-#include "ui_packages/HotUpdata/HotUpdataBinder.h"
-#include "ui_packages/LoadingUI/LoadingUIBinder.h"
-#include "ui_packages/MailUI/MailUIBinder.h"
-#include "ui_packages/MainUI/MainUIBinder.h"
-#include "ui_packages/MsgBoxUI/MsgBoxUIBinder.h"
-#include "ui_packages/pvpplay/pvpplayBinder.h"
-#include "ui_packages/SettingUI/SettingUIBinder.h"
-#include "ui_packages/ShopUI/ShopUIBinder.h"
-#include "ui_packages/TalentUI/TalentUIBinder.h"
-#include "ui_packages/TaskUI/TaskUIBinder.h"
+#include "ui_packages/binders.h"
 
 using engine::ui::Package;
 
@@ -40,29 +19,7 @@ void UIPackageManager::init() {
 }
 
 void UIPackageManager::BindAll() {
-    AccountUIBinder::BindAll();
-    commonBinder::BindAll();
-    MainUIBinder::BindAll();
-    HeroUIBinder::BindAll();
-    ShopUIBinder::BindAll();
-    pvpplayBinder::BindAll();
-    TaskUIBinder::BindAll();
-    AchieveUIBinder::BindAll();
-    BaseHomeUIBinder::BindAll();
-    SettingUIBinder::BindAll();
-    BattleMainUIBinder::BindAll();
-    GuildBinder::BindAll();
-    GuideBinder::BindAll();
-    // Two of its addresses belong to the loading package too, whose classes win.
-    HotUpdataBinder::BindAll();
-    TalentUIBinder::BindAll();
-    MsgBoxUIBinder::BindAll();
-    LoadingUIBinder::BindAll();
-    MailUIBinder::BindAll();
-    BoxBinder::BindAll();
-    ChallengeUIBinder::BindAll();
-    ExpeditionUIBinder::BindAll();
-    FriendUIBinder::BindAll();
+    bindAllPackages();
 }
 
 Package* UIPackageManager::AddUIPackage(const std::string& path) {
@@ -79,7 +36,8 @@ void UIPackageManager::AddPackages() {
                              "ExpeditionUI", "FriendUI", "AccountUI"})
         AddPackages(name);
     // What the main frame shows, while the loading screen still stands.
-    for (const char* name : {"common", "MainUI", "BattleMainUI", "Box", "MainRankIcon", "headicon"}) engine::Pictures::prepare(name);
+    for (const char* name : {"common", "MainUI", "BattleMainUI", "Box", "MainRankIcon", "headicon"})
+        engine::Pictures::prepare(name);
 }
 
 void UIPackageManager::LoadUIExXML() {

@@ -20,8 +20,8 @@ void MsgBoxView::RefreshView() {
     view.m_cover->onClick.set(close);
     OkBtnHide = false;
 
-    const int buttons = !box.okBtnClick ? 0 : box.cancelBtnText.empty() ? 1 : 2;
-    view.m_showBtn->setSelectedIndex(buttons);
+    using Buttons = MsgBoxUI::UI_MsgBox::ShowBtn;
+    view.m_showBtn.show(!box.okBtnClick ? Buttons::none : box.cancelBtnText.empty() ? Buttons::one : Buttons::two);
     view.m_okBtn->onClick.set({this, &MsgBoxView::OkClick});
     view.m_double_okBtn->onClick.set({this, &MsgBoxView::OkClick});
     view.m_double_cancelBtn->onClick.set({this, &MsgBoxView::CancelClick});

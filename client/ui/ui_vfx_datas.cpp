@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "engine/scene/particles.h"
 #include "engine/scene/node.h"
+#include "engine/scene/particles.h"
 #include "engine/toolkit/graph.h"
 
 engine::Node* UIVfxDatas::Place(ui::Graph* holder, std::string_view vfx, engine::Vec3 position, float scale) {

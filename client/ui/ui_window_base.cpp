@@ -45,10 +45,10 @@ bool FeatureWindow::makeContent() {
 }
 
 void FeatureWindow::DoShowAnimation() {
-    AddListeners();
+    engine::guarded(name, [this] { AddListeners(); });
     if (m_closesOnEscape) m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
     if (m_WindowOpen) m_WindowOpen->play({this, &FeatureWindow::OpenAnimComplete});
-    OnShown();
+    engine::guarded(name, [this] { OnShown(); });
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWWINDOW);
 }
 

@@ -52,6 +52,22 @@ void raise(const char* event, const std::string& argument) {
     send("CallVexor", message.dump());
 }
 
+// What the player reads, in his device's language.
+std::string spoken(const char* english) {
+    static constexpr const char* phrases[][3] = {
+        {"The login service doesn't answer", "登录服务没有响应", "登入服務沒有回應"},
+        {"An account needs a name and a password", "账号需要名称和密码", "帳號需要名稱和密碼"},
+        {"This is no phone number", "这不是手机号码", "這不是手機號碼"},
+        {"The log-out failed", "退出登录失败", "登出失敗"},
+        {"There is no advert at the moment", "暂时没有视频", "暫時沒有影片"},
+    };
+    const std::string language = Device::systemLanguage();
+    const int column = language == "ChineseSimplified" ? 1 : language == "ChineseTraditional" ? 2 : 0;
+    for (const auto& phrase : phrases)
+        if (std::string_view(phrase[0]) == english) return phrase[column];
+    return english;
+}
+
 bool canAsk() {
     return Device::hasDisplay() && !Clock::isByHand();
 }
@@ -102,7 +118,7 @@ void logIn() {
     if (state.playing) return bindAccount();
     const bool silent = !std::exchange(state.asked, true);
     if (state.choices.loginFails)
-        return raise(silent ? "TOKEN_LOGIN_ERROR" : "GUEST_LOGIN_ERROE", "The login service doesn't answer");
+        return raise(silent ? "TOKEN_LOGIN_ERROR" : "GUEST_LOGIN_ERROE", spoken("The login service doesn't answer"));
     const std::string login = Files::read(loginFile()).value_or("");
     if (!login.empty()) return raise("TOKEN_LOGIN_SUCCESS", login);
     if (silent) return raise("TOKEN_LOGIN_ERROR", "nobody is logged in on this device");
@@ -113,21 +129,21 @@ void logIn() {
 }
 
 void signUp(const std::string& account, const std::string& password) {
-    if (state.choices.loginFails) return raise("ACCOUNT_REGISTER_ERROR", "The login service doesn't answer");
+    if (state.choices.loginFails) return raise("ACCOUNT_REGISTER_ERROR", spoken("The login service doesn't answer"));
     if (account.empty() || password.empty())
-        return raise("ACCOUNT_REGISTER_ERROR", "An account needs a name and a password");
+        return raise("ACCOUNT_REGISTER_ERROR", spoken("An account needs a name and a password"));
     enter("ACCOUNT_REGISTER_SUCCESS", newLogin(guestFile));
 }
 
 void sendCode(const std::string& phone, const std::string& purpose) {
     if (phone.find_first_of("0123456789") == std::string::npos)
-        return raise("PHONE_VERIFICATION_CODE_REQUEST_ERROR", "This is no phone number");
+        return raise("PHONE_VERIFICATION_CODE_REQUEST_ERROR", spoken("This is no phone number"));
     state.byPhone = purpose == "bindPhone";
     raise("PHONE_VERIFICATION_CODE_REQUEST_SUCCESS");
 }
 
 void logOut() {
-    if (state.choices.logoutFails) return raise("SDK_LOGOUT_ERROR", "The log-out failed");
+    if (state.choices.logoutFails) return raise("SDK_LOGOUT_ERROR", spoken("The log-out failed"));
     Files::remove(loginFile());
     state.asked = state.playing = false;
     raise("SDK_LOGOUT_SUCCESS", "1");
@@ -149,7 +165,7 @@ void recharge(const std::vector<Json>& arguments) {
 }
 
 void playAdvert() {
-    if (!state.choices.advertLoaded) return raise("RewardAdPlayFailed", "There is no advert at the moment");
+    if (!state.choices.advertLoaded) return raise("RewardAdPlayFailed", spoken("There is no advert at the moment"));
     raise("RewardAdPlayStart");
     const auto watch = [] {
         raise("Reward");

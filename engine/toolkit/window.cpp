@@ -12,7 +12,7 @@ bool Window::Init() {
     if (m_inited) return true;
     if (!makeContent()) return false;
     m_inited = true;
-    OnInit();
+    guarded(name, [this] { OnInit(); });
     return true;
 }
 

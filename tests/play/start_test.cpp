@@ -1,6 +1,9 @@
 #include "client/config/string_config.h"
 #include "client/config/world_par_config.h"
 #include "client/core/game_config.h"
+#include "client/core/patch.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/lobby/battle_main_view.h"
 #include "client/player/game_data_porx.h"
 #include "common/messages/account.h"
 #include "common/wire/codec.h"
@@ -8,6 +11,7 @@
 #include "engine/base/log.h"
 #include "engine/files/files.h"
 #include "engine/http/http_client.h"
+#include "engine/scene/node.h"
 #include "tests/play/play_test.h"
 
 #include <gmock/gmock.h>
@@ -42,6 +46,7 @@ TEST_P(FirstStart, EndsInTheMainFrame) {
     EXPECT_EQ(game.text("MainView/diamondnum"), "50");
     EXPECT_THAT(game.text("BattleMainView/userNameText"), HasSubstr("Player"));
     EXPECT_FALSE(game.shows("LoadingView"));
+    EXPECT_TRUE(engine::Node::find("EpicMenuFinal")) << "there is no music";
 }
 
 INSTANTIATE_TEST_SUITE_P(Devices, FirstStart,
@@ -67,6 +72,22 @@ TEST_F(PlayTest, TheSecondStartKnowsThePlayer) {
     ASSERT_TRUE(game.tap("PolicyLoginView/loginBtn"));  // the tick is remembered
     ASSERT_TRUE(game.waitFor([&] { return game.shows("MainView"); }));
     EXPECT_EQ(game.text("BattleMainView/userNameText"), "Wren");
+}
+
+// What a feature does wrong costs the player that feature, not the game.
+template <class Class>
+static void breaks(const char* method) {
+    static_cast<PatchSlot<Class, void>*>(PatchSlotBase::find(method).at(0))->fill([method](Class&) {
+        throw std::runtime_error(method);
+    });
+}
+TEST_F(PlayTest, BrokenFeaturesKeepNobodyOut) {
+    Practice& game = start();
+    breaks<PvpDataProxy>("PvpDataProxy::OnUpdate");
+    breaks<BattleMainView>("BattleMainView::OnInit");
+    breaks<BattleMainView>("BattleMainView::OnShown");
+    ASSERT_TRUE(game.enterGame());
+    EXPECT_EQ(game.text("MainView/goldnum"), "100");
 }
 
 // The server goes away at each stop on the way in; the player is told, and the way goes on when it is back.

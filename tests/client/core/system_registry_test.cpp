@@ -19,24 +19,25 @@ class WholeClient : public ClientTest {
         for (IGameSystem* one : registry.controllers()) one->OnExit();
     }
     template <class T>
-    static std::vector<std::string> names(const std::vector<T*>& all) {
+    static std::vector<std::string> first(size_t count, const std::vector<T*>& all) {
         std::vector<std::string> list;
         for (T* one : all) list.push_back(className(typeid(*one)));
+        list.resize(count);
         return list;
     }
 
     SystemRegistry& registry = SystemRegistry::inst();
 };
 
-// Who hears a reply first depends on it.
+// Who hears a reply first depends on it. New features come behind these.
 TEST_F(WholeClient, FeaturesStandInTheirOrder) {
-    EXPECT_THAT(names(registry.models()),
+    EXPECT_THAT(first(23, registry.models()),
                 ElementsAre("GateProxy", "CsvConfigProxy", "AccountProx", "ItemProxy", "heroProxy", "gameDataPorx",
                             "TaskDataProx", "ShopProxy", "OpenBoxProxy", "BattleMainProxy", "AchieveDataPorx",
                             "GuildProxy", "PvpDataProxy", "TalentProxy", "HotUpdateProxy", "GameHotFixProxy",
                             "ActivityProxy", "ServerEventProxy", "MailProxy", "ExpeditionProxy", "FriendProxy",
                             "ActivityTaskProxy", "SkillBase"));
-    EXPECT_THAT(names(registry.controllers()),
+    EXPECT_THAT(first(17, registry.controllers()),
                 ElementsAre("AccountSys", "ShopSys", "BattleMainSys", "HeroSys", "TaskSys", "GuildSys", "GuideSys",
                             "TalentSys", "LoadingSys", "BaseHomeSys", "GameAdManager", "ErrorLogReportSys",
                             "ActivitySys", "MailSys", "ExpeditionSys", "FriendSys", "AutoPopViewSys"));
