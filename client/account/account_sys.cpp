@@ -197,8 +197,8 @@ void AccountSys::SDKShowFloatError(const std::string& errorMsg) {
 void AccountSys::NetworkErrorTips() {
     PATCHABLE(AccountSys::NetworkErrorTips);
     MsgBoxContent box;
+    box.title = note;
     box.content = engine::Device::hasNetwork() ? noAnswer : noNetwork;
-    box.btnText = note;
     box.allCancel = true;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
     MsgBoxController::inst().isNetWorkErrTips = true;
