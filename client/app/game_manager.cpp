@@ -16,6 +16,7 @@
 #include "client/core/player_prefs.h"
 #include "client/core/system_registry.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/fight/settings.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/gate_proxy.h"
 #include "client/net/net_manager.h"

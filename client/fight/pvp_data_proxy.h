@@ -10,13 +10,9 @@
 #include "client/net/ask_again.h"
 #include "common/enums.h"
 #include "common/messages/fight.h"
-#include "engine/files/preference.h"
 
 struct GC_Ad_End_Rspd;
 struct GuideBoardConfig;
-
-// The player wants to see no emotes.
-constexpr engine::Preference<bool> rivalIsMuted{"showemo"};
 
 // One of the two fighters.
 struct RoleInfo {

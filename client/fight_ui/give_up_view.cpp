@@ -3,6 +3,7 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/text_config.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/fight/settings.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_hepler.h"
