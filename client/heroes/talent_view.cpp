@@ -4,7 +4,7 @@
 #include "client/core/music_manager.h"
 #include "client/guide/guide_sys.h"
 #include "client/heroes/talent_proxy.h"
-#include "client/ui/float_tips_controller.h"
+#include "client/lobby/battle_main_sys.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -168,13 +168,13 @@ void TalentView::OnResetClick() {
 
 void TalentView::Learnt(const GC_Talent_LevelUp_Rspd& reply) {
     PATCHABLE(TalentView::Learnt, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowTips(reply.message);
+    if (reply.errorCode != 0) return BattleMainSys::inst().ShowRefusal(reply.message);
     MusicManager::inst().PlaySound("Upgrade1");
 }
 
 void TalentView::ResetDone(const GC_Talent_Reset_Rspd& reply) {
     PATCHABLE(TalentView::ResetDone, reply);
-    if (reply.errorCode != 0) FloatTipsController::inst().ShowTips(reply.message);
+    if (reply.errorCode != 0) BattleMainSys::inst().ShowRefusal(reply.message);
 }
 
 void TalentView::OnSwipeGesture(engine::Vec2 way) {

@@ -87,6 +87,8 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     // At most once in so many seconds.
     void GetBattleChestInfo(int interval);
     void UnlockBattleChest(int index);
+    // Why the server said no, in the player's language; also when it gave no reason.
+    void ShowRefusal(const std::string& message);
 
   private:
     bool IsLimited(EMatchType type);
@@ -95,7 +97,6 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void UserChangeNameRspd(const GC_User_ChangeName_Rspd& reply);
     void SetHeadRspd(const GC_User_SetHead_Rspd& reply);
     void CodeRewardRspd(const GC_ActiveCode_Reward_Rspd& reply);
-    void ShowRefusal(const std::string& message);
     // Redraw or close what a reply was about (lobby_replies.cpp).
     void ListenForLobby();
     void RefreshUser();
