@@ -68,12 +68,17 @@ bool GuideSys::isUp(const std::string& window) {
     return uiWindowManager::inst().IsAlreadyShowed(window);
 }
 
+// The experienced find their way alone.
+static bool leads() {
+    constexpr int cupsOfTheExperienced = 12006;
+    return GameConfig::m_IsGuide &&
+           gameDataPorx::inst()._data.cup <= WorldParconfigManager::Instance().GetValue(cupsOfTheExperienced);
+}
+
 void GuideSys::ShowGuideView(int index, const engine::Action<>& callback) {
     PATCHABLE(GuideSys::ShowGuideView, index, callback);
-    constexpr int cupsOfTheExperienced = 12006;
-    const int most = WorldParconfigManager::Instance().GetValue(cupsOfTheExperienced);
     const GuideConfig* step = GuideconfigManager::Instance().GetOneGroupConfig(index);
-    if (!GameConfig::m_IsGuide || !step || gameDataPorx::inst()._data.cup > most || !isUp(step->uiName)) return;
+    if (!leads() || !step || !isUp(step->uiName)) return;
     m_resting = false;
     // Of several offers in one frame the last one counts.
     delayTimeContinue.stop();
@@ -93,7 +98,7 @@ void GuideSys::OnUpdate() {
         m_quiet = 0;
         return view->Follow();
     }
-    if (m_CurGuideIndex < firstInLobby || m_resting || BattleMainSys::inst().m_IsInbattle) return;
+    if (m_CurGuideIndex < firstInLobby || m_resting || BattleMainSys::inst().m_IsInbattle || !leads()) return;
     m_quiet += engine::Clock::deltaTime();
     if (m_quiet < pause) return;
     m_quiet = 0;
