@@ -7,10 +7,6 @@
 #include <fstream>
 #include <map>
 
-#include "client/battle/board/game_play_controller.h"
-#include "client/fight/pvp_data_proxy.h"
-#include "client/lobby/battle_main_sys.h"
-#include "client/ui/ui_window_manager.h"
 #include "engine/base/random.h"
 #include "tests/play/fight_player.h"
 
@@ -35,17 +31,7 @@ int main(int argc, char** argv) {
     engine::seedRandom(seed);
     Practice game({.width = 270, .height = 480, .server = [&](server::Options& options) { options.seed = seed; }});
     if (!game.enterGame()) return std::puts("the game doesn't start"), 1;
-    if (bad)
-        game.server().misbehave({.delayShare = 0.05,
-                                 .delaySeconds = 0.05,
-                                 .dropShare = 0.03,
-                                 .httpErrorShare = 0.03,
-                                 .emptyShare = 0.02,
-                                 .repeatShare = 0.03,
-                                 .cutShare = 0.02,
-                                 .garbleShare = 0.02,
-                                 .strayPushShare = 0.02,
-                                 .seed = seed});
+    if (bad) game.server().misbehave(FightPlayer::badNetwork(seed));
 
     // Each kind brings other heroes to the board.
     const EMatchType kinds[] = {EMatchType::Fight, EMatchType::MysteryHero, EMatchType::Mirror, EMatchType::FreeBattle};
@@ -54,8 +40,7 @@ int main(int argc, char** argv) {
     long memoryAtFirst = 0, most = 0;
     int played = 0, stood = 0;
     for (int i = 0; i < fights; ++i) {
-        BattleMainSys::inst().ShowChallengeMatchingView(kinds[i % 4]);
-        if (!game.waitFor([] { return GamePlayController::isInBattle; }, 90) || !player.playToEnd()) {
+        if (!player.playFight(kinds[i % 4])) {
             std::printf("fight %d (kind %d) stands still in round %d: %s\n", i, static_cast<int>(kinds[i % 4]),
                         player.rounds, game.picture("soak-" + std::to_string(i)).c_str());
             if (++stood > 5) break;
@@ -68,16 +53,14 @@ int main(int argc, char** argv) {
                 ++differences["more"];
         }
         player.differences.clear();
-        game.run(6);
-        BattleMainSys::inst().CloseGameOver(true, false);
-        uiWindowManager::inst().HideWindow("GameOverView");
-        game.run(0.2);
         most = std::max(most, megabytes());
         if (i == std::min(fights / 4, 50)) memoryAtFirst = megabytes();
     }
     std::printf(
-        "%d fights, %d rounds, %d boards compared, %zu differences, %d stood still, %ld MB at first, %ld MB at most\n",
-        played, player.rounds, player.compared, differences.size(), stood, memoryAtFirst, most);
+        "%d fights, %d rounds, %d boards compared, %d reloads, %zu differences, %d stood still, %ld MB at first, %ld "
+        "MB "
+        "at most\n",
+        played, player.rounds, player.compared, player.reloads(), differences.size(), stood, memoryAtFirst, most);
     const bool grew = most > memoryAtFirst + 40;
     return stood > 0 || !differences.empty() || grew ? 1 : 0;
 }

@@ -127,17 +127,20 @@ void NetManager::HandleSending(const Head& head) {
         NoticeLongTime();
     }
     switch (head->www->state()) {
-        case HttpRequest::State::Done: {
-            if (head->www->body().empty()) return Post(*head);
-            Drop(head);
-            return ParseMsg(head->www->body());
-        }
         case HttpRequest::State::HttpError:
             if (isHeartbeat) return Drop(head);
             if (isSlow) NoticeLongTime();
             head->state = ERROR;
             head->responseError = true;
             return;
+        case HttpRequest::State::Done:
+            if (const std::optional<JsonData> messages = ReadBody(head->www->body())) {
+                Drop(head);
+                return Deliver(*messages);
+            }
+            // An empty or damaged reply is none. Who always sends such a one isn't asked for ever.
+            head->responseError |= !head->www->body().empty();
+            [[fallthrough]];
         case HttpRequest::State::NetworkError:
             if (isHeartbeat) return Drop(head);
             if (isLast) return GiveUp(head);
@@ -175,9 +178,19 @@ void NetManager::GiveUp(const Head& head) {
 }
 
 void NetManager::ParseMsg(std::string_view body) {
+    if (const std::optional<JsonData> messages = ReadBody(body)) Deliver(*messages);
+}
+
+std::optional<JsonData> NetManager::ReadBody(std::string_view body) {
+    if (body.empty()) return std::nullopt;
     std::string fault;
-    const JsonData messages = JsonData::parse(MsgHelper::DecodeBase64String(body), fault);
-    if (!fault.empty()) return engine::Log::warning("a reply can't be read: " + fault);
+    JsonData messages = JsonData::parse(MsgHelper::DecodeBase64String(body), fault);
+    if (fault.empty()) return messages;
+    engine::Log::warning("a reply can't be read: " + fault);
+    return std::nullopt;
+}
+
+void NetManager::Deliver(const JsonData& messages) {
     int command = 0;
     std::string content;
     if (!messages.isArray()) {

@@ -3,12 +3,14 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "client/core/singleton.h"
 #include "common/messages/server.h"
+#include "common/wire/codec.h"
 #include "engine/base/action.h"
 #include "engine/http/http_client.h"
 
@@ -77,6 +79,8 @@ class NetManager : public Singleton<NetManager> {
     void GiveUp(const Head& head);
     void NoticeLongTime();
     std::unique_ptr<engine::HttpRequest> StartPost(int command, const std::string& content) const;
+    static std::optional<JsonData> ReadBody(std::string_view body);
+    void Deliver(const JsonData& messages);
     void ParseEntry(int command, const std::string& content);
 
     void CheckHeartbeat();

@@ -15,7 +15,7 @@ using engine::Clock;
 
 namespace {
 
-// Counts how requests end. Each must end in one way: answered, by a reply that can't be read, or dropped when given up.
+// Counts how requests end. Each must end in one way: answered, or dropped when given up.
 class Witness {
   public:
     explicit Witness(NetManager& net) : m_net(net) {
@@ -93,7 +93,7 @@ TEST(MisbehavingServer, EveryRequestEndsAndTheQueueGoesOn) {
     }
     std::printf("%d requests in %d posts: %d answered, %d unreadable replies, %d dropped; %d errors shown\n", sent,
                 server.requestCount(), answered, witness.unreadable, witness.dropped, witness.errors);
-    EXPECT_EQ(answered + witness.unreadable + witness.dropped, sent);
+    EXPECT_EQ(answered + witness.dropped, sent);
     EXPECT_GT(witness.unreadable, 0);
     EXPECT_GT(witness.dropped, 0);
 }

@@ -120,8 +120,8 @@ TEST_F(NetManagerTest, AFullQueueStartsAnew) {
     EXPECT_EQ(net.queueLength(), 1u);
 }
 
-TEST_F(NetManagerTest, AnEmptyReplyIsNoReply) {
-    server.script({Does::Empty, Does::Empty});
+TEST_F(NetManagerTest, AnEmptyOrDamagedReplyIsNoReply) {
+    server.script({Does::Empty, Does::Garble});
     net.SendMsg(CG_Ping_Rqst(), 0);
     ASSERT_TRUE(untilEmpty());
     const auto posts = server.posts();
@@ -143,6 +143,15 @@ TEST_F(NetManagerTest, SixFailuresInARowPauseTheQueue) {
     EXPECT_EQ(server.count(), 7u);
     EXPECT_EQ(errors, 1);
     EXPECT_THAT(replies, ElementsAre(10091));
+}
+
+TEST_F(NetManagerTest, ARequestThatIsNeverAnsweredReadablyIsDroppedWithAWord) {
+    server.script(std::vector<Does>(6, Does::Garble));
+    net.SendMsg(*MsgObjectFactory::createRqstMsgObjectByCommand(10603 - 1), 0);
+    ASSERT_TRUE(untilEmpty());
+    EXPECT_EQ(server.count(), 6u);
+    EXPECT_EQ(errors, 1);
+    EXPECT_TRUE(replies.empty());
 }
 
 TEST_F(NetManagerTest, HttpErrorsAreSentAgainAfterAPause) {

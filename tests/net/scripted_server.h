@@ -13,7 +13,7 @@
 // A server that does with each post what the test wants, in the order given; what follows is answered.
 class ScriptedServer {
   public:
-    enum class Does { Answer, Empty, HttpError, Close, Hold };
+    enum class Does { Answer, Empty, Garble, HttpError, Close, Hold };
     struct Post {
         int command;
         JsonData request;
@@ -69,6 +69,7 @@ class ScriptedServer {
             m_next.pop_back();
         }
         if (does == Does::HttpError) response.status = 503;
+        if (does == Does::Garble) response.set_content("<html>log in to this network</html>", "text/plain");
         if (does == Does::Hold) m_released.wait(lock, [this] { return m_ends; });
         if (does == Does::Close)
             response.set_content_provider(9, "text/plain", [](size_t, size_t, httplib::DataSink&) { return false; });

@@ -3,10 +3,15 @@
 #include <algorithm>
 
 #include "client/account/account_prox.h"
+#include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/piecesprite.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/ui/ui_window_manager.h"
 #include "common/round/round_events.h"
+#include "engine/scene/node.h"
+#include "engine/scene/world_text.h"
 
 static constexpr int columns = 5, half = 5;
 
@@ -18,9 +23,44 @@ static bool isQuiet() {
     return fight.RefreshData.roundEventList.empty() && !fight.m_IsResetBoard;
 }
 
-bool FightPlayer::findRival() {
-    BattleMainSys::inst().ShowBattleMatchingView();
-    return m_game.waitFor([] { return GamePlayController::isInBattle; }, 60);
+server::Misbehaviour FightPlayer::badNetwork(unsigned seed) {
+    return {.delayShare = 0.05,
+            .delaySeconds = 0.05,
+            .dropShare = 0.03,
+            .httpErrorShare = 0.03,
+            .emptyShare = 0.02,
+            .repeatShare = 0.03,
+            .cutShare = 0.02,
+            .garbleShare = 0.02,
+            .strayPushShare = 0.02,
+            .seed = seed};
+}
+
+bool FightPlayer::findRival(EMatchType type) {
+    if (type == EMatchType::Fight)
+        BattleMainSys::inst().ShowBattleMatchingView();
+    else
+        BattleMainSys::inst().ShowChallengeMatchingView(type);
+    const bool found = m_game.waitFor([] { return GamePlayController::isInBattle; }, 90);
+    fights += found;
+    return found;
+}
+
+int FightPlayer::reloads() const {
+    return m_game.server().requestCount(CG_Fight_Data_Rqst::wCmd) - fights;
+}
+
+void leaveFight(Practice& game) {
+    game.run(6);
+    BattleMainSys::inst().CloseGameOver(true, false);
+    uiWindowManager::inst().HideWindow("GameOverView");
+    game.run(0.2);
+}
+
+bool FightPlayer::playFight(EMatchType type) {
+    if (!findRival(type) || !playToEnd()) return false;
+    leaveFight(m_game);
+    return true;
 }
 
 namespace {
@@ -69,17 +109,27 @@ static std::string nameOf(int colour, int hero, int hp, int skill) {
            (skill > 1 ? " skill " + std::to_string(skill) : "");
 }
 
-void FightPlayer::compare() {
-    const PvpDataProxy& fight = PvpDataProxy::inst();
-    const server::Server::Board there = m_game.server().boardOf(AccountProx::inst().getUId());
-    if (there.slots.empty() || there.batch != fight.RefreshData.roundData.roundEventId || !isQuiet()) return;
-    ++compared;
-    const auto differ = [this](const std::string& what) {
-        differences.push_back("round " + std::to_string(rounds) + ": " + what);
-    };
+// What a cell shows against its model; empty when they agree.
+static std::string wrongView(const BoardCell& at) {
+    const auto& cell = PvpDataProxy::inst().currPvpData.board[static_cast<size_t>(at.x)][static_cast<size_t>(at.y)];
+    const piecesprite* view = GameBoardService::inst().GetPiecespriteByPos(at.x, at.y);
+    if (!cell || !view) return cell ? "has no view" : "";
+    if (cell->heros && !view->GetContainsHeroObj()) return "has no figure";
+    if (!cell->heros && view->GetContainsHeroObj()) return "has a figure left over";
+    const std::string hp = cell->heros ? std::to_string(cell->heros->hp) : "";
+    if (cell->heros && view->hptext->text() != hp) return "shows " + view->hptext->text() + " for " + hp;
+    if (!cell->heros && (view->type() != cell->colorType || isSkill(view->color()) != isSkill(cell->m_SkillType)))
+        return "shows another piece";
+    if (!cell->heros && view->iconTransform->localScale().x < 1) return "hides its piece";
+    return "";
+}
+
+std::vector<std::string> boardDifferences(Practice& game, const server::Server::Board& there) {
+    std::vector<std::string> all;
+    const PvpData& fight = PvpDataProxy::inst().currPvpData;
     for (const FightSlot& slot : there.slots) {
         const BoardCell at = BoardCell::Parse(slot.xy).value_or(BoardCell());
-        const auto& cell = fight.currPvpData.board[static_cast<size_t>(at.x)][static_cast<size_t>(at.y)];
+        const auto& cell = fight.board[static_cast<size_t>(at.x)][static_cast<size_t>(at.y)];
         const bool hero = slot.spriteType == static_cast<int>(ESpriteType::Hero);
         const bool skilled = slot.spriteType == static_cast<int>(ESpriteType::Skill);
         const int colour = slot.spriteType == static_cast<int>(ESpriteType::CommonPiece) ? 0 : slot.colour;
@@ -88,14 +138,27 @@ void FightPlayer::compare() {
                                       ? "nothing"
                                       : nameOf(static_cast<int>(cell->colorType), cell->heros ? cell->heros->UID : 0,
                                                cell->heros ? cell->heros->hp : 0, static_cast<int>(cell->m_SkillType));
-        if (is != shown) differ(slot.xy + " is " + is + ", shown " + shown);
+        if (is != shown) all.push_back(slot.xy + " is " + is + ", shown " + shown);
+        // Numbers count up for a while.
+        constexpr double settled = 2;
+        if (!game.waitFor([&] { return wrongView(at).empty(); }, settled)) all.push_back(slot.xy + " " + wrongView(at));
     }
     const auto base = [&](const char* whose, int is, int shown) {
         if (is != shown)
-            differ(std::string(whose) + " base is " + std::to_string(is) + ", shown " + std::to_string(shown));
+            all.push_back(std::string(whose) + " base is " + std::to_string(is) + ", shown " + std::to_string(shown));
     };
-    base("own", there.ownHp, fight.currPvpData.mSelfInfo.hp);
-    base("rival's", there.rivalHp, fight.currPvpData.mEnemyInfo.hp);
+    base("own", there.ownHp, fight.mSelfInfo.hp);
+    base("rival's", there.rivalHp, fight.mEnemyInfo.hp);
+    return all;
+}
+
+void FightPlayer::compare() {
+    const PvpDataProxy& fight = PvpDataProxy::inst();
+    const server::Server::Board there = m_game.server().boardOf(AccountProx::inst().getUId());
+    if (there.slots.empty() || there.batch != fight.RefreshData.roundData.roundEventId || !isQuiet()) return;
+    ++compared;
+    for (const std::string& one : boardDifferences(m_game, there))
+        differences.push_back("round " + std::to_string(rounds) + ": " + one);
 }
 
 bool FightPlayer::playRound() {

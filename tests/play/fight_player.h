@@ -3,7 +3,14 @@
 #include <string>
 #include <vector>
 
+#include "common/enums.h"
 #include "tests/play/practice.h"
+
+// What the client's board has otherwise than it should: in its model, and in what the cells show of it.
+std::vector<std::string> boardDifferences(Practice& game, const server::Server::Board& there);
+
+// From the end of a fight back to the lobby.
+void leaveFight(Practice& game);
 
 // Plays whole fights through the game's own screens, with the longest line that it sees, and holds the client's board
 // against the server's after every round.
@@ -12,15 +19,22 @@ class FightPlayer {
     explicit FightPlayer(Practice& game) : m_game(game) {}
 
     // From the search to the board. False when no fight begins.
-    bool findRival();
+    bool findRival(EMatchType type = EMatchType::Fight);
     // To the result. False when the fight stands still for too long.
     bool playToEnd();
     // One line in the player's turn, or one turn of the rival's.
     bool playRound();
     // "x_y,x_y,..."; empty when no three pieces fit.
     std::string longestLine() const;
+    // A whole one, and back to the lobby.
+    bool playFight(EMatchType type);
 
-    int rounds = 0, reloads = 0, compared = 0;
+    // One that drops, delays, repeats and garbles.
+    static server::Misbehaviour badNetwork(unsigned seed);
+
+    int fights = 0, rounds = 0, compared = 0;
+    // How often a board was asked for again.
+    int reloads() const;
     std::vector<std::string> differences;
 
   private:

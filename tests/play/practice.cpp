@@ -127,7 +127,7 @@ bool Practice::type(const std::string& path, const std::string& text) {
     return true;
 }
 
-void Practice::draw(const std::string& cells) {
+void Practice::draw(const std::string& cells, const std::function<void()>& afterEach) {
     const auto finger = [](PointerEvent::Type kind, const Vec2& at) { Device::sendPointer({kind, at}); };
     Vec2 at;
     bool down = false;
@@ -140,6 +140,7 @@ void Practice::draw(const std::string& cells) {
         finger(down ? PointerEvent::Move : PointerEvent::Down, at);
         down = true;
         run(0.07);
+        if (afterEach) afterEach();
     }
     if (down) finger(PointerEvent::Up, at);
     run(0.1);

@@ -46,7 +46,7 @@ class Practice {
     bool tap(const std::string& path);
     bool type(const std::string& path, const std::string& text);
     // A line on the board, from cell to cell, "4_2,3_2,2_2", as a finger draws it.
-    void draw(const std::string& cells);
+    void draw(const std::string& cells, const std::function<void()>& afterEach = {});
     void back();
 
     // Plays in a process of its own and returns whether all went well there: what an earlier start of the game left in

@@ -113,8 +113,8 @@ void GamePlayController::onPieceMouseEnter(piecesprite* view) {
     if (fits) {
         const bool known = contains(OperatingpiecesLine, view);
         const bool joins = !known && checkBorder(view) && view->GetCamp();
-        // After wild pieces alone, the first coloured one says what the line is made of.
-        if (joins && currSelectPieceType == PieceType::pieceCommon && !isWild(view)) {
+        // After wild pieces alone, the first coloured one that the finger meets says what the line is made of.
+        if (currSelectPieceType == PieceType::pieceCommon && !isWild(view)) {
             currSelectPieceType = view->type();
             tempList.clear();
             CheckPieceGrey(view);

@@ -53,5 +53,4 @@ void NetPlayLogic::CreateHero(const FightSlot& slot) {
     cell->colorType = hero->colorType;
     cell->m_SkillType = PieceSkill::pieceEmpty;
     cell->heros = std::move(hero);
-    cell->m_SkillType = PieceSkill::pieceEmpty;  // its skill went with the line
 }

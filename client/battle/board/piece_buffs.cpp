@@ -37,8 +37,8 @@ void piecesprite::Lend(int hp) {
     pieceHeroData* hero = PvpDataProxy::inst().getPieceHeroDataBypos(point_x, point_y);
     if (!hero) return;
     m_poisonous += hp;
-    hero->hp += hp;
-    hptext->setText(std::to_string(hero->hp));
+    m_heroHP = hero->hp += hp;
+    SettleHp();
 }
 
 void piecesprite::AddBuffToPieces(int id) {

@@ -25,6 +25,8 @@ using engine::Vec3;
 using engine::WorldText;
 
 static constexpr float outline = 0.24f;
+// At most one number counts on a cell, or an old one would end on top of the new one.
+static constexpr const char* counting = "counting";
 static constexpr Color red = {0.95f, 0.3f, 0.22f, 1}, green = {0.15f, 0.58f, 0.2f, 1};
 
 static int number(std::string_view text) {
@@ -53,6 +55,13 @@ static std::vector<HpStep> hpSteps(const std::string& text) {
 
 int piecesprite::shownHp() const {
     return number(hptext->text());
+}
+
+void piecesprite::SettleHp() {
+    m_CreateHeroHP.stop();
+    stopRoutine("rising");
+    stopRoutine(counting);
+    hptext->setText(std::to_string(std::max(m_heroHP, 0)));
 }
 
 // A label flies, grows and is gone.
@@ -107,7 +116,7 @@ void piecesprite::CreateHeroHpAni(int number, const std::string& symbol, int las
     const float x = static_cast<float>(point_x);
     const bool own = PvpDataProxy::inst().isSelfCamp();
     fly(AddHpAni, {own ? -x / 10 : 0.2f - x / 5, labelHeight(), -4}, {-0.1f, 0, 0}, 2, 0.6f, 0.4, Ease::QuadOut);
-    startRoutine(CountAfter(0.4, lasthp));
+    startRoutine(CountAfter(0.4, lasthp), "rising");
 }
 
 engine::Routine piecesprite::CountAfter(double seconds, int lasthp) {
@@ -187,14 +196,16 @@ void piecesprite::AddHp(int lasthp, const std::string& hpsource) {
 }
 
 void piecesprite::ShowChange(int lasthp, const std::string& hpsource) {
+    SettleHp();
     m_DamageHPSource = hpsource;
+    m_heroHP = lasthp;
     if (!hpsource.empty()) {
-        startRoutine(ShowTalentAni(lasthp));
+        startRoutine(ShowTalentAni(lasthp), counting);
         return;
     }
     const int before = shownHp();
     FlyHp(before, std::max(lasthp, 0));
-    startRoutine(HPAnis(before, lasthp));
+    startRoutine(HPAnis(before, lasthp), counting);
 }
 
 void piecesprite::onDamage(int lasthp, int atkHero, const std::string& hpsource, int skillId) {
@@ -207,7 +218,7 @@ void piecesprite::onDamage(int lasthp, int atkHero, const std::string& hpsource,
         startRoutine(HeroObj->onHit(atkHero, hitFxPos, skillId));
     }
     hpPanel->setActive(true);
-    if (shownHp() != lasthp) ShowChange(lasthp, hpsource);
+    if (m_heroHP != lasthp) ShowChange(lasthp, hpsource);
 }
 
 void piecesprite::StartDeiToHide() {

@@ -239,10 +239,9 @@ void piecesprite::CreadHero() {
         Face();
         HeroObj->onBirth();
     }
-    if (hero->hpSource == "0" || hero->isReborn)
-        hptext->setText(std::to_string(hero->hp));
-    else
-        StartBattleEvent(hero->hpSource, hero->hp);
+    m_heroHP = hero->hp;
+    SettleHp();
+    if (hero->hpSource != "0" && !hero->isReborn) StartBattleEvent(hero->hpSource, hero->hp);
     hero->isReborn = false;
     SetColorPanel(hero->colorType);
 }
@@ -256,9 +255,9 @@ void piecesprite::InitHeroTest(const pieceHeroData& hero) {
 }
 
 void piecesprite::StartBattleEvent(const std::string& hpSource, int lasthp) {
-    m_CreateHeroHP.stop();
-    m_hpStr = hpSource;
     m_heroHP = lasthp;
+    SettleHp();
+    m_hpStr = hpSource;
     if (talentMeshPro) talentMeshPro->node()->setActive(false);
     if (BattleMainSys::inst().m_IsInbattle) m_CreateHeroHP = startRoutine(SetCreateHeroHp());
 }

@@ -115,6 +115,8 @@ class piecesprite : public engine::Touchable {
     void Lend(int hp);
 
     int shownHp() const;
+    // Whatever still counts is there at once.
+    void SettleHp();
     float labelHeight() const;
     engine::Routine SetCreateHeroHp();
     void ShowHpStep(EHpSource source, int value, int talent);
@@ -143,7 +145,7 @@ class piecesprite : public engine::Touchable {
     bool m_gray = false;
     engine::RoutineHandle m_CreateHeroHP;
     std::string m_hpStr, m_DamageHPSource;
-    int m_heroHP = 0;
+    int m_heroHP = 0;  // the newest number, shown or counted to
     NodeRef m_HideFx, m_LineNormalPart, m_LineSkillPart;
     int m_poisonous = 0;  // points that buff 40020 added
     std::map<int, NodeRef> m_PieceBuffDic;

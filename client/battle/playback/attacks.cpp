@@ -90,7 +90,7 @@ Routine SkillBase::ERoundConfusion(RoundEvent_Confusion attack) {
     blow.atkBaseHp = attack.atkBaseHp;
     blow.atkBaseBuff = attack.atkBaseBuff;
     co_await HerosAttack(std::move(blow), 0);
-    co_await Seconds(0.5);
+    co_await Seconds(1);
 }
 
 void SkillBase::HitBack(Spot attacker, int damage) {
@@ -104,7 +104,7 @@ void SkillBase::HitBack(Spot attacker, int damage) {
 Routine SkillBase::PVPHeroAttack(AttackRspd data) {
     const Spot from = spotOf(data.attackerIndex), to = spotOf(data.atkTargetIndex);
     const int attacker = from.hero() ? from.hero()->UID : 0;
-    co_await Seconds(0.1);
+    co_await Seconds(0.2);
     if (piecesprite* view = from.view())
         co_await view->Attack(data.TargetCamp, data.atkTargetIndex, data.TargetheroHp, data.atkBeSkill);
     HitBack(from, data.DefineAtk);
@@ -172,7 +172,7 @@ Routine SkillBase::PVPHeroAttackAll(std::vector<AttackRspd> data) {
         const Ref<piecesprite> view = one.isDie ? spotOf(one.atkTargetIndex).view() : nullptr;
         if (view) view->pieceHide(0.2f, true);
     }
-    co_await Seconds(0.5);
+    co_await Seconds(1);
 }
 
 Routine SkillBase::HeroLocalAttack(std::vector<AttackRspd> data) {

@@ -36,7 +36,7 @@ Routine SkillBase::ChangeToHeros(std::vector<FightSlot> slots, int skillid, int 
         effect->setLocalPosition({0, 0, -0.2f});
         effect->destroyAfter(3);
     }
-    co_await Seconds(0.5);
+    co_await Seconds(0.6);
     for (const FightSlot& slot : slots) {
         const Spot at = GetPos(slot.xy);
         if (!at.hero() || !at.view() || at.view()->GetContainsHeroObj()) continue;
@@ -78,8 +78,10 @@ Routine SkillBase::RebuildHeros(std::vector<FightSlot> slots) {
 Routine SkillBase::ERoundChangeToCommonSprite(RoundEvent_ChangeToCommonSprite change) {
     for (const FightSlot& slot : change.slotList) PlaySkillNow(GetPos(slot.xy), change.bySkillId);
     co_await Seconds(0.3);
+    for (const FightSlot& slot : change.slotList)
+        if (piecesprite* view = GetPos(slot.xy).view()) view->pieceHide(0.1f, true);
+    co_await Seconds(0.2);
     for (const FightSlot& slot : change.slotList) CreateSkillPieces(slot);
-    co_await Seconds(0.3);
 }
 
 Routine SkillBase::ERoundChangePosition(RoundEvent_ChangePosition change) {
@@ -92,6 +94,8 @@ Routine SkillBase::ERoundChangePosition(RoundEvent_ChangePosition change) {
         // The hero steps onto the other piece, and that piece's like stays behind him.
         from.put(PvpDataProxy::CreatePieceData(from.x, from.y, taken->colorType, taken->m_SkillType));
         taken->heros = left->heros;
+        taken->colorType = taken->heros->colorType;
+        taken->m_SkillType = PieceSkill::pieceEmpty;
         taken->setPoint(to.x, to.y);
         taken->heros->isReborn = true;
         if (piecesprite* view = from.view()) view->pieceHide(0.2f, true);
@@ -119,7 +123,7 @@ Routine SkillBase::ERoundDestroySkill(RoundEvent_DestroySkill blast) {
     co_await PlaySkillUntilItLands(GetPos(blast.heroXy), blast.bySkillId, at);
     if (piecesprite* view = at.view()) view->CreatePieceHit();
     Remove(at, 0.2f);
-    co_await Seconds(0.6);
+    co_await Seconds(1);
 }
 
 Routine SkillBase::ERoundDestorySprite(RoundEvent_DestroySprite blast) {
@@ -128,9 +132,9 @@ Routine SkillBase::ERoundDestorySprite(RoundEvent_DestroySprite blast) {
 }
 
 Routine SkillBase::ERoundHeroDisappear(RoundEvent_HeroDisappear leaving) {
-    co_await Seconds(0.3);
+    co_await Seconds(0.5);
     for (const Spot& one : GetPosList(leaving.heroList)) Die(one);
-    co_await Seconds(0.3);
+    co_await Seconds(0.2);
 }
 
 Routine SkillBase::ERoundShockWave(RoundEvent_ShockWave wave) {
@@ -138,7 +142,7 @@ Routine SkillBase::ERoundShockWave(RoundEvent_ShockWave wave) {
     const std::vector<Spot> first(1, Spot{from.x, PvpDataProxy::inst().isSelfCamp() ? 5 : 4});
     co_await PlaySkillEvent(from, wave.bySkillId, first);
     for (const Spot& one : GetPosList(wave.removeList)) Remove(one, 0.2f);
-    co_await Seconds(0.3);
+    co_await Seconds(0.2);
 }
 
 Routine SkillBase::ERoundDestruction(RoundEvent_Destruction blast) {

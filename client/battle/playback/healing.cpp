@@ -13,7 +13,7 @@ static constexpr int secondHelping = 30005, undertow = 30028, longFuse = 30038, 
 
 Routine SkillBase::ERoundAddHp(RoundEvent_AddHp heal) {
     if (heal.bySkillId != secondHelping) co_await PlayNormalEvent(heal.bySkillId);
-    co_await Seconds(0.3);
+    co_await Seconds(0.6);
     for (const HeroAddHp& one : heal.addHpList) {
         const Spot at = GetPos(one.xy);
         pieceHeroData* hero = at.hero();
@@ -22,7 +22,6 @@ Routine SkillBase::ERoundAddHp(RoundEvent_AddHp heal) {
         PlaySkillNow(at, heal.bySkillId);
         if (piecesprite* view = at.view()) view->AddHp(hero->hp, one.hpSource);
     }
-    co_await Seconds(0.4);
 }
 
 Routine SkillBase::ERoundAddHeroHp(RoundEvent_AddHeroHp heal) {
@@ -33,7 +32,7 @@ Routine SkillBase::ERoundAddHeroHp(RoundEvent_AddHeroHp heal) {
     hero->hp += heal.addHp;
     if (heal.bySkillId == undertow) PlaySkill2Fx(undertow, at.view(), CampType::NONE);
     if (piecesprite* view = at.view()) view->AddHp(hero->hp, {});
-    co_await Seconds(0.6);
+    co_await Seconds(1);
 }
 
 Routine SkillBase::ERoundAddBaseHp(RoundEvent_AddBaseHp heal) {
@@ -62,14 +61,15 @@ Routine SkillBase::ERoundDelHp(RoundEvent_DelHp loss) {
 }
 
 Routine SkillBase::ERoundRevive(RoundEvent_Revive revival) {
-    co_await Seconds(0.5);
+    co_await Seconds(1.5);
     const FightSlot& slot = revival.slot;
     const Spot at = GetPos(slot.xy);
     if (!at.isOnBoard()) co_return;
     at.put(PvpDataProxy::CreatePieceData(at.x, at.y, static_cast<PieceType>(slot.colour), PieceSkill::pieceEmpty));
     NetPlayLogic::inst().CreateHero(slot);
     if (piecesprite* view = GameBoardService::inst().setChangeNewPiece(at.x, at.y)) view->pieceHide(0.2f, false, false);
+    co_await Seconds(0.6);
     co_await PlaySkillEvent(at, revival.bySkillId);
     if (at.view() && !at.view()->GetContainsHeroObj()) co_await creatHero(at, 0, false);
-    co_await Seconds(0.6);
+    co_await Seconds(1);
 }

@@ -85,7 +85,7 @@ Routine SkillBase::ERoundSpriteFill(RoundEvent_SpriteFill fill) {
     m_PiecesHides.clear();
     PvpDataProxy& fight = PvpDataProxy::inst();
     refill(fight.currPvpData.board, fight.isSelfCamp(), [this] { return GetPiece(); });
-    co_await Seconds(0.2);
+    co_await Seconds(0.8);
     co_await piecesMove();
     co_await Seconds(0.2);
 }
@@ -105,11 +105,9 @@ std::shared_ptr<pieceData> SkillBase::GetPiece() {
 Routine SkillBase::piecesMove() {
     const bool own = PvpDataProxy::inst().isSelfCamp();
     for (int row = 0; row < rows && GamePlayController::isInBattle; ++row) {
-        bool fell = false;
         for (int column = 0; column < columns; ++column)
-            fell |=
-                GameBoardService::inst().checkMove(own ? column : columns - 1 - column, own ? row : rows - 1 - row) > 0;
-        if (fell) co_await Seconds(0.04);
+            GameBoardService::inst().checkMove(own ? column : columns - 1 - column, own ? row : rows - 1 - row);
+        co_await Seconds(0.04);
     }
     constexpr double longest = 2;
     const double until = engine::Clock::time() + longest;
@@ -126,7 +124,12 @@ Routine SkillBase::ERoundHeroAppear(RoundEvent_HeroAppear birth) {
     co_await Seconds(0.1);
     const Spot at = GetPos(birth.slot.xy);
     NetPlayLogic::inst().CreateHero(birth.slot);
-    if (at.hero() && at.view() && !at.view()->GetContainsHeroObj()) co_await creatHero(at, 0, false);
+    if (at.hero() && at.view()) {
+        if (at.view()->GetContainsHeroObj())
+            at.view()->onDamage(at.hero()->hp, 0, {}, 0);  // he stood there with another number
+        else
+            co_await creatHero(at, 0, false);
+    }
 
     playui* screen = GamePlayController::inst().ui;
     if (screen && screen->mView && screen->mView->m_showMS->selectedIndex() == 1) {
@@ -140,7 +143,11 @@ Routine SkillBase::ERoundHeroAppear(RoundEvent_HeroAppear birth) {
     }
     m_LastPieceData = nullptr;
     seleckDatas.clear();
-    if (birth.skillSlot.skillId > 0) CreateSkillPieces(birth.skillSlot);
+    if (birth.skillSlot.skillId > 0) {
+        if (piecesprite* view = GetPos(birth.skillSlot.xy).view()) view->pieceHide(0, true);
+        co_await Seconds(0.2);
+        CreateSkillPieces(birth.skillSlot);
+    }
     co_await Seconds(0.3);
 }
 

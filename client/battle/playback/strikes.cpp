@@ -31,6 +31,7 @@ Routine SkillBase::ERoundSecKill(RoundEvent_SecKill strike) {
         PlaySkill2Fx(sharpTooth, from.view(), CampType::NONE);
         PlaySkillHitFx(sharpTooth, to.view(), CampType::NONE);
         co_await HerosAttack(blowOf(strike), sharpTooth);
+        co_await Seconds(0.2);
         co_return;
     }
     const std::vector<Spot> target(1, to);
@@ -75,7 +76,7 @@ Routine SkillBase::ERoundCleavage(RoundEvent_Cleavage swing) {
     const Ref<piecesprite> view = target.view();
     co_await HerosAttack(swing.atkTarget, swing.bySkillId);
     if (swing.bySkillId == hotPanSwing && view) PlaySkillHitFx(hotPanSwing, view, CampType::NONE);
-    co_await Seconds(0.3);
+    co_await Seconds(0.4);
     const std::vector<Spot> removed = GetPosList(swing.removeList);
     for (const Spot& one : removed) Remove(one, 0.2f);
     if (!removed.empty()) co_await Seconds(0.2);
@@ -90,6 +91,7 @@ Routine SkillBase::ERoundCleavage(RoundEvent_Cleavage swing) {
             hit->onDamage(hero->hp, 0, {}, 0);
         co_await Seconds(0.2);
     }
+    if (!swing.cleavageList.empty()) co_await Seconds(0.4);
 }
 
 Routine SkillBase::ERoundSacrificeForAtk(RoundEvent_SacrificeForAtk sacrifice) {

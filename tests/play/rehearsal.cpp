@@ -1,0 +1,71 @@
+#include "tests/play/rehearsal.h"
+
+#include "client/account/account_prox.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/net/net_manager.h"
+#include "common/wire/codec.h"
+
+static void answer(const HttpMsgRspdBase& reply) {
+    NetManager::inst().ParseMsg(
+        MsgHelper::EncodeBase64String(MsgHelper::EncodeMsg(reply.GetCMD(), Codec::EncodeReply(reply))));
+}
+
+Rehearsal::Rehearsal(Practice& game, std::shared_ptr<const fight::Rulebook> rules, fight::Setup setup) : m_game(game) {
+    setup.fighters[0].userId = AccountProx::inst().getUId();
+    setup.fighters[1].userId = "rival";
+    m_fight = std::make_unique<fight::Fight>(std::move(rules), setup);
+    NetManager::inst().ClearMsgQueue();
+    NetManager::inst().StopHttp();
+    GC_Fight_Data_Rspd board;
+    board.roundData = m_fight->record();
+    for (const int seat : {0, 1})
+        board.userList.push_back({.userId = setup.fighters[seat].userId,
+                                  .nickName = seat == 0 ? "Juniper" : "Barley",
+                                  .hp = m_fight->baseHp(seat),
+                                  .maxHp = m_fight->baseMaxHp(seat),
+                                  .heroList = m_fight->heroes(seat)});
+    board.slotList = m_fight->slots(0);
+    answer(board);
+    m_game.run(3);
+    openTurn();
+}
+
+void Rehearsal::openTurn() {
+    GC_Fight_Refresh_Rspd news;
+    news.roundData = m_fight->record();
+    news.roundData.roundState = static_cast<int>(ERoundState::Rounding);
+    news.roundData.roundRemainTime = 45;
+    news.roundId = news.roundData.roundId;
+    answer(news);
+}
+
+bool Rehearsal::draw(const std::string& line) {
+    const bool own = isOwnTurn();
+    if (own) m_game.draw(line);
+    if (m_fight->play(m_fight->mover(), line) != fight::Refusal::None) return false;
+    if (own) {
+        GC_Fight_RoundMove_Rspd reply;
+        reply.roundData = m_fight->record();
+        reply.roundEventList = m_fight->events();
+        answer(reply);
+    } else {
+        GC_Fight_Refresh_Rspd news;
+        news.roundData = m_fight->record();
+        news.roundId = news.roundData.roundId;
+        news.roundEventList = m_fight->events();
+        answer(news);
+    }
+    return true;
+}
+
+bool Rehearsal::watch() {
+    const std::vector<RoundEvent>& waiting = PvpDataProxy::inst().RefreshData.roundEventList;
+    if (!m_game.waitFor([&] { return waiting.empty(); }, 120)) return false;
+    if (!m_fight->isOver()) openTurn();
+    return true;
+}
+
+std::vector<std::string> Rehearsal::differences() {
+    return boardDifferences(m_game, {m_fight->slots(0), m_fight->baseHp(0), m_fight->baseHp(1), 0});
+}
