@@ -8,8 +8,9 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/lobby/battle_main_sys.h"
+#include "engine/base/clock.h"
 #include "engine/base/log.h"
-#include "tests/play/practice.h"
+#include "tests/play/fight_player.h"
 
 using Time = std::chrono::steady_clock;
 
@@ -44,4 +45,22 @@ static void IntoAFightAndOutOfIt(benchmark::State& state) {
         state.counters["result ms"] = longest * 1000;
     }
 }
+// Limits with GALLIUM_NOOP=true: 1 ms for the busiest frame, 1 s for five minutes of a fight.
+static void FiveMinutesOfAFight(benchmark::State& state) {
+    engine::Log::setQuiet(true);
+    for (auto _ : state) {
+        Practice game;
+        if (!game.enterGame()) return state.SkipWithError("the main frame wasn't reached");
+        FightPlayer player(game);
+        if (!player.findRival()) return state.SkipWithError("no fight began");
+        game.run(3);
+        game.work = {};
+        const double begin = engine::Clock::sinceStart();
+        if (!player.playToEnd()) return state.SkipWithError("the fight stands still");
+        state.SetIterationTime(game.work.all * 300 / (engine::Clock::sinceStart() - begin));
+        state.counters["busiest frame ms"] = game.work.longestFrame * 1000;
+    }
+}
+BENCHMARK(FiveMinutesOfAFight)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+
 BENCHMARK(IntoAFightAndOutOfIt)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);

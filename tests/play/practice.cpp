@@ -1,8 +1,10 @@
 #include "tests/play/practice.h"
 
 #include <sys/wait.h>
+#include <time.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -77,10 +79,20 @@ Practice::~Practice() {
     if (m_ownsFolder) std::filesystem::remove_all(m_folder);
 }
 
+static double threadTime() {
+    timespec now;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
+}
+
 bool Practice::waitFor(const std::function<bool()>& condition, double seconds) {
     for (const double end = Clock::sinceStart() + seconds; Clock::sinceStart() < end;) {
         if (condition()) return true;
+        const double begin = threadTime();
         Loop::frame();
+        const double frame = threadTime() - begin;
+        work.all += frame;
+        work.longestFrame = std::max(work.longestFrame, frame);
         if (m_server) m_server->setTime(Clock::utcMilliseconds());
         if (m_everyFrame) m_everyFrame();
         HttpRequest::waitForAny(10);

@@ -37,6 +37,10 @@ class Practice {
     // Runs the game until it holds; false after so many seconds of game time.
     bool waitFor(const std::function<bool()>& condition, double seconds = 60);
     void run(double seconds);
+    // What the frames cost so far, in seconds of this thread's work.
+    struct Work {
+        double all = 0, longestFrame = 0;
+    } work;
 
     // Null when it isn't there. Shown: on the screen with all its parents.
     engine::ui::Widget* find(const std::string& path) const;

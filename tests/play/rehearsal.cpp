@@ -17,6 +17,7 @@ Rehearsal::Rehearsal(Practice& game, std::shared_ptr<const fight::Rulebook> rule
     m_fight = std::make_unique<fight::Fight>(std::move(rules), setup);
     NetManager::inst().ClearMsgQueue();
     NetManager::inst().StopHttp();
+    PvpDataProxy::inst().FightDataRqst();  // an answer that nobody waits for isn't heard
     GC_Fight_Data_Rspd board;
     board.roundData = m_fight->record();
     for (const int seat : {0, 1})

@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <set>
 
-#include "client/fight/pvp_data_proxy.h"
+#include "client/core/logger.h"
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
 #include "engine/render/canvas.h"
@@ -25,6 +25,7 @@ struct Moment {
     int skill;          // that the line has to set free; 0: none
     double step;        // seconds from frame to frame
     int frames = 7;
+    uint64_t seed = 11;
 };
 constexpr Moment moments[] = {
     {"line", 20003, "", 0, 0.14},
@@ -47,6 +48,7 @@ class Strip {
         m_frames.push_back(engine::Canvas::inst().pixels());
     }
     void save(const std::string& path) const {
+        if (m_frames.empty()) return void(std::printf("%s has no frames\n", path.c_str()));
         const int count = static_cast<int>(m_frames.size()), wide = count * (width + gap) - gap;
         std::vector<uint8_t> all(static_cast<size_t>(wide) * height * 4, 0);
         for (int i = 0; i < count; ++i)
@@ -111,7 +113,7 @@ void show(Practice& game, const Moment& moment, const std::string& folder) {
     auto rules = std::make_shared<fight::Rulebook>(readRules());
     rules->skillLine = 4;
     const int colour = static_cast<int>(rules->heroes[moment.hero].colour);
-    fight::Setup setup{.seed = 11};
+    fight::Setup setup{.seed = moment.seed};
     for (fight::Fighter& fighter : setup.fighters) {
         fighter.baseHp = 600;
         for (const int hero : {20002, 20003, 20010, 20016}) fighter.heroes.push_back({.heroId = hero, .level = 4});
@@ -148,6 +150,9 @@ int main(int count, char** arguments) {
     const std::string folder = count > 1 ? arguments[1] : "pictures";
     const std::set<std::string> wanted(arguments + std::min(count, 2), arguments + count);
     std::filesystem::create_directories(folder);
+    // The playback tells the log which event it begins.
+    Logger::ENABLED = true;
+    engine::Log::setQuiet(true);
     Practice game({.width = width, .height = height});
     if (!game.enterGame()) return 1;
     for (const Moment& moment : moments)

@@ -1,11 +1,11 @@
 #include "client/battle/board/battle_scene.h"
 
+#include "client/battle/align_camera.h"
 #include "client/battle/board/effect_behaviours.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/pieces_spawn.h"
 #include "client/battle/board/piecesprite.h"
-#include "client/battle/align_camera.h"
 #include "client/fight_ui/playui.h"
 #include "engine/render/picture.h"
 #include "engine/scene/beam.h"

@@ -1,6 +1,7 @@
 // How heroes strike: they turn to their aim, gather, shoot or lash out, and turn back.
 #include <cmath>
 
+#include "client/battle/align_camera.h"
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/effects.h"
 #include "client/battle/board/game_board_service.h"
@@ -9,7 +10,6 @@
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/playback/skill_base.h"
 #include "client/config/hero_config.h"
-#include "client/battle/align_camera.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
 #include "engine/scene/node.h"

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "client/battle/align_camera.h"
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/board/play_logic.h"
-#include "client/battle/align_camera.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
 #include "client/guide/guide_sys.h"
