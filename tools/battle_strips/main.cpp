@@ -33,11 +33,10 @@ constexpr Moment moments[] = {
     {"attack-throw", 20010, "RoundEvent_NormalAtk", 0, 0.14},
     {"attack-lob", 20004, "RoundEvent_NormalAtk", 0, 0.14},
     {"attack-beam", 20015, "RoundEvent_NormalAtk", 0, 0.14},
-    {"attack-near", 20003, "RoundEvent_NormalAtk", 0, 0.14},
     {"skill-hail", 20012, "RoundEvent_AtkAll", 30012, 0.3},
-    {"skill-wave", 20019, "RoundEvent_ShockWave", 30018, 0.2},
+    {"skill-bell", 20024, "RoundEvent_AddBuffList", 30014, 0.25},
     {"skill-pan", 20003, "RoundEvent_Cleavage", 30019, 0.25},
-    {"skill-helping", 20002, "RoundEvent_AddHp", 30005, 0.25},
+    {"skill-gift", 20021, "RoundEvent_ChangeToCommonSprite", 30037, 0.2},
     {"skill-storm", 20023, "RoundEvent_DelHp", 30043, 0.15},
 };
 
@@ -150,11 +149,11 @@ int main(int count, char** arguments) {
     const std::string folder = count > 1 ? arguments[1] : "pictures";
     const std::set<std::string> wanted(arguments + std::min(count, 2), arguments + count);
     std::filesystem::create_directories(folder);
-    // The playback tells the log which event it begins.
-    Logger::ENABLED = true;
     engine::Log::setQuiet(true);
     Practice game({.width = width, .height = height});
     if (!game.enterGame()) return 1;
+    // The playback tells the log which event it begins.
+    Logger::ENABLED = true;
     for (const Moment& moment : moments)
         if (wanted.empty() || wanted.contains(moment.name)) show(game, moment, folder);
     return 0;
