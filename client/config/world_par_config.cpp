@@ -1,6 +1,7 @@
 #include "client/config/world_par_config.h"
 
-#include <utility>
+#include <iterator>
+#include <stdexcept>
 
 #include "client/core/logger.h"
 
@@ -29,7 +30,12 @@ void WorldParconfigManager::InitConfigByStr(const std::string& text) {
         if (row->ID > 0 && !values.emplace(row->ID, *row).second)
             throw std::runtime_error("key " + std::to_string(row->ID) + " stands twice");
     if (values.empty() && !cfgList.empty()) throw std::runtime_error("no rows");
-    m_old.push_back(std::exchange(cfgList, std::move(values)));
+    for (auto row = cfgList.begin(); row != cfgList.end();) {
+        const auto next = std::next(row);
+        if (!values.contains(row->first)) m_old.push_back(cfgList.extract(row));
+        row = next;
+    }
+    for (auto& [id, row] : values) cfgList[id] = std::move(row);
 }
 
 void WorldParconfigManager::UpdateWorldValue(const std::vector<WorldParItem>& items) {

@@ -20,11 +20,13 @@ class WorldParconfigManager {
 
     int GetValue(int id) const;
     const WorldParconfig* GetConfig(int id) const;
-    // Replaces all by those of a table text; throws std::runtime_error, and changes nothing, when it can't be read.
+    // Replaces all by those of a table text, each row in its place, since others may hold it; throws
+    // std::runtime_error, and changes nothing, when it can't be read.
     void InitConfigByStr(const std::string& text);
     void UpdateWorldValue(const std::vector<WorldParItem>& items);
 
   private:
-    std::unordered_map<int, WorldParconfig> cfgList;
-    std::vector<std::unordered_map<int, WorldParconfig>> m_old;  // others may hold rows of these
+    using Rows = std::unordered_map<int, WorldParconfig>;
+    Rows cfgList;
+    std::vector<Rows::node_type> m_old;  // rows that a later table left out
 };

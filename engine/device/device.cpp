@@ -18,6 +18,9 @@
 #include "engine/render/canvas.h"
 #include "engine/render/gpu.h"
 
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
 #ifndef _WIN32
 #include <ifaddrs.h>
 #include <net/if.h>
@@ -239,9 +242,18 @@ bool Device::hasDisplay() {
 #endif
 }
 
+// Pictures and sounds come and go, and read in threads. Unless large blocks are the system's own, each round leaves
+// holes among the small ones, and the game's memory doubles.
+static void giveLargeBlocksBack() {
+#ifdef __GLIBC__
+    mallopt(M_MMAP_THRESHOLD, 512 * 1024);
+#endif
+}
+
 bool Device::open(const ScreenOptions& options) {
     Machine& my = machine();
     close();
+    giveLargeBlocksBack();
     if (!options.offScreen && !hasDisplay()) {
         Log::error("There is no display for a window");
         return false;

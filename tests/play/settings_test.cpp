@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include "client/account/sdk_manager.h"
 #include "client/core/game_config.h"
 #include "engine/device/device.h"
@@ -105,6 +107,25 @@ TEST_F(PlayTest, AfterALogOutTheGuestIsFoundAgainOrAnotherOnePlays) {
     ASSERT_TRUE(game.enterGame());
     EXPECT_NE(game.text("BattleMainView/userNameText"), first);
     EXPECT_EQ(game.text("MainView/goldnum"), "100");
+}
+
+TEST_F(PlayTest, LoggingOutAgainAndAgainKeepsNoMemory) {
+    if (mallinfo2().uordblks == 0) GTEST_SKIP() << "the sanitizers' own heap can't be measured";
+    Practice& game = start({.width = 270, .height = 480});
+    // The most that was in use after some rounds, in bytes without large blocks: pictures come when they are seen.
+    const auto play = [&](int rounds) {
+        size_t most = 0;
+        for (int i = 0; i < rounds; ++i) {
+            if (!openSettings(game) || !logOut(game)) return size_t{0};
+            most = std::max(most, mallinfo2().uordblks);
+        }
+        return most;
+    };
+    const size_t early = play(4), late = play(10);
+    ASSERT_GT(early, 0u);
+    ASSERT_GT(late, 0u);
+    EXPECT_LT(late, early + 800'000);
+    EXPECT_LT(mallinfo2().fordblks, 40'000'000u) << "holes between what is in use";
 }
 
 TEST_F(PlayTest, ADoubleTapLogsOutOnce) {
