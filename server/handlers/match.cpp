@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <map>
 #include <sstream>
 
 #include "server/handlers/heroes.h"
@@ -36,6 +37,33 @@ static void forget(Rooms& rooms, const std::string& playerId) {
     std::erase_if(rooms.searches, [&](const Search& one) { return one.playerId == playerId; });
 }
 
+// Nobody has seen its board yet.
+static bool isUntouched(const Room& room) {
+    return room.fight->record().roundEventId == 0 &&
+           std::ranges::all_of(room.seats, [](const Seat& seat) { return seat.playedAt == 0; });
+}
+
+// A fight that was found at the last moment goes, too.
+static void endSearch(Visit& visit) {
+    Rooms& rooms = roomsOf(visit);
+    std::erase_if(rooms.rooms,
+                  [&](const auto& room) { return room->seatOf(visit.player->id) >= 0 && isUntouched(*room); });
+    forget(rooms, visit.player->id);
+}
+
+// One of each colour, from a text that joins them with "_".
+static std::vector<int> chosenHeroes(Visit& visit, const std::string& text) {
+    std::map<int, int> byColour;
+    std::istringstream heroes(text);
+    for (std::string hero; std::getline(heroes, hero, '_');) {
+        const int id = std::atoi(hero.c_str());
+        if (const int colour = visit.tables.number("hero_mobile", id, "colour")) byColour.emplace(colour, id);
+    }
+    std::vector<int> chosen;
+    for (const auto& [colour, hero] : byColour) chosen.push_back(hero);
+    return chosen;
+}
+
 static void startSearch(Visit& visit, const CG_Match_Register_Rqst& request) {
     const auto refuse = [&](const char* why) { visit.refuse<GC_Match_Register_Rspd>(EFightError::No, why); };
     if (!isKind(request.matchType)) return refuse("There is no such match");
@@ -43,18 +71,17 @@ static void startSearch(Visit& visit, const CG_Match_Register_Rqst& request) {
     if (visit.book<HeroBook>().team.size() < 4) return refuse("Your team needs a hero of each colour");
     if (type == EMatchType::HeroTrial && !mayTry(visit, request.heroId)) return refuse("This hero isn't ready for it");
 
+    endSearch(visit);
     Rooms& rooms = roomsOf(visit);
-    forget(rooms, visit.player->id);
+    for (const auto& room : rooms.rooms)
+        if (const int seat = room->seatOf(visit.player->id); seat >= 0) room->seats[seat].hasLeft = true;
     Search& search = rooms.searches.emplace_back();
     search.key = "match-" + std::to_string(visit.now) + "-" + std::to_string(++rooms.lastKey);
     search.playerId = visit.player->id;
     search.type = type;
     search.since = search.askedAt = visit.now;
     if (type == EMatchType::HeroTrial) search.heroId = request.heroId;
-    if (type == EMatchType::GuildTeamBattle) {
-        std::istringstream heroes(request.params2);
-        for (std::string hero; std::getline(heroes, hero, '_');) search.heroes.push_back(std::atoi(hero.c_str()));
-    }
+    if (type == EMatchType::GuildTeamBattle) search.heroes = chosenHeroes(visit, request.params2);
     GC_Match_Register_Rspd& reply = visit.answer<GC_Match_Register_Rspd>();
     reply.matchKey = search.key;
     reply.matchTime = searchSeconds;
@@ -110,18 +137,8 @@ static void askForRival(Visit& visit, const CG_Match_Result_Rqst& request) {
 }
 static const Handles<&askForRival> result;
 
-// A fight that was found at the last moment, and that nobody has entered yet.
-static bool isUntouched(const Room& room) {
-    return std::ranges::all_of(room.seats, [](const Seat& seat) { return seat.sentBatch == 0 && seat.playedAt == 0; });
-}
-
 static void stopSearch(Visit& visit, const CG_Match_Cancel_Rqst& request) {
-    Rooms& rooms = roomsOf(visit);
-    for (const Search& search : rooms.searches)
-        if (search.playerId == visit.player->id && !search.roomKey.empty())
-            std::erase_if(rooms.rooms,
-                          [&](const auto& room) { return room->key == search.roomKey && isUntouched(*room); });
-    forget(rooms, visit.player->id);
+    endSearch(visit);
     visit.answer<GC_Match_Cancel_Rspd>();
 }
 static const Handles<&stopSearch> cancel;

@@ -40,7 +40,7 @@ void Room::played(int seat, int64_t now) {
 }
 
 int64_t Room::readyAt(const Seat& seat) const {
-    if (seat.isBot()) return batchAt;
+    if (seat.isBot() || seat.hasLeft) return batchAt;
     if (seat.playedAt != 0) return seat.playedAt;
     const int64_t longest = batchAt + longestStart + longestEvent * static_cast<int64_t>(fight->events().size());
     const bool watches = seat.sentBatch == fight->record().roundEventId;
@@ -81,6 +81,11 @@ bool Room::step(Visit& visit) {
         if (mover.isBot()) botMove = fight::botMove(*fight, mover.botRank);
         return true;
     }
+    for (int seat = 0; seat < 2; ++seat)
+        if (seats[seat].hasLeft && fight->roundId() >= visit.tables.parameter(50015)) {
+            giveUp(visit, seat);
+            return true;
+        }
     const bool isBot = seats[fight->mover()].isBot();
     const int64_t due = turnAt + (isBot ? botMove.seconds * second : turnSeconds * second + grace);
     if (due > visit.now) return false;

@@ -21,6 +21,7 @@ struct Seat {
     int64_t seenAt = 0;     // his last request
     int sentBatch = 0;      // the newest batch that went out to him
     int64_t playedAt = 0;   // when he had played it; 0: not yet
+    bool hasLeft = false;   // he looks for another fight
     bool sawBoard = false;  // he loaded the board after the end, and needs only to hear that it is over
 
     int chatId = 0, emoji = 0;

@@ -223,6 +223,39 @@ TEST(Match, WhoCancelsWhileHeIsFoundFightsNobody) {
     EXPECT_EQ(ann.load().errorCode, 0);
 }
 
+TEST(Match, WhoHasSeenTheBoardCantCancelItAway) {
+    TestServer server;
+    Fighter ann(server, "ann");
+    ann.meetBot();
+    server.pass(60);  // a turn goes by, and she doesn't ask for it
+    CG_Match_Cancel_Rqst cancel;
+    cancel.matchKey = ann.matchKey;
+    ann.ask<GC_Match_Cancel_Rspd>(cancel);
+    EXPECT_EQ(ann.load().errorCode, 0);
+}
+
+TEST(Match, WhoLooksForAnotherFightGivesUpTheOneHeIsIn) {
+    TestServer server;
+    Pair pair(server);
+    pair.turn();
+    pair.ann.match();
+    pair.ben.poll();
+    ASSERT_TRUE(pair.ben.end) << "he would wait for three turns that nobody plays";
+    EXPECT_EQ(pair.ben.end->winnerUserId, pair.ben.id);
+}
+
+TEST(Match, ATeamHasOneHeroOfEachColourWhateverIsAskedFor) {
+    TestServer server;
+    Fighter ann(server, "ann");
+    CG_Match_Register_Rqst request;
+    request.matchType = static_cast<int>(EMatchType::GuildTeamBattle);
+    for (int i = 0; i < 100; ++i) request.params2 += "20003_20007_40001_-5_x_";
+    ann.matchKey = ann.ask<GC_Match_Register_Rspd>(request).matchKey;
+    server.pass(5);
+    ASSERT_TRUE(ann.findsRival());
+    EXPECT_EQ(ann.found.selfHeroList.size(), 4u);
+}
+
 // Nobody can invite over the wire yet, so the handlers are called as the server does it.
 TEST(Match, FriendsMeetWithOneKey) {
     server::World world(TestServer::options());

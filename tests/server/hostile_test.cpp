@@ -1,0 +1,174 @@
+// Players who send whatever they like, in any order. The server answers all of it, fights stay whole, only the mover
+// moves, and each fight is paid once.
+#include <gtest/gtest.h>
+
+#include <climits>
+#include <map>
+#include <set>
+
+#include "common/messages/fight.h"
+#include "server/match/room.h"
+#include "tests/server/caller.h"
+#include "tests/server/fight/arena.h"
+
+namespace {
+
+// What fights brought to each player, as the server counted them.
+struct Payments {
+    std::map<std::string, int> cups, coins;
+    std::set<std::pair<std::string, int>> seats;
+};
+Payments* payments = nullptr;  // none while other tests run
+
+void count(server::Visit&, const server::FightEnd& end) {
+    if (!payments) return;
+    EXPECT_TRUE(payments->seats.emplace(end.room.key, end.seat).second) << "paid twice";
+    const GC_Fight_Result_Rspd& result = end.room.seats[end.seat].result;
+    payments->cups[end.player.id] += result.cup;
+    payments->coins[end.player.id] += result.coin;
+}
+const server::AtFightEnd counting{&count};
+
+class Crowd {
+  public:
+    explicit Crowd(uint64_t seed) : m_dice(seed), m_world(options(seed)) {
+        payments = &m_paid;
+        m_world.setTime = 1'800'000'000'000;
+        EXPECT_TRUE(m_world.players.open(""));
+        for (std::string& id : m_ids) {
+            server::Visit visit(m_world);
+            id = visit.players.create("");
+            visit.book<server::Player>(id).id = id;
+            visit.save();
+        }
+    }
+    ~Crowd() { payments = nullptr; }
+    // One request that may mean anything.
+    void ask(int command) {
+        constexpr int64_t waits[] = {0, 0, 100, 400, 1'000, 4'000, 20'000, 200'000};
+        m_world.setTime += waits[roll(roll(8) + 1)];
+        server::Visit visit(m_world);
+        visit.enter(m_ids[roll(std::size(m_ids))]);
+        server::AsTimePasses::run(visit);
+        if (roll(200) == 0) server::AtLogin::run(visit);
+
+        const std::unique_ptr<HttpMsgRqstBase> request = MsgObjectFactory::createRqstMsgObjectByCommand(command);
+        fill(visit, engine::Announcement::find(command)->type(), request.get());
+        std::map<std::string, std::pair<size_t, int>> before;  // moves, and who is next
+        for (const auto& room : server::roomsOf(visit).rooms)
+            before[room->key] = {room->fight->moves().size(), room->fight->mover()};
+        server::HandlerEntry::find(command)->run(visit, *request);
+        for (const auto& room : server::roomsOf(visit).rooms) {
+            const auto known = before.find(room->key);
+            if (known != before.end() && room->fight->moves().size() > known->second.first) {
+                EXPECT_EQ(room->seatOf(visit.player->id), known->second.second) << command;
+            }
+            check(*room);
+        }
+        visit.save();
+    }
+    void checkPayment() {
+        server::Visit visit(m_world);
+        for (const std::string& id : m_ids) {
+            const server::Player& player = *visit.find(id);
+            int gold = m_paid.coins[id];
+            for (int rank = 2; rank <= player.rankMax; ++rank) gold += visit.tables.number("rank_mobile", rank, "gold");
+            EXPECT_EQ(player.cup, m_paid.cups[id]);
+            EXPECT_EQ(player.coin, gold);
+        }
+    }
+    int fights() const { return static_cast<int>(m_paid.seats.size()); }
+
+  private:
+    static server::Options options(uint64_t seed) {
+        server::Options options = TestServer::options();
+        options.seed = static_cast<unsigned>(seed);
+        return options;
+    }
+    size_t roll(size_t below) { return static_cast<size_t>(m_dice.roll(static_cast<int>(below))); }
+
+    static void check(const server::Room& room) {
+        for (const fight::Cell& cell : room.fight->state().cells) {
+            EXPECT_TRUE(cell.colour >= 0 && cell.colour <= 4) << cell.colour;
+            EXPECT_EQ(cell.hero != 0, cell.hp > 0) << cell.hp;
+        }
+        if (room.isOver()) {
+            const fight::Fight again(room.rules, room.fight->setup(), room.fight->moves());
+            EXPECT_EQ(again.winner(), room.fight->winner());
+            EXPECT_EQ(again.baseHp(0), room.fight->baseHp(0));
+        }
+    }
+
+    // Mostly what belongs there, of this player or of another one.
+    std::string text(server::Visit& visit, const std::string& field, const server::Room* room) {
+        const auto& searches = server::roomsOf(visit).searches;
+        if (roll(10) == 0) {
+            const std::string strange[] = {
+                "", "0_0", "-1_0,0_0,0_0", "\xff\xfe'\"", std::string(5000, '9'), "20001_20001_x_99999999999999_-7"};
+            return strange[roll(std::size(strange))];
+        }
+        if (field == "roomKey") return room ? room->key : "";
+        if (field == "matchKey") return searches.empty() ? "" : searches[roll(searches.size())].key;
+        if (field == "moveList" && room && !room->isOver()) return anyLine(*room->fight, m_dice);
+        return "20001_20002_20003_20004";
+    }
+    int number(const std::string& field, const server::Room* room) {
+        constexpr int strange[] = {-1, 99, 1000, 20001, 20003, 20016, 30001, 40001, INT_MAX, INT_MIN};
+        if (roll(10) == 0) return strange[roll(std::size(strange))];
+        if (field == "roundId" && room) return room->fight->roundId();
+        if (field == "roundEventId" && room) return room->fight->record().roundEventId - static_cast<int>(roll(2));
+        return static_cast<int>(roll(roll(2) ? 2 : 24));
+    }
+    void fill(server::Visit& visit, const engine::RecordType& type, void* request) {
+        const auto& rooms = server::roomsOf(visit).rooms;
+        const server::Room* room = rooms.empty() ? nullptr : rooms[roll(rooms.size())].get();
+        for (const auto& own : rooms)
+            if (own->seatOf(visit.player->id) >= 0 && !own->isOver() && roll(3)) room = own.get();
+        for (const engine::Field* field = type.fields; field->name; ++field) {
+            if (field->kind == engine::Field::Int) field->in<int>(request) = number(field->name, room);
+            if (field->kind == engine::Field::IntList)
+                for (size_t i = roll(5); i > 0; --i)
+                    field->in<std::vector<int>>(request).push_back(number(field->name, room));
+            if (field->kind == engine::Field::Text) field->in<std::string>(request) = text(visit, field->name, room);
+        }
+    }
+
+    fight::Dice m_dice;
+    server::World m_world;
+    std::string m_ids[5];
+    Payments m_paid;
+};
+
+TEST(Hostile, FightsStayWholeAndArePaidOnce) {
+    // All of matches and fights but what takes lost cups back.
+    std::vector<int> commands;
+    for (const server::HandlerEntry* one = server::HandlerEntry::first; one; one = one->next)
+        if (one->command >= 10200 && one->command < 10400 && one->command != CG_Fight_Protect_Rqst::wCmd &&
+            one->command != CG_Fight_GmCmd_Rqst::wCmd)
+            commands.push_back(one->command);
+    std::ranges::sort(commands);
+    for (int often = 0; often < 12; ++often)
+        for (const int command : {CG_Fight_RoundMove_Rqst::wCmd, CG_Fight_RoundEnd_Rqst::wCmd,
+                                  CG_Fight_Refresh_Rqst::wCmd, CG_Match_Result_Rqst::wCmd})
+            commands.push_back(command);
+    int fights = 0;
+    for (uint64_t seed = 1; seed <= 10 && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
+        Crowd crowd(seed);
+        fight::Dice dice(seed);
+        for (int i = 0; i < 1500 && !HasFailure(); ++i)
+            crowd.ask(commands[static_cast<size_t>(dice.roll(static_cast<int>(commands.size())))]);
+        crowd.checkPayment();
+        fights += crowd.fights();
+    }
+    EXPECT_GT(fights, 50) << "else nothing was tried";
+}
+
+TEST(Hostile, NoRequestMakesTheServerFail) {
+    Crowd crowd(7);
+    for (int round = 0; round < 40; ++round)
+        for (const server::HandlerEntry* one = server::HandlerEntry::first; one; one = one->next)
+            EXPECT_NO_THROW(crowd.ask(one->command)) << one->command;
+}
+
+}  // namespace
