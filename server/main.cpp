@@ -7,7 +7,8 @@
 #include "engine/files/files.h"
 #include "server/server.h"
 
-// halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] [--debug] [--test-logins]
+// halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] [--resources FOLDER] [--debug]
+// [--test-logins]
 int main(int count, char** arguments) {
     server::Options options;
     options.database = engine::Files::persistentFolder() + "/server.db";
@@ -26,10 +27,12 @@ int main(int count, char** arguments) {
             options.content = arguments[++i];
         } else if (name == "--data" && value) {
             options.data = arguments[++i];
+        } else if (name == "--resources" && value) {
+            options.resources = arguments[++i];
         } else {
             std::fprintf(stderr,
                          "usage: halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] "
-                         "[--debug] [--test-logins]\n");
+                         "[--resources FOLDER] [--debug] [--test-logins]\n");
             return 2;
         }
     }

@@ -2,6 +2,7 @@
 
 #include <httplib.h>
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <iostream>
@@ -13,6 +14,8 @@
 #include "common/messages/player.h"
 #include "common/messages/server.h"
 #include "common/wire/codec.h"
+#include "engine/files/archive.h"
+#include "engine/files/files.h"
 #include "server/handler.h"
 #include "server/match/room.h"
 
@@ -28,12 +31,16 @@ struct Server::Impl {
     Misbehaviour bad;
     std::mt19937 chance;
     std::map<int, int> counts;
+    std::vector<std::string> files;
     std::atomic<int> total = 0;
     int port = 0;
 
     bool goesWrong = false;  // the answer that is being made may
     bool happens(double share) { return goesWrong && share > 0 && std::uniform_real_distribution<>()(chance) < share; }
     void post(const httplib::Request& request, httplib::Response& response);
+    void sendFile(const httplib::Request& request, httplib::Response& response);
+    void send(std::string body, const char* type, httplib::Response& response);
+    void decideWhetherItGoesWrong(bool meant);
     std::string answer(const httplib::Request& request, int command);
     void listen();
     void close();
@@ -107,6 +114,49 @@ std::string Server::Impl::answer(const httplib::Request& http, int command) {
     return body;
 }
 
+// `meant` is whether the present misbehaviour is about this request.
+void Server::Impl::decideWhetherItGoesWrong(bool meant) {
+    goesWrong = meant && bad.times != 0;
+    if (goesWrong && bad.times > 0) --bad.times;
+}
+
+void Server::Impl::send(std::string body, const char* type, httplib::Response& response) {
+    if (happens(bad.dropShare)) {
+        // A length that never comes: the connection closes in the middle.
+        response.set_content_provider(body.size() + 1, type, [](size_t, size_t, httplib::DataSink&) { return false; });
+    } else {
+        response.set_content(std::move(body), type);
+    }
+}
+
+// What `publish` made. It doesn't know where it will be served.
+void Server::Impl::sendFile(const httplib::Request& request, httplib::Response& response) {
+    const std::string name = request.matches[1];
+    double delay = 0;
+    {
+        const std::lock_guard lock(mutex);
+        files.push_back(name);
+        decideWhetherItGoesWrong(!bad.file.empty() && name.find(bad.file) != std::string::npos);
+        std::optional<std::string> body;
+        if (engine::staysInside(name)) body = engine::Files::read(world.options.resources + "/" + name);
+        if (!body) {
+            response.status = 404;
+            return;
+        }
+        if (name.ends_with("/channel.txt"))
+            for (size_t at = 0; (at = body->find("{server}", at)) != body->npos;)
+                body->replace(at, 8, world.url + "/res/");
+        if (happens(bad.cutShare)) body->resize(body->size() / 2);
+        if (happens(bad.garbleShare))
+            for (size_t i = body->size() / 2; i < body->size(); i += 1000) (*body)[i] = static_cast<char>(~(*body)[i]);
+        if (happens(bad.emptyShare)) body->clear();
+        if (happens(bad.httpErrorShare)) response.status = 500;
+        if (happens(bad.delayShare)) delay = bad.delaySeconds;
+        send(std::move(*body), "application/octet-stream", response);
+    }
+    if (delay > 0) std::this_thread::sleep_for(std::chrono::duration<double>(delay));
+}
+
 // Works on the plain text, so that what goes wrong reaches every layer of the client.
 void Server::Impl::misbehave(std::string& body, httplib::Response& response) {
     const auto first = [&](const std::string& message) { body.insert(1, body.size() > 2 ? message + "," : message); };
@@ -133,8 +183,7 @@ void Server::Impl::post(const httplib::Request& request, httplib::Response& resp
         const std::lock_guard lock(mutex);
         const int command = std::atoi(request.get_param_value("c").c_str());
         ++counts[command];
-        goesWrong = bad.times != 0 && (bad.command == 0 || bad.command == command);
-        if (goesWrong && bad.times > 0) --bad.times;
+        decideWhetherItGoesWrong(bad.file.empty() && (bad.command == 0 || bad.command == command));
         std::string body;
         try {
             body = answer(request, command);
@@ -151,13 +200,7 @@ void Server::Impl::post(const httplib::Request& request, httplib::Response& resp
         }
         misbehave(body, response);
         if (happens(bad.delayShare)) delay = bad.delaySeconds;
-        if (happens(bad.dropShare)) {
-            // A length that never comes: the connection closes in the middle.
-            response.set_content_provider(body.size() + 1, "text/plain",
-                                          [](size_t, size_t, httplib::DataSink&) { return false; });
-        } else {
-            response.set_content(body, "text/plain");
-        }
+        send(std::move(body), "text/plain", response);
     }
     if (delay > 0) std::this_thread::sleep_for(std::chrono::duration<double>(delay));
 }
@@ -179,6 +222,9 @@ bool Server::start() {
     };
     impl.http.Post("/gate", post);
     impl.http.Post("/game", post);
+    impl.http.Get("/res/(.+)", [&impl](const httplib::Request& request, httplib::Response& response) {
+        impl.sendFile(request, response);
+    });
     impl.http.set_mount_point("/", impl.world.options.data + "/pages");
     impl.http.new_task_queue = [] { return new httplib::ThreadPool(4); };
     // A test that starts many servers in a row gets its port back at once.
@@ -225,6 +271,11 @@ int Server::requestCount(int command) const {
     const std::lock_guard lock(m_impl->mutex);
     const auto found = m_impl->counts.find(command);
     return found == m_impl->counts.end() ? 0 : found->second;
+}
+int Server::fileCount(std::string_view part) const {
+    const std::lock_guard lock(m_impl->mutex);
+    return static_cast<int>(std::ranges::count_if(
+        m_impl->files, [&](const std::string& name) { return name.find(part) != std::string::npos; }));
 }
 void Server::misbehave(const Misbehaviour& misbehaviour) {
     const std::lock_guard lock(m_impl->mutex);

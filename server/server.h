@@ -23,6 +23,7 @@ struct Misbehaviour {
     double strayPushShare = 0;  // a push that nobody waits for comes first
     double refuseShare = 0;     // an error code in the place of the answer
     int command = 0;            // only answers to this request; 0: all
+    std::string file;           // only files of the resource server with this in their address, and no answers
     int times = -1;             // so often; -1: until told otherwise
     unsigned seed = 1;
 };
@@ -32,6 +33,7 @@ struct Options {
     std::string database;              // file of all players; empty: in memory
     std::string content = "content";   // folder of the design tables and texts
     std::string data = "server/data";  // gift codes, notices, pages
+    std::string resources;             // what `publish` made for players to update from; empty: nothing
     bool debug = false;                // takes debug commands
     bool testLogins = false;           // a bare user id logs in
     bool quiet = false;                // no log
@@ -56,6 +58,8 @@ class Server {
     // Requests that have come in, and how often one command has.
     int requestCount() const;
     int requestCount(int command) const;
+    // Files that the resource server was asked for, with this in their address.
+    int fileCount(std::string_view part = {}) const;
     // From the next request on.
     void misbehave(const Misbehaviour& misbehaviour);
     // From now on the server's clock shows this (Unix milliseconds) until it is set again; 0 follows the machine's.

@@ -30,6 +30,8 @@ bool Client::start(const ClientOptions& options) {
     game->gateServer = options.gate;
     game->LOG_ENABLED = options.log;
     game->OpenGMInput = options.debugInput;
+    game->isAssetBundle = options.isAssetBundle;
+    game->isHotFixLua = options.isHotFixLua;
     Node::create("SDKManager")->add<SDKManager>();
     NativeSdk::start();
     entry->setActive(true);

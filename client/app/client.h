@@ -6,12 +6,14 @@ struct ClientOptions {
     std::string gate = "http://127.0.0.1:8620/gate";
     int width = 540, height = 960;
     bool offScreen = false;
-    bool log = false;         // information lines too
-    bool debugInput = false;  // shows the field for debug commands
+    bool log = false;            // information lines too
+    bool debugInput = false;     // shows the field for debug commands
+    bool isAssetBundle = false;  // as players get it: assets in bundles, and updates
+    bool isHotFixLua = false;    // installs script patches
 };
 
-// The whole client in one object: opens the screen, starts the native side and the entry object, and takes all down again.
-// The frame loop is its owner's.
+// The whole client in one object: opens the screen, starts the native side and the entry object, and takes all down
+// again. The frame loop is its owner's.
 class Client {
   public:
     bool start(const ClientOptions& options);

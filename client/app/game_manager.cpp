@@ -20,6 +20,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/gate_proxy.h"
 #include "client/net/net_manager.h"
+#include "client/resources/asset_bundle_manager.h"
 #include "client/resources/game_hot_fix_proxy.h"
 #include "client/resources/hot_update_proxy.h"
 #include "client/resources/ui_package_manager.h"
@@ -57,8 +58,10 @@ void GameManager::initGame() {
     SetGameServerVersion();
     SetNetWorke(gateServer);
     NetManager::inst().MessageHandler.set({this, &GameManager::messageHandler});
-    static constexpr Preference<int> updateVersion{"UpdateVersion"};
-    GameConfig::UpdateVersion = updateVersion.get();
+    GameConfig::UpdateVersion = storedUpdateVersion.get();
+    GameConfig::m_IsAssetBundle = isAssetBundle;
+    GameConfig::m_IsHotFixLua = isHotFixLua;
+    if (isAssetBundle) AssetBundleManager::inst().Serve();
     Device::setNeverSleep(true);
     SystemRegistry::inst().InitGame();
     m_listening.to(this, &GameManager::gateRspd);  // after all models and controllers
@@ -85,7 +88,6 @@ void GameManager::SetGameConfig() {
     GameConfig::m_IsGuide = true;
     GameConfig::m_IsAIBattle = false;
     GameConfig::m_OpenGMInput = OpenGMInput;
-    GameConfig::m_IsAssetBundle = isAssetBundle;
 }
 
 void GameManager::SetNetWorke(const std::string& gameServerUrl) {
@@ -194,6 +196,7 @@ void GameManager::SetAssetUrl(const std::string& assetUrl) {
 // The first battle begins without waiting for its scene, its pictures and its figures. One a frame, so that the loading
 // screen moves on.
 Routine GameManager::PreLoadBattleGameObject() {
+    co_await Until([] { return HotUpdateProxy::inst().updateEnd; });  // it may bring other pictures
     if (!BattleMainSys::inst().m_CurBattlePrefab) BattleMainSys::inst().m_CurBattlePrefab = makeBattleScene();
     prepareEffectShapes();
     AudioClip::prepare("Musics/EpicMenuFinal");
@@ -215,8 +218,9 @@ Routine GameManager::PreLoadBattleGameObject() {
 
 void GameManager::CheckGameFile() {
     UIPackageManager::inst().LoadUIExXML();
-    HotUpdateProxy::inst().HotUpdateEnd();
     LoadingSys::inst().ShowLoadingView();
+    if (isAssetBundle) return HotUpdateProxy::inst().CheckLocalData(AssetUrl);
+    HotUpdateProxy::inst().HotUpdateEnd();
     LoadingSys::inst().SetLoadingValue(100, true);
 }
 

@@ -4,10 +4,12 @@
 
 #include "client/app/client.h"
 #include "engine/base/loop.h"
+#include "engine/files/files.h"
 
-// halfboard [--gate URL] [--size WIDTHxHEIGHT] [--log] [--debug-input]
+// halfboard [--gate URL] [--size WIDTHxHEIGHT] [--log] [--debug-input] [--packaged]
 int main(int count, char** arguments) {
     ClientOptions options;
+    options.isHotFixLua = true;
     for (int i = 1; i < count; ++i) {
         const std::string name = arguments[i];
         const char* value = i + 1 < count ? arguments[i + 1] : "";
@@ -15,13 +17,17 @@ int main(int count, char** arguments) {
             options.log = true;
         } else if (name == "--debug-input") {
             options.debugInput = true;
+        } else if (name == "--packaged") {
+            engine::Files::setContentFolder(engine::Files::contentFolder() + "/../packaged/app");
+            options.isAssetBundle = true;
         } else if (name == "--gate" && *value) {
             options.gate = value;
             ++i;
         } else if (name == "--size" && std::sscanf(value, "%dx%d", &options.width, &options.height) == 2) {
             ++i;
         } else {
-            std::fprintf(stderr, "usage: halfboard [--gate URL] [--size WIDTHxHEIGHT] [--log] [--debug-input]\n");
+            std::fprintf(stderr,
+                         "usage: halfboard [--gate URL] [--size WIDTHxHEIGHT] [--log] [--debug-input] [--packaged]\n");
             return 2;
         }
     }

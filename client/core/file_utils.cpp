@@ -81,6 +81,8 @@ std::string PathUtil::MailFilePath(std::string_view userId) {
 
 std::string PathUtil::ASSET_BUNDLE_LOCAL() { return Files::persistentFolder() + "/AssetBundle/"; }
 
+std::string PathUtil::ASSET_BUNDLE_STREAMING() { return Files::contentFolder() + "/AssetBundle/"; }
+
 std::string PathUtil::HOT_UPDATE_REMOTE() {
     return "HotUpdate/" + GameConfig::Channel_Name + "/" + engine::Device::appVersion() + "/android/";
 }

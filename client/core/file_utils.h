@@ -35,6 +35,7 @@ struct PathUtil {
 
     // The mail store of a user. An id with other characters than letters, digits, '-' and '_' gets none.
     static std::string MailFilePath(std::string_view userId);
-    static std::string ASSET_BUNDLE_LOCAL();
+    static std::string ASSET_BUNDLE_LOCAL();      // bundles that an update brought
+    static std::string ASSET_BUNDLE_STREAMING();  // those of the app itself
     static std::string HOT_UPDATE_REMOTE();
 };

@@ -20,7 +20,8 @@ struct GameConfig {
     static inline bool m_IsGuide = false;
     static inline bool m_IsAIBattle = false;
     static inline bool m_OpenGMInput = false;
-    static inline bool m_IsAssetBundle = false;
+    static inline bool m_IsAssetBundle = false;  // assets come from bundles, and scripts must be signed
+    static inline bool m_IsHotFixLua = false;    // patches are installed
     static inline bool m_PowerOpen = true;
     static inline bool m_PolicyLogin = false;  // the policy is still to be accepted after this login
 };

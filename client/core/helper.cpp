@@ -54,6 +54,14 @@ std::string Helper::GetMoneyStr(int money) {
     return format("{0:N0}", money);
 }
 
+std::string Helper::GetUnitSizeByByte(int64_t size) {
+    static const char* const units[] = {"B", "KB", "MB", "GB"};
+    double value = static_cast<double>(size);
+    int unit = 0;
+    for (; value > 1000 && unit < 3; ++unit) value /= 1024;
+    return engine::format("{0:0.00}", value) + units[unit];
+}
+
 std::string Helper::GetHexColorByColor(engine::Color color) {
     std::string hex;
     for (const float part : {color.r, color.g, color.b, color.a})

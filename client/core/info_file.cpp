@@ -7,7 +7,7 @@
 #include <stdexcept>
 
 #include "engine/base/log.h"
-#include "engine/files/files.h"
+#include "engine/files/assets.h"
 #include "engine/render/picture.h"
 
 namespace info {
@@ -133,7 +133,7 @@ std::vector<std::string> read(const std::string& text, std::span<const InfoField
 }
 
 void load(const std::string& name, std::span<const InfoField> fields, void* owner) {
-    const auto text = engine::Files::read(engine::Files::contentFolder() + "/info/" + name + ".txt");
+    const auto text = engine::Assets::read("info/" + name + ".txt");
     if (!text) return engine::Log::error("info/" + name + ".txt is missing");
     for (const std::string& fault : read(*text, fields, owner)) engine::Log::error("info/" + name + ".txt, " + fault);
 }

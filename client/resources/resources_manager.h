@@ -16,7 +16,7 @@ struct Picture;
 }
 
 // What a path stands for.
-enum class ResType { sprite = 1, text = 2, prefab = 4, UIIcon = 8, Music = 16, XML = 32, Info = 64, Lua = 128 };
+enum class ResType { sprite = 1, text = 2, prefab = 4, UIIcon = 8, Music = 16, XML = 32, Lua = 64, Info = 128 };
 
 // One load in the background. Once `isRight`, `asset` is final; it is empty when nothing stands at the path.
 struct LoadParm {

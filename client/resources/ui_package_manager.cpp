@@ -3,6 +3,7 @@
 #include "client/config/language_config.h"
 #include "client/core/game_config.h"
 #include "client/core/music_manager.h"
+#include "client/resources/asset_bundle_manager.h"
 #include "client/resources/resources_manager.h"
 #include "engine/render/picture.h"
 #include "engine/toolkit/button.h"
@@ -48,6 +49,7 @@ void UIPackageManager::LoadUIExXML() {
 
 void UIPackageManager::UnloadAllUIPackage() {
     Package::removeAll();
+    AssetBundleManager::inst().RemoveAllUIAssetBundle();
 }
 
 void UIPackageManager::UnloadUIPackageByName(const std::string& packagename) {

@@ -13,6 +13,7 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/core/time_utils.h"
 #include "client/ui/reward_detail_controller.h"
 #include "engine/base/format.h"
@@ -165,11 +166,7 @@ std::string UIHepler::CoinSourceText(ECoinSource source) {
 }
 
 std::string UIHepler::GetUnitSizeByByte(int size) {
-    static const char* const units[] = {"B", "KB", "MB", "GB"};
-    double value = size;
-    int unit = 0;
-    for (; value > 1000 && unit < 3; ++unit) value /= 1024;
-    return engine::format("{0:0.00}", value) + units[unit];
+    return Helper::GetUnitSizeByByte(size);
 }
 
 std::array<int, 4> UIHepler::GetTimeFormatValue(int time) {

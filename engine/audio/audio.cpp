@@ -10,7 +10,7 @@
 
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
-#include "engine/files/files.h"
+#include "engine/files/assets.h"
 #include "engine/scene/node.h"
 
 namespace engine {
@@ -56,7 +56,8 @@ std::vector<std::string>& log() {
 }  // namespace
 
 struct AudioClip::Data {
-    explicit Data(const std::string& file) : chunk(Mix_LoadWAV(file.c_str())) {}
+    explicit Data(const std::optional<std::string>& wav)
+        : chunk(wav ? Mix_LoadWAV_RW(SDL_RWFromConstMem(wav->data(), static_cast<int>(wav->size())), 1) : nullptr) {}
     ~Data() {
         if (chunk) Mix_FreeChunk(chunk);
     }
@@ -73,7 +74,7 @@ static std::string nameOf(const std::string& path) {
     return path.starts_with("Musics/") ? path.substr(7) : path;
 }
 static std::string fileOf(const std::string& path) {
-    return Files::contentFolder() + "/sounds/" + nameOf(path) + ".wav";
+    return "sounds/" + nameOf(path) + ".wav";
 }
 
 AudioClip::~AudioClip() = default;
@@ -82,9 +83,9 @@ std::shared_ptr<AudioClip> AudioClip::load(const std::string& path) {
     if (!isOpen()) return nullptr;
     const std::string name = nameOf(path), file = fileOf(path);
     const auto begun = Data::reading().extract(file);
-    std::unique_ptr<Data> data = begun ? begun.mapped().get() : std::make_unique<Data>(file);
+    std::unique_ptr<Data> data = begun ? begun.mapped().get() : std::make_unique<Data>(Assets::read(file));
     if (!data->chunk) {
-        Log::warningOnce("there is no sound " + name + (Files::exists(file) ? ", its file is broken" : ""));
+        Log::warningOnce("there is no sound " + name + (Assets::exists(file) ? ", its file is broken" : ""));
         return nullptr;
     }
     std::shared_ptr<AudioClip> clip(new AudioClip);
@@ -96,7 +97,8 @@ std::shared_ptr<AudioClip> AudioClip::load(const std::string& path) {
 void AudioClip::prepare(const std::string& path) {
     const std::string file = fileOf(path);
     if (!isOpen() || Data::reading().contains(file)) return;
-    Data::reading()[file] = std::async(std::launch::async, [file] { return std::make_unique<Data>(file); });
+    Data::reading()[file] =
+        std::async(std::launch::async, [read = Assets::reader(file)] { return std::make_unique<Data>(read()); });
 }
 
 double AudioClip::length() const {

@@ -12,6 +12,7 @@
 #include <sstream>
 
 #include "engine/base/log.h"
+#include "engine/files/assets.h"
 
 namespace fs = std::filesystem;
 
@@ -123,7 +124,7 @@ bool Files::rename(const std::string& from, const std::string& to) {
     return !error;
 }
 
-static bool fits(std::string_view name, std::string_view pattern) {
+bool Files::fits(std::string_view name, std::string_view pattern) {
     if (pattern.empty()) return name.empty();
     if (pattern[0] == '*') return fits(name, pattern.substr(1)) || (!name.empty() && fits(name.substr(1), pattern));
     return !name.empty() && (pattern[0] == '?' || pattern[0] == name[0]) && fits(name.substr(1), pattern.substr(1));
@@ -149,9 +150,9 @@ bool Files::isSafeName(std::string_view name) {
 
 std::optional<std::string> loadTextAsset(const std::string& path) {
     const std::string name = path.starts_with("Config/") ? path.substr(7) : path;
-    for (const char* place : {"/tables/", "/texts/", "/"})
+    for (const char* place : {"tables/", "texts/", ""})
         for (const char* ending : {".csv", ".xml", ".txt", ""})
-            if (auto text = Files::read(Files::contentFolder() + place + name + ending)) return text;
+            if (auto text = Assets::read(place + name + ending)) return text;
     return std::nullopt;
 }
 

@@ -27,6 +27,7 @@ class Files {
     static bool rename(const std::string& from, const std::string& to);
     // Names of the files in a folder that fit a pattern with * and ?, sorted.
     static std::vector<std::string> list(const std::string& folder, std::string_view pattern);
+    static bool fits(std::string_view name, std::string_view pattern);
     // Whether a name from outside may become a file name: letters, digits, '-', '_' and inner dots; no separators.
     static bool isSafeName(std::string_view name);
 };
@@ -34,8 +35,8 @@ class Files {
 // A built-in text asset by path without extension, such as "Config/hero_mobile"; none when it is missing.
 std::optional<std::string> loadTextAsset(const std::string& path);
 
-// Small values that outlive the program, in one file that only its owner can read; written at once. A broken file is set
-// aside and a new one begun, with a line in the log.
+// Small values that outlive the program, in one file that only its owner can read; written at once. A broken file is
+// set aside and a new one begun, with a line in the log.
 class Preferences {
   public:
     static int getInt(std::string_view key, int fallback = 0);

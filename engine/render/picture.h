@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <future>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -21,7 +23,7 @@ class Texture : public std::enable_shared_from_this<Texture> {
     // Null, with a line in the log, when the file is missing or broken.
     static std::shared_ptr<Texture> fromFile(const std::string& path);
     // Read when it is first drawn or measured; a broken file shows nothing, with a line in the log.
-    static std::shared_ptr<Texture> fromFileLater(const std::string& path);
+    static std::shared_ptr<Texture> fromAssetLater(const std::string& path);
     ~Texture();
     // Reads the file on another thread meanwhile, for a window that opens soon.
     void prepare();
@@ -36,8 +38,11 @@ class Texture : public std::enable_shared_from_this<Texture> {
   private:
     Texture() = default;
     void load();
-    std::string m_path;  // until it is read
-    struct Read;         // what a file holds
+    using Bytes = std::function<std::optional<std::string>()>;
+    static std::shared_ptr<Texture> from(const std::string& path, Bytes bytes);
+    std::string m_path;
+    Bytes m_bytes;  // until they are read
+    struct Read;    // what a file holds
     std::shared_ptr<std::future<Read>> m_reading;
     std::vector<uint8_t> m_pixels;  // until they are on the graphics card
     int m_width = 0, m_height = 0, m_channels = 4;

@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "engine/base/log.h"
+#include "engine/files/assets.h"
 #include "engine/files/files.h"
 #include "engine/render/picture.h"
 
@@ -35,8 +36,8 @@ bool Pictures::loadPackage(std::string_view package) {
     const auto known = atlases().find(package);
     if (known != atlases().end()) return !known->second.missing;
     if (!Files::isSafeName(package)) return false;
-    const std::string base = Files::contentFolder() + "/atlas/" + std::string(package);
-    const std::optional<std::string> text = Files::read(base + ".atlas");
+    const std::string base = "atlas/" + std::string(package);
+    const std::optional<std::string> text = Assets::read(base + ".atlas");
     Atlas& atlas = atlases()[std::string(package)];
     atlas.missing = !text;
     if (!text) return false;
@@ -58,7 +59,7 @@ bool Pictures::loadPackage(std::string_view package) {
         std::shared_ptr<Texture>& texture = pages[page];
         if (!texture) {
             const std::string file = base + "_" + std::to_string(page);
-            texture = Texture::fromFileLater(file + (Files::exists(file + ".page") ? ".page" : ".png"));
+            texture = Texture::fromAssetLater(file + (Assets::exists(file + ".page") ? ".page" : ".png"));
         }
         one.texture = texture;
         atlas.pictures[name] = std::make_shared<const Picture>(std::move(one));

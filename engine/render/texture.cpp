@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/files/assets.h"
 #include "engine/files/files.h"
 #include "engine/render/gpu.h"
 #include "engine/render/page.h"
@@ -44,14 +45,19 @@ std::shared_ptr<Texture> Texture::fromBytes(int width, int height, const uint8_t
     return made;
 }
 
-std::shared_ptr<Texture> Texture::fromFileLater(const std::string& path) {
+std::shared_ptr<Texture> Texture::from(const std::string& path, Bytes bytes) {
     std::shared_ptr<Texture> made(new Texture);
     made->m_path = path;
+    made->m_bytes = std::move(bytes);
     return made;
 }
 
+std::shared_ptr<Texture> Texture::fromAssetLater(const std::string& path) {
+    return from(path, Assets::reader(path));
+}
+
 std::shared_ptr<Texture> Texture::fromFile(const std::string& path) {
-    std::shared_ptr<Texture> made = fromFileLater(path);
+    std::shared_ptr<Texture> made = from(path, [path] { return Files::read(path); });
     made->load();
     return made->m_width > 0 ? made : nullptr;
 }
@@ -60,25 +66,24 @@ struct Texture::Read {
     std::vector<uint8_t> pixels;
     int width = 0, height = 0, copies = 1;
 
-    static Read page(const std::string& path) {
-        const std::optional<std::string> file = Files::read(path);
+    static Read page(const std::string& file) {
         PageHeader header;
-        if (!file || file->size() < sizeof header) return {};
-        std::memcpy(&header, file->data(), sizeof header);
+        if (file.size() < sizeof header) return {};
+        std::memcpy(&header, file.data(), sizeof header);
         const size_t size = header.pixels() * 4;
         const bool known = std::memcmp(header.mark, PageHeader{}.mark, sizeof header.mark) == 0;
-        if (!known || header.width > 8192 || header.height > 8192 || header.packed != file->size() - sizeof header)
+        if (!known || header.width > 8192 || header.height > 8192 || header.packed != file.size() - sizeof header)
             return {};
         Read read{std::vector<uint8_t>(size), static_cast<int>(header.width), static_cast<int>(header.height),
                   PageHeader::copies};
-        const int got = LZ4_decompress_safe(file->data() + sizeof header, reinterpret_cast<char*>(read.pixels.data()),
+        const int got = LZ4_decompress_safe(file.data() + sizeof header, reinterpret_cast<char*>(read.pixels.data()),
                                             static_cast<int>(header.packed), static_cast<int>(size));
         return got == static_cast<int>(size) ? std::move(read) : Read{};
     }
 
-    static Read picture(const std::string& path) {
+    static Read picture(const std::string& file) {
         Read read;
-        SDL_Surface* loaded = IMG_Load(path.c_str());
+        SDL_Surface* loaded = IMG_Load_RW(SDL_RWFromConstMem(file.data(), static_cast<int>(file.size())), 1);
         SDL_Surface* surface = loaded ? SDL_ConvertSurfaceFormat(loaded, SDL_PIXELFORMAT_RGBA32, 0) : nullptr;
         if (surface && surface->w > 0 && surface->h > 0) {
             read.width = surface->w;
@@ -96,24 +101,28 @@ struct Texture::Read {
         return read;
     }
 
-    static Read file(const std::string& path) { return path.ends_with(".page") ? page(path) : picture(path); }
+    static Read from(const std::string& path, const Bytes& bytes) {
+        const std::optional<std::string> file = bytes();
+        if (!file) return {};
+        return path.ends_with(".page") ? page(*file) : picture(*file);
+    }
 };
 
 void Texture::prepare() {
-    if (m_path.empty() || m_reading || !Gpu::context()) return;
-    m_reading = std::make_shared<std::future<Read>>(std::async(std::launch::async, &Read::file, m_path));
+    if (!m_bytes || m_reading || !Gpu::context()) return;
+    m_reading = std::make_shared<std::future<Read>>(std::async(std::launch::async, &Read::from, m_path, m_bytes));
 }
 
 void Texture::load() {
-    if (m_path.empty()) return;
-    const std::string path = std::exchange(m_path, {});
-    Read read = m_reading ? m_reading->get() : Read::file(path);
+    if (!m_bytes) return;
+    const Bytes bytes = std::exchange(m_bytes, nullptr);
+    Read read = m_reading ? m_reading->get() : Read::from(m_path, bytes);
     m_reading = nullptr;
     m_width = read.width;
     m_height = read.height;
     m_copies = read.copies;
     m_pixels = std::move(read.pixels);
-    if (m_pixels.empty()) Log::warningOnce("Picture file missing or broken: " + path);
+    if (m_pixels.empty()) Log::warningOnce("Picture file missing or broken: " + m_path);
 }
 
 Texture::~Texture() {

@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "engine/base/log.h"
+#include "engine/files/assets.h"
 #include "engine/files/files.h"
 #include "engine/render/picture.h"
 
@@ -143,8 +144,8 @@ void readProperty(EmitterPlan& plan, const std::string& key, const Words& words)
 }
 
 std::shared_ptr<const EffectPlan> read(std::string_view name, int depth) {
-    const std::string path = Files::contentFolder() + "/effects/" + std::string(name) + ".txt";
-    const std::optional<std::string> text = Files::isSafeName(name) ? Files::read(path) : std::nullopt;
+    const std::string path = "effects/" + std::string(name) + ".txt";
+    const std::optional<std::string> text = Files::isSafeName(name) ? Assets::read(path) : std::nullopt;
     if (!text) {
         Log::warningOnce("No effect " + std::string(name));
         return nullptr;

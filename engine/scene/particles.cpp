@@ -7,6 +7,7 @@
 
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
+#include "engine/files/assets.h"
 #include "engine/files/files.h"
 #include "engine/render/canvas.h"
 #include "engine/scene/effect_file.h"
@@ -242,7 +243,7 @@ Node* Effects::create(std::string_view name, Node* parent) {
 }
 
 bool Effects::has(std::string_view name) {
-    return Files::isSafeName(name) && Files::exists(Files::contentFolder() + "/effects/" + std::string(name) + ".txt");
+    return Files::isSafeName(name) && Assets::exists("effects/" + std::string(name) + ".txt");
 }
 
 void Effects::reload() {

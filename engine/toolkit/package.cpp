@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
-#include "engine/files/files.h"
+#include "engine/files/assets.h"
 #include "engine/render/picture.h"
 #include "engine/toolkit/button.h"
 #include "engine/toolkit/image.h"
@@ -41,7 +41,7 @@ std::string PackageItem::url() const {
 
 const LayoutElement* PackageItem::layout() const {
     if (m_layout) return m_layout.get();
-    const std::optional<std::string> text = Files::read(file);
+    const std::optional<std::string> text = Assets::read(file);
     std::string fault = file + " is missing";
     if (text) m_layout = LayoutElement::parse(*text, file, fault);
     if (!m_layout) {
@@ -55,8 +55,8 @@ Package* Package::add(std::string_view path) {
     const std::string name(path.substr(path.rfind('/') + 1));
     if (Package* one = byName(name)) return one;
 
-    const std::string folder = Files::contentFolder() + "/ui/" + name;
-    const std::optional<std::string> text = Files::read(folder + "/package.xml");
+    const std::string folder = "ui/" + name;
+    const std::optional<std::string> text = Assets::read(folder + "/package.xml");
     std::string fault = folder + "/package.xml is missing";
     const std::shared_ptr<const LayoutElement> root =
         text ? LayoutElement::parse(*text, folder + "/package.xml", fault) : nullptr;
@@ -74,7 +74,7 @@ Package* Package::add(std::string_view path) {
     package->m_id = root->text("id");
     package->m_name = name;
     package->m_folder = folder;
-    for (const std::string& file : Files::list(folder, "*.xml")) {
+    for (const std::string& file : Assets::list(folder, "*.xml")) {
         if (file == "package.xml") continue;
         const std::string itemName = file.substr(0, file.size() - 4);
         const auto old = std::ranges::find_if(items, [&](const auto& one) { return one && one->name == itemName; });
@@ -83,7 +83,7 @@ Package* Package::add(std::string_view path) {
         item->name = itemName;
         item->file = folder + "/" + file;
         // The id stands in the first tag; reading only that much keeps hundreds of unused layouts unparsed.
-        const std::optional<std::string> layout = Files::read(item->file);
+        const std::optional<std::string> layout = Assets::read(item->file);
         if (!layout) continue;
         const size_t tag = layout->find("<component");
         const size_t end = layout->find('>', tag);

@@ -8,7 +8,7 @@ namespace server {
 static void findServer(Visit& visit, const CG_Gate_Rqst& request) {
     GC_Gate_Rspd& reply = visit.answer<GC_Gate_Rspd>();
     reply.gameUrl = visit.world.url + "/game";
-    reply.resUrl = visit.world.url + "/res";
+    reply.resUrl = visit.world.url + "/res/";
     reply.privatePolicyUrl = visit.world.url + "/PrivacyPolicy.html";
     reply.serverId = "1";
     reply.serverName = "This machine";

@@ -39,6 +39,7 @@ static std::unique_ptr<server::Server> startServer(const Practice::Options& opti
     settings.data = sourceDir() + "/server/data";
     settings.database = folder + "/server.db";
     if (!options.opening) settings.guideStep = 34;
+    if (!options.packaged.empty()) settings.resources = options.packaged + "/served";
     if (options.server) options.server(settings);
     auto server = std::make_unique<server::Server>(settings);
     server->start();
@@ -61,6 +62,7 @@ Practice::Practice(const Options& options) : m_folder(options.folder), m_everyFr
     NativeSdk::reset();
 
     if (!options.opening) StoredAccount::agreedPolicy.set(true);
+    if (!options.packaged.empty()) Files::setContentFolder(options.packaged + "/app");
     if (options.gate.empty()) m_server = startServer(options, m_folder);
 
     Clock::stepByHand(frameTime);
@@ -70,6 +72,7 @@ Practice::Practice(const Options& options) : m_folder(options.folder), m_everyFr
     client.width = options.width;
     client.height = options.height;
     client.offScreen = true;
+    client.isAssetBundle = client.isHotFixLua = !options.packaged.empty();
     m_client->start(client);
 }
 

@@ -21,6 +21,7 @@ class Practice {
         std::string language = "English";  // of the device
         int width = 540, height = 960;
         bool opening = false;                          // a new device and player, who begin with the opening fight
+        std::string packaged;                          // what `publish` made, to play what players get
         std::function<void(server::Options&)> server;  // changes the server's settings before it starts
         std::string gate;                              // of a server in another process, in the place of an own one
         std::function<void()> everyFrame;

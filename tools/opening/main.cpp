@@ -7,15 +7,18 @@
 #include "tests/play/newcomer.h"
 #include "tools/opening/sheet.h"
 
-// opening <folder> [language] [size]: a new player does what he is shown, off screen, from the icon into his first real
-// fight. Leaves a picture of each step and all of them in sheet.jpg.
+// opening <folder> [language] [size] [packaged]: a new player does what he is shown, off screen, from the icon into his
+// first real fight. Leaves a picture of each step and all of them in sheet.jpg.
 int main(int count, char** arguments) {
     const std::filesystem::path folder = count > 1 ? arguments[1] : "pictures";
     std::filesystem::create_directories(folder);
     int width = 360, height = 640;
     if (count > 3 && std::sscanf(arguments[3], "%dx%d", &width, &height) != 2) return 2;
-    Practice game(
-        {.language = count > 2 ? arguments[2] : "English", .width = width, .height = height, .opening = true});
+    Practice game({.language = count > 2 ? arguments[2] : "English",
+                   .width = width,
+                   .height = height,
+                   .opening = true,
+                   .packaged = count > 4 ? std::filesystem::absolute(arguments[4]).string() : ""});
     game.picturesFolder = std::filesystem::absolute(folder).string();
     std::vector<std::string> pictures;
     std::string last;

@@ -1,0 +1,175 @@
+#include "client/resources/game_hot_fix_proxy.h"
+
+#include <algorithm>
+
+#include "client/core/encrypto_utils.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/file_utils.h"
+#include "client/core/game_config.h"
+#include "client/core/game_event_type.h"
+#include "client/core/logger.h"
+#include "client/core/player_prefs.h"
+#include "client/core/zip_utils.h"
+#include "client/resources/hot_update_proxy.h"
+#include "client/resources/vexor_downloader.h"
+#include "engine/base/json.h"
+#include "engine/files/archive.h"
+#include "engine/files/assets.h"
+#include "engine/files/files.h"
+
+using engine::Files;
+using engine::Json;
+
+constexpr int rounds = 3;
+
+static std::string savedList() {
+    return Files::persistentFolder() + "/vtq_patch.txt";
+}
+static std::string savedFile(const PatchItem& patch) {
+    return Files::persistentFolder() + "/" + patch.getSavePath();
+}
+
+void GameHotFixProxy::OnEnter() {
+    const int stored = LocalDataUtils::getInt(E_LOCAL_DATA::GameVersion, 0);
+    if (stored < GameConfig::BaseGameVersion) {
+        LocalDataUtils::setInt(E_LOCAL_DATA::GameVersion, GameConfig::BaseGameVersion);
+        if (stored != 0) LocalDataUtils::setInt(E_LOCAL_DATA::NewInstalled, 1);
+    }
+    GameConfig::LuaHotFixVersion = std::max(stored, GameConfig::BaseGameVersion);
+    m_listening.to(GameEventType::EVENT_HOTUPDATE_END, this, &GameHotFixProxy::checkHotFixUpdate);
+}
+
+static std::vector<PatchItem> parsePatchFileStr(const std::string& text) {
+    std::string fault;
+    const Json list = Json::parse(text, fault);
+    if (!list.isObject()) throw std::runtime_error("the list of patches can't be read: " + fault);
+    std::vector<PatchItem> patches;
+    for (const auto& [path, about] : list.members()) {
+        const Json *md5 = about.find("h"), *type = about.find("t");
+        if (!engine::staysInside(path))
+            engine::Log::error("the list of patches names a file outside the data folder: " + path);
+        else if (md5 && type && type->toInt() && engine::staysInside(md5->text()))
+            patches.push_back({path, md5->text(), static_cast<E_PATCH_ASSET_TYPE>(*type->toInt())});
+        else
+            engine::Log::error("the list of patches lacks the hash or the type of " + path);
+    }
+    return patches;
+}
+
+static void savePatchList(const std::vector<PatchItem>& patches) {
+    Json list = Json::object();
+    for (const PatchItem& patch : patches) {
+        Json about = Json::object();
+        about.set("h", patch.md5);
+        about.set("t", static_cast<int>(patch.asset_type));
+        list.set(patch.path, std::move(about));
+    }
+    FileUtils::saveTxtFileUTF8(savedList(), list.dump());
+}
+
+// Those whose files are here.
+static std::vector<PatchItem> loadSavedPatches() {
+    std::vector<PatchItem> patches;
+    if (const auto text = FileUtils::loadTxtFile(savedList()))
+        engine::guarded("the saved patches", [&] { patches = parsePatchFileStr(*text); });
+    std::erase_if(patches, [](const PatchItem& patch) { return !FileUtils::checkFile(savedFile(patch)); });
+    return patches;
+}
+
+static std::vector<PatchItem> patchesOfTheCheckout() {
+    std::vector<PatchItem> patches;
+    for (const std::string folder : {"luaHotfix/controler", "luaHotfix/ui"})
+        for (const std::string& file : engine::Assets::list("scripts/" + folder, "*.lua"))
+            patches.push_back({folder + "/" + file.substr(0, file.rfind('.')), ""});
+    return patches;
+}
+
+void GameHotFixProxy::checkHotFixUpdate() {
+    m_remotePatchList.clear();
+    const auto& update = HotUpdateProxy::inst().updateData;
+    if (!GameConfig::m_IsHotFixLua) {
+        hotFix = true;
+    } else if (update && !update->FixPatch.empty()) {
+        m_rounds = rounds;
+        loadPatchListFile();
+    } else {
+        m_remotePatchList = GameConfig::m_IsAssetBundle ? loadSavedPatches() : patchesOfTheCheckout();
+        applyPatchComplete();
+    }
+}
+
+void GameHotFixProxy::loadPatchListFile() {
+    m_dlPatchList.clear();
+    DownloadItem archive;
+    archive.path = HotUpdateProxy::inst().updateData->FixPath + HotUpdateProxy::inst().updateData->FixPatch;
+    archive.callback = [this](const DownloadItem&, const std::string& bytes) { patchListLoadSuccess(bytes); };
+    archive.failedCallback = [this](const DownloadItem& item, const std::string& error) {
+        Logger::error("the patches " + item.path + ": " + error);
+        m_rounds = 0;
+        m_remotePatchList = loadSavedPatches();
+    };
+    VexorDownloader::inst().addLoadTask(std::move(archive));
+    VexorDownloader::inst().downloadStart([this] { loadPatches(m_dlPatchList); });
+}
+
+void GameHotFixProxy::patchListLoadSuccess(const std::string& bytes) {
+    const std::string& md5 = HotUpdateProxy::inst().updateData->FixPatchMD5;
+    if (!EncryptoUtils::IsMD5Match(bytes, md5)) {
+        Logger::error("the archive of the patches is garbled");
+        if (--m_rounds > 0) return loadPatchListFile();
+        m_remotePatchList = loadSavedPatches();
+        return;
+    }
+    ZipUtils::Decompress(
+        bytes, "cfg/",
+        [this](const std::string& text, const std::string&, const std::string&) { comparePatchList(text); }, false);
+}
+
+void GameHotFixProxy::comparePatchList(const std::string& remotePatchStr) {
+    const std::vector<PatchItem> saved = loadSavedPatches();
+    m_remotePatchList = parsePatchFileStr(remotePatchStr);
+    m_dlPatchList.clear();
+    for (const PatchItem& patch : m_remotePatchList) {
+        const auto known = std::ranges::find(saved, patch.path, &PatchItem::path);
+        if (known == saved.end() || known->md5 != patch.md5) m_dlPatchList.push_back(patch);
+    }
+}
+
+void GameHotFixProxy::loadPatches(const std::vector<PatchItem>& patches) {
+    m_failedPatchList.clear();
+    for (const PatchItem& patch : patches) {
+        DownloadItem file;
+        file.path = HotUpdateProxy::inst().updateData->FixPath + patch.getHashPath();
+        file.callback = [this, patch](const DownloadItem&, const std::string& bytes) { patchLoaded(patch, bytes); };
+        file.failedCallback = [this, patch](const DownloadItem& item, const std::string& error) {
+            Logger::error("the patch " + item.path + ": " + error);
+            m_failedPatchList.push_back(patch);
+        };
+        VexorDownloader::inst().addLoadTask(std::move(file));
+    }
+    VexorDownloader::inst().downloadStart([this] { patchesLoadComplete(); });
+}
+
+void GameHotFixProxy::patchLoaded(const PatchItem& patch, const std::string& bytes) {
+    if (EncryptoUtils::IsMD5Match(bytes, patch.md5) && FileUtils::saveFileCheckDir(bytes, savedFile(patch))) return;
+    Logger::error("MD5 Match failed " + patch.getHashPath() + " MD5 : " + patch.md5 +
+                  "   FileMD5 :" + EncryptoUtils::MD5Encrypt(bytes));
+    m_failedPatchList.push_back(patch);
+}
+
+void GameHotFixProxy::patchesLoadComplete() {
+    if (!m_failedPatchList.empty() && --m_rounds > 0) return loadPatches(std::vector(m_failedPatchList));
+    // What didn't arrive isn't installed, and is fetched at the next start.
+    std::erase_if(m_remotePatchList, [&](const PatchItem& patch) {
+        return std::ranges::find(m_failedPatchList, patch.path, &PatchItem::path) != m_failedPatchList.end();
+    });
+    savePatchList(m_remotePatchList);
+    if (m_rounds > 0)
+        LocalDataUtils::setInt(E_LOCAL_DATA::GameVersion, HotUpdateProxy::inst().updateData->TargetVersion);
+    applyPatchComplete();
+}
+
+void GameHotFixProxy::applyPatchComplete() {
+    engine::guarded("the patches", [&] { PatchesArrived.raise(m_remotePatchList); });
+    hotFix = true;
+}

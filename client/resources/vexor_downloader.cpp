@@ -1,0 +1,75 @@
+#include "client/resources/vexor_downloader.h"
+
+#include <utility>
+
+#include "client/core/file_utils.h"
+#include "client/core/logger.h"
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+
+using engine::HttpRequest;
+
+// A file lies here until it is known to be whole.
+static std::string aside(const DownloadItem& item) {
+    return item.save_path.empty() ? "" : item.save_path + ".part";
+}
+
+void VexorDownloader::addLoadTask(DownloadItem item) {
+    if (item.path.empty()) return engine::Log::error("addLoadTask invalid download item");
+    m_loadItems.push_back(std::move(item));
+}
+
+void VexorDownloader::downloadStart(std::function<void()> completeCallback) {
+    const bool running = m_run.isRunning();
+    if (!running || !m_completeCallback) m_completeCallback = std::move(completeCallback);
+    if (!running) m_run = engine::startRoutine(downloadProcess());
+}
+
+int64_t VexorDownloader::GetCurrentUWRBytes() const {
+    return curuwr ? curuwr->bytesReceived() : 0;
+}
+
+engine::Routine VexorDownloader::downloadProcess() {
+    engine::Log::info("Download count = " + std::to_string(m_loadItems.size()));
+    co_await engine::NextFrame();
+    while (!m_loadItems.empty()) {
+        co_await fetch(m_loadItems.front());
+        m_loadItems.pop_front();
+    }
+    downloadEnd();
+}
+
+engine::Routine VexorDownloader::fetch(DownloadItem& item) {
+    for (;;) {
+        Logger::info("userdata uri :" + item.path);
+        if (!item.save_path.empty()) FileUtils::checkAndCreateFileDirectory(item.save_path);
+        curuwr = HttpRequest::get(item.path, TIME_OUT, aside(item));
+        co_await engine::Until([this] { return curuwr->state() != HttpRequest::State::Running; });
+        const std::unique_ptr<HttpRequest> done = std::move(curuwr);
+        const std::string fault = done->state() == HttpRequest::State::Done ? faultOf(item) : done->error();
+        if (fault.empty()) {
+            if (item.callback) engine::guarded(item.path, [&] { item.callback(item, done->body()); });
+            co_return;
+        }
+        if (item.retry++ < MAX_RETRY) continue;
+        if (item.failedCallback) engine::guarded(item.path, [&] { item.failedCallback(item, fault); });
+        co_return;
+    }
+}
+
+// Puts a file that arrived whole into its place.
+std::string VexorDownloader::faultOf(const DownloadItem& item) {
+    if (item.save_path.empty()) return {};
+    const std::string file = aside(item);
+    if (!item.md5.empty() && FileUtils::GetFileHash(file) != item.md5) {
+        engine::Files::remove(file);
+        return "what arrived isn't what the list promised";
+    }
+    return engine::Files::rename(file, item.save_path) ? "" : "can't write " + item.save_path;
+}
+
+// The next run may be started from the end of this one.
+void VexorDownloader::downloadEnd() {
+    m_run = {};
+    if (const auto end = std::exchange(m_completeCallback, nullptr)) engine::guarded("the end of the downloads", end);
+}

@@ -1,0 +1,133 @@
+#include "engine/files/archive.h"
+
+#include <zip.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <stdexcept>
+
+#include "engine/base/log.h"
+
+namespace engine {
+
+constexpr uint64_t largest = 256u << 20;
+
+std::shared_ptr<Archive> Archive::make(zip* opened) {
+    std::shared_ptr<Archive> archive(new Archive);
+    archive->m_zip = opened;
+    const zip_int64_t count = zip_get_num_entries(opened, 0);
+    for (zip_int64_t i = 0; i < count; ++i) {
+        const char* name = zip_get_name(opened, static_cast<zip_uint64_t>(i), 0);
+        if (!name || !archive->m_places.emplace(name, static_cast<uint64_t>(i)).second) continue;
+        archive->m_names.emplace_back(name);
+    }
+    return archive;
+}
+
+static std::string textOf(zip_error_t& error) {
+    std::string text = zip_error_strerror(&error);
+    zip_error_fini(&error);
+    return text;
+}
+
+std::shared_ptr<Archive> Archive::open(const std::string& path, std::string& fault) {
+    std::error_code error;
+    // The library takes an empty file for an empty archive.
+    const bool isEmpty = std::filesystem::file_size(path, error) == 0;
+    int code = ZIP_ER_NOZIP;
+    zip* opened = isEmpty ? nullptr : zip_open(path.c_str(), ZIP_RDONLY, &code);
+    if (!opened) {
+        zip_error_t reason;
+        zip_error_init_with_code(&reason, code);
+        fault = textOf(reason);
+        return nullptr;
+    }
+    std::shared_ptr<Archive> archive = make(opened);
+    archive->m_label = path;
+    return archive;
+}
+
+std::shared_ptr<Archive> Archive::fromBytes(std::string bytes, std::string& fault) {
+    if (bytes.empty()) {
+        fault = "it is empty";
+        return nullptr;
+    }
+    auto kept = std::make_unique<std::string>(std::move(bytes));
+    zip_error_t error;
+    zip_error_init(&error);
+    zip_source_t* source = zip_source_buffer_create(kept->data(), kept->size(), 0, &error);
+    zip* opened = source ? zip_open_from_source(source, ZIP_RDONLY | ZIP_CHECKCONS, &error) : nullptr;
+    if (!opened) {
+        zip_source_free(source);
+        fault = textOf(error);
+        return nullptr;
+    }
+    std::shared_ptr<Archive> archive = make(opened);
+    archive->m_label = "an archive in memory";
+    archive->m_bytes = std::move(kept);
+    return archive;
+}
+
+Archive::~Archive() {
+    zip_discard(m_zip);
+}
+
+std::optional<std::string> Archive::read(std::string_view name) const {
+    const auto place = m_places.find(name);
+    if (place == m_places.end()) return std::nullopt;
+    const std::lock_guard lock(m_reading);
+    zip_stat_t about;
+    zip_file_t* file = nullptr;
+    std::string bytes;
+    bool whole = zip_stat_index(m_zip, place->second, 0, &about) == 0 && about.size <= largest;
+    if (whole) file = zip_fopen_index(m_zip, place->second, 0);
+    if (file) {
+        // One more byte than there is: the checksum is looked at where the entry ends.
+        bytes.resize(about.size + 1);
+        whole = zip_fread(file, bytes.data(), bytes.size()) == static_cast<zip_int64_t>(about.size) &&
+                zip_fread(file, bytes.data() + about.size, 1) == 0;
+        bytes.resize(about.size);
+        whole = zip_fclose(file) == 0 && whole;
+    }
+    if (file && whole) return bytes;
+    Log::error(std::string(name) + " in " + m_label + " is broken");
+    return std::nullopt;
+}
+
+void Archive::write(const std::string& path, const std::vector<Entry>& entries) {
+    int code = 0;
+    zip* made = zip_open(path.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
+    if (!made) throw std::runtime_error("can't write " + path);
+    for (const Entry& entry : entries) {
+        zip_source_t* source = zip_source_buffer(made, entry.bytes.data(), entry.bytes.size(), 0);
+        const zip_int64_t at = zip_file_add(made, entry.name.c_str(), source, ZIP_FL_ENC_UTF_8);
+        if (at < 0) {
+            const std::string fault = zip_strerror(made);
+            zip_source_free(source);
+            zip_discard(made);
+            throw std::runtime_error("can't put " + entry.name + " into " + path + ": " + fault);
+        }
+        const auto index = static_cast<zip_uint64_t>(at);
+        constexpr zip_uint16_t firstDay = 1 << 5 | 1;
+        zip_file_set_dostime(made, index, 0, firstDay, 0);
+        zip_set_file_compression(made, index, entry.packed ? ZIP_CM_DEFLATE : ZIP_CM_STORE, entry.packed ? 9 : 0);
+    }
+    if (zip_close(made) == 0) return;
+    const std::string fault = zip_strerror(made);
+    zip_discard(made);
+    throw std::runtime_error("can't write " + path + ": " + fault);
+}
+
+bool staysInside(std::string_view path) {
+    if (path.empty() || path.front() == '/' || path.find('\\') != std::string_view::npos ||
+        path.find('\0') != std::string_view::npos)
+        return false;
+    for (size_t at = 0; at <= path.size();) {
+        const size_t end = std::min(path.find('/', at), path.size());
+        if (path.substr(at, end - at) == "..") return false;
+        at = end + 1;
+    }
+    return true;
+}
+
+}  // namespace engine

@@ -1,0 +1,62 @@
+#include "client/core/zip_utils.h"
+
+#include "client/core/encrypto_utils.h"
+#include "client/core/file_utils.h"
+#include "engine/files/archive.h"
+#include "tests/client/client_test.h"
+
+#include <gmock/gmock.h>
+
+using engine::Files;
+
+namespace {
+
+class Stored : public ClientTest {};
+
+TEST_F(Stored, ArchivesKeepToTheirFolder) {
+    FileUtils::saveFileCheckDir("one", folder + "/from/one.txt");
+    FileUtils::saveFileCheckDir("two", folder + "/from/deep/two.txt");
+    const std::string archive = folder + "/all.zip";
+    std::vector<std::string> names;
+    const auto note = [&](const std::string& bytes, const std::string&, const std::string& name) {
+        names.push_back(name + "=" + bytes);
+    };
+    ZipUtils::Compress(folder + "/from", archive);
+    ZipUtils::Decompress(Files::read(archive).value(), "cfg", note, false);
+    EXPECT_THAT(names, testing::ElementsAre("one.txt=one")) << "no pattern, no folders below";
+    ZipUtils::Compress(folder + "/from", archive, "*.txt");
+    ZipUtils::Decompress(Files::read(archive).value(), "cfg", nullptr, true);
+    EXPECT_EQ(Files::read(folder + "/cfg/deep/two.txt"), "two");
+
+    engine::Archive::write(archive, {{"../out.txt", "x"}, {"/tmp/out.txt", "x"}, {"in.txt", "in"}});
+    names.clear();
+    ZipUtils::Decompress(Files::read(archive).value(), "cfg", note, true);
+    EXPECT_THAT(names, testing::ElementsAre("in.txt=in"));
+    EXPECT_FALSE(Files::exists(folder + "/out.txt"));
+    EXPECT_TRUE(logged("leads out of its folder: ../out.txt"));
+    EXPECT_THROW(ZipUtils::Decompress("rubbish", "cfg", note, true), std::runtime_error);
+}
+
+struct Note {
+    std::string text;
+    int number = 0;
+    FIELDS(Note, text, number)
+};
+
+TEST_F(Stored, RecordsComeBackOutOfTheirCipher) {
+    const std::string path = folder + "/notes/one";
+    EXPECT_TRUE(EncryptoUtils::serializeDataCrypto(Note{"Dear Wren", 7}, path));
+    EXPECT_EQ(Files::read(path)->find("Wren"), std::string::npos);
+    EXPECT_EQ(EncryptoUtils::deserializeDataCrypto<Note>(path)->text, "Dear Wren");
+    EXPECT_FALSE(EncryptoUtils::deserializeDataCrypto<Note>(folder + "/none"));
+
+    EXPECT_EQ(EncryptoUtils::encryptoStream("").size(), 8u);
+    EXPECT_EQ(EncryptoUtils::encryptoStream("8 bytes.").size(), 16u);
+    for (const char* broken : {"", "7 bytes", "8 bytes."}) EXPECT_FALSE(EncryptoUtils::decryptoStream(broken));
+    std::string bytes = "some bytes";
+    EncryptoUtils::XORBytes(bytes, "key");
+    EncryptoUtils::XORBytes(bytes, "key");
+    EXPECT_EQ(bytes, "some bytes");
+}
+
+}  // namespace

@@ -1,0 +1,211 @@
+#include "client/resources/hot_update_proxy.h"
+
+#include "client/core/encrypto_utils.h"
+#include "client/core/file_utils.h"
+#include "client/resources/game_hot_fix_proxy.h"
+#include "client/resources/script_source.h"
+#include "engine/base/json.h"
+#include "engine/files/archive.h"
+#include "engine/files/signed_text.h"
+#include "engine/http/http_client.h"
+#include "server/server.h"
+#include "tests/client/client_test.h"
+#include "tools/source_dir.h"
+
+#include <gmock/gmock.h>
+
+using engine::Files;
+using engine::Json;
+using testing::HasSubstr;
+
+namespace {
+
+constexpr int newer = GameConfig::BaseGameVersion + 1;
+constexpr const char* pictures = "Textures/headicon.kelx";
+constexpr const char* sounds = "Musics/musics.kelx";
+constexpr const char* patch = "luaHotfix/ui/MailView";
+
+// A resource server with two bundles and one patch, and the client's updates alone.
+class Updates : public ClientTest {
+  protected:
+    Updates() {
+        options.quiet = true;
+        options.port = 0;
+        options.resources = folder + "/served";
+        server = std::make_unique<server::Server>(options);
+        server->start();
+        put("bundles/" + std::string(pictures), "new pictures");
+        put("bundles/" + std::string(sounds), std::string(20000, 's'));
+        const std::string signing = Files::read(keysDir() + "/signing.pem").value();
+        script = engine::SignedText::make("return 'mended'", EncryptoUtils::des_key_key(), signing);
+        putPatch(patch, script);
+        list.set(pictures, about("new pictures"));
+        list.set(sounds, about(std::string(20000, 's')));
+        GameConfig::m_IsAssetBundle = GameConfig::m_IsHotFixLua = true;
+        GameConfig::UpdateVersion = GameConfig::BaseGameVersion;
+        GameHotFixProxy::inst().OnEnter();
+        GameHotFixProxy::inst().PatchesArrived.clear();
+        GameHotFixProxy::inst().PatchesArrived.add(engine::Action<const std::vector<PatchItem>&>(
+            [this](const std::vector<PatchItem>& all) { patches = all; }));
+    }
+    ~Updates() override {
+        GameHotFixProxy::inst().OnExit();
+        GameHotFixProxy::inst().PatchesArrived.clear();
+        GameConfig::m_IsAssetBundle = GameConfig::m_IsHotFixLua = false;
+        GameConfig::UpdateVersion = 0;
+    }
+
+    void put(const std::string& name, std::string_view bytes) {
+        FileUtils::saveFileCheckDir(bytes, options.resources + "/" + name);
+    }
+    static Json about(std::string_view bytes) {
+        Json entry = Json::object();
+        entry.set("md5", FileUtils::GetBytesMD5(bytes));
+        entry.set("size", static_cast<int>(bytes.size()));
+        return entry;
+    }
+    void putPatch(const std::string& module, const std::string& bytes) {
+        const std::string md5 = EncryptoUtils::MD5Encrypt(bytes);
+        if (engine::staysInside(module)) put("patches/" + module + "_" + md5 + "_.bytes", bytes);
+        Json entry = Json::object();
+        entry.set("h", md5);
+        entry.set("t", 2);
+        patchList.set(module, entry);
+    }
+
+    // One start of the game; false when an update never ends.
+    bool start() {
+        put("list.txt", list.dump());
+        engine::Archive::write(options.resources + "/patches/list.zip", {{"vtq_patch.txt", patchList.dump()}});
+        const std::string md5 = EncryptoUtils::MD5Encrypt(Files::read(options.resources + "/patches/list.zip").value());
+        const std::string patches = "patches_1_" + md5 + "_.zip";
+        Files::rename(options.resources + "/patches/list.zip", options.resources + "/patches/" + patches);
+        put(PathUtil::HOT_UPDATE_REMOTE() + "channel.txt",
+            versionFile.empty() ? R"({"TargetVersion":)" + std::to_string(newer) +
+                                      R"(,"ABFolderPath":"{server}bundles/","ABMatchFilePath":"{server}list.txt",)" +
+                                      R"("FixPath":"{server}patches/","FixPatch":")" + patches + R"(","Policy":1})"
+                                : versionFile);
+        HotUpdateProxy::inst().updateEnd = GameHotFixProxy::inst().hotFix = false;
+        HotUpdateProxy::inst().updateData.reset();
+        GameConfig::UpdateVersion = std::max(engine::Preferences::getInt("UpdateVersion"), GameConfig::BaseGameVersion);
+        HotUpdateProxy::inst().CheckLocalData("http://127.0.0.1:" + std::to_string(server->port()) + "/res/");
+        for (int i = 0; i < 2000 && !GameHotFixProxy::inst().hotFix; ++i) {
+            engine::HttpRequest::waitForAny(50);
+            frame();
+        }
+        return HotUpdateProxy::inst().updateEnd && GameHotFixProxy::inst().hotFix;
+    }
+    static std::string local(const std::string& key) {
+        return Files::read(PathUtil::ASSET_BUNDLE_LOCAL() + key).value_or("none");
+    }
+    static int storedVersion() { return engine::Preferences::getInt("UpdateVersion"); }
+
+    server::Options options;
+    std::unique_ptr<server::Server> server;
+    Json list = Json::object(), patchList = Json::object();
+    std::string versionFile, script;
+    std::vector<PatchItem> patches;
+};
+
+TEST_F(Updates, FetchWhatDiffersAndNothingTwice) {
+    FileUtils::saveFileCheckDir("new pictures", PathUtil::ASSET_BUNDLE_LOCAL() + pictures);
+    ASSERT_TRUE(start());
+    EXPECT_EQ(server->fileCount(".kelx"), 1) << "one was here already";
+    EXPECT_EQ(local(sounds), std::string(20000, 's'));
+    EXPECT_EQ(storedVersion(), newer);
+    ASSERT_EQ(patches.size(), 1u);
+    EXPECT_EQ(ScriptSource::load(patches[0].path), "return 'mended'");
+
+    const int before = server->fileCount();
+    ASSERT_TRUE(start());
+    EXPECT_EQ(server->fileCount(), before + 2) << "the version and the list of patches";
+    EXPECT_EQ(patches.size(), 1u);
+}
+
+struct Fault {
+    const char* name;
+    const char* file;  // that goes wrong
+    double server::Misbehaviour::*share;
+    const char* told;  // in the log
+    friend void PrintTo(const Fault& one, std::ostream* out) { *out << one.name; }
+};
+class BrokenUpdates : public Updates, public testing::WithParamInterface<Fault> {};
+
+TEST_P(BrokenUpdates, AreRefusedAndFetchedAtTheNextStart) {
+    FileUtils::saveFileCheckDir("old pictures", PathUtil::ASSET_BUNDLE_LOCAL() + pictures);
+    server::Misbehaviour bad;
+    bad.file = GetParam().file;
+    bad.*GetParam().share = 1;
+    server->misbehave(bad);
+    ASSERT_TRUE(start());
+    EXPECT_THAT(log, HasSubstr(GetParam().told));
+    const bool isPatch = bad.file.find("luaHotfix") != std::string::npos || bad.file == "patches_";
+    EXPECT_EQ(local(pictures), isPatch ? "new pictures" : "old pictures");
+    EXPECT_EQ(storedVersion(), isPatch ? newer : 0);
+    if (isPatch) {
+        EXPECT_TRUE(patches.empty());
+    }
+
+    server->misbehave({});
+    ASSERT_TRUE(start());
+    EXPECT_EQ(local(pictures), "new pictures");
+    EXPECT_EQ(storedVersion(), newer);
+    EXPECT_EQ(patches.size(), 1u);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Files, BrokenUpdates,
+    testing::Values(Fault{"CutBundle", pictures, &server::Misbehaviour::cutShare, "isn't what the list promised"},
+                    Fault{"GarbledBundle", pictures, &server::Misbehaviour::garbleShare,
+                          "isn't what the list promised"},
+                    Fault{"LostBundle", pictures, &server::Misbehaviour::dropShare, pictures},
+                    Fault{"MissingBundle", pictures, &server::Misbehaviour::httpErrorShare, "HTTP status 500"},
+                    Fault{"CutList", "list.txt", &server::Misbehaviour::cutShare, "the list of bundles can't be read"},
+                    Fault{"MissingList", "list.txt", &server::Misbehaviour::httpErrorShare, "HTTP status 500"},
+                    Fault{"CutVersion", "channel", &server::Misbehaviour::cutShare, "the version file can't be read"},
+                    Fault{"MissingVersion", "channel", &server::Misbehaviour::httpErrorShare, "HTTP status 500"},
+                    Fault{"GarbledPatchList", "patches_", &server::Misbehaviour::garbleShare, "patches is garbled"},
+                    Fault{"CutPatch", patch, &server::Misbehaviour::cutShare, "MD5 Match failed"},
+                    Fault{"LostPatch", patch, &server::Misbehaviour::dropShare, patch}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(Updates, TouchNothingOutsideTheirFolders) {
+    const std::string outside = Files::persistentFolder() + "/preferences.json";
+    const std::string before = Files::read(outside).value_or("");
+    list.set("../preferences.json", about("{}"));
+    list.set("/tmp/halfboard.kelx", about("{}"));
+    put("preferences.json", "{}");
+    putPatch("../../escaped", script);
+    ASSERT_TRUE(start());
+    EXPECT_THAT(log, HasSubstr("outside its folder: ../preferences.json"));
+    EXPECT_THAT(log, HasSubstr("outside its folder: /tmp/halfboard.kelx"));
+    EXPECT_THAT(log, HasSubstr("outside the data folder: ../../escaped"));
+    EXPECT_NE(Files::read(outside), "{}");
+    EXPECT_EQ(patches.size(), 1u);
+    EXPECT_EQ(server->fileCount("preferences"), 0);
+}
+
+// What isn't signed by us doesn't run, however well it arrived.
+TEST_F(Updates, ScriptsNeedOurSignature) {
+    const auto load = [&](const std::string& bytes) -> std::string {
+        FileUtils::saveFileCheckDir(bytes, Files::persistentFolder() + "/luaHotfix/ui/ShopView.bytes");
+        try {
+            return ScriptSource::load("luaHotfix/ui/ShopView").value();
+        } catch (const std::runtime_error& fault) {
+            return fault.what();
+        }
+    };
+    EXPECT_EQ(load(script), "return 'mended'");
+    ASSERT_EQ(std::system((sourceDir() + "/tools/keys " + folder + "/stranger").c_str()), 0);
+    const std::string stranger = Files::read(folder + "/stranger/signing.pem").value();
+    for (const auto& [bytes, why] : std::vector<std::pair<std::string, const char*>>{
+             {script.substr(0, 100), "it is cut"},
+             {"return 'plain text'", "it is cut"},
+             {std::string(128, '\0') + script.substr(128), "signature is wrong"},
+             {engine::SignedText::make("return 'mine'", EncryptoUtils::des_key_key(), stranger), "signature is wrong"}})
+        EXPECT_THAT(load(bytes), testing::AllOf(HasSubstr("luaHotfix/ui/ShopView is refused"), HasSubstr(why)));
+    EXPECT_FALSE(ScriptSource::load("luaHotfix/../../preferences"));
+    EXPECT_FALSE(ScriptSource::load("Manager.Missing"));
+}
+
+}  // namespace

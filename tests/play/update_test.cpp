@@ -1,0 +1,77 @@
+#include <algorithm>
+#include <cstdlib>
+
+#include "client/core/file_utils.h"
+#include "client/core/game_config.h"
+#include "client/resources/script_source.h"
+#include "engine/files/files.h"
+#include "engine/render/picture.h"
+#include "tests/play/play_test.h"
+#include "tools/source_dir.h"
+
+namespace fs = std::filesystem;
+
+// What players get, from the first start on: the app and its server, made by the build's own tools.
+class PackagedGame : public PlayTest {
+  protected:
+    Practice::Options options() { return {.folder = folder(), .packaged = folder() + "/packaged"}; }
+    // The server of this run may change its files.
+    void SetUp() override {
+        fs::create_directories(folder() + "/packaged");
+        fs::create_directory_symlink(fs::absolute("packaged/app"), folder() + "/packaged/app");
+        fs::copy("packaged/served", folder() + "/packaged/served", fs::copy_options::recursive);
+    }
+    static void run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
+
+    // A designer draws the emblem of the first rank anew, and a method of the settings is mended by script.
+    void publishNewer() {
+        const std::string changed = folder() + "/changed", content = folder() + "/content";
+        fs::create_directories(changed + "/pictures");
+        fs::copy(sourceDir() + "/content/pictures/MainRankIcon", changed + "/pictures/MainRankIcon",
+                 fs::copy_options::recursive);
+        engine::Files::write(changed + "/pictures/MainRankIcon/" + emblem + ".svg",
+                             R"(<svg xmlns="http://www.w3.org/2000/svg" width="77" height="77">)"
+                             R"(<rect width="77" height="77" fill="#ff00ff"/></svg>)");
+        run("tools/pack " + changed + " " + content);
+        FileUtils::saveFileCheckDir(mended, content + "/scripts/luaHotfix/ui/SettingView.lua");
+        for (const fs::directory_entry& entry : fs::recursive_directory_iterator("content")) {
+            const fs::path to = content / fs::relative(entry.path(), "content");
+            if (entry.is_directory())
+                fs::create_directories(to);
+            else if (!fs::exists(to))
+                fs::create_symlink(fs::absolute(entry.path()), to);
+        }
+        run("tools/publish " + content + " " + keysDir() + " " + folder() + "/packaged " +
+            std::to_string(GameConfig::BaseGameVersion + 1));
+    }
+    static float emblemWidth() {
+        const auto picture = engine::Pictures::find("MainRankIcon", emblem);
+        return picture ? picture->width : 0;
+    }
+    static constexpr const char* emblem = "rank_01";
+    static constexpr const char* mended =
+        "patch('SettingView', 'OnShown', function(self)\n"
+        "    original()\n"
+        "    self:contentPane().titleText:setText('Mended')\n"
+        "end)\n";
+};
+
+TEST_F(PackagedGame, FollowsTheServer) {
+    ASSERT_TRUE(Practice::earlier([&] {
+        Practice game(options());
+        return game.enterGame() && emblemWidth() != 77 && game.server().fileCount(".kelx") == 0 &&
+               FileUtils::checkFile(PathUtil::ASSET_BUNDLE_LOCAL() + "UIRes/mainui.kelx");
+    })) << "the first start copies the app's own bundles";
+    publishNewer();
+    ASSERT_TRUE(Practice::earlier([&] {
+        Practice game(options());
+        const bool entered = game.enterGame();
+        game.picture("packaged-updated");
+        return entered && emblemWidth() == 77 && game.server().fileCount(".kelx") == 1 &&
+               ScriptSource::load("luaHotfix/ui/SettingView") == mended;
+    })) << "only what changed is fetched";
+    Practice& game = start(options());
+    ASSERT_TRUE(game.enterGame());
+    EXPECT_EQ(emblemWidth(), 77);
+    EXPECT_EQ(game.server().fileCount(), 2) << "the version and the list of patches";
+}
