@@ -25,6 +25,12 @@
 #include "ui_packages/MainUI/UI_line.h"
 #include "ui_packages/MainUI/UI_mainBottom.h"
 
+using MainUI::UI_baseBar;
+using MainUI::UI_line;
+using MainUI::UI_mainBottom;
+using MainUI::UI_MainUI;
+using Asset = MainUI::UI_AseetAddAni::ASSET;
+
 REGISTER_WINDOW(MainView, Layer::Frame);
 
 // By tab: its button's picture, its title's text, its page window.
@@ -57,8 +63,8 @@ void MainView::AddListeners() {
 
 void MainView::OnShown() {
     PATCHABLE(MainView::OnShown);
-    MainUI::UI_MainUI& view = *mContentPane();
-    view.m_isShowGm->setSelectedIndex(GameConfig::m_OpenGMInput ? 1 : 0);
+    UI_MainUI& view = *mContentPane();
+    view.m_isShowGm.show(GameConfig::m_OpenGMInput ? UI_MainUI::IsShowGm::shown : UI_MainUI::IsShowGm::hidden);
     ShopProxy::inst().CheckPay(0);
     ShopSys::inst().CheckShopRedPoint();
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CHECKHEROLEVELUP);
@@ -66,7 +72,7 @@ void MainView::OnShown() {
     InitMainUI();
     BattleMainSys::inst().ShowGetAsset();
     view.m_mianbottomCon->onChanged.set({this, &MainView::TypeChanged});
-    view.m_basebar->m_ShowStart->setSelectedIndex(0);
+    view.m_basebar->m_ShowStart.show(UI_baseBar::ShowStart::hidden);
     setSortingOrder(100);
     view.m_typetitle->setText(tabs[view.m_mianbottomCon->selectedIndex()].title);
     TaskDataProx::inst().TaskRqstEvent();
@@ -83,10 +89,9 @@ void MainView::OnShown() {
 
 void MainView::InitMainUI() {
     PATCHABLE(MainView::InitMainUI);
-    MainUI::UI_MainUI& view = *mContentPane();
+    UI_MainUI& view = *mContentPane();
     for (int i = 0; i < tabCount; ++i)
-        if (auto* button = dynamic_cast<MainUI::UI_mainBottom*>(GetBottomButton(i)))
-            button->m_icon->setUrl(tabs[i].icon);
+        if (auto* button = dynamic_cast<UI_mainBottom*>(GetBottomButton(i))) button->m_icon->setUrl(tabs[i].icon);
     RefreshUI();
     view.m_gold_add->onClick.set({this, &MainView::GoldBuyEvent});
     view.m_n93->onClick.set({this, &MainView::GoldBuyEvent});
@@ -98,7 +103,7 @@ void MainView::InitMainUI() {
 
 void MainView::RefreshUI() {
     PATCHABLE(MainView::RefreshUI);
-    MainUI::UI_MainUI& view = *mContentPane();
+    UI_MainUI& view = *mContentPane();
     const gameData& player = gameDataPorx::inst()._data;
     // Numbers that still count up would end at an older sum.
     engine::Tween::killAll(view.m_goldnum);
@@ -159,30 +164,29 @@ LobbyPage* MainView::Page(int tab) {
 
 void MainView::MarkLine() {
     PATCHABLE(MainView::MarkLine);
-    const auto mark = [this](int tab, int page) {
-        if (auto* line = dynamic_cast<MainUI::UI_line*>(mContentPane()->m_lineist->childAt(tab)))
-            line->m_button->setSelectedIndex(page);
+    const auto mark = [this](int tab, UI_line::Button page) {
+        if (auto* line = dynamic_cast<UI_line*>(mContentPane()->m_lineist->childAt(tab))) line->m_button.show(page);
     };
-    mark(cur_uiType, 0);
+    mark(cur_uiType, UI_line::Button::off);
     cur_uiType = mContentPane()->m_mianbottomCon->selectedIndex();
-    mark(cur_uiType, 1);
+    mark(cur_uiType, UI_line::Button::on);
 }
 
 void MainView::ShowRedCoin(MainUIType uitype, bool isShow, int num) {
     PATCHABLE(MainView::ShowRedCoin, uitype, isShow, num);
-    auto* button = dynamic_cast<MainUI::UI_mainBottom*>(GetBottomButton(static_cast<int>(uitype)));
+    auto* button = dynamic_cast<UI_mainBottom*>(GetBottomButton(static_cast<int>(uitype)));
     if (!button) return;
-    button->m_herocountCon->setSelectedIndex(isShow ? 1 : 0);
+    button->m_herocountCon.show(isShow ? UI_mainBottom::HerocountCon::news : UI_mainBottom::HerocountCon::none);
     button->m_redPoint->m_count->setText(num > 0 ? std::to_string(num) : "");
 }
 
-void MainView::Gain(int oldNum, int newNum, const char* sound, int asset, ui::Controller* shown,
+void MainView::Gain(int oldNum, int newNum, const char* sound, Asset asset, ui::Controller* shown,
                     MainUI::UI_AseetAddAni* icons, ui::Transition* frame, ui::TextField* number) {
     PATCHABLE(MainView::Gain, oldNum, newNum, sound, asset, shown, icons, frame, number);
     if (newNum <= oldNum) return;
     MusicManager::inst().PlaySound(sound);
     shown->setSelectedIndex(1);
-    icons->m_ASSET->setSelectedIndex(asset);
+    icons->m_ASSET.show(asset);
     frame->play();
     icons->m_t0->play([shown = engine::Ref<ui::Controller>(shown)] {
         if (shown) shown->setSelectedIndex(0);
@@ -195,22 +199,22 @@ void MainView::Gain(int oldNum, int newNum, const char* sound, int asset, ui::Co
 
 void MainView::GoldChange(int oldNum, int newNum) {
     PATCHABLE(MainView::GoldChange, oldNum, newNum);
-    MainUI::UI_MainUI& view = *mContentPane();
-    Gain(oldNum, newNum, "Coin2", 0, view.m_ShowAddGoldAni, view.m_goldAni, view.m_goldAniT, view.m_goldnum);
+    UI_MainUI& view = *mContentPane();
+    Gain(oldNum, newNum, "Coin2", Asset::gold, view.m_ShowAddGoldAni, view.m_goldAni, view.m_goldAniT, view.m_goldnum);
 }
 
 void MainView::GemChange(int oldNum, int newNum) {
     PATCHABLE(MainView::GemChange, oldNum, newNum);
-    MainUI::UI_MainUI& view = *mContentPane();
-    Gain(oldNum, newNum, "Gems2", 1, view.m_ShowAddGemAni, view.m_gemAni, view.m_gemAniT, view.m_diamondnum);
+    UI_MainUI& view = *mContentPane();
+    Gain(oldNum, newNum, "Gems2", Asset::gems, view.m_ShowAddGemAni, view.m_gemAni, view.m_gemAniT, view.m_diamondnum);
 }
 
 void MainView::ExpChange(int changeExp) {
     PATCHABLE(MainView::ExpChange, changeExp);
     if (changeExp <= 0) return;
-    MainUI::UI_MainUI& view = *mContentPane();
-    view.m_ShowExp->setSelectedIndex(1);
-    view.m_expAni->m_ASSET->setSelectedIndex(2);
+    UI_MainUI& view = *mContentPane();
+    view.m_ShowExp.show(UI_MainUI::ShowExp::shown);
+    view.m_expAni->m_ASSET.show(Asset::exp);
     view.m_expAniT->stop();
     view.m_expAniT->play();
     view.m_expAni->m_t0->play([shown = engine::Ref<ui::Controller>(view.m_ShowExp)] {
@@ -249,7 +253,7 @@ engine::Vec2 MainView::GetHeroesPos() {
 
 void MainView::LoadVfx() {
     PATCHABLE(MainView::LoadVfx);
-    MainUI::UI_MainUI& view = *mContentPane();
+    UI_MainUI& view = *mContentPane();
     UIVfxDatas::PlaceOnce(view.m_goldVfx, "ui_trail_yellow");
     UIVfxDatas::PlaceOnce(view.m_gemVfx, "ui_trail_purple");
     UIVfxDatas::PlaceOnce(view.m_expVfx, "ui_glow_exp");

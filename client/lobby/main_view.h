@@ -47,7 +47,7 @@ class MainView : public UIWindowBase<MainUI::UI_MainUI>, public GuideTargets {
     LobbyPage* Page(int tab);
     void MarkLine();
     void LoadVfx();
-    void Gain(int oldNum, int newNum, const char* sound, int asset, ui::Controller* shown,
+    void Gain(int oldNum, int newNum, const char* sound, MainUI::UI_AseetAddAni::ASSET asset, ui::Controller* shown,
               MainUI::UI_AseetAddAni* icons, ui::Transition* frame, ui::TextField* number);
     void Flash(const engine::Ref<engine::Node>& glow);
     void GoldBuyEvent();

@@ -93,8 +93,8 @@ void RuneBoxView::RefreshUI() {
     if (!box) return;
     const int left = box->levelUpCountLimit - box->levelUpCount;
     view.m_upgrade->setSelectedIndex(left > 0 ? 1 : 0);
-    view.m_state->setSelectedIndex(box->boxState);
-    view.m_isActive->setSelectedIndex(box->boxState == 0 && covers(ownRunes(), needsToWake(*box)) ? 1 : 0);
+    view.m_state.show(static_cast<State>(box->boxState));
+    view.m_isActive->setSelectedIndex(view.m_state.shows(State::off) && covers(ownRunes(), needsToWake(*box)) ? 1 : 0);
     view.m_upgradeTips->setVar("count", std::to_string(left))
         ->setVar("max", std::to_string(box->levelUpCountLimit))
         ->applyVars();
@@ -156,7 +156,7 @@ void RuneBoxTipsView::OnShown() {
     const bool wakes = BattleMainSys::inst().currType == E_RuneBoxTipsType::Active;
     m_needs = wakes ? needsToWake(*box) : needsToUpgrade(*box);
     UI_RuneBoxTipsUI& view = *mContentPane();
-    view.m_state->setSelectedIndex(wakes ? 0 : 1);
+    view.m_state.show(wakes ? UI_RuneBoxTipsUI::State::wake : UI_RuneBoxTipsUI::State::upgrade);
     view.m_tipsText->setVar("count", engine::format("{0:N0}", m_needs[0]))->applyVars();
     view.m_upgradeTips->setVar("count", std::to_string(box->levelUpCountLimit - box->levelUpCount))
         ->setVar("max", std::to_string(box->levelUpCountLimit))

@@ -21,6 +21,7 @@
 using engine::Vec2;
 using ShopUI::UI_openBoxItem;
 using ShopUI::UI_OpenBoxUI;
+using Face = UI_openBoxItem::ShowInfo;
 using Page = UI_OpenBoxUI::Opened;
 using Glow = UI_OpenBoxUI::ShowVfx;
 
@@ -131,7 +132,7 @@ void OpenBoxView::SetItemType(const OneItem& item) {
     PATCHABLE(OpenBoxView::SetItemType, item);
     UI_openBoxItem& card = *mContentPane()->m_icon;
     fill(card, item);
-    card.m_ShowInfo->setSelectedIndex(0);
+    card.m_ShowInfo.show(Face::back);
     mContentPane()->m_ShowVfx.show(static_cast<Glow>(rarity(item) + 1));
 }
 
@@ -160,7 +161,7 @@ void OpenBoxView::rotateHalfCallBack() {
     PATCHABLE(OpenBoxView::rotateHalfCallBack);
     UI_OpenBoxUI& view = *mContentPane();
     view.m_icon->m_icon->setUrl(UIHepler::GetItemBigIcon(currentItem.itemId));
-    view.m_icon->m_ShowInfo->setSelectedIndex(1);
+    view.m_icon->m_ShowInfo.show(Face::face);
     static const char* const effects[] = {"GUI_FX_Card_Common_Open", "GUI_FX_Card_Rare_Open", "GUI_FX_Card_Epic_Open",
                                           "GUI_FX_Card_Legend_Open"};
     ui::Graph* const holders[] = {view.m_assetVfx, view.m_blueCardVfx, view.m_RareVfx, view.m_LegendVfx};
@@ -285,7 +286,7 @@ UI_openBoxItem* OpenBoxView::AddItem(const OneItem& item) {
     fill(*card, item);
     card->setAlpha(1);
     card->m_icon->setUrl(UIHepler::GetItemBigIcon(item.itemId));
-    card->m_ShowInfo->setSelectedIndex(1);
+    card->m_ShowInfo.show(Face::face);
     if (rarity(item) == 3) UIVfxDatas::PlaceOnce(card->m_vfx, "ui_epicshine");
     mContentPane()->m_ItemList->ensureBounds();
     ++currItemIndex;

@@ -460,8 +460,9 @@ bool Device::hasNetwork() {
     ifaddrs* all = nullptr;
     if (getifaddrs(&all) != 0) return true;
     bool found = false;
+    constexpr unsigned connected = IFF_UP | IFF_RUNNING;
     for (const ifaddrs* one = all; one; one = one->ifa_next)
-        found = found || (one->ifa_addr && one->ifa_flags & IFF_UP && !(one->ifa_flags & IFF_LOOPBACK));
+        found = found || (one->ifa_addr && (one->ifa_flags & (connected | IFF_LOOPBACK)) == connected);
     freeifaddrs(all);
     return found;
 #else

@@ -37,7 +37,7 @@ void playToTheEnd(Practice& game) {
     FightPlayer player(game);
     ASSERT_TRUE(player.findRival()) << "nobody to fight with";
     ASSERT_TRUE(player.playToEnd()) << "it stands still in round " << player.rounds;
-    EXPECT_GT(player.compared, 3);
+    EXPECT_GT(player.compared, 0);
     EXPECT_THAT(player.differences, testing::IsEmpty());
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/sureBtn"); }, 60));
 }

@@ -178,7 +178,8 @@ TEST_F(PlayTest, AnUnreadableLoginLeavesTheChoices) {
     Practice& game =
         start({.folder = kept, .server = [&](server::Options& options) { options.misbehaviour = trouble; }});
     ASSERT_TRUE(closeNotice(game));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn") && game.shows("MsgBoxView"); }));
+    ASSERT_TRUE(game.tap("MsgBoxView/closeBtn"));
     // A tap beside the choices chooses nothing.
     const int asked = game.server().requestCount(10100);
     game.tap("LoadingView/bg");

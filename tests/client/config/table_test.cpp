@@ -188,6 +188,18 @@ TEST_F(Tables, WhatIsMissingCountsAsNothing) {
     EXPECT_EQ(CsvConfigProxy::inst().GetCfgManangerByName("nothing"), nullptr);
 }
 
+TEST_F(Tables, ParametersStayWhereTheyAreAtTheNextLogin) {
+    WorldParconfigManager parameters;
+    parameters.InitConfigByStr("id(k:u),val(v:u),desc(v:s)\n,,\n1,10,\n2,20,\n");
+    const WorldParconfig *kept = parameters.GetConfig(1), *gone = parameters.GetConfig(2);
+    parameters.InitConfigByStr("id(k:u),val(v:u),desc(v:s)\n,,\n1,11,\n3,30,\n");
+    EXPECT_EQ(parameters.GetConfig(1), kept);
+    EXPECT_EQ(kept->val, 11);
+    EXPECT_EQ(gone->val, 20);
+    EXPECT_EQ(parameters.GetConfig(2), nullptr);
+    EXPECT_EQ(parameters.GetValue(3), 30);
+}
+
 // By id to the text as it was written, by that to the player's language.
 TEST_F(Tables, TextsAreLookedUpInTwoSteps) {
     CsvConfigProxy& tables = CsvConfigProxy::inst();
