@@ -21,8 +21,15 @@ static double processorSeconds() {
     return static_cast<double>(now.tv_sec) + 1e-9 * static_cast<double>(now.tv_nsec);
 }
 
+// A client starts once in a process.
+static Practice& theGame() {
+    static Practice game;
+    return game;
+}
+
 static bool enterWithAllHeroes(Practice& game) {
-    if (!game.enterGame()) return false;
+    static const bool entered = game.enterGame();
+    if (!entered) return false;
     GC_Item_Data_Rspd inventory;
     for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig())
         inventory.itemList.push_back({hero->ID, 10, 5});
@@ -33,7 +40,7 @@ static bool enterWithAllHeroes(Practice& game) {
 // Limit: 5 ms, also for the first time.
 static void OpenHeroPage(benchmark::State& state) {
     engine::Log::setQuiet(true);
-    Practice game;
+    Practice& game = theGame();
     if (!enterWithAllHeroes(game)) return state.SkipWithError("the main frame wasn't reached");
     double first = 0, longest = 0;
     for (auto _ : state) {
@@ -55,7 +62,7 @@ BENCHMARK(OpenHeroPage)->Iterations(20)->UseManualTime()->Unit(benchmark::kMilli
 // Limit: 0.5 ms a frame with GALLIUM_NOOP=true, which leaves out the drawing itself.
 static void ScrollHeroPage(benchmark::State& state) {
     engine::Log::setQuiet(true);
-    Practice game;
+    Practice& game = theGame();
     if (!enterWithAllHeroes(game)) return state.SkipWithError("the main frame wasn't reached");
     uiWindowManager::inst().ShowWindow("HeroView");
     game.run(2);
