@@ -5,8 +5,10 @@
 
 #include "client/account/game_ad_manager.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/play_logic.h"
 #include "client/config/rank_config.h"
 #include "client/config/world_par_config.h"
+#include "client/core/game_config.h"
 #include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
@@ -93,6 +95,7 @@ void GameOverView::OnShown() {
     content.m_viprewardTitleTxt->setVar("num", std::to_string(world.GetValue(11011)))
         ->setVar("rate", std::to_string(world.GetValue(11012)))
         ->applyVars();
+    if (GameConfig::m_IsAIBattle) AIBattleTest::inst().ALCloseResult();
 }
 
 void GameOverView::OnHide() {

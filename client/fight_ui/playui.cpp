@@ -207,17 +207,18 @@ void playui::onChangeState(int bouts) {
     ShowBuffs(side(CampType::Camp_A));
     ShowBuffs(side(CampType::Camp_B));
     piecesSpawn::inst().ShowEnemyMask(true);
-    GamePlayController::inst().HideSelfGuide();  // that was about the last turn
     DealGuide();
 }
 
-// Steps 4 and 6 have no hint of their own here, 5 and 7 only one for the player's turn.
+// Steps 4 and 6 are offered late in the player's turn, by what they speak of. That stays to be read while the rival
+// thinks, over his bar.
 void playui::DealGuide() {
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const int step = GuideSys::inst().m_CurGuideIndex;
+    if ((step == 5 || step == 7) && !fight.isSelfCamp()) return mView->m_tipFrom.show(UI_play::TipFrom::above);
+    GamePlayController::inst().HideSelfGuide();  // that was about the last turn
     if (!fight.isSkillGuide && step > lastTutorialStep) return;
-    if (step == 4 || step == 6 || ((step == 5 || step == 7) && !fight.isSelfCamp())) return;
-    GuideSys::inst().ShowGuideView(step);
+    if (step != 4 && step != 6) GuideSys::inst().ShowGuideView(step);
 }
 
 void playui::ShowRound(bool selfRound) {

@@ -1,6 +1,7 @@
 #include "client/guide/guide_sys.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "client/account/sdk_manager.h"
 #include "client/battle/board/game_play_controller.h"
@@ -35,7 +36,7 @@ void GuideSys::OnEnter() {
 
 void GuideSys::Forget() {
     PATCHABLE(GuideSys::Forget);
-    m_CurGuideIndex = 1;
+    m_CurGuideIndex = 0;
     m_IsMouseMove = m_resting = m_returns = false;
     m_quiet = 0;
     currGuideCfg = nullptr;
@@ -45,12 +46,24 @@ void GuideSys::Forget() {
     m_check.stop();
 }
 
+// The experienced find their way alone.
+static bool isExperienced() {
+    constexpr int cupsOfTheExperienced = 12006;
+    return gameDataPorx::inst()._data.cup > WorldParconfigManager::Instance().GetValue(cupsOfTheExperienced);
+}
+
+static bool leads() {
+    return GameConfig::m_IsGuide && !isExperienced();
+}
+
 void GuideSys::InitGuideData(const GC_User_Data_Rspd& reply) {
     PATCHABLE(GuideSys::InitGuideData, reply);
     if (reply.errorCode != 0) return;
-    // An unfinished opening fight starts over.
-    constexpr int lastOfOpening = 9;
-    m_CurGuideIndex = reply.guideId <= lastOfOpening ? 1 : reply.guideId;
+    // An unfinished opening fight starts over. Whoever has won so much has finished it, whatever was stored.
+    constexpr int lastOfOpening = 9, behindTheGuide = 34;
+    const bool unfinished = reply.guideId <= lastOfOpening;
+    m_CurGuideIndex = !unfinished ? reply.guideId : isExperienced() ? behindTheGuide : 1;
+    if (unfinished && isExperienced()) SetNetGuideIndex(behindTheGuide, mainLine);
     m_returns = m_CurGuideIndex >= firstInLobby;
 
     const GuideconfigManager& table = GuideconfigManager::Instance();
@@ -66,13 +79,6 @@ void GuideSys::InitGuideData(const GC_User_Data_Rspd& reply) {
 bool GuideSys::isUp(const std::string& window) {
     if (window == theBattle) return BattleMainSys::inst().m_IsInbattle;
     return uiWindowManager::inst().IsAlreadyShowed(window);
-}
-
-// The experienced find their way alone.
-static bool leads() {
-    constexpr int cupsOfTheExperienced = 12006;
-    return GameConfig::m_IsGuide &&
-           gameDataPorx::inst()._data.cup <= WorldParconfigManager::Instance().GetValue(cupsOfTheExperienced);
 }
 
 void GuideSys::ShowGuideView(int index, const engine::Action<>& callback) {
@@ -92,7 +98,7 @@ void GuideSys::ShowGuideView(int index, const engine::Action<>& callback) {
 
 void GuideSys::OnUpdate() {
     PATCHABLE(GuideSys::OnUpdate);
-    SaveRest();
+    Save();
     constexpr double pause = 0.5;
     if (GuideView* view = uiWindowManager::inst().Showing<GuideView>()) {
         m_quiet = 0;
@@ -105,33 +111,34 @@ void GuideSys::OnUpdate() {
     GoOn();
 }
 
-// The features offer a step where it fits. This finds the player who came there on another way.
-void GuideSys::GoOn() {
-    PATCHABLE(GuideSys::GoOn);
-    if (m_returns && isUp("BattleMainView")) FindPlace();
-    const GuideConfig* step = GuideconfigManager::Instance().GetOneGroupConfig(m_CurGuideIndex);
-    if (!step || !isUp(step->uiName)) return;
-    const ui::Widget* target = NameGetObj(*step);
-    if (!target) return PassBy();
-    if (ui::Root::inst().reaches(target)) ShowGuideView(m_CurGuideIndex);
-}
-
 static const GuideConfig* stepBefore(int index) {
     for (const GuideConfig* row : GuideconfigManager::Instance().GetAllConfig())
         if (row->group == mainLine && row->nextID == index && row->step >= firstInLobby) return row;
     return nullptr;
 }
 
-// The step that is stored lies behind the one that was on the screen, and the pages on which they stand are closed now.
-void GuideSys::FindPlace() {
-    PATCHABLE(GuideSys::FindPlace);
-    m_returns = false;
-    const GuideConfig* step = GuideconfigManager::Instance().GetOneGroupConfig(m_CurGuideIndex);
-    if (!step) return;
-    if (const GuideConfig* before = stepBefore(step->step); before && isUp(before->uiName) && NameGetObj(*before))
-        step = before;
+// The features offer a step where it fits. This finds the player who came there on another way, and leads back whoever
+// left the window of his step.
+void GuideSys::GoOn() {
+    PATCHABLE(GuideSys::GoOn);
+    const GuideconfigManager& table = GuideconfigManager::Instance();
+    if (!table.GetOneGroupConfig(m_CurGuideIndex)) return;
+    if (m_returns && isUp("BattleMainView")) RepeatLast();
+    const GuideConfig* step = table.GetOneGroupConfig(m_CurGuideIndex);
     while (step && !isUp(step->uiName)) step = stepBefore(step->step);
-    if (step) m_CurGuideIndex = step->step;
+    if (!step) return;
+    m_CurGuideIndex = step->step;
+    const ui::Widget* target = NameGetObj(*step);
+    if (!target) return PassBy();
+    if (ui::Root::inst().reaches(target)) ShowGuideView(m_CurGuideIndex);
+}
+
+// The step that is stored lies behind the one that was on the screen.
+void GuideSys::RepeatLast() {
+    PATCHABLE(GuideSys::RepeatLast);
+    m_returns = false;
+    const GuideConfig* before = stepBefore(m_CurGuideIndex);
+    if (before && isUp(before->uiName) && NameGetObj(*before)) m_CurGuideIndex = before->step;
 }
 
 // What a step points at isn't there, or done already: on to the next one that can be shown here.
@@ -162,24 +169,19 @@ void GuideSys::HideGuideView() {
 
 void GuideSys::SetNetGuideIndex(int index, int groupId) {
     PATCHABLE(GuideSys::SetNetGuideIndex, index, groupId);
-    // While one is on its way, the newest of each group waits.
-    if (NetManager::inst().isQueued(CG_User_SetGuide_Rqst::wCmd)) {
-        m_unsaved[groupId] = index;
-        return;
-    }
-    CG_User_SetGuide_Rqst request;
-    request.guideId = index;
-    request.guideGroup = groupId;
-    request.Send(0);
     SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::GUIDE_STEP, std::to_string(index));
+    m_unsaved[groupId] = index;
+    Save();
 }
 
-void GuideSys::SaveRest() {
-    PATCHABLE(GuideSys::SaveRest);
+// One at a time: while it is on its way, the newest of each group waits.
+void GuideSys::Save() {
+    PATCHABLE(GuideSys::Save);
     if (m_unsaved.empty() || NetManager::inst().isQueued(CG_User_SetGuide_Rqst::wCmd)) return;
-    const auto [group, index] = *m_unsaved.begin();
+    CG_User_SetGuide_Rqst request;
+    std::tie(request.guideGroup, request.guideId) = *m_unsaved.begin();
     m_unsaved.erase(m_unsaved.begin());
-    SetNetGuideIndex(index, group);
+    request.Send(0);
 }
 
 ui::Widget* GuideSys::NameGetObj(const GuideConfig& step) {

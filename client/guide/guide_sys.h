@@ -48,16 +48,16 @@ class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
   private:
     void InitGuideData(const GC_User_Data_Rspd& reply);
     void GoOn();
-    void FindPlace();
+    void RepeatLast();
     void PassBy();
-    void SaveRest();
+    void Save();
     void DelayCheckTriggerGuide();
     void CheckGuide();
     bool CheckTriggerGuide(const GuideConfig& step);
     void GuideTrigger(const GuideConfig& step);
 
     std::vector<const GuideConfig*> currGuideCfgs;  // the next step of each explanation
-    std::map<int, int> m_unsaved;                   // positions that wait for an earlier one
+    std::map<int, int> m_unsaved;                   // the newest position of each group that waits
     bool m_resting = false;
     bool m_returns = false;  // the player comes back in the middle of the main line
     double m_quiet = 0;      // seconds without a step on the screen

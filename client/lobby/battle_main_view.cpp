@@ -3,10 +3,12 @@
 #include <random>
 
 #include "client/account/sdk_manager.h"
+#include "client/battle/board/play_logic.h"
 #include "client/config/hero_config.h"
 #include "client/config/rank_config.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
+#include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
 #include "client/core/player_prefs.h"
@@ -75,6 +77,7 @@ void BattleMainView::OnShown() {
     BattleMainSys::inst().CheckRankSkip();
     BattleMainSys::inst().ShowGetRune();
     ShowAni();
+    if (GameConfig::m_IsAIBattle) AIBattleTest::inst().StartBattleEvent();
 }
 
 void BattleMainView::OnHide() {

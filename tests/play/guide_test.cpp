@@ -1,11 +1,15 @@
 // The first minutes of a new player, from the icon on.
 #include <random>
+#include <set>
 
+#include "client/account/account_prox.h"
+#include "client/account/sdk_manager.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/guide/guide_sys.h"
 #include "engine/device/device.h"
 #include "tests/play/newcomer.h"
 #include "tests/play/play_test.h"
+#include "tests/server/caller.h"
 
 namespace {
 
@@ -60,6 +64,50 @@ TEST_F(PlayTest, ANewcomerGetsOnOverABadNetwork) {
                             }});
     Newcomer player(game);
     ASSERT_TRUE(player.playUntil([&] { return game.shows("MatchingBattleView"); })) << player.stuck;
+}
+
+TEST_F(PlayTest, TheBackKeyAtEachStepLosesNobody) {
+    Practice& game = start({.opening = true});
+    Newcomer player(game);
+    std::set<std::string> left;
+    player.onStep = [&](const std::string& step) {
+        if (step != "GuideView/window" || !left.insert(game.text("GuideView/desc")).second) return;
+        game.back();
+        game.run(1);
+        if (game.shows("MsgBoxView")) game.tap("MsgBoxView/double_cancelBtn");
+    };
+    ASSERT_TRUE(player.playUntil([&] { return game.shows("MatchingBattleView"); })) << player.stuck;
+    EXPECT_EQ(left.size(), 8U);
+}
+
+static bool changeAccount(Practice& game, engine::NativeSdk::Login login) {
+    engine::NativeSdk::choices().login = login;
+    SDKManager::inst().SDKLogOut();
+    return game.waitFor([&] { return !game.shows("MainView"); });
+}
+
+TEST_F(PlayTest, EachNewPlayerOfADeviceIsShownTheWay) {
+    Practice& game = start({.opening = true});
+    Newcomer player(game);
+    ASSERT_TRUE(player.playUntil([&] { return game.shows("BattleMainView") && game.shows("GuideView"); }))
+        << player.stuck;
+    const int lines = player.lines;
+    ASSERT_TRUE(changeAccount(game, engine::NativeSdk::Login::NewGuest));
+    EXPECT_TRUE(player.playUntil([&] { return player.lines == lines + 1; })) << player.stuck;
+}
+
+// What the guide stored never arrived.
+TEST_F(PlayTest, AnExperiencedPlayerNeverFightsTheOpeningAgain) {
+    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    ASSERT_TRUE(game.enterGame());
+    Caller same(game.server());
+    same.token = AccountProx::inst().account.token;
+    same.debug("cup 500");
+    same.debug("guide 1");
+    ASSERT_TRUE(changeAccount(game, engine::NativeSdk::Login::Guest) && game.enterGame());
+    game.run(3);
+    EXPECT_TRUE(game.shows("BattleMainView"));
+    EXPECT_FALSE(isFighting());
 }
 
 // He taps beside what he is shown, draws lines of his own, presses the back key: nothing holds him.

@@ -1,5 +1,6 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/playui.h"
 #include "tests/play/play_test.h"
 
 namespace {
@@ -15,6 +16,11 @@ TEST_F(PlayTest, ANewPlayerWinsTheOpeningFightWithFourLines) {
         ASSERT_TRUE(game.waitFor(mayDraw, 40)) << line;
         game.run(0.5);
         game.draw(line);
+        // What this turn taught can still be read in the rival's.
+        const auto isOver = [] { return PvpDataProxy::inst().isOver; };
+        ASSERT_TRUE(game.waitFor([&] { return isOver() || !PvpDataProxy::inst().isSelfCamp(); }, 30));
+        game.run(3);
+        EXPECT_TRUE(isOver() || GamePlayController::inst().ui->mView->m_guidetip->onScreen()) << line;
     }
     EXPECT_TRUE(game.waitFor([] { return PvpDataProxy::inst().isOver; }, 30));
     EXPECT_TRUE(PvpDataProxy::inst().isWin);

@@ -73,8 +73,9 @@ void GamePlayController::SetGuidePieceLight() {
     std::vector<Vec3> line;
     if (const auto cells = BoardCell::ParseList(fight.GuideMovelists->moveList))
         for (const BoardCell& one : *cells) line.push_back({static_cast<float>(one.x), static_cast<float>(one.y), 0});
+    if (line.empty()) return;
     fight.GuideMovelists.reset();
-    if (!line.empty()) ShowGuidedLine(line);
+    ShowGuidedLine(line);
 }
 
 void GamePlayController::CheckSelfGuide(const std::string& text) {

@@ -37,6 +37,7 @@ static const Heroconfig* heroOf(PieceType colour, CampType camp) {
 
 void LocalplayLogic::startPlay(int) {
     PATCHABLE(LocalplayLogic::startPlay, 0);
+    GamePlayController::inst().RestGuidePieces();
     PvpDataProxy::inst().InitLocalBoardData();
 }
 

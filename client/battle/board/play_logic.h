@@ -44,10 +44,16 @@ class LocalplayLogic : public TSingletonHotfix<LocalplayLogic> {
     engine::RoutineHandle m_wait;  // until the board has settled, or the rival has thought
 };
 
-// Hooks of the test mode in which the computer plays both sides.
+// The test mode in which the computer plays both sides, GameConfig::m_IsAIBattle. Its hooks and routines are for
+// scripts.
 class AIBattleTest : public SingletonMono<AIBattleTest> {
   public:
     void StartBattleEvent() {}
     void StartBattleSelect() {}
     void ALCloseResult() {}
+
+    // From the lobby into a free fight, as by a tap.
+    engine::Routine AIBattle();
+    // Shows a line in the player's turn.
+    engine::Routine AIBattleSelect();
 };
