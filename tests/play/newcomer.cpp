@@ -2,6 +2,8 @@
 
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/playui.h"
 #include "engine/device/device.h"
 #include "engine/render/picture.h"
 #include "engine/scene/camera.h"
@@ -55,7 +57,7 @@ std::string Newcomer::nextTap() const {
 }
 
 bool Newcomer::act() {
-    if (drawWhatTheHandDraws()) return true;
+    if (readWhileTheRivalThinks() || drawWhatTheHandDraws()) return true;
     const std::string place = nextTap();
     if (place.empty()) return false;
     m_game.run(1.5);
@@ -64,6 +66,18 @@ bool Newcomer::act() {
     if (nextTap() != place) return true;
     ++taps;
     return m_game.tap(place);
+}
+
+bool Newcomer::readWhileTheRivalThinks() {
+    const playui* screen = GamePlayController::inst().ui;
+    if (!onStep || !GamePlayController::isInBattle || PvpDataProxy::inst().isSelfCamp() || !screen) return false;
+    const engine::ui::Widget& said = *screen->mView->m_guidetip;
+    if (!said.onScreen() || said.text() == m_read) return false;
+    m_read = said.text();
+    constexpr double untilHeHasReadIt = 4;
+    m_game.run(untilHeHasReadIt);
+    onStep("the rival's turn");
+    return true;
 }
 
 // His finger goes where the tip of the hand went.

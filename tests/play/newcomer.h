@@ -15,7 +15,7 @@ class Newcomer {
     // Until it holds. False, with the reason in `stuck`, when nothing tells him how to go on.
     bool playUntil(const std::function<bool()>& goal);
 
-    // Called before he acts, with the path of what he taps, or "line".
+    // Called before he acts, with the path of what he taps, or "line", and when he has read what the rival's turn is.
     std::function<void(const std::string& step)> onStep;
     std::string stuck;
     int taps = 0, lines = 0;
@@ -24,6 +24,8 @@ class Newcomer {
     bool act();
     std::string nextTap() const;
     bool drawWhatTheHandDraws();
+    bool readWhileTheRivalThinks();
 
     Practice& m_game;
+    std::string m_read;
 };
