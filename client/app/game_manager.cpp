@@ -33,6 +33,7 @@
 #include "engine/render/picture.h"
 #include "engine/render/text.h"
 #include "engine/scene/effect_file.h"
+#include "engine/scene/particles.h"
 
 using namespace engine;
 
@@ -200,6 +201,7 @@ Routine GameManager::PreLoadBattleGameObject() {
     if (!BattleMainSys::inst().m_CurBattlePrefab) BattleMainSys::inst().m_CurBattlePrefab = makeBattleScene();
     prepareEffectShapes();
     AudioClip::prepare("Musics/EpicMenuFinal");
+    AudioClip::prepareShort();
     constexpr const char* packages[] = {"board", "SkillPieces", "heroes"};
     for (const char* package : packages) Pictures::prepare(package);
     co_await Seconds(0.1);
@@ -209,10 +211,14 @@ Routine GameManager::PreLoadBattleGameObject() {
             co_await NextFrame();
         }
     }
-    const ui::Package* heroes = ui::Package::add("heroes");
-    for (size_t i = 0; heroes && i < heroes->items().size(); ++i) {
-        heroes->items()[i]->layout();
-        co_await NextFrame();
+    co_await Effects::prepareAll();
+    // What is built once is read: its layout, and the thousands of numbers in a figure's clips.
+    for (const char* name : {"heroes", "pvpplay"}) {
+        const ui::Package* package = ui::Package::add(name);
+        for (size_t i = 0; package && i < package->items().size(); ++i) {
+            if (ui::Component* one = ui::Package::createObject(name, package->items()[i]->name)) one->dispose();
+            co_await NextFrame();
+        }
     }
 }
 

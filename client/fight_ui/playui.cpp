@@ -10,12 +10,14 @@
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/give_up_view.h"
+#include "client/fight_ui/skill_info_tip_view.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/round/round_events.h"
+#include "engine/audio/audio.h"
 #include "engine/base/format.h"
 #include "engine/toolkit/panel.h"
 #include "ui_packages/pvpplay/UI_buffItem.h"
@@ -27,6 +29,7 @@ using engine::Vec2;
 using pvpplay::UI_play;
 
 static constexpr int lastTutorialStep = 27;
+static constexpr const char* fightMusic = "music_gameplay_v2";
 static constexpr int shownAsEndless = 100000;  // hit points above this are no number any more
 static constexpr int secondsShown = 20;        // the countdown begins to show
 static constexpr engine::Color loss = {1, 0.42f, 0.32f, 1}, gain = {0.59f, 0.88f, 0.47f, 1};
@@ -91,6 +94,12 @@ void playui::InitStart() {
     if (!mView) return;
     ResetUI();
     mView->m_roundNum1->setText("1");
+    engine::AudioClip::prepare(std::string("Musics/") + fightMusic);
+    // What opens over the board while it is played on is built with it.
+    uiWindowManager& windows = uiWindowManager::inst();
+    for (ui::Window* one : {static_cast<ui::Window*>(windows.GetWindow<GiveUpView>()),
+                            static_cast<ui::Window*>(windows.GetWindow<SkillInfoTipView>())})
+        if (one) one->Init();
 }
 
 void playui::ResetUI() {
@@ -250,7 +259,7 @@ void playui::FlyRound(bool selfRound) {
              }
              arrived.pulse->play();
          }});
-    if (!m_PlayBGM) MusicManager::inst().BGMPlay("music_gameplay_v2", 0.3f);
+    if (!m_PlayBGM) MusicManager::inst().BGMPlay(fightMusic, 0.3f);
     m_PlayBGM = true;
     AlignCamera::CheckFPS();
 }

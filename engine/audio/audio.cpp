@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <future>
 #include <map>
+#include <mutex>
 
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
@@ -62,11 +63,43 @@ struct AudioClip::Data {
         if (chunk) Mix_FreeChunk(chunk);
     }
     Mix_Chunk* const chunk;
+};
 
-    // By file.
-    static std::map<std::string, std::future<std::unique_ptr<Data>>>& reading() {
-        static std::map<std::string, std::future<std::unique_ptr<Data>>> files;
-        return files;
+// What was read ahead, by file. What somebody took, or read himself, stays as none.
+struct AudioClip::Shelf {
+    using Reader = std::function<std::optional<std::string>()>;
+    std::mutex mutex;
+    std::map<std::string, std::unique_ptr<Data>> read;
+    std::vector<std::future<void>> readers;
+
+    static Shelf& inst() {
+        static Shelf one;
+        return one;
+    }
+    std::unique_ptr<Data> take(const std::string& file) {
+        const std::lock_guard<std::mutex> lock(mutex);
+        return std::move(read[file]);
+    }
+    bool has(const std::string& file) {
+        const std::lock_guard<std::mutex> lock(mutex);
+        return read.contains(file);
+    }
+    void put(const std::string& file, const Reader& reader, size_t longest) {
+        const std::optional<std::string> wav = has(file) ? std::nullopt : reader();
+        if (!wav || wav->size() > longest) return;
+        auto data = std::make_unique<Data>(wav);
+        const std::lock_guard<std::mutex> lock(mutex);
+        read.emplace(file, std::move(data));
+    }
+    // On a thread of their own, one after the other.
+    void fill(const std::vector<std::string>& files, size_t longest) {
+        std::vector<std::pair<std::string, Reader>> all;
+        for (const std::string& file : files)
+            if (!has(file)) all.emplace_back(file, Assets::reader(file));
+        if (all.empty()) return;
+        readers.push_back(std::async(std::launch::async, [this, all, longest] {
+            for (const auto& [file, reader] : all) put(file, reader, longest);
+        }));
     }
 };
 
@@ -82,8 +115,8 @@ AudioClip::~AudioClip() = default;
 std::shared_ptr<AudioClip> AudioClip::load(const std::string& path) {
     if (!isOpen()) return nullptr;
     const std::string name = nameOf(path), file = fileOf(path);
-    const auto begun = Data::reading().extract(file);
-    std::unique_ptr<Data> data = begun ? begun.mapped().get() : std::make_unique<Data>(Assets::read(file));
+    std::unique_ptr<Data> data = Shelf::inst().take(file);
+    if (!data) data = std::make_unique<Data>(Assets::read(file));
     if (!data->chunk) {
         Log::warningOnce("there is no sound " + name + (Assets::exists(file) ? ", its file is broken" : ""));
         return nullptr;
@@ -95,10 +128,15 @@ std::shared_ptr<AudioClip> AudioClip::load(const std::string& path) {
 }
 
 void AudioClip::prepare(const std::string& path) {
-    const std::string file = fileOf(path);
-    if (!isOpen() || Data::reading().contains(file)) return;
-    Data::reading()[file] =
-        std::async(std::launch::async, [read = Assets::reader(file)] { return std::make_unique<Data>(read()); });
+    if (isOpen()) Shelf::inst().fill({fileOf(path)}, std::string::npos);
+}
+
+void AudioClip::prepareShort() {
+    constexpr size_t longest = 1 << 20;
+    if (!isOpen()) return;
+    std::vector<std::string> files = Assets::list("sounds", "*.wav");
+    for (std::string& file : files) file = "sounds/" + file;
+    Shelf::inst().fill(files, longest);
 }
 
 double AudioClip::length() const {

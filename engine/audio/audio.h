@@ -15,6 +15,8 @@ class AudioClip {
     static std::shared_ptr<AudioClip> load(const std::string& path);
     // Reads the file on another thread meanwhile, for a long piece that is heard soon.
     static void prepare(const std::string& path);
+    // The same for all short sounds, so that no frame waits for one.
+    static void prepareShort();
     ~AudioClip();
     double length() const;
     const std::string& name() const { return m_name; }
@@ -24,6 +26,7 @@ class AudioClip {
     AudioClip() = default;
     std::string m_name;
     struct Data;
+    struct Shelf;
     std::unique_ptr<Data> m_data;
 };
 

@@ -222,18 +222,31 @@ static std::map<std::string, std::shared_ptr<const EffectPlan>, std::less<>>& kn
     return all;
 }
 
+static std::shared_ptr<const EffectPlan> planOf(std::string_view name) {
+    const auto known = knownEffects().find(name);
+    return known != knownEffects().end() ? known->second : knownEffects().emplace(name, readEffect(name)).first->second;
+}
+
+Routine Effects::prepareAll() {
+    constexpr int filesAFrame = 8;
+    int count = 0;
+    for (const std::string& file : Assets::list("effects", "*.txt")) {
+        planOf(std::string_view(file).substr(0, file.size() - 4));
+        if (++count % filesAFrame == 0) co_await NextFrame();
+    }
+}
+
 Node* Effects::create(std::string_view name, Node* parent) {
-    auto known = knownEffects().find(name);
-    if (known == knownEffects().end()) known = knownEffects().emplace(name, readEffect(name)).first;
+    const std::shared_ptr<const EffectPlan> effect = planOf(name);
     Node* root = Node::create(std::string(name), parent);
-    if (!known->second) return root;
-    if (known->second->heading) root->add<Heading>();
+    if (!effect) return root;
+    if (effect->heading) root->add<Heading>();
     // The first emitter leads: the others stand below it, so switching, playing or stopping it counts for all.
     Node* leader = nullptr;
-    for (const std::shared_ptr<const EmitterPlan>& plan : known->second->emitters) {
+    for (const std::shared_ptr<const EmitterPlan>& plan : effect->emitters) {
         Node* made = Node::create(plan->name, leader ? leader : root);
         if (!leader) {
-            const float scale = 1 / known->second->unit;
+            const float scale = 1 / effect->unit;
             made->setLocalScale({scale, scale, 1});
             leader = made;
         }
@@ -243,6 +256,8 @@ Node* Effects::create(std::string_view name, Node* parent) {
 }
 
 bool Effects::has(std::string_view name) {
+    const auto known = knownEffects().find(name);
+    if (known != knownEffects().end()) return known->second != nullptr;
     return Files::isSafeName(name) && Assets::exists("effects/" + std::string(name) + ".txt");
 }
 

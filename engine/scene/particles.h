@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/scene/renderer.h"
+#include "engine/scene/routine.h"
 
 namespace engine {
 
@@ -73,6 +74,8 @@ class Effects {
     // log.
     static Node* create(std::string_view name, Node* parent = nullptr);
     static bool has(std::string_view name);
+    // Reads all files, a few a frame, so that none is read when it is to be seen.
+    static Routine prepareAll();
     // Forgets the files that were read, so that changed ones are read again.
     static void reload();
 };

@@ -18,6 +18,8 @@ class LayoutElement {
     std::vector<LayoutElement> children;
     std::string file;
     int line = 0;
+    // What its reader made of it, for the next one that is built from it.
+    mutable std::shared_ptr<const void> read;
 
     // Null, with file and line in `fault`, when the text isn't well formed.
     static std::shared_ptr<const LayoutElement> parse(std::string_view xml, const std::string& file,

@@ -31,13 +31,13 @@ struct Key {
     float time = 0, n[4] = {};
 };
 
+// What the layout says. All that are built from it share it.
 struct Step {
     Kind kind = Kind::Hook;
-    std::string label;
-    Ref<Widget> target;
+    std::string label, child;  // of the component; none for itself
     Property property = Property::Count;
     PropertyValue from, to;
-    std::vector<Key> keys;  // in place of both
+    std::shared_ptr<const std::vector<Key>> keys;  // in place of both
     bool hasFrom = false;
     PropertyValue fromShare, toShare;  // places in % of the component's size, for slides on any screen
     bool shares = false;
@@ -50,26 +50,29 @@ struct Step {
     float amount = 0;
     std::string text;  // the page, transition, sound or effect
 
-    // While it plays.
-    bool began = false, ended = false, set = false;
-    PropertyValue start;
-    Vec2 shaken;
-
     double end() const { return repeat < 0 ? forever : time + duration * (repeat + 1); }
     bool lasts() const { return kind == Kind::Tween || kind == Kind::Shake; }
     // When play passes its label: a tween's value is reached at its end.
     double passing() const { return kind == Kind::Tween ? time + duration : time; }
 
     void onTheWay(float passed, PropertyValue& value) const {
-        const auto next = std::ranges::upper_bound(keys, passed, {}, &Key::time);
-        if (next == keys.end() || next == keys.begin()) {
-            std::ranges::copy(next == keys.end() ? keys.back().n : next->n, value.n);
+        const auto next = std::ranges::upper_bound(*keys, passed, {}, &Key::time);
+        if (next == keys->end() || next == keys->begin()) {
+            std::ranges::copy(next == keys->end() ? keys->back().n : next->n, value.n);
             return;
         }
         const Key &before = next[-1], &after = *next;
         const float share = (passed - before.time) / (after.time - before.time);
         for (int i = 0; i < 4; ++i) value.n[i] = before.n[i] + (after.n[i] - before.n[i]) * share;
     }
+};
+
+// One component's own share of a step.
+struct Progress {
+    Ref<Widget> target;
+    bool began = false, ended = false, set = false;
+    float start[4] = {};
+    Vec2 shaken;
 };
 
 // "0: 10,20; 0.15: 12,30"
@@ -115,7 +118,9 @@ struct Transition::Data {
     bool starts = false;
     int autoTimes = 1;
     double autoDelay = 0;
-    std::vector<Step> steps;  // by time; equal ones as written
+    std::shared_ptr<const std::vector<Step>> steps;  // by time; equal ones as written
+    std::shared_ptr<std::vector<Step>> ownSteps;     // the same, once code changed something
+    std::vector<Progress> progress;                  // of each step
     std::map<std::string, Action<>, std::less<>> hooks;
 
     bool playing = false, begun = false;
@@ -127,78 +132,101 @@ struct Transition::Data {
     Action<> done;
     std::vector<Ref<Transition>> inner;
 
+    std::vector<Step>& changeSteps() {
+        if (!ownSteps) steps = ownSteps = std::make_shared<std::vector<Step>>(*steps);
+        return *ownSteps;
+    }
+
+    void placeShares() {
+        const Vec2 unit = Vec2{owner->width(), owner->height()} * 0.01f;
+        for (Step& step : changeSteps()) {
+            if (!step.shares) continue;
+            step.from = {{step.fromShare.n[0] * unit.x, step.fromShare.n[1] * unit.y}, {}};
+            step.to = {{step.toShare.n[0] * unit.x, step.toShare.n[1] * unit.y}, {}};
+        }
+    }
+
     double end() const {
         if (to >= 0) return std::max(from, to);
         double last = from;
-        for (const Step& step : steps) last = std::max(last, step.end());
+        for (const Step& step : *steps) last = std::max(last, step.end());
         return last;
     }
 
-    PropertyValue read(const Step& step) const {
-        if (step.byCode && step.property == Property::At) return {{step.target->x(), step.target->y()}, {}};
-        return readProperty(step.target, step.property);
+    static PropertyValue read(const Step& step, const Widget* target) {
+        if (step.byCode && step.property == Property::At) return {{target->x(), target->y()}, {}};
+        return readProperty(target, step.property);
     }
 
-    void write(const Step& step, PropertyValue value) const {
+    static void write(const Step& step, Widget* target, PropertyValue value) {
         if (step.skip[0] || step.skip[1] || step.skip[2] || step.skip[3]) {
-            const PropertyValue now = read(step);
+            const PropertyValue now = read(step, target);
             for (int i = 0; i < 4; ++i)
                 if (step.skip[i]) value.n[i] = now.n[i];
         }
         if (step.byCode && step.property == Property::At)
-            step.target->setPosition(value.n[0], value.n[1]);
+            target->setPosition(value.n[0], value.n[1]);
         else
-            writeProperty(step.target, step.property, value);
+            writeProperty(target, step.property, value);
     }
 
     // What lasts, as it stands at this moment.
     void show(double now) {
-        for (Step& step : steps) {
+        const std::shared_ptr<const std::vector<Step>> held = steps;
+        for (size_t i = 0; i < held->size(); ++i) {
+            const Step& step = (*held)[i];
+            Progress& part = progress[i];
             if (step.time > now) break;
-            if (!step.lasts() || step.ended || !step.target) continue;
-            const bool first = !step.began;
-            step.began = true;
-            const double passed = now - step.time;
-            step.ended = now >= step.end();
-            if (step.kind == Kind::Shake) {
-                const float weight =
-                    step.ended ? 0 : step.amount * static_cast<float>(1 - passed / step.duration * 0.6);
-                const Vec2 shaken{weight * std::sin(static_cast<float>(passed) * 91),
-                                  weight * std::sin(static_cast<float>(passed) * 73 + 1)};
-                step.target->setPosition(step.target->x() + shaken.x - step.shaken.x,
-                                         step.target->y() + shaken.y - step.shaken.y);
-                step.shaken = shaken;
-                continue;
-            }
-            if (first) step.start = step.hasFrom ? step.from : read(step);
-            double share = 1;
-            int cycle = std::max(0, step.repeat);
-            if (!step.ended && step.duration > 0) {
-                cycle = static_cast<int>(passed / step.duration);
-                share = passed / step.duration - cycle;
-            }
-            if (step.yoyo && cycle % 2 == 1) share = 1 - share;
-            const float t = ease(step.curve, static_cast<float>(share));
-            PropertyValue value = step.to;
-            for (int i = 0; i < 4; ++i) value.n[i] = step.start.n[i] + (step.to.n[i] - step.start.n[i]) * t;
-            if (!step.keys.empty()) step.onTheWay(t * static_cast<float>(step.duration), value);
-            write(step, value);
+            if (!step.lasts() || part.ended || !part.target) continue;
+            const bool first = !part.began;
+            part.began = true;
+            part.ended = now >= step.end();
+            if (step.kind == Kind::Shake)
+                shake(step, part, now - step.time);
+            else
+                move(step, part, now - step.time, first);
         }
+    }
+
+    static void shake(const Step& step, Progress& part, double passed) {
+        const float weight = part.ended ? 0 : step.amount * static_cast<float>(1 - passed / step.duration * 0.6);
+        const Vec2 shaken{weight * std::sin(static_cast<float>(passed) * 91),
+                          weight * std::sin(static_cast<float>(passed) * 73 + 1)};
+        const Vec2 by = shaken - part.shaken;
+        part.shaken = shaken;
+        part.target->setPosition(part.target->x() + by.x, part.target->y() + by.y);
+    }
+
+    static void move(const Step& step, Progress& part, double passed, bool first) {
+        if (first) std::ranges::copy((step.hasFrom ? step.from : read(step, part.target)).n, part.start);
+        double share = 1;
+        int cycle = std::max(0, step.repeat);
+        if (!part.ended && step.duration > 0) {
+            cycle = static_cast<int>(passed / step.duration);
+            share = passed / step.duration - cycle;
+        }
+        if (step.yoyo && cycle % 2 == 1) share = 1 - share;
+        const float t = ease(step.curve, static_cast<float>(share));
+        PropertyValue value;
+        for (int i = 0; i < 4; ++i) value.n[i] = part.start[i] + (step.to.n[i] - part.start[i]) * t;
+        if (step.keys) step.onTheWay(t * static_cast<float>(step.duration), value);
+        write(step, part.target, value);
     }
 
     void begin() {
         begun = true;
         order.clear();
-        for (size_t i = 0; i < steps.size(); ++i) order.push_back(i);
-        std::ranges::stable_sort(order, {}, [this](size_t i) { return steps[i].passing(); });
+        for (size_t i = 0; i < steps->size(); ++i) order.push_back(i);
+        std::ranges::stable_sort(order, {}, [this](size_t i) { return (*steps)[i].passing(); });
         rewind();
         // What stands before the part that plays counts as done, without its hooks and sounds.
-        for (Step& step : steps) {
-            step.began = step.ended = step.set = false;
-            if (step.kind == Kind::Set && step.time <= from && step.target) {
-                write(step, step.to);
-                step.set = true;
-            }
+        const std::shared_ptr<const std::vector<Step>> held = steps;
+        for (size_t i = 0; i < held->size(); ++i) {
+            const Step& step = (*held)[i];
+            Progress& part = progress[i];
+            part.began = part.ended = false;
+            part.set = step.kind == Kind::Set && step.time <= from && part.target;
+            if (part.set) write(step, part.target, step.to);
         }
         show(from);
     }
@@ -206,21 +234,22 @@ struct Transition::Data {
     void rewind() {
         position = from;
         next = 0;
-        while (next < order.size() && steps[order[next]].passing() < from) ++next;
+        while (next < order.size() && (*steps)[order[next]].passing() < from) ++next;
     }
 
     // The next round of a repeated part.
     void again() {
         rewind();
-        for (Step& step : steps)
-            if (step.time >= from || step.end() > from) step.began = step.ended = step.set = false;
+        for (size_t i = 0; i < steps->size(); ++i)
+            if ((*steps)[i].time >= from || (*steps)[i].end() > from)
+                progress[i].began = progress[i].ended = progress[i].set = false;
     }
 
     void calm() {
-        for (Step& step : steps) {
-            if (step.target && (step.shaken.x != 0 || step.shaken.y != 0))
-                step.target->setPosition(step.target->x() - step.shaken.x, step.target->y() - step.shaken.y);
-            step.shaken = {};
+        for (Progress& part : progress) {
+            if (part.target && (part.shaken.x != 0 || part.shaken.y != 0))
+                part.target->setPosition(part.target->x() - part.shaken.x, part.target->y() - part.shaken.y);
+            part.shaken = {};
         }
     }
 };
@@ -263,9 +292,9 @@ class TransitionRunner {
         if (!data.begun) data.begin();
         while (true) {
             const double end = data.end(), goal = std::min(data.position + seconds, end);
-            while (data.next < data.order.size() && data.steps[data.order[data.next]].passing() <= goal) {
+            while (data.next < data.order.size() && (*data.steps)[data.order[data.next]].passing() <= goal) {
                 const size_t index = data.order[data.next++];
-                data.show(data.steps[index].passing());
+                data.show((*data.steps)[index].passing());
                 fire(self, index);
                 if (self.isDestroyed() || data.run != run) return;
             }
@@ -292,25 +321,27 @@ class TransitionRunner {
 
     static void fire(Transition& self, size_t index) {
         Transition::Data& data = *self.m_data;
-        Step& step = data.steps[index];
+        const std::shared_ptr<const std::vector<Step>> held = data.steps;
+        const Step& step = (*held)[index];
+        Progress& part = data.progress[index];
         const int run = data.run;
         const std::string label = step.label;
         const Kind kind = step.kind;
-        if (step.target) switch (step.kind) {
+        if (part.target) switch (step.kind) {
                 case Kind::Set:
-                    if (!step.set) data.write(step, step.to);
-                    step.set = true;
+                    if (!part.set) data.write(step, part.target, step.to);
+                    part.set = true;
                     break;
                 case Kind::Page: {
                     const size_t colon = step.text.find(':');
-                    const auto* component = dynamic_cast<Component*>(step.target.get());
+                    const auto* component = dynamic_cast<Component*>(part.target.get());
                     Controller* controller = component ? component->controller(step.text.substr(0, colon)) : nullptr;
                     if (controller && colon != std::string::npos)
                         controller->setSelectedIndex(std::atoi(step.text.c_str() + colon + 1));
                     break;
                 }
                 case Kind::Play: {
-                    const auto* component = dynamic_cast<Component*>(step.target.get());
+                    const auto* component = dynamic_cast<Component*>(part.target.get());
                     Transition* inner = component ? component->transition(step.text) : nullptr;
                     if (!inner || inner == &self) break;
                     std::erase_if(data.inner, [=](const Ref<Transition>& one) { return !one || one.get() == inner; });
@@ -323,7 +354,7 @@ class TransitionRunner {
                     if (Root::soundPlayer()) Root::soundPlayer()(step.text);
                     break;
                 case Kind::Effect:
-                    if (auto* graph = dynamic_cast<Graph*>(step.target.get()))
+                    if (auto* graph = dynamic_cast<Graph*>(part.target.get()))
                         graph->setHeld(Effects::create(step.text));
                     break;
                 default:
@@ -340,78 +371,82 @@ class TransitionRunner {
     }
 };
 
-Transition::Transition(Component* owner, const LayoutElement& element) : m_data(new Data) {
-    m_data->owner = owner;
-    m_data->name = element.text("name");
-    m_data->starts = element.yes("auto");
-    m_data->autoTimes = static_cast<int>(element.number("times", 1));
-    m_data->autoDelay = element.number("delay");
+static std::string placeOf(const LayoutElement& one) {
+    return "layout: " + one.file + ":" + std::to_string(one.line) + ": ";
+}
+
+static bool readTween(Step& step, const LayoutElement& one) {
+    const std::optional<Property> property = propertyByName(one.text("what"));
+    if (!property || propertyWidth(*property) == 0) {
+        Log::error(placeOf(one) + "\"" + one.text("what") + "\" can't change over time");
+        return false;
+    }
+    step.kind = Kind::Tween;
+    step.property = *property;
+    step.hasFrom = one.has("from");
+    step.from = parseProperty(*property, one.text("from"));
+    const std::string to = one.text("to");
+    step.to = parseProperty(*property, to);
+    step.shares = *property == Property::At && (one.text("from") + to).find('%') != std::string::npos;
+    step.fromShare = step.from;
+    step.toShare = step.to;
+    int axis = 0;
+    for (size_t i = 0; i < to.size() && axis < 4; ++i) {
+        if (to[i] == ',') ++axis;
+        // A '-' with no digit behind it.
+        if (to[i] == '-' && (i + 1 == to.size() || to[i + 1] == ',' || to[i + 1] == ' ')) step.skip[axis] = true;
+    }
+    step.curve = easeByName(one.text("ease"));
+    if (std::vector<Key> keys = readKeys(one.text("keys")); !keys.empty()) {
+        step.duration = static_cast<double>(keys.back().time);
+        step.curve = Ease::Linear;
+        step.keys = std::make_shared<const std::vector<Key>>(std::move(keys));
+    }
+    step.repeat = static_cast<int>(one.number("repeat"));
+    step.yoyo = one.yes("yoyo");
+    return true;
+}
+
+// A step for each thing that is set.
+static void readSet(std::vector<Step>& steps, const Step& step, const LayoutElement& one) {
+    for (const auto& [key, value] : one.attributes) {
+        if (key == "target" || key == "time" || key == "label") continue;
+        const std::optional<Property> property = propertyByName(key);
+        if (key != "page" && !property) {
+            Log::error(placeOf(one) + "\"" + key + "\" can't be set");
+            continue;
+        }
+        Step& part = steps.emplace_back(step);
+        part.kind = property ? Kind::Set : Kind::Page;
+        part.duration = 0;
+        part.text = value;
+        if (!property) continue;
+        part.property = *property;
+        part.to = parseProperty(*property, value);
+    }
+}
+
+static std::vector<Step> readSteps(const Component* owner, const LayoutElement& element) {
+    std::vector<Step> steps;
     for (const LayoutElement& one : element.children) {
         Step step;
         step.label = one.text("label");
         step.time = one.number("time");
         step.duration = one.number("duration");
         step.times = static_cast<int>(one.number("times", 1));
-        const std::string target = one.text("target");
-        step.target = target.empty() ? owner : owner->child(target);
-        if (!step.target) {
-            Log::error("layout: " + one.file + ":" + std::to_string(one.line) + ": there is no child \"" + target +
-                       "\"");
+        step.child = one.text("target");
+        if (!step.child.empty() && !owner->child(step.child)) {
+            Log::error(placeOf(one) + "there is no child \"" + step.child + "\"");
             continue;
         }
         if (one.tag == "tween") {
-            const std::optional<Property> property = propertyByName(one.text("what"));
-            if (!property || propertyWidth(*property) == 0) {
-                Log::error("layout: " + one.file + ":" + std::to_string(one.line) + ": \"" + one.text("what") +
-                           "\" can't change over time");
-                continue;
-            }
-            step.kind = Kind::Tween;
-            step.property = *property;
-            step.hasFrom = one.has("from");
-            step.from = parseProperty(*property, one.text("from"));
-            const std::string to = one.text("to");
-            step.to = parseProperty(*property, to);
-            step.shares = *property == Property::At && (one.text("from") + to).find('%') != std::string::npos;
-            step.fromShare = step.from;
-            step.toShare = step.to;
-            int axis = 0;
-            for (size_t i = 0; i < to.size() && axis < 4; ++i) {
-                if (to[i] == ',') ++axis;
-                // A '-' with no digit behind it.
-                if (to[i] == '-' && (i + 1 == to.size() || to[i + 1] == ',' || to[i + 1] == ' '))
-                    step.skip[axis] = true;
-            }
-            step.curve = easeByName(one.text("ease"));
-            step.keys = readKeys(one.text("keys"));
-            if (!step.keys.empty()) {
-                step.duration = static_cast<double>(step.keys.back().time);
-                step.curve = Ease::Linear;
-            }
-            step.repeat = static_cast<int>(one.number("repeat"));
-            step.yoyo = one.yes("yoyo");
+            if (!readTween(step, one)) continue;
         } else if (one.tag == "shake") {
             step.kind = Kind::Shake;
             step.amount = one.number("amount", 10);
         } else if (one.tag == "set") {
+            readSet(steps, step, one);
             step.duration = 0;
-            for (const auto& [key, value] : one.attributes) {
-                if (key == "target" || key == "time" || key == "label") continue;
-                const std::optional<Property> property = propertyByName(key);
-                if (key != "page" && !property) {
-                    Log::error("layout: " + one.file + ":" + std::to_string(one.line) + ": \"" + key +
-                               "\" can't be set");
-                    continue;
-                }
-                Step part = step;
-                part.kind = property ? Kind::Set : Kind::Page;
-                part.text = value;
-                if (property) {
-                    part.property = *property;
-                    part.to = parseProperty(*property, value);
-                }
-                m_data->steps.push_back(part);
-            }
         } else if (one.tag == "play") {
             step.kind = Kind::Play;
             step.text = one.text("transition");
@@ -422,9 +457,26 @@ Transition::Transition(Component* owner, const LayoutElement& element) : m_data(
             step.kind = Kind::Effect;
             step.text = one.text("name");
         }
-        m_data->steps.push_back(step);
+        steps.push_back(std::move(step));
     }
-    std::ranges::stable_sort(m_data->steps, {}, &Step::time);
+    std::ranges::stable_sort(steps, {}, &Step::time);
+    return steps;
+}
+
+Transition::Transition(Component* owner, const LayoutElement& element) : m_data(new Data) {
+    m_data->owner = owner;
+    m_data->name = element.text("name");
+    m_data->starts = element.yes("auto");
+    m_data->autoTimes = static_cast<int>(element.number("times", 1));
+    m_data->autoDelay = element.number("delay");
+    // A hero's clips are thousands of numbers: they are read for the first one of his kind.
+    if (!element.read) element.read = std::make_shared<const std::vector<Step>>(readSteps(owner, element));
+    m_data->steps = std::static_pointer_cast<const std::vector<Step>>(element.read);
+    m_data->progress.resize(m_data->steps->size());
+    for (size_t i = 0; i < m_data->progress.size(); ++i) {
+        const std::string& child = (*m_data->steps)[i].child;
+        m_data->progress[i].target = child.empty() ? owner : owner->child(child);
+    }
 }
 
 Transition::~Transition() {
@@ -447,12 +499,7 @@ void Transition::play(Action<> done, int times, double delay, double from, doubl
     if (isDestroyed()) return;
     Data& data = *m_data;
     data.calm();
-    for (Step& step : data.steps) {
-        if (!step.shares) continue;
-        const Vec2 unit = Vec2{data.owner->width(), data.owner->height()} * 0.01f;
-        step.from = {{step.fromShare.n[0] * unit.x, step.fromShare.n[1] * unit.y}, {}};
-        step.to = {{step.toShare.n[0] * unit.x, step.toShare.n[1] * unit.y}, {}};
-    }
+    if (std::ranges::any_of(*data.steps, &Step::shares)) data.placeShares();
     ++data.run;
     data.done = std::move(done);
     data.times = times == 0 ? 1 : times;
@@ -484,13 +531,13 @@ void Transition::setTimeScale(double scale) {
 
 double Transition::duration() const {
     double last = 0;
-    for (const Step& step : m_data->steps)
+    for (const Step& step : *m_data->steps)
         last = std::max(last, step.repeat < 0 ? step.time + step.duration : step.end());
     return last;
 }
 
 double Transition::labelTime(std::string_view label) const {
-    for (const Step& step : m_data->steps)
+    for (const Step& step : *m_data->steps)
         if (step.label == label) return step.passing();
     Log::warningOnce("transition " + m_data->name + " has no label " + std::string(label));
     return 0;
@@ -506,23 +553,24 @@ void Transition::clearHooks() {
 
 std::vector<std::string> Transition::hooks() const {
     std::vector<std::string> labels;
-    for (const Step& step : m_data->steps)
+    for (const Step& step : *m_data->steps)
         if (step.kind == Kind::Hook) labels.push_back(step.label);
     return labels;
 }
 
 std::vector<std::pair<Widget*, Property>> Transition::changes() const {
     std::vector<std::pair<Widget*, Property>> all;
-    for (const Step& step : m_data->steps) {
-        if (!step.target || (step.kind != Kind::Tween && step.kind != Kind::Set)) continue;
-        const std::pair<Widget*, Property> one{step.target, step.property};
+    for (size_t i = 0; i < m_data->progress.size(); ++i) {
+        const Step& step = (*m_data->steps)[i];
+        if (!m_data->progress[i].target || (step.kind != Kind::Tween && step.kind != Kind::Set)) continue;
+        const std::pair<Widget*, Property> one{m_data->progress[i].target, step.property};
         if (std::ranges::find(all, one) == all.end()) all.push_back(one);
     }
     return all;
 }
 
 void Transition::setValue(std::string_view label, std::vector<float> to) {
-    for (Step& step : m_data->steps) {
+    for (Step& step : m_data->changeSteps()) {
         if (step.label != label || step.property == Property::Count) continue;
         for (size_t i = 0; i < to.size() && i < 4; ++i) {
             step.to.n[i] = to[i];
@@ -533,7 +581,7 @@ void Transition::setValue(std::string_view label, std::vector<float> to) {
 }
 
 void Transition::setText(std::string_view label, std::string_view text) {
-    for (Step& step : m_data->steps) {
+    for (Step& step : m_data->changeSteps()) {
         if (step.label != label) continue;
         step.to.text = text;
         step.text = text;
@@ -541,7 +589,7 @@ void Transition::setText(std::string_view label, std::string_view text) {
 }
 
 void Transition::setDuration(std::string_view label, double duration) {
-    for (Step& step : m_data->steps)
+    for (Step& step : m_data->changeSteps())
         if (step.label == label) step.duration = duration;
 }
 

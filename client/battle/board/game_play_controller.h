@@ -24,6 +24,7 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     engine::Ref<engine::Sprite> BoardMid, BoardTop, BoardBtm, offPressSpr;
     engine::Ref<engine::Node> m_Bloom, m_Outline, m_OutlineCamrea;
     int m_GuideLineIndex = 0;     // guided lines so far
+    bool m_25GuideIndex = false;  // the guide has told of the first skill piece on a line
     bool isPressInGuide = false;  // the guide began the line
 
     void OnEnter() override;

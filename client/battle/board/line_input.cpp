@@ -1,6 +1,7 @@
 // The finger on the board: a line through pieces of one colour, in the own half, from neighbour to neighbour.
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/game_board_service.h"
@@ -43,6 +44,11 @@ static int skillOf(const piecesprite* view) {
     return piece ? piece->buffSkillID : 0;
 }
 
+static const char* nameOf(PieceType colour) {
+    constexpr const char* names[] = {"pieceCommon", "pieceGreen", "pieceRed", "pieceBlue", "pieceYellow", "pieceEmpty"};
+    return names[static_cast<size_t>(colour)];
+}
+
 // The tone rises with the line.
 static void playPick(size_t length) {
     const std::string number = std::to_string(std::min<size_t>(length, 25));
@@ -70,7 +76,9 @@ void GamePlayController::onPieceMouseDown(piecesprite* view) {
         FloatTipsController::inst().ShowTips(UIHepler::GetString(notYourTurn));
     else if (step <= 8 && !GuideMoveTrue(view))
         return;
-    if (!canInput || startLine) return;
+    if (!canInput) return;
+    Logger::LogFormat("选中棋子类型： type = {0}", nameOf(view->type()));
+    if (startLine) return;
     OperatingpiecesLine.clear();
     if (!fight.isSelfCamp()) return;
     if (GameBoardService::inst().checkpieceCamp(view) != CampType::Camp_A) return SetShowOffPress(true, view->node());
@@ -171,8 +179,17 @@ void GamePlayController::CheckPiecesPower(piecesprite* view) {
                 shown += standing->hp;
     }
     ui->ShowPieceTip(shown);
-    for (const Ref<piecesprite>& one : OperatingpiecesLine)
-        if (const int skill = one ? skillOf(one) : 0; skill > 0) ui->ShowMoveSkillPieces(skill);
+    for (const Ref<piecesprite>& one : OperatingpiecesLine) {
+        const int skill = one ? skillOf(one) : 0;
+        if (skill <= 0) continue;
+        // The guide speaks of the first one: nothing else covers the board then.
+        constexpr int stepOfSkills = 25;
+        if (GuideSys::inst().m_CurGuideIndex == stepOfSkills && !std::exchange(m_25GuideIndex, true)) {
+            BattleMainSys::inst().HideSkillInfoView();
+            return ui->ShowPieceTip(0);
+        }
+        ui->ShowMoveSkillPieces(skill);
+    }
 }
 
 void GamePlayController::SetShowOffPress(bool isShow, engine::Node* at) {

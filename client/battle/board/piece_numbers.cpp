@@ -126,7 +126,10 @@ engine::Routine piecesprite::CountAfter(double seconds, int lasthp) {
 
 engine::Routine piecesprite::ShowTalentAni(int lastHp) {
     for (const HpStep& step : hpSteps(m_DamageHPSource)) {
+        if (step.source == EHpSource::TalentAddHp) Logger::LogFormat("天赋加血：{0}", step.talent);
+        if (step.source == EHpSource::TalentDamage) Logger::LogFormat("天赋伤害：{0}", step.talent);
         if (step.source == EHpSource::NormalDamage) {
+            Logger::LogFormat("普通伤害：{0}", step.value);
             const int before = shownHp();
             FlyHp(before, before - step.value);
             co_await HPAnis(before, lastHp);

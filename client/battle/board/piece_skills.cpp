@@ -153,12 +153,14 @@ void piecesprite::PlayNowSkill(int skillId, std::vector<int> targets, engine::Ac
     if (!cast->assets) return cast->tell();
     switch (cast->assets->playtype) {
         case SkillPlayType::playSelf:
+            Logger::LogFormat("释放技能playSelf{0}", skillId);
             CastOnSelf(*cast, targets);
             break;
         case SkillPlayType::playTarget:
             if (!targets.empty()) CastOnTarget(*cast, targets.front());
             break;
         case SkillPlayType::playFly:
+            Logger::LogFormat("释放技能playFly{0}", skillId);
             if (targets.empty()) targets.push_back(theBase);
             for (const int target : targets) Shoot(cast, target);
             return;

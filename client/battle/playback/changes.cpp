@@ -1,4 +1,6 @@
 // Skills that change what stands on the board, and where.
+#include <algorithm>
+
 #include "client/account/account_prox.h"
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/game_board_service.h"
@@ -145,14 +147,23 @@ Routine SkillBase::ERoundShockWave(RoundEvent_ShockWave wave) {
     co_await Seconds(0.2);
 }
 
+Routine SkillBase::Explode(Spot from, int skillId, DestructionSkill piece) {
+    const Spot at = GetPos(piece.skillXy);
+    co_await PlaySkillUntilItLands(from, skillId, at);
+    for (const DestructionAtk& hit : piece.atkList) Hurt(GetPos(hit.atkHeroXy), hit.atkHeroHp, hit.atkHeroIsDie != 0);
+    Remove(at, 0.2f);
+}
+
+// All at once, a frame apart.
 Routine SkillBase::ERoundDestruction(RoundEvent_Destruction blast) {
+    std::vector<engine::RoutineHandle> explosions;
     for (const DestructionSkill& one : blast.destructionSkillList) {
-        const Spot at = GetPos(one.skillXy);
-        co_await PlaySkillUntilItLands(GetPos(blast.heroXy), blast.bySkillId, at);
-        for (const DestructionAtk& hit : one.atkList) Hurt(GetPos(hit.atkHeroXy), hit.atkHeroHp, hit.atkHeroIsDie != 0);
-        Remove(at, 0.2f);
+        explosions.push_back(startRoutine(Explode(GetPos(blast.heroXy), blast.bySkillId, one)));
+        co_await engine::NextFrame();
     }
-    co_await Seconds(0.6);
+    co_await Seconds(1);
+    co_await engine::Until([&] { return std::ranges::none_of(explosions, &engine::RoutineHandle::isRunning); });
+    co_await Seconds(0.2);
 }
 
 Routine SkillBase::ERoundSkillOffset(RoundEvent_SkillOffset skill) {

@@ -37,6 +37,22 @@ void Spot::put(std::shared_ptr<pieceData> cell) const {
     if (isOnBoard()) PvpDataProxy::inst().currPvpData.board[x][y] = std::move(cell);
 }
 
+// How the log has always called them, where that isn't the record's name.
+static std::string labelOf(const RoundEvent& round, const char* name) {
+    switch (static_cast<ERoundEventType>(round.eventType)) {
+        case ERoundEventType::SkillAppear:
+            return "skillAppearObj";
+        case ERoundEventType::DelHp:
+            return "衰老RoundEvent_DelHp";
+        case ERoundEventType::ExtraTime:
+            return "extraTimeData";
+        case ERoundEventType::DestroySprite:
+            return "RoundEvent_DestorySprite";
+        default:
+            return name;
+    }
+}
+
 // What all events have in common: a frame's rest, the record, and a fight that still runs.
 template <class T>
 Routine SkillBase::Play(RoundEvent round, Routine (SkillBase::*event)(T)) {
@@ -46,7 +62,7 @@ Routine SkillBase::Play(RoundEvent round, Routine (SkillBase::*event)(T)) {
         lostEvent = true;
         co_return;
     }
-    Logger::info(std::string(T::recordType().name) + Codec::GetJsonData(record));
+    Logger::info(labelOf(round, T::recordType().name) + Codec::GetJsonData(record));
     if (GamePlayController::isInBattle) co_await (this->*event)(std::move(record));
 }
 
@@ -59,6 +75,8 @@ Routine SkillBase::SetEvent(RoundEvent round) {
             return Play(std::move(round), &SkillBase::ERoundSpriteFill);
         case ERoundEventType::HeroAppear:
             return Play(std::move(round), &SkillBase::ERoundHeroAppear);
+        case ERoundEventType::SkillAppear:
+            return Play(std::move(round), &SkillBase::ERoundSkillAppear);
         case ERoundEventType::ReleaseSkill:
             return Play(std::move(round), &SkillBase::ERoundReleaseSkill);
         case ERoundEventType::NormalAtk:

@@ -81,6 +81,7 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     engine::Routine ERoundMoveList(RoundEvent_MoveList move);
     engine::Routine ERoundSpriteFill(RoundEvent_SpriteFill fill);
     engine::Routine ERoundHeroAppear(RoundEvent_HeroAppear birth);
+    engine::Routine ERoundSkillAppear(RoundEvent_SkillAppear) { co_await engine::NextFrame(); }  // nothing to see
     engine::Routine ERoundReleaseSkill(RoundEvent_ReleaseSkill release);
     engine::Routine ShowLine(std::vector<engine::Ref<piecesprite>> line);
     std::shared_ptr<pieceData> GetPiece();
@@ -137,6 +138,7 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     engine::Routine ERoundHeroDisappear(RoundEvent_HeroDisappear leaving);
     engine::Routine ERoundShockWave(RoundEvent_ShockWave wave);
     engine::Routine ERoundDestruction(RoundEvent_Destruction blast);
+    engine::Routine Explode(Spot from, int skillId, DestructionSkill piece);
     engine::Routine ERoundSkillOffset(RoundEvent_SkillOffset skill);
     void Remove(Spot at, float seconds);
 

@@ -2,6 +2,7 @@
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/playback/skill_base.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "engine/base/clock.h"
 
 using engine::Ref;
 using engine::Routine;
@@ -38,13 +39,15 @@ Routine SkillBase::ERoundSecKill(RoundEvent_SecKill strike) {
     co_await PlaySkillEvent(from, strike.bySkillId, target);
     if (pieceHeroData* hero = to.hero()) {
         hero->hp -= strike.atkHeroHp;
-        if (strike.atkHeroIsDie == 1)
+        if (strike.atkHeroIsDie == 1) {
             Die(to, hero->UID);
-        else if (piecesprite* view = to.view())
+            co_await Seconds(0.8);
+        } else if (piecesprite* view = to.view()) {
             view->onDamage(hero->hp, hero->UID, {}, 0);
+        }
     }
     HitBack(from, strike.reverseDamage);
-    co_await Seconds(0.3);
+    co_await Seconds(0.2);
 }
 
 Routine SkillBase::ERoundSnipe(RoundEvent_Snipe shot) {
@@ -98,13 +101,14 @@ Routine SkillBase::ERoundSacrificeForAtk(RoundEvent_SacrificeForAtk sacrifice) {
     co_await Seconds(0.2);
     const Spot at = GetPos(sacrifice.xy);
     const Ref<piecesprite> view = at.view();
+    const double end = engine::Clock::time() + 1;
     PlaySkill2Fx(sacrifice.bySkillId, view, CampType::NONE);
     co_await PlaySkillUntilItLands(at, sacrifice.bySkillId, {});
     at.clear();
     if (view) view->pieceHide(0.2f, true);
     PlaySkillHitFx(sacrifice.bySkillId, nullptr, rivalCamp());
     ChangeBaseHp(rival(), sacrifice.atkBaseBuff == 0 ? -sacrifice.atkBaseHp : 0);
-    co_await Seconds(0.6);
+    co_await engine::Until([end] { return engine::Clock::time() >= end; });
 }
 
 Routine SkillBase::ERoundSacrificeForBase(RoundEvent_SacrificeForBase sacrifice) {
@@ -113,4 +117,5 @@ Routine SkillBase::ERoundSacrificeForBase(RoundEvent_SacrificeForBase sacrifice)
     Die(at);
     ChangeBaseHp(mover(), sacrifice.addBaseHp);
     co_await PlayBaseEffect(moverCamp(), mossPoultice);
+    co_await Seconds(0.8);
 }
