@@ -41,6 +41,8 @@ bool FightPlayer::findRival(EMatchType type) {
         BattleMainSys::inst().ShowBattleMatchingView();
     else
         BattleMainSys::inst().ShowChallengeMatchingView(type);
+    // Who has earned all that a day gives is asked whether he fights on.
+    if (m_game.shows("BattleLimitView")) m_game.tap("BattleLimitView/okBtn");
     const bool found = m_game.waitFor([] { return GamePlayController::isInBattle; }, 90);
     fights += found;
     return found;

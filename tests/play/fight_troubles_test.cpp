@@ -3,12 +3,16 @@
 #include <map>
 #include <sstream>
 
+#include "client/battle/board/battle_assets.h"
+#include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/piecesprite.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "common/messages/server.h"
 #include "common/round/round_events.h"
+#include "engine/scene/node.h"
 #include "tests/play/fight_player.h"
 #include "tests/play/guests.h"
 #include "tests/play/play_test.h"
@@ -93,6 +97,25 @@ INSTANTIATE_TEST_SUITE_P(Moments, LostInAFight,
                                          Moment{"WhileARoundPlays", watchesARound, 12},
                                          Moment{"AtTheEnd", hasEnded, 12}, Moment{"ForTheRest", watchesARound, 900}),
                          [](const auto& info) { return std::string(info.param.name); });
+
+// The board comes again while the finger is on it: nothing of the line may be left on the new one.
+TEST_F(PlayTest, ALineThatIsCutOffLeavesNoMarks) {
+    Practice& game = start({.server = [](server::Options& options) { options.seed = 3; }});
+    ASSERT_TRUE(game.enterGame());
+    FightPlayer player(game);
+    ASSERT_TRUE(player.findRival() && game.waitFor(mayDraw, 120));
+    int drawn = 0;
+    game.draw(player.longestLine(), [&] {
+        if (++drawn == 3) PvpDataProxy::inst().Reload();
+    });
+    ASSERT_GE(drawn, 3);
+    ASSERT_TRUE(game.waitFor(mayDraw, 120));
+    for (int cell = 0; cell < 50; ++cell) {
+        const engine::Node* view = GameBoardService::inst().GetPiecesprite(cell)->node();
+        EXPECT_FALSE(view->child(HerosInfo::inst().lineFx)) << cell;
+    }
+    EXPECT_TRUE(player.playRound());
+}
 
 TEST_F(PlayTest, WhoNeverDrawsLosesByTime) {
     Practice& game = start({.server = [](server::Options& options) { options.seed = 5; }});

@@ -41,9 +41,9 @@ void Rehearsal::openTurn() {
     answer(news);
 }
 
-bool Rehearsal::draw(const std::string& line) {
+bool Rehearsal::draw(const std::string& line, const std::function<void()>& afterEach) {
     const bool own = isOwnTurn();
-    if (own) m_game.draw(line);
+    if (own) m_game.draw(line, afterEach);
     if (m_fight->play(m_fight->mover(), line) != fight::Refusal::None) return false;
     if (own) {
         GC_Fight_RoundMove_Rspd reply;

@@ -19,7 +19,7 @@ class Rehearsal {
     bool isOwnTurn() const { return m_fight->mover() == 0; }
     // The line of whoever's turn it is, as he sees the board, drawn by the finger when it is the player's. Returns when
     // its first event begins.
-    bool draw(const std::string& line);
+    bool draw(const std::string& line, const std::function<void()>& afterEach = {});
     // Until all that it brings has been seen. False when that takes too long.
     bool watch();
     // What the screen has otherwise than the rules.

@@ -26,9 +26,11 @@ struct Moment {
     double step;        // seconds from frame to frame
     int frames = 7;
     uint64_t seed = 11;
+    long length = 0;  // of the line, in any colour, which is seen too
 };
 constexpr Moment moments[] = {
     {"line", 20003, "", 0, 0.14},
+    {"great-line", 20003, "RoundEvent_HeroAppear", 0, 0.15, 4, 11, 8},
     {"birth", 20018, "RoundEvent_HeroAppear", 0, 0.2},
     {"attack-throw", 20010, "RoundEvent_NormalAtk", 0, 0.14},
     {"attack-lob", 20004, "RoundEvent_NormalAtk", 0, 0.14},
@@ -122,7 +124,11 @@ void show(Practice& game, const Moment& moment, const std::string& folder) {
     fight::Dice dice(5);
     for (int turn = 0; turn < 40 && !fight.fight().isOver(); ++turn) {
         const bool own = fight.isOwnTurn();
-        const std::string line = own ? bestLine(fight.fight(), dice, colour) : anyLine(fight.fight(), dice);
+        const bool longest = own && moment.length > 0;
+        const std::string line = longest ? FightPlayer(game).longestLine()
+                                 : own   ? bestLine(fight.fight(), dice, colour)
+                                         : anyLine(fight.fight(), dice);
+        const long length = std::ranges::count(line, '_');
         Strip strip;
         if (own && !*moment.event) {
             game.run(1);
@@ -130,8 +136,12 @@ void show(Practice& game, const Moment& moment, const std::string& folder) {
             return strip.save(folder + "/battle-" + moment.name + ".png");
         }
         Cue cue(moment.event);
-        fight.draw(line);
-        if (own && turn > 1 && brings(fight.fight(), moment) && game.waitFor([&] { return cue.came; }, 30)) {
+        int drawn = 0;
+        fight.draw(line, [&] {
+            if (longest && (length - ++drawn) % 3 == 0) strip.take();
+        });
+        if (own && turn > 1 && length >= moment.length && brings(fight.fight(), moment) &&
+            game.waitFor([&] { return cue.came; }, 30)) {
             for (int i = 0; i < moment.frames; ++i) {
                 strip.take();
                 game.run(moment.step);

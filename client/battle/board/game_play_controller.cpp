@@ -30,6 +30,8 @@ void GamePlayController::OnEnter() {
 
 void GamePlayController::OnExit() {
     m_listening.stop();
+    if (startLine) LetGo();
+    canInput = false;
     StopAllEvent();
 }
 
@@ -128,7 +130,7 @@ void GamePlayController::SetBattleBg() {
 
 void GamePlayController::changeCamp(CampType camp, int currBouts) {
     // A finger that is still down from the last turn draws nothing in this one.
-    startLine = false;
+    if (startLine) LetGo();
     OperatingpiecesLine.clear();
     PvpDataProxy& fight = PvpDataProxy::inst();
     if (!fight.isSelfCamp()) GuideMouseControl::inst().SetMouseEnable(false);

@@ -132,6 +132,7 @@ void piecesSpawn::addtopool(piecesprite* view) {
     // Whatever still moves it would move the cell that it becomes next.
     for (Node* part : view->node()->withDescendants()) engine::Tween::killAll(part);
     view->stopAllRoutines();
+    view->CancelLine();
     view->Reset();
     view->isMove = false;
     view->setGray(false);

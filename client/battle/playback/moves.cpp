@@ -1,6 +1,7 @@
 // A line goes, the board falls and fills up again, and a hero stands where the line ended.
 #include <algorithm>
 
+#include "client/battle/align_camera.h"
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/effects.h"
 #include "client/battle/board/game_board_service.h"
@@ -28,6 +29,8 @@ using engine::Routine;
 using engine::Seconds;
 using engine::Until;
 
+// From here on a line is celebrated.
+static constexpr size_t greatLine = 7;
 static constexpr int columns = GameBoardService::horizontal_count, rows = GameBoardService::vertical_count;
 
 Routine SkillBase::ShowLine(std::vector<Ref<piecesprite>> line) {
@@ -194,7 +197,13 @@ Routine SkillBase::creatHero(Spot at, int skillID, bool isRightNow) {
     } else if (kind >= 0) {
         Node* effect = effects::take(kind, FightRecType::HeroBornFx, births[static_cast<size_t>(kind)], view->node());
         effect->setLocalPosition({0, 0, -0.2f});
+        const float grown = 1 + 0.15f * static_cast<float>(std::clamp<size_t>(seleckDatas.size(), 3, 10) - 3);
+        effect->setLocalScale({grown, grown, 1});
         piecesSpawn::inst().RecHeroObjects(kind, effect, FightRecType::HeroBornFx, 2);
+        if (seleckDatas.size() >= greatLine) {
+            AlignCamera::inst().StartShakeCamera();
+            if (PvpDataProxy::inst().isSelfCamp()) MusicManager::inst().PlaySound("cheers_1");
+        }
     }
     view->CreadHero();
     if (!isRightNow) co_await Seconds(0.2);
