@@ -68,7 +68,6 @@ void HeroInfoView::SetData(const HeroRef& hero) {
     view.m_tip_heroicon->setUrl(UIHepler::GetHeroBannerIcon(hero->ID));
     view.m_colour->setSelectedIndex(static_cast<int>(hero->colour) - 1);
     view.m_vfxShow->setSelectedIndex(hero->quality - 1);
-    view.m_addBtn->setTitle(std::string(toTheTeam));
     Refresh();
     ShowPages();
 }
@@ -130,6 +129,7 @@ void HeroInfoView::ShowLevel(const OneItem* item) {
 void HeroInfoView::ShowTeam(bool owned) {
     PATCHABLE(HeroInfoView::ShowTeam, owned);
     using Place = UI_HeroInfoUI::Inteam;
+    mContentPane()->m_addBtn->setTitle(std::string(toTheTeam));
     mContentPane()->m_inteam.show(!owned                                         ? Place::foreign
                                   : heroProxy::inst().CheckInTeam(m_CurHero->ID) ? Place::yes
                                                                                  : Place::no);

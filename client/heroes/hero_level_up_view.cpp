@@ -9,6 +9,7 @@
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/base/clock.h"
 #include "engine/base/format.h"
 
 using engine::Tween;
@@ -21,7 +22,7 @@ static constexpr double counting = 0.3, beat = 0.133;  // seconds; a number beat
 void HeroLevelUpView::OnInit() {
     PATCHABLE(HeroLevelUpView::OnInit);
     UI_HeroLevelUp& view = *mContentPane();
-    view.onClick.set({this, &HeroLevelUpView::Hide});
+    view.onClick.set({this, &HeroLevelUpView::Tapped});
     view.m_Show->setHook("brightest", {this, &HeroLevelUpView::SetNewLevelInfo});
     view.m_Show->setHook("BarPosEnd", {this, &HeroLevelUpView::BarStartSub});
     view.m_Show->setHook("end", {this, &HeroLevelUpView::InfoUpShow});
@@ -29,8 +30,16 @@ void HeroLevelUpView::OnInit() {
 
 void HeroLevelUpView::OnShown() {
     PATCHABLE(HeroLevelUpView::OnShown);
+    m_since = engine::Clock::sinceStart();
     SetInfo();
     MusicManager::inst().PlaySound("Upgrade1");
+}
+
+// The second of two quick taps was meant for the button that led here.
+void HeroLevelUpView::Tapped() {
+    PATCHABLE(HeroLevelUpView::Tapped);
+    constexpr double quick = 0.4;
+    if (engine::Clock::sinceStart() > m_since + quick) Hide();
 }
 
 int HeroLevelUpView::Power(int level) const {
@@ -42,11 +51,11 @@ int HeroLevelUpView::Power(int level) const {
 void HeroLevelUpView::SetInfo() {
     PATCHABLE(HeroLevelUpView::SetInfo);
     m_hero = heroProxy::inst().LvUpData;
-    const Heroconfig* row = HeroconfigManager::Instance().GetConfig(m_hero.itemId);
-    if (!row) return Hide();
     const int before = m_hero.level - 1;
     m_cards = LevelUpconfigManager::Instance().GetCost(m_hero.itemId, before).cards;
     m_experience = LevelUpconfigManager::Instance().GetLevelUpExp(m_hero.itemId, before);
+    const Heroconfig* row = HeroconfigManager::Instance().GetConfig(m_hero.itemId);
+    if (!row) return Hide();
 
     UI_HeroLevelUp& view = *mContentPane();
     view.m_Name->setText(UIHepler::GetString(row->name));

@@ -16,6 +16,7 @@ class HeroLevelUpView : public UIWindowBase<HeroUI::UI_HeroLevelUp> {
     void OnHide() override;
 
   private:
+    void Tapped();
     void SetInfo();
     // The steps of the transition "Show".
     void SetNewLevelInfo();
@@ -27,4 +28,5 @@ class HeroLevelUpView : public UIWindowBase<HeroUI::UI_HeroLevelUp> {
 
     OneItem m_hero;  // at his new level
     int m_cards = 0, m_experience = 0;
+    double m_since = 0;  // when it opened
 };

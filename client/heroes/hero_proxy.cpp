@@ -51,6 +51,15 @@ int heroProxy::GetHeroesCountByColro(E_HeroColor color) const {
     return list ? static_cast<int>(list->size()) : 0;
 }
 
+std::vector<HeroRef> heroProxy::GetHeroesByColor(E_HeroColor color) const {
+    PATCHABLE(heroProxy::GetHeroesByColor, color);
+    std::vector<HeroRef> list;
+    for (const auto& [id, hero] : HeroData.heroes)
+        if (hero->colour == color) list.push_back(hero);
+    std::ranges::stable_sort(list, std::ranges::greater(), &HeroInfoData::combat);
+    return list;
+}
+
 bool heroProxy::CheckInTeam(int heroid) const {
     PATCHABLE(heroProxy::CheckInTeam, heroid);
     return std::ranges::any_of(HeroData.battleTeam.heroes,
@@ -102,6 +111,10 @@ void heroProxy::AddTeamEvent(int heroId) {
     CG_Hero_AddTeam_Rqst request;
     request.heroId = heroId;
     request.Send(0);
+}
+
+void heroProxy::TraingEvent() {
+    PATCHABLE(heroProxy::TraingEvent);
 }
 
 // The hero's record; a new one joins the collection. Null for an id without a hero.
@@ -188,11 +201,6 @@ void heroProxy::UpdateRemainTime() {
 
 void heroProxy::UpdateAllColorHeroes() {
     PATCHABLE(heroProxy::UpdateAllColorHeroes);
-    for (const E_HeroColor colour : {E_HeroColor::RED, E_HeroColor::BLUE, E_HeroColor::GREEN, E_HeroColor::YELLOW}) {
-        std::vector<HeroRef>& list = allColorHeroes[colour];
-        list.clear();
-        for (const auto& [id, hero] : HeroData.heroes)
-            if (hero->colour == colour) list.push_back(hero);
-        std::ranges::stable_sort(list, std::ranges::greater(), &HeroInfoData::combat);
-    }
+    for (const E_HeroColor colour : {E_HeroColor::RED, E_HeroColor::BLUE, E_HeroColor::GREEN, E_HeroColor::YELLOW})
+        allColorHeroes[colour] = GetHeroesByColor(colour);
 }

@@ -28,6 +28,7 @@ class heroProxy : public TSingletonHotfix<heroProxy>, public IModleProx {
     // Strongest first; null for what is no colour.
     const std::vector<HeroRef>* GetHeroesListByColor(E_HeroColor color) const;
     int GetHeroesCountByColro(E_HeroColor color) const;
+    std::vector<HeroRef> GetHeroesByColor(E_HeroColor color) const;
     bool CheckInTeam(int heroid) const;
     // Somebody in the line-up can rise.
     bool CheckBattleHeroUpgrade() const;
@@ -39,6 +40,7 @@ class heroProxy : public TSingletonHotfix<heroProxy>, public IModleProx {
     void LevelUPEvent(int heroId, int type);
     void LevelUpHeroListEvent(const std::vector<int>& heroLists, int usegem);
     void AddTeamEvent(int heroId);
+    void TraingEvent();  // for scripts to fill
 
   private:
     void ItemDataRspd(const GC_Item_Data_Rspd& reply);

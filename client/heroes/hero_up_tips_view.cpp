@@ -1,11 +1,14 @@
 #include "client/heroes/hero_up_tips_view.h"
 
+#include <algorithm>
+
 #include "client/config/text_id.h"
 #include "client/core/music_manager.h"
 #include "client/heroes/hero_card.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/hero_sys.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/rewards/item_proxy.h"
 #include "client/ui/ui_window_manager.h"
 
 using HeroUI::UI_heroitem;
@@ -37,6 +40,7 @@ void HeroUpTipsView::AddListeners() {
     PATCHABLE(HeroUpTipsView::AddListeners);
     m_listening.to(heroProxy::inst().changed, this, &HeroUpTipsView::RefreshUI);
     m_listening.to(heroProxy::inst().levelled, this, &HeroUpTipsView::ShwoHeroCardVfx);
+    m_listening.to(this, &HeroUpTipsView::Refused);
 }
 
 void HeroUpTipsView::OnShown() {
@@ -93,6 +97,20 @@ void HeroUpTipsView::NormalToLeveupBtn() {
 void HeroUpTipsView::LevelUpAllHeros() {
     PATCHABLE(HeroUpTipsView::LevelUpAllHeros);
     if (!m_CurViewHeros.empty()) heroProxy::inst().LevelUpHeroListEvent(m_CurViewHeros, 0);
+}
+
+void HeroUpTipsView::Refused(const GC_Hero_LevelUpList_Rspd& reply) {
+    PATCHABLE(HeroUpTipsView::Refused, reply);
+    if (reply.errorCode != 0) BattleMainSys::inst().ShowRefusal(reply.message);
+}
+
+bool HeroUpTipsView::CheckHeroUpgrade() const {
+    PATCHABLE(HeroUpTipsView::CheckHeroUpgrade);
+    const ItemProxy& items = ItemProxy::inst();
+    return std::ranges::any_of(heroProxy::inst().HeroData.battleTeam.heroes, [&](const auto& place) {
+        const int needed = place.second ? items.GetLevelUpCount(place.second->ID) : 0;
+        return needed > 0 && items.GetItemCount(place.second->ID) >= needed;
+    });
 }
 
 ui::Widget* HeroUpTipsView::GetGObject(const std::string& name) {

@@ -4,6 +4,7 @@
 
 #include "client/guide/guide_sys.h"
 #include "client/ui/ui_window_base.h"
+#include "common/messages/heroes.h"
 #include "ui_packages/BattleMainUI/UI_HeroUpTips.h"
 
 // Before a fight: somebody in the team could be stronger. New players raise them all with one tap, others go to their
@@ -13,6 +14,8 @@ class HeroUpTipsView : public UIWindowBase<BattleMainUI::UI_HeroUpTips>, public 
     HeroUpTipsView() { CloseOnEscape(); }
     // A part by its name, or a card by its place.
     ui::Widget* GetGObject(const std::string& name) override;
+    // Somebody in the team has the cards for his next level.
+    bool CheckHeroUpgrade() const;
 
   protected:
     void OnInit() override;
@@ -26,6 +29,7 @@ class HeroUpTipsView : public UIWindowBase<BattleMainUI::UI_HeroUpTips>, public 
     void ToBattle();
     void NormalToLeveupBtn();
     void LevelUpAllHeros();
+    void Refused(const GC_Hero_LevelUpList_Rspd& reply);
 
     std::vector<int> m_CurViewHeros;  // who has enough cards
 };

@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "client/config/skill_config.h"
+#include "client/net/net_manager.h"
 
 void TalentProxy::OnEnter() {
     m_listening.to(this, &TalentProxy::TalentDataRspd);
     m_listening.to(this, &TalentProxy::TalentRestRspd);
     m_listening.to(this, &TalentProxy::TalentLevelUpRspd);
+    m_listening.to(NetManager::inst().CatchUpHandler, this, &TalentProxy::CatchUp);
 }
 
 void TalentProxy::Forget() {
@@ -30,6 +32,10 @@ int TalentProxy::ValueOf(int effect) const {
             if (const TalentConfig* row = table.GetConfig(talent.Id); row && row->effect == effect)
                 sum += table.GetTalentEffectValue(talent.Id, talent.Level);
     return sum;
+}
+
+void TalentProxy::CatchUp() {
+    if (data.TalentPoint > 0 || !data.TalentDict.empty()) GetTalentData();
 }
 
 void TalentProxy::GetTalentData() {

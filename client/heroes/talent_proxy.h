@@ -39,6 +39,7 @@ class TalentProxy : public Singleton<TalentProxy>, public IModleProx {
     void TalentReset();
 
   private:
+    void CatchUp();
     void TalentDataRspd(const GC_Talent_Data_Rspd& reply);
     void TalentRestRspd(const GC_Talent_Reset_Rspd& reply);
     void TalentLevelUpRspd(const GC_Talent_LevelUp_Rspd& reply);

@@ -5,6 +5,7 @@
 #include "client/ui/ui_window_manager.h"
 
 void TalentSys::ShowTalentView() {
+    if (uiWindowManager::inst().IsAlreadyShowed<TalentView>()) return;
     if (TalentView* view = uiWindowManager::inst().ShowWindow<TalentView>()) view->CrossMovie(MovieType::RIGHTIN);
     TalentProxy::inst().GetTalentData();
 }

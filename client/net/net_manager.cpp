@@ -1,6 +1,7 @@
 #include "client/net/net_manager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/core/event_ctrl.h"
 #include "common/wire/codec.h"
@@ -136,7 +137,9 @@ void NetManager::HandleSending(const Head& head) {
         case HttpRequest::State::Done:
             if (const std::optional<JsonData> messages = ReadBody(head->www->body())) {
                 Drop(head);
-                return Deliver(*messages);
+                Deliver(*messages);
+                if (std::exchange(isBehind, false)) CatchUpHandler.raise();
+                return;
             }
             // An empty or damaged reply is none. Who always sends such a one isn't asked for ever.
             head->responseError |= !head->www->body().empty();
@@ -170,10 +173,12 @@ void NetManager::NoticeLongTime() {
 void NetManager::GiveUp(const Head& head) {
     head->state = STOP;
     head->sendTimes = 0;
-    if (head->responseError && head->command != pingCommand && head->command != paymentCommand)
+    if (head->responseError && head->command != pingCommand && head->command != paymentCommand) {
         Drop(head);
-    else
+        isBehind = true;
+    } else {
         SleepHttp(RESEND_DELAY_TIME);
+    }
     if (head->command != guideCommand) NetworkErrorHandler.raise();
 }
 

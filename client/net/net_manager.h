@@ -33,6 +33,8 @@ class NetManager : public Singleton<NetManager> {
     engine::Event<> NetworkErrorHandler;                   // a request was given up
     engine::Event<const HttpMsgRspdBase&> MessageHandler;  // a reply was read
     engine::Event<> LongTimeMsgHandler;                    // a request takes long
+    // The server answers again after a request was dropped. It may have carried that out: ask how things stand.
+    engine::Event<> CatchUpHandler;
     engine::Event<HeartbeatPlan&> HeartbeatHandler;        // a heartbeat is due: fill in the plan
     // News that came with the heartbeat.
     engine::Event<> GuildEventHandler, FriendEventHandler, MailEventHandler;
@@ -91,6 +93,7 @@ class NetManager : public Singleton<NetManager> {
     std::vector<std::unique_ptr<engine::HttpRequest>> m_posts;  // those beside the queue
     bool isStop = false;
     bool isSleep = false;
+    bool isBehind = false;  // a request was dropped, and no reply has come since
     double sleepToTime = 0;
     std::map<std::string, std::string> headerList;
     double lastLongTimeHandleTime;

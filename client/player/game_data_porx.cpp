@@ -5,11 +5,13 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/net/net_manager.h"
 #include "client/rewards/item_proxy.h"
 #include "client/ui/ui_hepler.h"
 #include "common/messages/account.h"
 #include "common/messages/fight.h"
 #include "common/messages/lobby.h"
+#include "common/messages/rewards.h"
 #include "common/messages/shop.h"
 
 void gameDataPorx::AddListeners() {
@@ -22,12 +24,19 @@ void gameDataPorx::AddListeners() {
     m_listening.to(this, &gameDataPorx::FightRewardCountRspd);
     m_listening.to(this, &gameDataPorx::AdEndRspd);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &gameDataPorx::RemainTimeUpdate);
+    m_listening.to(NetManager::inst().CatchUpHandler, this, &gameDataPorx::CatchUp);
 }
 
 void gameDataPorx::Forget() {
     _data = {};
     firstGetUserData = true;
     m_IsReFight = false;
+}
+
+void gameDataPorx::CatchUp() {
+    if (firstGetUserData) return;
+    SendGetUserDataRsst();
+    CG_Item_Data_Rqst().Send(0);
 }
 
 void gameDataPorx::SendGetUserDataRsst() {

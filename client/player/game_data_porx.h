@@ -78,6 +78,7 @@ class gameDataPorx : public Singleton<gameDataPorx>, public IModleProx {
     bool RefreshGems(int gemsAmount);
 
   private:
+    void CatchUp();
     void AddListeners();
     void UserDataRspd(const GC_User_Data_Rspd& data);
     void UserDataChangeRspd(const GC_User_DataChange_Rspd& data);

@@ -4,18 +4,26 @@
 
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/shop.h"
 
 static const TextId tooLittleGold = 95021, goldForGems = 95022, tooFewRunes = 95023, runesForGems = 95024,
                     tooFewGems = 95025;
 
+// What was ordered last is still on its way; a second offer would ask for the same again.
+template <class Request>
+static bool isBought() {
+    return NetManager::inst().isQueued(Request::wCmd);
+}
+
 void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack) {
     // Rates come with the server's tables; until then nothing can be offered.
     const int rate = WorldParconfigManager::Instance().GetValue(10043);
-    if (rate <= 0) return;
+    if (rate <= 0 || isBought<CG_Item_GemBuyCoin_Rqst>()) return;
     const gameData& player = gameDataPorx::inst()._data;
     const int gems =
         static_cast<int>(std::ceil(static_cast<float>(coinCount - player.coin) / static_cast<float>(rate)));
@@ -32,7 +40,7 @@ void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::
 void MsgBoxController::ShowGemBuyRuneTips(int red, int yellow, int blue, int green, std::function<void()> callBack,
                                           std::function<void()> hideCallBack) {
     const int rate = WorldParconfigManager::Instance().GetValue(30001);
-    if (rate <= 0) return;
+    if (rate <= 0 || isBought<CG_Item_GemBuyRune_Rqst>()) return;
     const gameData& player = gameDataPorx::inst()._data;
     red = std::max(0, red - player.runeData.spriteRed);
     yellow = std::max(0, yellow - player.runeData.spriteYellow);

@@ -21,6 +21,7 @@ class Loader : public Component {
     void setUrl(std::string_view url);
     std::string icon() const override { return m_url; }
     void setIcon(std::string_view url) override { setUrl(url); }
+    Color color() const override { return m_color; }
     void setColor(Color color) override { m_color = color; }
     // The component that a package address made, its only child, or null.
     Component* component() const { return m_component; }

@@ -11,6 +11,7 @@
 #include "client/heroes/talent_proxy.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
+#include "common/messages/shop.h"
 #include "engine/toolkit/root.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
@@ -23,7 +24,7 @@ class Heroes : public PlayTest {
   protected:
     // A game on the page of heroes, after debug commands.
     void begin(std::initializer_list<std::string> commands) {
-        m_play = &start({.server = [](server::Options& options) { options.debug = true; }});
+        m_play = &start({.server = [](server::Options& options) { options.debug = true, options.seed = 1; }});
         ASSERT_TRUE(game().enterGame());
         change(commands);
         ASSERT_TRUE(game().tap("MainView/botomlist/1"));
@@ -53,6 +54,15 @@ class Heroes : public PlayTest {
         ASSERT_TRUE(game().tap("HeroView/ui_box/0/topherolist/0"));
         ASSERT_TRUE(soon([&] { return game().shows("HeroInfoView"); }));
         game().run(0.5);
+    }
+    void openTalents() {
+        ASSERT_TRUE(game().tap("HeroView/ui_box/0/talentBtn"));
+        ASSERT_TRUE(soon([] { return TalentProxy::inst().data.TalentPoint == 1; }));
+        game().run(1);
+        while (game().shows("GuideView")) {
+            game().tap("GuideView/window");
+            game().run(0.5);
+        }
     }
     // The longest line of one colour, as the game's own hint finds it.
     void drawALine() {
@@ -84,6 +94,7 @@ TEST_F(Heroes, RiseJoinTheTeamAndFight) {
     engine::ui::Root::inst().tap(game().find("HeroInfoView/levelupBtn"));  // an eager finger pays once
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
     ASSERT_TRUE(soon([&] { return game().shows("HeroLevelUpView"); }));
+    EXPECT_TRUE(game().tap("HeroLevelUpView")) << "another quick tap";
     game().run(4);
     EXPECT_EQ(level(pip), 2);
     EXPECT_EQ(gold(), before - 20);
@@ -128,6 +139,22 @@ TEST_F(Heroes, GrowWithGemsWhereGoldAndRunesAreMissing) {
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
     ASSERT_TRUE(soon([&] { return level(pip) == 4; }));
     EXPECT_EQ(gameDataPorx::inst()._data.runeData.spriteGreen, 0);
+}
+
+TEST_F(Heroes, AreRaisedWithGemsThatAreTakenOnce) {
+    begin({"cards 20002", "gem 500"});
+    change("coin -" + std::to_string(gold()));
+    const int gems = gameDataPorx::inst()._data.gems;
+    openFirstOfTheTeam();
+    ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
+    ASSERT_TRUE(soon([&] { return game().shows("MsgBoxView/okBtn"); }));
+    game().run(0.5);
+    game().server().misbehave({.delayShare = 1, .delaySeconds = 0.3, .command = CG_Item_GemBuyCoin_Rqst::wCmd});
+    ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
+    ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn")) << "he can't wait";
+    EXPECT_FALSE(game().shows("MsgBoxView")) << "the same offer again";
+    ASSERT_TRUE(soon([&] { return level(pip) == 2; }));
+    EXPECT_EQ(gameDataPorx::inst()._data.gems, gems - 1);
 }
 
 TEST_F(Heroes, StayAsTheyAreWithoutCardsOrGems) {
@@ -183,13 +210,7 @@ TEST_F(Heroes, LoseATrialAndWinIt) {
 
 TEST_F(Heroes, LeaveTheirPlayerTimeToLearnTalents) {
     begin({"gem 500"});
-    ASSERT_TRUE(game().tap("HeroView/ui_box/0/talentBtn"));
-    ASSERT_TRUE(soon([] { return TalentProxy::inst().data.TalentPoint == 1; }));
-    game().run(1);
-    while (game().shows("GuideView")) {
-        game().tap("GuideView/window");
-        game().run(0.5);
-    }
+    ASSERT_NO_FATAL_FAILURE(openTalents());
     const auto reset = [&] { return game().tap("TalentView/ResetBtn"); };
     const auto learn = [&] {
         return game().tap("TalentView/upgradeBtn") && soon([] { return TalentProxy::inst().data.TalentPoint == 0; });
@@ -210,3 +231,64 @@ TEST_F(Heroes, LeaveTheirPlayerTimeToLearnTalents) {
     ASSERT_TRUE(game().tap("TalentView/backBtn"));
     ASSERT_TRUE(soon([&] { return !game().shows("TalentView") && game().shows("HeroView"); }));
 }
+
+// Answers get lost, come late, twice or damaged: what the player taps happens once, and he sees it.
+namespace {
+struct Mishap {
+    const char* name;
+    server::Misbehaviour kind;
+    double seconds;
+    friend void PrintTo(const Mishap& one, std::ostream* out) { *out << one.name; }
+};
+class TroubledHeroes : public Heroes, public testing::WithParamInterface<Mishap> {
+  protected:
+    void tapInTrouble(const std::string& button, int command) {
+        server::Misbehaviour trouble = GetParam().kind;
+        trouble.command = command;
+        game().server().misbehave(trouble);
+        ASSERT_TRUE(game().tap(button));
+        game().run(GetParam().seconds);
+        game().server().misbehave({});
+    }
+    void close(const std::string& window, const std::string& button) {
+        game().run(1);
+        if (game().shows(window)) {
+            EXPECT_TRUE(game().tap(window + button));
+        }
+        game().run(0.5);
+    }
+};
+}  // namespace
+
+TEST_P(TroubledHeroes, GetWhatIsPaidForOnce) {
+    begin({"hero 20006", "cards 20002"});
+    const int before = gold();
+    openFirstOfTheTeam();
+    ASSERT_NO_FATAL_FAILURE(tapInTrouble("HeroInfoView/levelupBtn", CG_Hero_LevelUp_Rqst::wCmd));
+    ASSERT_TRUE(soon([&] { return level(pip) == 2 && gold() == before - 20; })) << level(pip) << ", " << gold();
+    close("HeroLevelUpView", "");
+    close("HeroInfoView", "/closetipbtn");
+
+    ASSERT_TRUE(game().tap("HeroView/ui_box/0/herolist/4"));
+    game().run(0.5);
+    ASSERT_NO_FATAL_FAILURE(tapInTrouble("HeroInfoView/addBtn", CG_Hero_AddTeam_Rqst::wCmd));
+    ASSERT_TRUE(soon([] { return heroProxy::inst().CheckInTeam(oona); }));
+    close("HeroInfoView", "/closetipbtn");
+
+    ASSERT_NO_FATAL_FAILURE(openTalents());
+    ASSERT_NO_FATAL_FAILURE(tapInTrouble("TalentView/upgradeBtn", CG_Talent_LevelUp_Rqst::wCmd));
+    ASSERT_TRUE(soon([&] { return game().text("TalentView/list/6/level") == "1/5"; }));
+    game().run(1);
+    ASSERT_NO_FATAL_FAILURE(tapInTrouble("TalentView/ResetBtn", CG_Talent_Reset_Rqst::wCmd));
+    ASSERT_TRUE(soon([&] { return game().text("TalentView/list/6/level") == "0/5"; }));
+    EXPECT_EQ(TalentProxy::inst().data.TalentPoint, 1);
+    EXPECT_EQ(level(pip), 2);
+}
+
+INSTANTIATE_TEST_SUITE_P(Answers, TroubledHeroes,
+                         testing::Values(Mishap{"Lost", {.dropShare = 1, .times = 1}, 1},
+                                         Mishap{"Late", {.delayShare = 1, .delaySeconds = 1.5, .times = 1}, 8},
+                                         Mishap{"Twice", {.repeatShare = 1}, 1},
+                                         Mishap{"Damaged", {.garbleShare = 1, .times = 1}, 1},
+                                         Mishap{"DamagedForAMinute", {.garbleShare = 1}, 60}),
+                         [](const auto& info) { return std::string(info.param.name); });

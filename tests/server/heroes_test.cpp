@@ -51,6 +51,25 @@ TEST(HeroLevels, NothingIsTakenWhenSomethingIsMissing) {
     EXPECT_EQ(gold(), 10019);
 }
 
+TEST(HeroLevels, EndAtTheTop) {
+    TestServer server;
+    Caller player(server, "one");
+    player.debug("coin 100000");
+    player.debug("runes 100");
+    for (int level = 1; level < 20; ++level) player.debug("hero 20002");
+    for (int cards = 0; cards < 900; cards += 100) player.debug("cards 20002");
+    EXPECT_EQ(raise(player, 20002).message, "Not enough runes") << "his last step takes 275";
+    player.debug("exp 1000");  // a higher player has room for more of them
+    player.debug("runes 175");
+    // All at once, and he is named twice.
+    CG_Hero_LevelUpList_Rqst request;
+    request.heroIdList = {20002, 20002, -1};
+    const GC_Hero_LevelUpList_Rspd reply = player.ask<GC_Hero_LevelUpList_Rspd>(request);
+    ASSERT_EQ(reply.itemList.size(), 1u);
+    EXPECT_EQ(reply.itemList[0].level, 21);
+    EXPECT_EQ(raise(player, 20002).message, "This hero is at the top");
+}
+
 TEST(HeroLevels, SeveralRiseAtOnce) {
     TestServer server;
     Caller player(server, "one");

@@ -36,6 +36,7 @@ TEST_F(ControllerTest, APageChangesWhatItSaysAndGivesItBack) {
             <page of="c" is="1,2" at="100,200" color="#00ff00"/>
             <page of="c" is="2" size="60,60" alpha="0.5" touchable="no" grey="yes"/>
           </graph>
+          <loader name="l" size="1,1" color="#0000ff"><page of="c" is="1" color="#00ff00"/></loader>
           <graph name="both" size="1,1" on="c: 0,1; d: 1"/>
           <graph name="hidden" size="1,1" visible="no"><page of="c" is="1" visible="yes"/></graph>
         </component>)");
@@ -61,6 +62,7 @@ TEST_F(ControllerTest, APageChangesWhatItSaysAndGivesItBack) {
     EXPECT_EQ(g->alpha(), 1);
     EXPECT_TRUE(g->touchable());
     EXPECT_EQ(g->color(), engine::Color::rgb(0xff0000));
+    EXPECT_EQ(thing->child("l")->color(), engine::Color::rgb(0x0000ff));
     d->setSelectedIndex(0);
     EXPECT_FALSE(both->shown());
 }
