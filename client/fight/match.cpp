@@ -3,6 +3,7 @@
 #include "client/core/logger.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/matching_battle_view.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/ui_window_manager.h"
@@ -65,7 +66,7 @@ void PvpDataProxy::MatchRegisterRspd(const GC_Match_Register_Rspd& reply) {
     }
     view->SetMatchTime();
     const int step = GuideSys::inst().m_CurGuideIndex;
-    if (step >= 1 && step <= 9 && GameConfig::m_IsGuide)
+    if (step >= GuideStep::first && step <= GuideStep::openingIsWon && GameConfig::m_IsGuide)
         endSearch(true);  // the tutorial's rival is always there
     else
         MatchResultRqst();

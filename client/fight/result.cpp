@@ -10,6 +10,7 @@
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/game_over_view.h"
 #include "client/fight_ui/give_up_view.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/heroes/hero_sys.h"
 #include "client/lobby/battle_main_sys.h"
@@ -33,8 +34,7 @@ void PvpDataProxy::ResulrRqst() {
 
 void PvpDataProxy::EndGameFightRqst() {
     PATCHABLE(PvpDataProxy::EndGameFightRqst);
-    constexpr int firstFightOnServer = 9;
-    if (GuideSys::inst().m_CurGuideIndex < firstFightOnServer) return;
+    if (GuideSys::inst().m_CurGuideIndex < GuideStep::openingIsWon) return;
     CG_Fight_Close_Rqst request;
     request.roomKey = MatchResultData.roomKey;
     request.Send(0);

@@ -83,9 +83,9 @@ void ChooseHeroView::RefreshUI() {
     view.m_timeBar->setMax(draft.remainTimeLimit);
     view.m_timeBar->tweenValue(draft.chooseRemainTime, 0.3);
     view.m_timenumber->setVar("time", std::to_string(draft.chooseRemainTime))->applyVars();
-    const int look = draft.chooseRemainTime < secondsToWarn ? 1 : 0;
-    view.m_timeCon->setSelectedIndex(look);
-    view.m_timeBar->m_typeCon->setSelectedIndex(look);
+    using Time = UI_ChooseHeroUI::TimeCon;
+    view.m_timeCon.show(draft.chooseRemainTime < secondsToWarn ? Time::little : Time::plenty);
+    view.m_timeBar->m_typeCon->setSelectedIndex(view.m_timeCon->selectedIndex());
 }
 
 // What the rival picks in his colours stays his secret.

@@ -13,6 +13,7 @@
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/give_up_view.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/heroes/hero_sys.h"
 #include "client/lobby/base_home_sys.h"
@@ -35,7 +36,6 @@ using Tips = pvpplay::UI_ProtectTips::TipsTxtCtrl;
 
 REGISTER_WINDOW(GameOverView, Layer::Result);
 
-static constexpr int lastLocalFight = 9;  // tutorial step; results of these fights are the same for everybody
 static constexpr int firstChest = 10113, firstCoins = 5;
 static constexpr int goldItem = 2, runeItem = 16;
 
@@ -58,7 +58,7 @@ static const GC_Fight_Result_Rspd& result() {
     return PvpDataProxy::inst().GameOverResult;
 }
 static bool isFirstWin() {
-    return PvpDataProxy::inst().isWin && GuideSys::inst().m_CurGuideIndex <= lastLocalFight;
+    return PvpDataProxy::inst().isWin && GuideSys::inst().m_CurGuideIndex <= GuideStep::openingIsWon;
 }
 
 void GameOverView::OnInit() {
@@ -102,7 +102,7 @@ void GameOverView::OnHide() {
     PATCHABLE(GameOverView::OnHide);
     MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);
     GuideSys& guide = GuideSys::inst();
-    if (guide.m_CurGuideIndex == 26) guide.m_CurGuideIndex = 27;
+    if (guide.m_CurGuideIndex == GuideStep::lastGuidedLine) ++guide.m_CurGuideIndex;
     guide.ShowGuideView(guide.m_CurGuideIndex);
     BattleMainSys::inst().CheckRankSkip();
     BattleMainSys::inst().ShowGetAsset();
@@ -116,8 +116,8 @@ void GameOverView::SetInfo(bool isWin) {
     content.m_winningStreak->setSelectedIndex(isWin && result().winCount > 1 ? 1 : 0);
     content.m_youget->setVar("count", std::to_string(result().winCount))->applyVars();
     if (!isWin) content.m_gold_get->setText("0");
-    mContentPane()->m_resultCon->setSelectedIndex(isWin ? 0 : 1);
-    content.m_resultCon->setSelectedIndex(isWin ? 0 : 1);
+    mContentPane()->m_resultCon.show(isWin ? UI_gameoverUI::ResultCon::won : UI_gameoverUI::ResultCon::lost);
+    content.m_resultCon.show(isWin ? UI_gameoverContentCom::ResultCon::won : UI_gameoverContentCom::ResultCon::lost);
 }
 
 void GameOverView::RefreshUI() {
@@ -127,7 +127,8 @@ void GameOverView::RefreshUI() {
     SetResult();
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const bool free = fight.m_matchType == EMatchType::FreeBattle;
-    view.m_content->m_fightTypeCtrl->setSelectedIndex(free ? 1 : 0);
+    view.m_content->m_fightTypeCtrl.show(free ? UI_gameoverContentCom::FightTypeCtrl::free
+                                              : UI_gameoverContentCom::FightTypeCtrl::ranked);
     if (fight.isWin && !free)
         view.m_born->play({this, &GameOverView::ScoreChange});
     else
@@ -152,7 +153,8 @@ void GameOverView::SetResult() {
 void GameOverView::ShowCoins() {
     PATCHABLE(GameOverView::ShowCoins);
     ui::RichTextField* gold = mContentPane()->m_content->m_gold_get;
-    mContentPane()->m_content->m_isAdd->setSelectedIndex(isFirstWin() ? 0 : 1);
+    mContentPane()->m_content->m_isAdd.show(isFirstWin() ? UI_gameoverContentCom::IsAdd::first
+                                                         : UI_gameoverContentCom::IsAdd::usual);
     gold->onClick.clear();
     if (isFirstWin()) return gold->setText(std::to_string(firstCoins));
     gold->setText(Helper::GetMoneyStr(result().coin));
@@ -168,7 +170,7 @@ void GameOverView::ShowChest() {
     const int offer = result().cupRankProtect.cupRankProtectType;
     const bool fits = offer < static_cast<int>(ECupRankProtectType::AdOpenChest);
     view.m_showChest->setSelectedIndex(chest > 0 ? 1 : 0);
-    view.m_chestmax->setSelectedIndex(fits ? 0 : 1);
+    view.m_chestmax.show(fits ? UI_gameoverUI::Chestmax::no : UI_gameoverUI::Chestmax::yes);
     view.m_chestLimit->setSelectedIndex(result().chestCountLimit > 0 ? 1 : 0);
     view.m_chestIcon->setUrl(chest > 0 ? UIHepler::GetItemBigIcon(chest) : "");
     view.m_chestIcon->onClick.clear();
@@ -187,8 +189,8 @@ void GameOverView::ShowOffer() {
     if (protection > 0 && protection < static_cast<int>(std::size(protections))) return OfferProtection(protection);
 
     const PvpDataProxy& fight = PvpDataProxy::inst();
-    const bool more = GuideSys::inst().m_CurGuideIndex > lastLocalFight && result().isWin > 0 && result().coin > 0 &&
-                      fight.Multiple > 0 && gameDataPorx::inst()._data.adFightRewardCount > 0;
+    const bool more = GuideSys::inst().m_CurGuideIndex > GuideStep::openingIsWon && result().isWin > 0 &&
+                      result().coin > 0 && fight.Multiple > 0 && gameDataPorx::inst()._data.adFightRewardCount > 0;
     if (!more) return;
     view.m_multipleText->setText(engine::format("x{0}", fight.Multiple));
     OfferAd(Offer::multiplyByAd, Tips::multiply, EAdType::FightReward, fight.fightId);

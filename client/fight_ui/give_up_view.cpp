@@ -40,7 +40,8 @@ void GiveUpView::OnInit() {
 void GiveUpView::OnShown() {
     PATCHABLE(GiveUpView::OnShown);
     ShowPanel(false);
-    mContentPane()->m_canSpeakCon->setSelectedIndex(PvpDataProxy::inst().m_ShowEmo ? 1 : 0);
+    mContentPane()->m_canSpeakCon.show(PvpDataProxy::inst().m_ShowEmo ? UI_GiveUpUI::CanSpeakCon::on
+                                                                      : UI_GiveUpUI::CanSpeakCon::off);
     FillLists();
     delayTimeContinue.stop();
     m_CanSendEmo = true;
@@ -61,7 +62,8 @@ void GiveUpView::SetBtnState() {
 
 void GiveUpView::ShowPanel(bool open) {
     PATCHABLE(GiveUpView::ShowPanel, open);
-    mContentPane()->m_pressSettingCon->setSelectedIndex(open ? 1 : 0);
+    mContentPane()->m_pressSettingCon.show(open ? UI_GiveUpUI::PressSettingCon::open
+                                                : UI_GiveUpUI::PressSettingCon::closed);
     mContentPane()->m_settingBtn->m_pressDown->setSelectedIndex(open ? 1 : 0);
     PvpDataProxy::inst().m_IsShowGiveUp = open;
 }
@@ -75,7 +77,7 @@ void GiveUpView::ToggleChat() {
     PATCHABLE(GiveUpView::ToggleChat);
     bool& on = PvpDataProxy::inst().m_ShowEmo;
     on = !on;
-    mContentPane()->m_canSpeakCon->setSelectedIndex(on ? 1 : 0);
+    mContentPane()->m_canSpeakCon.show(on ? UI_GiveUpUI::CanSpeakCon::on : UI_GiveUpUI::CanSpeakCon::off);
     ShowPanel(false);
     rivalIsMuted.set(!on);
 }

@@ -13,6 +13,8 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/format.h"
 
+using BattleMainUI::UI_LackOfPowerUI;
+
 REGISTER_WINDOW(LackOfPowerView, Layer::Notice);
 
 void LackOfPowerView::OnInit() {
@@ -30,7 +32,7 @@ void LackOfPowerView::OnShown() {
 
 void LackOfPowerView::SetInfo() {
     PATCHABLE(LackOfPowerView::SetInfo);
-    BattleMainUI::UI_LackOfPowerUI& view = *mContentPane();
+    UI_LackOfPowerUI& view = *mContentPane();
     const gameData& player = gameDataPorx::inst()._data;
     const Rankconfig* rank = RankconfigManager::Instance().GetConfig(player.rank);
     if (!rank) return;
@@ -49,8 +51,8 @@ void LackOfPowerView::SetInfo() {
     const int missingPower = std::max(0, targetPower - power), missingLevels = std::max(0, targetLevel - player.level);
     const int usual = world.GetValue(50);
     const int chance = usual - world.GetValue(53) * missingPower - world.GetValue(52) * missingLevels;
-    view.m_powerCtrl->setSelectedIndex(missingPower > 0 ? 0 : 1);
-    view.m_baseCtrl->setSelectedIndex(missingLevels > 0 ? 0 : 1);
+    view.m_powerCtrl.show(missingPower > 0 ? UI_LackOfPowerUI::PowerCtrl::short_ : UI_LackOfPowerUI::PowerCtrl::fine);
+    view.m_baseCtrl.show(missingLevels > 0 ? UI_LackOfPowerUI::BaseCtrl::short_ : UI_LackOfPowerUI::BaseCtrl::fine);
     view.m_targetWinRateTxt->setText(engine::format("{0}%", usual));
     view.m_currentWinRateTxt->setText(engine::format("{0}%", std::max(chance, world.GetValue(51))));
 }

@@ -11,6 +11,7 @@
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/give_up_view.h"
 #include "client/fight_ui/skill_info_tip_view.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -28,7 +29,6 @@ using engine::Tween;
 using engine::Vec2;
 using pvpplay::UI_play;
 
-static constexpr int lastTutorialStep = 27;
 static constexpr const char* fightMusic = "music_gameplay_v2";
 static constexpr int shownAsEndless = 100000;  // hit points above this are no number any more
 static constexpr int secondsShown = 20;        // the countdown begins to show
@@ -120,7 +120,8 @@ void playui::UpdateInfoUI() {
     const PvpData& fight = PvpDataProxy::inst().currPvpData;
     m_shownHp = {fight.mSelfInfo.hp, fight.mEnemyInfo.hp};
     ShowEnemyHp(fight.mEnemyInfo.hp);
-    if (PvpDataProxy::inst().m_matchType == EMatchType::Training && GuideSys::inst().m_CurGuideIndex > 10)
+    if (PvpDataProxy::inst().m_matchType == EMatchType::Training &&
+        GuideSys::inst().m_CurGuideIndex > GuideStep::secondFight)
         BattleMainSys::inst().OpenExitBattleView();
 }
 
@@ -226,7 +227,7 @@ void playui::DealGuide() {
     const int step = GuideSys::inst().m_CurGuideIndex;
     if ((step == 5 || step == 7) && !fight.isSelfCamp()) return mView->m_tipFrom.show(UI_play::TipFrom::above);
     GamePlayController::inst().HideSelfGuide();  // that was about the last turn
-    if (!fight.isSkillGuide && step > lastTutorialStep) return;
+    if (!fight.isSkillGuide && step > GuideStep::lastOfSecondFight) return;
     if (step != 4 && step != 6) GuideSys::inst().ShowGuideView(step);
 }
 
@@ -235,7 +236,7 @@ void playui::ShowRound(bool selfRound) {
     RemoveAllItemSkill();
     pvpplay::UI_RoundPlay& banner = *mView->m_Round;
     banner.m_roundtxt->setText(UIHepler::GetString(selfRound ? 70001 : 70002));
-    banner.m_camp->setSelectedIndex(selfRound ? 0 : 1);
+    banner.m_camp.show(selfRound ? pvpplay::UI_RoundPlay::Camp::own : pvpplay::UI_RoundPlay::Camp::rival);
     banner.setScale(1, 1);
     banner.setPosition(mView->m_n73->x(), mView->m_n73->y());
     mView->m_ShowRound.show(UI_play::ShowRound::shown);
@@ -265,7 +266,7 @@ void playui::FlyRound(bool selfRound) {
 }
 
 void playui::RemainUITime(int roundid, bool isShow) {
-    if (!mView || GuideSys::inst().m_CurGuideIndex <= lastTutorialStep) return;
+    if (!mView || GuideSys::inst().m_CurGuideIndex <= GuideStep::lastOfSecondFight) return;
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const RoundData& round = fight.RefreshData.roundData;
     if (fight.m_ExtraTime)
@@ -328,7 +329,7 @@ void playui::ShowPieceTip(int count) {
 void playui::ToGiveUp(int roundid) {
     uiWindowManager& windows = uiWindowManager::inst();
     const PvpDataProxy& fight = PvpDataProxy::inst();
-    if (GuideSys::inst().m_CurGuideIndex <= lastTutorialStep || fight.m_matchType == EMatchType::Training)
+    if (GuideSys::inst().m_CurGuideIndex <= GuideStep::lastOfSecondFight || fight.m_matchType == EMatchType::Training)
         return windows.HideWindow<GiveUpView>();
     if (fight.isSelfCamp()) windows.ShowWindow<GiveUpView>();
     if (GiveUpView* menu = windows.Showing<GiveUpView>()) menu->SetBtnState();

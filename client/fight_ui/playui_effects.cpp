@@ -14,6 +14,7 @@
 #include "client/fight_ui/game_over_view.h"
 #include "client/fight_ui/give_up_view.h"
 #include "client/fight_ui/playui.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -210,7 +211,7 @@ void playui::ShowEmo(bool isSelf, int id) {
     if (!mView || !PvpDataProxy::inst().m_ShowEmo) return;
     const Side one = side(isSelf ? CampType::Camp_A : CampType::Camp_B);
     if (id < 1 || id > one.emo->m_emoTypeCon->pageCount()) return;
-    one.emo->m_isSelfCon->setSelectedIndex(isSelf ? 0 : 1);
+    one.emo->m_isSelfCon.show(isSelf ? pvpplay::UI_showEmoUI::IsSelfCon::own : pvpplay::UI_showEmoUI::IsSelfCon::rival);
     one.emo->m_emoTypeCon->setSelectedIndex(id - 1);
     hideLater(node(), one.emoShown);
 }
@@ -219,18 +220,19 @@ void playui::ShowPhrase(bool isSelf, int id) {
     const PhraseConfig* phrase = PhraseConfigManager::Instance().GetConfig(id);
     if (!mView || !phrase || !PvpDataProxy::inst().m_ShowEmo) return;
     const Side one = side(isSelf ? CampType::Camp_A : CampType::Camp_B);
-    one.phrase->m_isSelfCon->setSelectedIndex(isSelf ? 0 : 1);
+    one.phrase->m_isSelfCon.show(isSelf ? pvpplay::UI_showPhraseUI::IsSelfCon::own
+                                        : pvpplay::UI_showPhraseUI::IsSelfCon::rival);
     one.phrase->m_title->setText(UIHepler::GetString(phrase->phrase));
     hideLater(node(), one.phraseShown);
 }
 
 void playui::ShowDisConnected(bool show) {
-    if (mView) mView->m_DisConnectCon->setSelectedIndex(show ? 1 : 0);
+    if (mView) mView->m_DisConnectCon.show(show ? UI_play::DisConnectCon::shown : UI_play::DisConnectCon::hidden);
 }
 
 void playui::EnemyGiveUp(bool show) {
     if (!mView) return;
-    mView->m_guidetipCon->setSelectedIndex(show ? 1 : 0);
+    mView->m_guidetipCon.show(show ? UI_play::GuidetipCon::shown : UI_play::GuidetipCon::hidden);
     if (!show) return;
     mView->m_tipFrom.show(UI_play::TipFrom::rival);
     mView->m_guidetip->setText(UIHepler::GetString(70008));
@@ -242,7 +244,7 @@ void playui::ShowGameResult(bool isWin) {
     if (!mView) return;
     pvpplay::UI_winFailView& view = *mView->m_gameResult;
     mView->m_showResult.show(UI_play::ShowResult::shown);
-    view.m_winCon->setSelectedIndex(isWin ? 0 : 1);
+    view.m_winCon.show(isWin ? pvpplay::UI_winFailView::WinCon::won : pvpplay::UI_winFailView::WinCon::lost);
     view.setPosition(mView->m_n110->x(), mView->m_n110->y());
     play(isWin ? "Victory2" : "Defeat1");
     view.m_born->play({this, [this, isWin] { ResultAniEnd(isWin); }});
@@ -258,7 +260,7 @@ void playui::ResultAniEnd(bool isWin) {
         fight.EndGameFightRqst();
         return LeaveBattle();
     }
-    if (GuideSys::inst().m_CurGuideIndex > 10 || fight.m_matchType == EMatchType::GuildTeamBattle) {
+    if (GuideSys::inst().m_CurGuideIndex > GuideStep::secondFight || fight.m_matchType == EMatchType::GuildTeamBattle) {
         fight.ResulrRqst();
         if (fight.m_matchType == EMatchType::GuildTeamBattle) LeaveBattle();
         return;

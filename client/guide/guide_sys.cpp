@@ -10,6 +10,7 @@
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
 #include "client/fight_ui/playui.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_view.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/net_manager.h"
@@ -60,9 +61,9 @@ void GuideSys::InitGuideData(const GC_User_Data_Rspd& reply) {
     PATCHABLE(GuideSys::InitGuideData, reply);
     if (reply.errorCode != 0) return;
     // An unfinished opening fight starts over. Whoever has won so much has finished it, whatever was stored.
-    constexpr int lastOfOpening = 9, behindTheGuide = 34;
-    const bool unfinished = reply.guideId <= lastOfOpening;
-    m_CurGuideIndex = !unfinished ? reply.guideId : isExperienced() ? behindTheGuide : 1;
+    constexpr int behindTheGuide = 34;
+    const bool unfinished = reply.guideId <= GuideStep::openingIsWon;
+    m_CurGuideIndex = !unfinished ? reply.guideId : isExperienced() ? behindTheGuide : GuideStep::first;
     if (unfinished && isExperienced()) SetNetGuideIndex(behindTheGuide, mainLine);
     m_returns = m_CurGuideIndex >= firstInLobby;
 

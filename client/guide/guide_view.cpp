@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "client/config/guide_config.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
@@ -166,9 +167,9 @@ void GuideView::TipClicked() {
 // Whoever taps elsewhere again and again doesn't want to be led.
 void GuideView::SkipGuideView() {
     PATCHABLE(GuideView::SkipGuideView);
-    constexpr int patience = 5, firstBehindTheOpening = 10;
+    constexpr int patience = 5;
     GuideSys& guide = GuideSys::inst();
-    if (guide.m_CurGuideIndex < firstBehindTheOpening) return;
+    if (guide.m_CurGuideIndex < GuideStep::secondFight) return;
     if (uiWindowManager::inst().IsAlreadyShowed("GuildView")) HoleClicked();
     if (++m_PressIndex <= patience) return;
     m_PressIndex = 0;

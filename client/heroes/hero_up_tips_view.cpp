@@ -4,6 +4,7 @@
 
 #include "client/config/text_id.h"
 #include "client/core/music_manager.h"
+#include "client/guide/guide_step.h"
 #include "client/heroes/hero_card.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/hero_sys.h"
@@ -16,7 +17,6 @@ using HeroUI::UI_heroitem;
 REGISTER_WINDOW(HeroUpTipsView, Layer::Notice);
 
 static constexpr int colours = 4;
-static constexpr int lastGuidedLevel = 32;  // tutorial step
 static const TextId visitThem = 50008, raiseThemAll = 50009;
 
 static HeroRef heroAt(int place) {
@@ -46,7 +46,7 @@ void HeroUpTipsView::AddListeners() {
 void HeroUpTipsView::OnShown() {
     PATCHABLE(HeroUpTipsView::OnShown);
     BattleMainUI::UI_HeroUpTips& view = *mContentPane();
-    const bool guided = GuideSys::inst().m_CurGuideIndex <= lastGuidedLevel;
+    const bool guided = GuideSys::inst().m_CurGuideIndex <= GuideStep::firstLevel;
     view.m_n24->setText(guided ? raiseThemAll : visitThem);
     if (guided)
         view.m_ToHeroBtn->onClick.set({this, &HeroUpTipsView::LevelUpAllHeros});

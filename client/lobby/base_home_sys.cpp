@@ -2,6 +2,7 @@
 
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/base_level_views.h"
 #include "client/lobby/battle_main_view.h"
@@ -16,7 +17,7 @@ void BaseHomeSys::OnEnter() {
 
 void BaseHomeSys::ShowBaseHomeView() {
     const int step = GuideSys::inst().m_CurGuideIndex;
-    if (step >= 21 && step <= 32) return GuideSys::inst().ShowGuideView(step);
+    if (step >= GuideStep::lobby && step <= GuideStep::firstLevel) return GuideSys::inst().ShowGuideView(step);
     uiWindowManager::inst().ShowWindow<BaseBaseCarView>();
 }
 

@@ -8,6 +8,7 @@
 #include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_view.h"
@@ -132,8 +133,7 @@ void BattleMainSys::ShowRuneBoxTipeView(E_RuneBoxTipsType type) {
 
 void BattleMainSys::ShowHeroUpgradeTips() {
     PATCHABLE(BattleMainSys::ShowHeroUpgradeTips);
-    constexpr int firstFreeFight = 21;  // tutorial step
-    if (GuideSys::inst().m_CurGuideIndex < firstFreeFight) return ShowBattleMatchingView();
+    if (GuideSys::inst().m_CurGuideIndex < GuideStep::lobby) return ShowBattleMatchingView();
     uiWindowManager::inst().ShowWindow("HeroUpTipsView");
 }
 

@@ -10,6 +10,7 @@
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/base_home_sys.h"
 #include "client/lobby/battle_main_sys.h"
@@ -79,7 +80,7 @@ void MainView::OnShown() {
     gameDataPorx::inst().ContinueRsst();
     MarkLine();
     FloatTipsController::inst().ClearTipsItem();
-    const bool openingFight = GameConfig::m_IsGuide && GuideSys::inst().m_CurGuideIndex == 1;
+    const bool openingFight = GameConfig::m_IsGuide && GuideSys::inst().m_CurGuideIndex == GuideStep::first;
     if (openingFight)
         BattleMainSys::inst().SetBattleStart();
     else

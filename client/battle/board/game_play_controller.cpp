@@ -11,6 +11,7 @@
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
 #include "client/guide/guide_mouse_control.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
@@ -20,7 +21,7 @@
 #include "engine/scene/sprite.h"
 
 // Steps of the tutorial: its own battle ends before this one, and the fights after it are guided up to the last.
-static constexpr int firstFightOnServer = 10, lastGuidedTurn = 28;
+static constexpr int lastGuidedTurn = 28;
 
 void GamePlayController::OnEnter() {
     m_listening.to(GameEventType::EVENT_DATAINITED, this, &GamePlayController::initGameBoard);
@@ -45,7 +46,7 @@ void GamePlayController::StopAllEvent() {
 void GamePlayController::OnUpdate() {
     PvpDataProxy& fight = PvpDataProxy::inst();
     const int step = GuideSys::inst().m_CurGuideIndex;
-    if (fight.m_StartRefreshRqst && step >= firstFightOnServer) {
+    if (fight.m_StartRefreshRqst && step >= GuideStep::secondFight) {
         const float seconds = static_cast<float>(engine::Clock::deltaTime());
         Poll(seconds);
         OfferHint(seconds);
@@ -91,7 +92,7 @@ void GamePlayController::initGameBoard() {
     OperatingpiecesLine.clear();
     GuideMouseControl::inst().SetMouseEnable(false);
     isInBattle = true;
-    if (GuideSys::inst().m_CurGuideIndex <= firstFightOnServer) {
+    if (GuideSys::inst().m_CurGuideIndex <= GuideStep::secondFight) {
         LocalplayLogic::inst().initEnd();
     } else {
         fight.m_StartRefreshRqst = true;
@@ -145,7 +146,7 @@ void GamePlayController::changeCamp(CampType camp, int currBouts) {
         MusicManager::inst().PlaySound("enemy_turn");
     }
     if (ui) ui->onChangeState(currBouts);
-    if (step > firstFightOnServer && step < lastGuidedTurn) SetRoundID(currBouts);
+    if (step > GuideStep::secondFight && step < lastGuidedTurn) SetRoundID(currBouts);
     m_RefreshCD = 1;
 }
 

@@ -6,6 +6,7 @@
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
 #include "client/guide/guide_mouse_control.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "common/round/round_events.h"
 #include "engine/device/device.h"
@@ -64,12 +65,12 @@ void GamePlayController::SetGuidePieceLight() {
     PvpDataProxy& fight = PvpDataProxy::inst();
     if (!fight.isSelfCamp() || !canInput) return;
     const int step = GuideSys::inst().m_CurGuideIndex;
-    if (step <= 9) {
+    if (step <= GuideStep::openingIsWon) {
         if (m_GuideLineIndex < static_cast<int>(std::size(guidedLines)))
             ShowGuidedLine(guidedLines[m_GuideLineIndex++]);
         return;
     }
-    if (!fight.GuideMovelists || step > 25) return;
+    if (!fight.GuideMovelists || step > GuideStep::lastDealtLine) return;
     std::vector<Vec3> line;
     if (const auto cells = BoardCell::ParseList(fight.GuideMovelists->moveList))
         for (const BoardCell& one : *cells) line.push_back({static_cast<float>(one.x), static_cast<float>(one.y), 0});
@@ -82,11 +83,11 @@ void GamePlayController::CheckSelfGuide(const std::string& text) {
     if (!ui || !ui->mView) return;
     using From = pvpplay::UI_play::TipFrom;
     ui->mView->m_tipFrom.show(PvpDataProxy::inst().isSelfCamp() ? From::below : From::above);
-    ui->mView->m_guidetipCon->setSelectedIndex(1);
+    ui->mView->m_guidetipCon.show(pvpplay::UI_play::GuidetipCon::shown);
     ui->mView->m_guidetip->setText(text);
     ui->mView->m_guidetip->typeOut(0.05);
 }
 
 void GamePlayController::HideSelfGuide() {
-    if (ui && ui->mView) ui->mView->m_guidetipCon->setSelectedIndex(0);
+    if (ui && ui->mView) ui->mView->m_guidetipCon.show(pvpplay::UI_play::GuidetipCon::hidden);
 }

@@ -16,6 +16,7 @@
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
 #include "client/guide/guide_mouse_control.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
@@ -72,9 +73,9 @@ void GamePlayController::onPieceMouseDown(piecesprite* view) {
     if (fight.m_IsShowGiveUp || fight.m_CurChooseHeroData.isChoosing > 0) return;
     if (isPressInGuide && !contains(tempList, view)) return;
     const int step = GuideSys::inst().m_CurGuideIndex;
-    if (!fight.isSelfCamp() && step > 10)
+    if (!fight.isSelfCamp() && step > GuideStep::secondFight)
         FloatTipsController::inst().ShowTips(UIHepler::GetString(notYourTurn));
-    else if (step <= 8 && !GuideMoveTrue(view))
+    else if (step <= GuideStep::lastOfOpening && !GuideMoveTrue(view))
         return;
     if (!canInput) return;
     Logger::LogFormat("选中棋子类型： type = {0}", nameOf(view->type()));
@@ -173,7 +174,7 @@ void GamePlayController::CheckPiecesPower(piecesprite* view) {
     int shown = 0;
     if (OperatingpiecesLine.size() >= shortestLine && currSelectPieceType != PieceType::pieceCommon) {
         const OneHero* hero = fight.GetSelfBattleHeroByColor(static_cast<int>(currSelectPieceType));
-        shown = GuideSys::inst().m_CurGuideIndex < 15 || !hero ? length : hero->combat * length;
+        shown = GuideSys::inst().m_CurGuideIndex < GuideStep::powerCounts || !hero ? length : hero->combat * length;
         for (const Ref<piecesprite>& one : OperatingpiecesLine)
             if (const pieceHeroData* standing = one ? fight.getPieceHeroDataBypos(one->point_x, one->point_y) : nullptr)
                 shown += standing->hp;
@@ -236,8 +237,8 @@ void GamePlayController::TimeIsUp() {
 
 bool GamePlayController::RefusedByGuide() {
     const int step = GuideSys::inst().m_CurGuideIndex;
-    const bool guided = step >= 1 && step <= 26 && GameConfig::m_IsGuide && !PvpDataProxy::inst().m_IsPvpGuide &&
-                        gameDataPorx::inst()._data.rank <= 2;
+    const bool guided = step >= GuideStep::first && step <= GuideStep::lastGuidedLine && GameConfig::m_IsGuide &&
+                        !PvpDataProxy::inst().m_IsPvpGuide && gameDataPorx::inst()._data.rank <= 2;
     const GuideConfig* row = guided ? GuideconfigManager::Instance().GetConfigByGroup(1, step - 1) : nullptr;
     if (!row) return false;
     const int length = static_cast<int>(OperatingpiecesLine.size());
@@ -251,7 +252,7 @@ void GamePlayController::SendLine() {
     isPressInGuide = false;
     onPieceResetSize();
     PvpDataProxy& fight = PvpDataProxy::inst();
-    if (GuideSys::inst().m_CurGuideIndex > 9 && isInBattle) {
+    if (GuideSys::inst().m_CurGuideIndex > GuideStep::openingIsWon && isInBattle) {
         fight.FightMovePieceRqst(OperatingpiecesLine);
     } else {
         LocalplayLogic::inst().OnOperating(fight.currPvpData.inCamp, OperatingpiecesLine);

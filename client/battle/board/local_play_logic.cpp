@@ -14,6 +14,7 @@
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/lobby/battle_main_sys.h"
@@ -21,7 +22,6 @@
 
 using engine::Ref;
 
-static constexpr int lastStep = 8;
 static constexpr int framesToSettle = 30, framesToThink = 200;
 
 // The player fights with his own heroes, the baron with the first of each colour.
@@ -160,8 +160,8 @@ void LocalplayLogic::CampAtkEnd() {
     PATCHABLE(LocalplayLogic::CampAtkEnd);
     const int result = isGameover();
     if (result == -1) return RoundBegan();
-    if (GuideSys::inst().m_CurGuideIndex == lastStep) {
-        GuideSys::inst().ShowGuideView(lastStep);
+    if (GuideSys::inst().m_CurGuideIndex == GuideStep::lastOfOpening) {
+        GuideSys::inst().ShowGuideView(GuideStep::lastOfOpening);
         SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::af_win_tutorial, "");
     }
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEOVER, result == 1);

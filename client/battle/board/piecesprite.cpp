@@ -11,6 +11,7 @@
 #include "client/core/logger.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "engine/device/device.h"
@@ -230,7 +231,7 @@ void piecesprite::CreadHero() {
     const std::shared_ptr<pieceHeroData> hero = cell ? cell->heros : nullptr;
     if (!hero) return;
     Logger::LogFormat("创建英雄: {0} ：point_x{1} point_Y{2}", hero->UID, point_x, point_y);
-    if (GuideSys::inst().m_CurGuideIndex > 9) cell->colorType = hero->colorType;
+    if (GuideSys::inst().m_CurGuideIndex > GuideStep::openingIsWon) cell->colorType = hero->colorType;
     setType(hero->colorType);
     isHero = true;
     HeroObj = PlaceModel(*hero);

@@ -13,6 +13,7 @@
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "engine/scene/node.h"
 #include "engine/scene/templates.h"
@@ -199,7 +200,7 @@ Routine SkillBase::HeroLocalAttack(std::vector<AttackRspd> data) {
         if (view) view->pieceHide(0.2f, true);
     }
     co_await piecesMove();
-    if (GuideSys::inst().m_CurGuideIndex <= 8) LocalplayLogic::inst().CampAtkEnd();
+    if (GuideSys::inst().m_CurGuideIndex <= GuideStep::lastOfOpening) LocalplayLogic::inst().CampAtkEnd();
 }
 
 // A shot out of a side's end of the board.

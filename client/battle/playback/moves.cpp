@@ -16,6 +16,7 @@
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
+#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "common/round/round_events.h"
 #include "engine/base/clock.h"
@@ -247,5 +248,6 @@ Routine SkillBase::operating(OperatingRspd rspd) {
     co_await piecesMove();
     // The last cell may have fallen with its column.
     co_await creatHero(last ? Spot{last->point_x, last->point_y} : at, 0, false);
-    if (GuideSys::inst().m_CurGuideIndex <= 8) LocalplayLogic::inst().RemovePieceAndCreateHeroEnd();
+    if (GuideSys::inst().m_CurGuideIndex <= GuideStep::lastOfOpening)
+        LocalplayLogic::inst().RemovePieceAndCreateHeroEnd();
 }
