@@ -189,7 +189,10 @@ Routine SkillBase::creatHero(Spot at, int skillID, bool isRightNow) {
     if (!view || !hero || !GamePlayController::isInBattle) co_return;
     const Heroconfig* config = HeroconfigManager::Instance().GetConfig(hero->UID);
     const std::vector<std::string>& births = HerosInfo::inst().birthFx;
-    const int kind = std::clamp(config ? config->quality - 1 : 0, 0, static_cast<int>(births.size()) - 1);
+    const int last = static_cast<int>(births.size()) - 1;
+    // Who comes out of a great line comes like a legend.
+    const bool great = seleckDatas.size() >= greatLine;
+    const int kind = great ? last : std::clamp(config ? config->quality - 1 : 0, 0, last);
     const Skill* skill = skillID > 0 ? SkillsInfo::inst().getSkillInfoByID(skillID) : nullptr;
     if (skill) {
         Node* effect = engine::Templates::make(skill->SkillPrefab, view->node());
@@ -198,10 +201,8 @@ Routine SkillBase::creatHero(Spot at, int skillID, bool isRightNow) {
     } else if (kind >= 0) {
         Node* effect = effects::take(kind, FightRecType::HeroBornFx, births[static_cast<size_t>(kind)], view->node());
         effect->setLocalPosition({0, 0, -0.2f});
-        const float grown = 1 + 0.15f * static_cast<float>(std::clamp<size_t>(seleckDatas.size(), 3, 10) - 3);
-        effect->setLocalScale({grown, grown, 1});
         piecesSpawn::inst().RecHeroObjects(kind, effect, FightRecType::HeroBornFx, 2);
-        if (seleckDatas.size() >= greatLine) {
+        if (great) {
             AlignCamera::inst().StartShakeCamera();
             if (PvpDataProxy::inst().isSelfCamp()) MusicManager::inst().PlaySound("cheers_1");
         }
