@@ -107,6 +107,9 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void Reload();
     // Takes up the fight that was left in this room.
     void ContinueFight(const std::string& roomKey);
+    // It can't go on: back to the lobby, with a word.
+    void LeaveFight(int textId);
+    static constexpr int outOfReach = 70016, cutShort = 70017;
 
     // The draft of heroes before some fights.
     void ShowChooseHeroView();
@@ -156,7 +159,5 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void KeepMoving();
     void Await(Awaited what);
     void AskOnceMore();
-    // The server can't go on with this fight: back to the lobby, with a word.
-    void LeaveFight();
     void PlayEvents(const RoundData& round, const std::vector<RoundEvent>& events);
 };

@@ -23,7 +23,7 @@
 // Codes of the server.
 static constexpr int loggedOut = static_cast<int>(EServerError::LoggedInElsewhere);
 static constexpr int outOfStep = static_cast<int>(EFightError::Reload);
-static constexpr int rivalOfTheTutorial = 70005, outOfReach = 70016;
+static constexpr int rivalOfTheTutorial = 70005;
 static constexpr double patience = 5;  // seconds, until something is asked for again
 static constexpr int asksAtMost = 10;
 
@@ -99,6 +99,7 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
         awaited = Awaited::Nothing;
         return search->StopReduceTIme(false);
     }
+    if (reply.errorCode == static_cast<int>(EFightError::No)) return LeaveFight(cutShort);
     // Refused or unreadable: it is asked for again soon.
     if (reply.errorCode != 0 || reply.userList.size() < 2 || !SetNetBoard(reply.slotList)) return Await(awaited);
     awaited = Awaited::Nothing;
@@ -285,7 +286,7 @@ void PvpDataProxy::OnUpdate() {
 
 void PvpDataProxy::AskOnceMore() {
     PATCHABLE(PvpDataProxy::AskOnceMore);
-    if (++asked > asksAtMost) return LeaveFight();
+    if (++asked > asksAtMost) return LeaveFight(outOfReach);
     awaited == Awaited::FightData ? FightDataRqst() : ResulrRqst();
 }
 
@@ -300,13 +301,13 @@ void PvpDataProxy::KeepMoving() {
     isOver ? ResulrRqst() : void(m_StartRefreshRqst = true);
 }
 
-void PvpDataProxy::LeaveFight() {
-    PATCHABLE(PvpDataProxy::LeaveFight);
+void PvpDataProxy::LeaveFight(int textId) {
+    PATCHABLE(PvpDataProxy::LeaveFight, textId);
     awaited = Awaited::Nothing;
     m_IsResetBoard = m_StartRefreshRqst = false;
     if (auto* search = uiWindowManager::inst().Showing<MatchingBattleView>()) return search->StopReduceTIme(false);
     if (!GamePlayController::isInBattle) return;
     BattleMainSys::inst().CloseGameOver(true, false);
-    FloatTipsController::inst().ShowTips(UIHepler::GetString(outOfReach));
+    FloatTipsController::inst().ShowTips(UIHepler::GetString(textId));
     gameDataPorx::inst().SendGetUserDataRsst();
 }

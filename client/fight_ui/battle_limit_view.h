@@ -7,6 +7,7 @@
 // Fights bring no more gold and runes today. The player may fight on, and may ask not to be told again today.
 class BattleLimitView : public UIWindowBase<BattleMainUI::UI_BattleLimtiView> {
   public:
+    BattleLimitView() { CloseOnEscape(); }
     // The fight that was stopped.
     void SetMatchType(EMatchType matchType);
 

@@ -336,9 +336,19 @@ void GameOverView::SetAdReward() {
         engine::format("{0} + {1}", result().coin, result().coin * (PvpDataProxy::inst().Multiple - 1)));
 }
 
+void GameOverView::ChestOver() {
+    PATCHABLE(GameOverView::ChestOver);
+    mContentPane()->m_ExtraState.show(Offer::none);
+}
+
+bool GameOverView::MayCloseOnEscape() const {
+    PATCHABLE(GameOverView::MayCloseOnEscape);
+    return !GuideSys::inst().m_IsMouseMove;  // the hint is still on its way
+}
+
 void GameOverView::OnOkBtnClick() {
     PATCHABLE(GameOverView::OnOkBtnClick);
-    if (GuideSys::inst().m_IsMouseMove) return;  // the hint is still on its way
+    if (!MayCloseOnEscape()) return;
     Hide();
     BattleMainSys::inst().CloseGameOver(true, false);
 }

@@ -13,18 +13,22 @@ struct GC_Fight_ChestKey_Rspd;
 // The lobby stands below it already.
 class GameOverView : public UIWindowBase<pvpplay::UI_gameoverUI> {
   public:
+    GameOverView() { CloseOnEscape(); }
     // The outcome, when the window opens; RefreshUI() follows with all the rest.
     void SetInfo(bool isWin);
     void RefreshUI();
     // The offer that saves cups or rank took effect.
     void CupProtect();
     void SetAdReward();
+    // For scripts: there is no offer any more.
+    void ChestOver();
 
   protected:
     void OnInit() override;
     void AddListeners() override;
     void OnShown() override;
     void OnHide() override;
+    bool MayCloseOnEscape() const override;
 
   private:
     using Offer = pvpplay::UI_gameoverUI::ExtraState;

@@ -5,6 +5,9 @@
 
 // Warns once a day, before a fight, that the rivals of this rank are stronger, and estimates the chance to win.
 class LackOfPowerView : public UIWindowBase<BattleMainUI::UI_LackOfPowerUI> {
+  public:
+    LackOfPowerView() { CloseOnEscape(); }
+
   protected:
     void OnInit() override;
     void OnShown() override;

@@ -2,6 +2,7 @@
 
 #include "client/config/hero_config.h"
 #include "client/config/text_config.h"
+#include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/guide/guide_sys.h"
@@ -43,6 +44,11 @@ void MatchingBattleView::OnInit() {
     view.m_cancelBtn->onClick.set({this, &MatchingBattleView::Cancel});
     placeOnce(view.m_centerVfx, "ui_glow_pipei", 1);
     placeOnce(view.m_topVfx, "ui_ray_pipei", 25);
+}
+
+void MatchingBattleView::AddListeners() {
+    PATCHABLE(MatchingBattleView::AddListeners);
+    m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &MatchingBattleView::BackKey);
 }
 
 void MatchingBattleView::OnShown() {
@@ -152,6 +158,11 @@ void MatchingBattleView::Cancel() {
     CallOff();
     storedRoom.remove();
     Hide();
+}
+
+void MatchingBattleView::BackKey() {
+    PATCHABLE(MatchingBattleView::BackKey);
+    if (mContentPane()->m_cancelBtn->onScreen()) Cancel();
 }
 
 void MatchingBattleView::SetFightUserInfo() {

@@ -18,6 +18,7 @@ class MatchingBattleView : public UIWindowBase<BattleMainUI::UI_MatchingView> {
 
   protected:
     void OnInit() override;
+    void AddListeners() override;
     void OnShown() override;
     void OnHide() override;
 
@@ -28,6 +29,7 @@ class MatchingBattleView : public UIWindowBase<BattleMainUI::UI_MatchingView> {
     void ShowTimeLeft();
     void PlaySword();
     void Cancel();
+    void BackKey();
     void CallOff();
     void SetFightUserInfo();
     void ShowHeroes(ui::List* list, bool self);

@@ -8,6 +8,7 @@
 #include "client/config/skill_config.h"
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
+#include "client/core/patch.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/give_up_view.h"
 #include "client/fight_ui/skill_info_tip_view.h"
@@ -286,6 +287,7 @@ void playui::SetRound(int roundid) {
 }
 
 void playui::HideRemainTimeUI() {
+    PATCHABLE(playui::HideRemainTimeUI);
     if (mView) mView->m_camp.show(UI_play::Camp::quiet);
     MusicManager::inst().StopSound("TurnClock2");
 }

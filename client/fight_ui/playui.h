@@ -11,7 +11,6 @@
 
 namespace pvpplay {
 struct UI_goldVfxCom;
-struct UI_moveskillView;
 }  // namespace pvpplay
 struct OneHero;
 struct RoleInfo;
@@ -38,9 +37,11 @@ class playui : public engine::Behaviour {
     void ShowPieceTip(int count);
     void ToGiveUp(int roundid);
     void SetOvertimeFlag(bool open);
+    void HideRemainTimeUI();
 
     // The row of skills that the drawn line brings.
     void ShowMoveSkillPieces(int skillID);
+    void MoveSkillRender(int index, ui::Widget* item);
     void RemoveItemMoveSkill(int skillID);
     void RemoveAllItemSkill();
     void MoveSkillPieces();  // the line was sent
@@ -87,7 +88,6 @@ class playui : public engine::Behaviour {
     void ShowBaseTalent(CampType camp, int talent, int number);
     void DealGuide();
     void FlyRound(bool selfRound);
-    void HideRemainTimeUI();
     engine::Routine DelayTime();
 
     void BeHitEffect(int currentHp, int lastHp, CampType camp);
@@ -96,7 +96,6 @@ class playui : public engine::Behaviour {
     void ShowGoldVfx(int count);
     pvpplay::UI_goldVfxCom* GetGoldItem();
     void RemoveGoldItem(pvpplay::UI_goldVfxCom* item);
-    void FillMoveSkill(pvpplay::UI_moveskillView* row, int skillID);
     void ResultAniEnd(bool isWin);
     void LeaveBattle();
 

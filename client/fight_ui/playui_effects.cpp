@@ -9,6 +9,7 @@
 #include "client/config/skill_config.h"
 #include "client/config/text_config.h"
 #include "client/core/music_manager.h"
+#include "client/core/patch.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/exit_battle_view.h"
 #include "client/fight_ui/game_over_view.h"
@@ -129,11 +130,14 @@ void playui::ShowMoveSkillPieces(int skillID) {
     list.setPosition(mView->m_n106->x(), mView->m_n106->y());
     list.setScale(1, 1);
     mView->m_showMS.show(UI_play::ShowMS::shown);
-    FillMoveSkill(static_cast<pvpplay::UI_moveskillView*>(list.addItemFromPool()), skillID);
+    MoveSkillRender(static_cast<int>(m_moveSkillIds.size()) - 1, list.addItemFromPool());
 }
 
-void playui::FillMoveSkill(pvpplay::UI_moveskillView* row, int skillID) {
-    const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(skillID);
+void playui::MoveSkillRender(int index, ui::Widget* item) {
+    PATCHABLE(playui::MoveSkillRender, index, item);
+    const SkillConfig* skill =
+        SkillInfoConfigManager::Instance().GetConfig(m_moveSkillIds.at(static_cast<size_t>(index)));
+    auto* row = static_cast<pvpplay::UI_moveskillView*>(item);
     row->m_skillicon->setUrl(skill ? "SkillPieces/" + skill->icon : "");
     row->m_name->setText(UIHepler::GetString(70011) + UIHepler::GetString(skill ? skill->name : ""));
     row->m_bgCon.show(pvpplay::UI_moveskillView::BgCon::listed);

@@ -5,6 +5,9 @@
 
 // Tells once that free fights are open now.
 class UnlockNewModeView : public UIWindowBase<BattleMainUI::UI_UnlockNewModeView> {
+  public:
+    UnlockNewModeView() { CloseOnEscape(); }
+
   protected:
     void OnInit() override;
     void OnHide() override;

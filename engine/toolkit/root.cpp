@@ -1,6 +1,7 @@
 #include "engine/toolkit/root.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
@@ -16,6 +17,9 @@ namespace engine::ui {
 
 // From where a press becomes a stroke, in design units.
 static constexpr float strokeBegins = 24;
+// The second tap of a double tap comes within so many seconds, and so near.
+static constexpr double secondTap = 0.3;
+static constexpr float sameSpot = 80;
 
 // The finger that is down.
 struct Root::Touch {
@@ -27,6 +31,15 @@ struct Root::Touch {
     bool down = false;
     bool stroke = false;                  // it has moved too far for a tap on what scrolls
     std::vector<Ref<ScrollPane>> moving;  // panes that were let go and still roll
+
+    Ref<Widget> tapped;  // last
+    double tappedAt = -secondTap;
+    // The first tap of two took away what both were meant for.
+    bool missesItsTarget(Vec2 point) const {
+        const Vec2 way = point - start;
+        return Clock::sinceStart() - tappedAt < secondTap && std::hypot(way.x, way.y) < sameSpot &&
+               !(tapped && tapped->onScreen());
+    }
 
     // What scrolls follows once a frame, however many moves came, so that it knows the finger's speed.
     bool dragged = false;
@@ -258,6 +271,7 @@ static void raiseTouch(const std::vector<Ref<Widget>>& chain, Vec2 point, Distin
 void Root::press(Vec2 point) {
     Touch& touch = *m_touch;
     if (touch.down) release(touch.last);
+    const bool isStray = touch.missesItsTarget(point);
     touch.start = touch.last = point;
     touch.down = true;
     touch.stroke = touch.dragged = false;
@@ -268,6 +282,10 @@ void Root::press(Vec2 point) {
 
     Widget* hit = hitTest(point);
     m_touched = keeper(hit);
+    if (isStray) {
+        m_touched = this;
+        return;
+    }
     InputField* field = InputField::focusedField();
     if (field && field != hit) field->unfocus();
 
@@ -363,6 +381,8 @@ void Root::release(Vec2 point) {
         TouchEvent event;
         event.target = one;
         event.position = point;
+        touch.tapped = one;
+        touch.tappedAt = Clock::sinceStart();
         dispatchClick(one, event);
         return;
     }
@@ -399,6 +419,7 @@ bool Root::reaches(const Widget* widget) {
 bool Root::tap(Widget* widget) {
     if (!reaches(widget)) return false;
     const Vec2 point = widget->localToRoot(Vec2{widget->width() / 2, widget->height() / 2});
+    m_touch->tappedAt = -secondTap;  // no practice run taps twice by mistake
     press(point);
     release(point);
     return true;

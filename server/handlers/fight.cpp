@@ -127,9 +127,11 @@ static void drawLine(Visit& visit, const CG_Fight_RoundMove_Rqst& request) {
 }
 static const Handles<&drawLine> move;
 
+// A player who left goes back also to see how it ended.
 static void tellWhetherItRuns(Visit& visit, const CG_Fight_Query_Rqst& request) {
     const Room* room = roomOf(visit, request.roomKey);
-    visit.answer<GC_Fight_Query_Rspd>().isFighting = room && !room->isOver();
+    visit.answer<GC_Fight_Query_Rspd>().isFighting =
+        room && (!room->isOver() || !room->seats[room->seatOf(visit.player->id)].knowsResult);
 }
 static const Handles<&tellWhetherItRuns> query;
 

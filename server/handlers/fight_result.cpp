@@ -207,6 +207,7 @@ static void sendResult(Visit& visit, const CG_Fight_Result_Rqst& request) {
     if (room && room->isOver()) {
         const int seat = room->seatOf(visit.player->id);
         settle(visit, *room, seat);
+        room->seats[seat].knowsResult = true;
         result = room->seats[seat].result;
     }
     visit.answer<GC_Fight_Result_Rspd>() = result;

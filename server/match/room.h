@@ -28,6 +28,7 @@ struct Seat {
     int64_t chatAt = 0;
 
     bool isSettled = false;
+    bool knowsResult = false;
     GC_Fight_Result_Rspd result;
 
     bool isBot() const { return botRank > 0; }

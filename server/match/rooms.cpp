@@ -4,8 +4,9 @@
 
 namespace server {
 
-// Clients may ask for the result or the board long after the end.
-static constexpr int64_t keptAfterEnd = 600'000, forgottenAfter = 120'000;
+// Clients may ask for the result or the board long after the end, and whoever closed the game may come back in the
+// evening.
+static constexpr int64_t keptAfterEnd = 600'000, keptForAbsent = 86'400'000;
 
 Rooms& roomsOf(Visit& visit) {
     return visit.world.running<Rooms>();
@@ -33,11 +34,16 @@ std::shared_ptr<const fight::Rulebook> rulebook(Visit& visit) {
     return all.rules;
 }
 
+static bool isForgotten(const Room& room, int64_t now) {
+    const bool isAwaited = std::ranges::any_of(
+        room.seats, [](const Seat& seat) { return !seat.isBot() && !seat.hasLeft && !seat.knowsResult; });
+    return room.isOver() && now - room.endedAt > (isAwaited ? keptForAbsent : keptAfterEnd);
+}
+
 static void passTime(Visit& visit) {
     Rooms& all = roomsOf(visit);
     for (const auto& room : all.rooms) room->pass(visit);
-    std::erase_if(all.rooms,
-                  [&](const auto& room) { return room->isOver() && visit.now - room->endedAt > keptAfterEnd; });
+    std::erase_if(all.rooms, [&](const auto& room) { return isForgotten(*room, visit.now); });
 }
 static const AsTimePasses clock{&passTime};
 

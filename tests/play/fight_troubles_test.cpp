@@ -3,6 +3,7 @@
 #include <map>
 #include <sstream>
 
+#include "client/account/account_sys.h"
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
@@ -140,12 +141,33 @@ TEST_F(PlayTest, ASearchThatIsCalledOffCostsNothing) {
     for (const double seconds : {0.0, 2.0}) {
         BattleMainSys::inst().ShowBattleMatchingView();
         game.run(seconds);
-        ASSERT_TRUE(game.tap("MatchingBattleView/cancelBtn"));
+        if (seconds > 0)
+            game.back();
+        else
+            ASSERT_TRUE(game.tap("MatchingBattleView/cancelBtn"));
         game.run(20);
         EXPECT_FALSE(GamePlayController::isInBattle || fight().matchKey || game.shows("MatchingBattleView"));
         EXPECT_EQ(storedRoom.get(), "");
     }
     EXPECT_TRUE(fightsAgain(game));
+}
+
+TEST_F(PlayTest, WhoLeavesAFightSeesItsResultWhenHeComesBack) {
+    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    ASSERT_TRUE(game.enterGame());
+    ASSERT_TRUE(FightPlayer(game).findRival() && game.waitFor(mayDraw, 120));
+    CG_Fight_GmCmd_Rqst order;
+    order.cmd = "win";
+    order.Send(0);
+    game.run(0.1);
+    AccountSys::inst().LogOut();
+    game.run(1200);
+    ASSERT_TRUE(game.enterGame());
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/result_title"); }, 20));
+    game.run(3);
+    game.back();
+    game.run(60);
+    EXPECT_TRUE(game.shows("BattleMainView/battleBtn") && !game.shows("GameOverView")) << "he sees it once";
 }
 
 // What a fight brings ends where the player finds it: the chest is opened, and the new rank shows what it opens.
@@ -174,6 +196,34 @@ TEST_F(PlayTest, AfterAWonFightEverythingLandsInTheLobby) {
     ASSERT_TRUE(game.tap("OpenBoxView/skipBtn") && game.tap("OpenBoxView/okBtn"));
     EXPECT_TRUE(game.waitFor([&] { return game.shows("UnlockNewModeView"); }, 20));
 }
+
+// ---- The server goes, and comes back without the fight
+
+class ServerRestarts : public PlayTest, public testing::WithParamInterface<Moment> {};
+
+TEST_P(ServerRestarts, ThePlayerHearsItAndGetsHome) {
+    Practice& game = start({.server = [](server::Options& options) { options.seed = 3; }});
+    ASSERT_TRUE(game.enterGame());
+    FightPlayer player(game);
+    const bool drafts = std::string(GetParam().name) == "InTheDraft";
+    BattleMainSys::inst().ShowChallengeMatchingView(drafts ? EMatchType::ChooseHero : EMatchType::Fight);
+    while (!game.waitFor(GetParam().comes, 0.2)) ASSERT_TRUE(!mayDraw() || player.playRound());
+    game.restartServer();
+    const auto isHome = [&] { return game.shows("BattleMainView/battleBtn") && !game.shows("MatchingBattleView"); };
+    ASSERT_TRUE(game.waitFor([&] { return isHome() || game.shows("GameOverView"); }, 20));
+    EXPECT_FALSE(game.shows("GameOverView")) << "nobody has won or lost";
+    EXPECT_TRUE(fightsAgain(game));
+}
+
+bool drafting() {
+    return fight().m_IsChooseHeroChallenge && GamePlayController::isInBattle;
+}
+INSTANTIATE_TEST_SUITE_P(Moments, ServerRestarts,
+                         testing::Values(Moment{"InTheSearch", isSearching, 0},
+                                         Moment{"BeforeTheRival", meetsTheRival, 0}, Moment{"InTheDraft", drafting, 0},
+                                         Moment{"InTheOwnTurn", mayDraw, 0},
+                                         Moment{"WhileARoundPlays", watchesARound, 0}),
+                         [](const auto& info) { return std::string(info.param.name); });
 
 // ---- Several devices
 

@@ -31,9 +31,10 @@ using namespace engine;
 
 static constexpr double frameTime = 1.0 / 30;
 
-static std::unique_ptr<server::Server> startServer(const Practice::Options& options, const std::string& folder) {
+static std::unique_ptr<server::Server> startServer(const Practice::Options& options, const std::string& folder,
+                                                   int port = 0) {
     server::Options settings;
-    settings.port = 0;
+    settings.port = port;
     settings.quiet = !std::getenv("SERVER_LOG");
     settings.content = sourceDir() + "/content";
     settings.data = sourceDir() + "/server/data";
@@ -46,7 +47,7 @@ static std::unique_ptr<server::Server> startServer(const Practice::Options& opti
     return server;
 }
 
-Practice::Practice(const Options& options) : m_folder(options.folder), m_everyFrame(options.everyFrame) {
+Practice::Practice(const Options& options) : m_options(options), m_folder(options.folder) {
     static bool started = false;
     if (started)
         throw std::logic_error("a client starts once in a process: run the tests by ctest, or one by its filter");
@@ -82,6 +83,12 @@ Practice::~Practice() {
     if (m_ownsFolder) std::filesystem::remove_all(m_folder);
 }
 
+void Practice::restartServer() {
+    const int port = m_server->port();
+    m_server.reset();
+    m_server = startServer(m_options, m_folder, port);
+}
+
 static double threadTime() {
     timespec now;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
@@ -97,7 +104,7 @@ bool Practice::waitFor(const std::function<bool()>& condition, double seconds) {
         work.all += frame;
         work.longestFrame = std::max(work.longestFrame, frame);
         if (m_server) m_server->setTime(Clock::utcMilliseconds());
-        if (m_everyFrame) m_everyFrame();
+        if (m_options.everyFrame) m_options.everyFrame();
         HttpRequest::waitForAny(10);
     }
     return condition();

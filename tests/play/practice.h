@@ -33,6 +33,8 @@ class Practice {
 
     bool hasServer() const { return m_server != nullptr; }
     server::Server& server() { return *m_server; }
+    // Players are kept, and what runs is gone.
+    void restartServer();
     const std::string& folder() const { return m_folder; }
 
     // Runs the game until it holds; false after so many seconds of game time.
@@ -68,9 +70,9 @@ class Practice {
     std::string picturesFolder = "pictures";
 
   private:
+    Options m_options;
     std::string m_folder;
     bool m_ownsFolder = false;
-    std::function<void()> m_everyFrame;
     std::unique_ptr<server::Server> m_server;
     std::unique_ptr<Client> m_client;
 };

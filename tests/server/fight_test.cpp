@@ -410,13 +410,18 @@ TEST(Fight, EndsByItselfWhenBothHaveLeft) {
     TestServer server;
     Pair pair(server);
     server.pass(10 * 60);
-    pair.ann.ask<GC_Fight_Query_Rspd>(pair.ann.about<CG_Fight_Query_Rqst>());
-    EXPECT_EQ(pair.ann.last<GC_Fight_Query_Rspd>()->isFighting, 0);
+    const auto mayGoBack = [&] {
+        pair.ann.ask<GC_Fight_Query_Rspd>(pair.ann.about<CG_Fight_Query_Rqst>());
+        return pair.ann.last<GC_Fight_Query_Rspd>()->isFighting;
+    };
+    EXPECT_EQ(mayGoBack(), 1) << "she hasn't seen how it ended";
     // A board that was loaded after the end says so with the next question.
     pair.ann.load();
     ASSERT_EQ(pair.ann.poll().roundEventList.size(), 1u);
     EXPECT_TRUE(pair.ann.end);
     EXPECT_EQ(pair.ann.poll().roundEventList.size(), 0u) << "once";
+    pair.ann.ask<GC_Fight_Result_Rspd>(pair.ann.about<CG_Fight_Result_Rqst>());
+    EXPECT_EQ(mayGoBack(), 0);
 }
 
 TEST(Fight, RewardsComeOnce) {

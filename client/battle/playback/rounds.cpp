@@ -35,6 +35,10 @@ Routine SkillBase::ERoundRoundChange(RoundEvent_RoundChange change) {
 
 Routine SkillBase::ERoundGameOver(RoundEvent_GameOver end) {
     co_await Seconds(1);
+    if (end.winnerUserId.empty()) {  // the server doesn't know how it went
+        PvpDataProxy::inst().LeaveFight(PvpDataProxy::cutShort);
+        co_return;
+    }
     const bool won = isViewer(end.winnerUserId);
     if (won && end.targetGiveUp > 0) {
         if (playui* screen = GamePlayController::inst().ui) screen->EnemyGiveUp(true);

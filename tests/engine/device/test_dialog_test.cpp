@@ -21,6 +21,7 @@ TEST_F(TestDialogTest, LiesAboveEverythingAndTakesOneChoice) {
     EXPECT_EQ(seen, "") << "beside the choices";
     tapAt(540, 1132);
     EXPECT_EQ(seen, "no ");
+    frames(30);
     tapAt(540, 1132);
     EXPECT_EQ(seen, "no window ") << "the dialog is gone";
 }

@@ -50,7 +50,7 @@ TEST_F(TouchTest, ATapReachesWhatLiesThere) {
         tapAt(one.at, one.at);
         EXPECT_EQ(above, takes ? 1 : 0);
         thing->dispose();
-        frames(1);
+        frames(30);  // else the next tap is a second one
     }
     EXPECT_EQ(ui::Root::inst().touchTarget({10, 10}), nullptr);
 }
@@ -204,6 +204,21 @@ TEST_F(TouchTest, AComponentInALoaderTakesTaps) {
     tapAt(150, 200);
     EXPECT_EQ(inner, 1);
     EXPECT_EQ(loader, 2);
+}
+
+TEST_F(TouchTest, ADoubleTapReachesNothingThatTheFirstTapUncovered) {
+    ui::Component* thing = build(R"(
+        <component id="a" size="500,500"><button name="below" component="Test/Press"/><button name="above" component="Test/Press"/></component>)");
+    int below = 0;
+    thing->child("below")->onClick.set([&] { ++below; });
+    thing->child("above")->onClick.set([&] { thing->child("above")->setVisible(false); });
+    tapAt(10, 10);
+    tapAt(12, 10);
+    EXPECT_EQ(below, 0);
+    frames(30);
+    tapAt(10, 10);
+    tapAt(10, 10);
+    EXPECT_EQ(below, 2);
 }
 
 TEST_F(TouchTest, PracticeTapsReachOnlyWhatAFingerWould) {
