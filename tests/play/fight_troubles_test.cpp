@@ -101,7 +101,7 @@ INSTANTIATE_TEST_SUITE_P(Moments, LostInAFight,
 
 // The board comes again while the finger is on it: nothing of the line may be left on the new one.
 TEST_F(PlayTest, ALineThatIsCutOffLeavesNoMarks) {
-    Practice& game = start({.server = [](server::Options& options) { options.seed = 3; }});
+    Practice& game = start({.server = [](server::Options& options) { options.seed = 2; }});
     ASSERT_TRUE(game.enterGame());
     FightPlayer player(game);
     ASSERT_TRUE(player.findRival() && game.waitFor(mayDraw, 120));
