@@ -11,6 +11,7 @@
 #include "client/core/game_config.h"
 #include "client/core/patch.h"
 #include "client/core/system_registry.h"
+#include "client/resources/orvel_manager.h"
 #include "client/ui/ui_hepler.h"
 #include "engine/base/csv.h"
 #include "engine/base/log.h"
@@ -23,6 +24,15 @@ struct Counter {
     [[gnu::noinline]] void patchable(int value) {
         PATCHABLE(Counter::patchable, value);
         sum += value;
+    }
+};
+
+// As models and controllers are.
+struct ScriptedCounter : TSingletonHotfix<ScriptedCounter> {
+    int sum = 0;
+    [[gnu::noinline]] int add(int value) {
+        PATCHABLE(ScriptedCounter::add, value);
+        return sum += value;
     }
 };
 
@@ -46,6 +56,15 @@ void PatchableMethod(benchmark::State& state) {
     }
 }
 BENCHMARK(PatchableMethod);
+
+// Limit: 1 us.
+void MethodReplacedByScript(benchmark::State& state) {
+    OrvelManager::inst().DoString("patch('ScriptedCounter', 'add', function(self, value) return value + 1 end)", "bench");
+    for (auto _ : state) benchmark::DoNotOptimize(ScriptedCounter::inst().add(1));
+    if (ScriptedCounter::inst().add(1) != 2) state.SkipWithError("the script didn't run");
+    OrvelManager::inst().Dispose();
+}
+BENCHMARK(MethodReplacedByScript);
 
 void PlainCallsOf10Functions(benchmark::State& state) {
     std::vector<Counter> all(10);

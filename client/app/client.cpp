@@ -29,6 +29,7 @@ bool Client::start(const ClientOptions& options) {
     GameManager* game = entry->add<GameManager>();
     game->gateServer = options.gate;
     game->LOG_ENABLED = options.log;
+    game->SaveLog = options.saveLog;
     game->OpenGMInput = options.debugInput;
     game->isAssetBundle = options.isAssetBundle;
     game->isHotFixLua = options.isHotFixLua;

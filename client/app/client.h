@@ -7,6 +7,7 @@ struct ClientOptions {
     int width = 540, height = 960;
     bool offScreen = false;
     bool log = false;            // information lines too
+    bool saveLog = false;        // all lines in an hourly file in the player's data folder
     bool debugInput = false;     // shows the field for debug commands
     bool isAssetBundle = false;  // as players get it: assets in bundles, and updates
     bool isHotFixLua = false;    // installs script patches

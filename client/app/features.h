@@ -6,6 +6,7 @@
 #include "client/activities/activity_proxy.h"
 #include "client/activities/activity_sys.h"
 #include "client/app/error_log_report_sys.h"
+#include "client/battle/board/play_logic.h"
 #include "client/battle/playback/skill_base.h"
 #include "client/config/csv_config_proxy.h"
 #include "client/expedition/expedition_proxy.h"
@@ -53,3 +54,8 @@ using AllModels = Features<GateProxy, CsvConfigProxy, AccountProx, ItemProxy, he
 using AllControllers = Features<AccountSys, ShopSys, BattleMainSys, HeroSys, TaskSys, GuildSys, GuideSys, TalentSys,
                                 LoadingSys, BaseHomeSys, GameAdManager, ErrorLogReportSys, ActivitySys, MailSys,
                                 ExpeditionSys, FriendSys, AutoPopViewSys>;
+// What script patches can mend at the start, in the order of their installation.
+using AllPatched =
+    Features<GuildProxy, heroProxy, PvpDataProxy, ShopProxy, ExpeditionProxy, ActivityTaskProxy, BattleMainProxy,
+             ActivityProxy, MailProxy, GuideSys, SkillBase, BattleMainSys, ActivitySys, GuildSys, HeroSys, TaskSys,
+             MailSys, AccountSys, AutoPopViewSys, LocalplayLogic, NetPlayLogic>;

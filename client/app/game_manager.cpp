@@ -23,6 +23,7 @@
 #include "client/resources/asset_bundle_manager.h"
 #include "client/resources/game_hot_fix_proxy.h"
 #include "client/resources/hot_update_proxy.h"
+#include "client/resources/orvel_manager.h"
 #include "client/resources/ui_package_manager.h"
 #include "client/ui/loading_sys.h"
 #include "client/ui/ui_window_manager.h"
@@ -66,6 +67,7 @@ void GameManager::initGame() {
     Device::setNeverSleep(true);
     SystemRegistry::inst().InitGame();
     m_listening.to(this, &GameManager::gateRspd);  // after all models and controllers
+    m_listening.to(GameHotFixProxy::inst().PatchesArrived, this, &GameManager::InstallPatches);
     NetManager::inst().HeartbeatHandler.set({this, &GameManager::PlanHeartbeat});
     SetGameConfig();
     UIPackageManager::inst().AddHotUpdatePackage();
@@ -153,6 +155,7 @@ Routine GameManager::startGame() {
         return (HotUpdateProxy::inst().updateEnd || GameHotFixProxy::inst().hotFix) && GateProxy::inst().isFirstGate;
     };
     while (!ready()) co_await Seconds(1);
+    OrvelManager::inst().Start();
     GameConfig::m_PolicyLogin = true;
     LoadingSys::inst().SetLoadingValue(6, false);
     UIPackageManager::inst().LoadUIExXML();
@@ -186,6 +189,11 @@ void GameManager::gateRspd(const GC_Gate_Rspd& reply) {
     if (reply.errorCode != 0) return;
     SetNetWorke(reply.gameUrl);
     SetAssetUrl(reply.resUrl);
+}
+
+void GameManager::InstallPatches(const std::vector<PatchItem>& patches) {
+    OrvelManager::inst().SetHotfixList(patches);
+    SystemRegistry::inst().RegistryTSingleHotFix();
 }
 
 void GameManager::SetAssetUrl(const std::string& assetUrl) {
@@ -238,6 +246,7 @@ void GameManager::messageHandler(const HttpMsgRspdBase& msg) {
 void GameManager::update() {
     SystemRegistry::inst().OnUpdate();
     engine::guarded("network", [] { NetManager::inst().NetUpdate(); });
+    if (OrvelManager::inst().luaStart) OrvelManager::inst().Update();
     EscapeGame();
 }
 

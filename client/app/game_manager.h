@@ -7,6 +7,7 @@
 class HttpMsgRspdBase;
 struct GC_Gate_Rspd;
 struct HeartbeatPlan;
+struct PatchItem;
 
 // The entry object: sets up screen, settings, network and all features when it wakes, leads the player from the loading
 // screen through the login into the lobby, and drives registry, network and back key every frame.
@@ -46,6 +47,7 @@ class GameManager : public SingletonMono<GameManager> {
     void KeepTime();
     void messageHandler(const HttpMsgRspdBase& msg);
     void gateRspd(const GC_Gate_Rspd& reply);
+    void InstallPatches(const std::vector<PatchItem>& patches);
     void PlanHeartbeat(HeartbeatPlan& plan);
     engine::Routine startGame();
     engine::Routine PreLoadBattleGameObject();

@@ -6,7 +6,7 @@
 #include "engine/base/loop.h"
 #include "engine/files/files.h"
 
-// halfboard [--gate URL] [--size WIDTHxHEIGHT] [--log] [--debug-input] [--packaged]
+// halfboard [--gate URL] [--size WIDTHxHEIGHT] [--log] [--save-log] [--debug-input] [--packaged]
 int main(int count, char** arguments) {
     ClientOptions options;
     options.isHotFixLua = true;
@@ -15,6 +15,8 @@ int main(int count, char** arguments) {
         const char* value = i + 1 < count ? arguments[i + 1] : "";
         if (name == "--log") {
             options.log = true;
+        } else if (name == "--save-log") {
+            options.saveLog = true;
         } else if (name == "--debug-input") {
             options.debugInput = true;
         } else if (name == "--packaged") {
@@ -27,7 +29,8 @@ int main(int count, char** arguments) {
             ++i;
         } else {
             std::fprintf(stderr,
-                         "usage: halfboard [--gate URL] [--size WIDTHxHEIGHT] [--log] [--debug-input] [--packaged]\n");
+                         "usage: halfboard [--gate URL] [--size WIDTHxHEIGHT] [--log] [--save-log] [--debug-input] "
+                         "[--packaged]\n");
             return 2;
         }
     }

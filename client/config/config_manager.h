@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "client/core/singleton.h"
 #include "common/tables/column.h"
 
 // One design table: its rows by key, and the MD5 of the text they came from, by which the server knows whether it has a
@@ -58,6 +59,15 @@ class RowTable : public CsvConfigManagerBase {
     std::vector<std::vector<OwnedRow>> m_old;  // others may hold rows of these
 };
 
+// Lets scripts read a table by its manager's name: HeroconfigManager:GetConfig(20001).power_base.
+template <class Manager, class Row>
+struct ScriptedTable {
+    static const Row* get(const Manager& table, int key) { return table.GetConfig(key); }
+    static const std::vector<const Row*>& getAll(const Manager& table) { return table.GetAllConfig(); }
+    static inline const engine::ScriptOperation one{"GetConfig", engine::scriptMethod<&get>},
+        all{"GetAllConfig", engine::scriptMethod<&getAll>};
+};
+
 // The table of one row class; `Manager` is the class that derives from this and names the file in CONFIG_NAME.
 template <class Manager, class Row>
 class ConfigManager : public RowTable {
@@ -65,6 +75,9 @@ class ConfigManager : public RowTable {
     using RowType = Row;
 
     static Manager& Instance() {
+        (void)&ScriptedSingle<Manager>::known;
+        (void)&ScriptedTable<Manager, Row>::one;
+        (void)&ScriptedTable<Manager, Row>::all;
         static Manager* instance = nullptr;
         if (!instance) {
             instance = new Manager;

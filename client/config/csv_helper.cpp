@@ -91,3 +91,7 @@ std::vector<float> CSVHelper::ArrayDataConvertToFloat(const std::vector<std::str
     }
     return numbers;
 }
+
+OFFER(CSVHelper::ConvertToArrayData);
+OFFER(CSVHelper::ArrayDataConvertToInt);
+OFFER(CSVHelper::ArrayDataConvertToFloat);

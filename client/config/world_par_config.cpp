@@ -6,6 +6,7 @@
 #include "client/core/logger.h"
 
 WorldParconfigManager& WorldParconfigManager::Instance() {
+    (void)&ScriptedSingle<WorldParconfigManager>::known;
     static WorldParconfigManager* instance = new WorldParconfigManager;
     return *instance;
 }
@@ -49,3 +50,7 @@ void WorldParconfigManager::UpdateWorldValue(const std::vector<WorldParItem>& it
         }
     }
 }
+
+OFFER(WorldParconfigManager::GetValue);
+OFFER(WorldParconfigManager::GetConfig);
+OFFER(WorldParconfigManager::UpdateWorldValue);

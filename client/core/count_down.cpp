@@ -64,6 +64,44 @@ TimeCoolDown* TimeCoolDown::Begin(engine::Node* go, ui::TextField* label, float 
     return one;
 }
 
+static std::map<ui::TextField*, engine::Ref<engine::Node>>& pool() {
+    static std::map<ui::TextField*, engine::Ref<engine::Node>> objects;
+    return objects;
+}
+
+static engine::Node* pooled(ui::TextField* label) {
+    auto& objects = pool();
+    std::erase_if(objects, [](const auto& entry) { return !entry.second; });
+    auto found = objects.find(label);
+    if (found == objects.end())
+        found = std::ranges::find_if(objects, [](const auto& entry) { return !entry.second->active(); });
+    engine::Ref<engine::Node> object =
+        found == objects.end() ? engine::Node::create("TimeCoolDown") : found->second.get();
+    if (found != objects.end()) objects.erase(found);
+    objects[label] = object;
+    object->setActive(true);
+    return object;
+}
+
+TimeCoolDown* TimeCoolDown::Begin(ui::TextField* label, float leftTime) {
+    return Begin(pooled(label), label, leftTime);
+}
+
+void TimeCoolDown::Stop(bool destoryOnLoad) {
+    m_destoryOnLoad = destoryOnLoad;
+    node()->setActive(false);
+}
+
+void TimeCoolDown::ClearTCDPool() {
+    std::erase_if(pool(), [](const auto& entry) {
+        if (!entry.second) return true;
+        const TimeCoolDown* one = entry.second->template get<TimeCoolDown>();
+        if (one && one->m_destoryOnLoad) return false;
+        entry.second->destroy();
+        return true;
+    });
+}
+
 void TimeCoolDown::SetFinishTime(float leftTime) {
     FinishTime = DateTime::Now() + TimeSpan::seconds(leftTime);
     setEnabled(true);
@@ -179,3 +217,20 @@ void TimeCounter::update() {
     if (OnUpdate) OnUpdate();
     if (mlabel) mlabel->setText(coolTimePrefix + GetCoolTime());
 }
+
+OFFER_AS("TimeCoolDown::Begin",
+         [](ui::TextField& label, float leftTime) { return TimeCoolDown::Begin(&label, leftTime); });
+OFFER(TimeCoolDown::Stop);
+OFFER(TimeCoolDown::Pause);
+OFFER(TimeCoolDown::isPause);
+OFFER(TimeCoolDown::SetFinishTime);
+OFFER(TimeCoolDown::SetLabelInfo);
+OFFER(TimeCoolDown::GetCoolTime);
+OFFER(TimeCoolDown::ClearTCDPool);
+OFFER(TimeCoolDown::checkTimeSpan);
+OFFER(TimeCoolDown::checkTimeSpanExceeded);
+OFFER(TimeCoolDown::checkTimeSpanLong);
+OFFER(TimeCoolDown::cancelCheckTimeSpan);
+OFFER_METHOD("TimeCoolDown::SetTimeType", [](TimeCoolDown& one, TimeCoolDown::TimeType type) { one.mTimeType = type; });
+OFFER_METHOD("TimeCoolDown::SetOnFinish",
+             [](TimeCoolDown& one, std::function<void()> finished) { one.OnFinish = std::move(finished); });

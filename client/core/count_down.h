@@ -73,6 +73,11 @@ class TimeCoolDown : public engine::Behaviour {
 
     static TimeCoolDown* Begin(engine::Node* go, float leftTime);
     static TimeCoolDown* Begin(engine::Node* go, ui::TextField* label, float leftTime);
+    // On a scene object of its own, out of a pool: it keeps the settings of its last user.
+    static TimeCoolDown* Begin(ui::TextField* label, float leftTime);
+    // Back into the pool. `destoryOnLoad` keeps it there when the pool is cleared.
+    void Stop(bool destoryOnLoad);
+    static void ClearTCDPool();
     void SetFinishTime(float leftTime);
     void SetLabelInfo(std::string info);  // a pattern with {0} for the time
     void Pause(bool value);
@@ -93,6 +98,7 @@ class TimeCoolDown : public engine::Behaviour {
     TimeSpan m_countTimeSpan;
     DateTime FinishTime, PauseTime;
     bool m_pause = false;
+    bool m_destoryOnLoad = false;
     std::string s_setLabel;
 };
 

@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <span>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -34,7 +35,8 @@ inline constexpr bool isGameEvent<GameEvent<Args...>> = true;
 //     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEOVER, true);
 //
 // Scripts and the native side raise events by their texts; listeners of such a text all take the same arguments, others
-// are refused with std::invalid_argument. What a listener throws ends the raise and reaches the raiser.
+// are refused with std::invalid_argument. What a listener throws ends the raise and reaches the raiser. Scripts hear
+// any event, after the others.
 class EventCtrl : public Singleton<EventCtrl> {
   public:
     // Texts and records travel by reference, numbers by value.
@@ -60,11 +62,12 @@ class EventCtrl : public Singleton<EventCtrl> {
     // The same, but what one listener throws costs no other one.
     template <class... Args>
     void TriggerEach(const GameEvent<Args...>& event, const std::type_identity_t<Args>&... args) {
-        const auto* known = list<Args...>(event.name, false);
-        if (!known) return;
-        const engine::Event<Arg<Args>...> snapshot = known->event;
-        snapshot.each(
-            [&](const Handler<Args...>& listener) { engine::guarded(event.name, [&] { listener(args...); }); });
+        if (const auto* known = list<Args...>(event.name, false)) {
+            const engine::Event<Arg<Args>...> snapshot = known->event;
+            snapshot.each(
+                [&](const Handler<Args...>& listener) { engine::guarded(event.name, [&] { listener(args...); }); });
+        }
+        tellScripts<Args...>(event.name, args...);
     }
 
     template <class Key, class T, class C, class R, class... P>
@@ -96,6 +99,13 @@ class EventCtrl : public Singleton<EventCtrl> {
         // Text literals reach listeners that take a text.
         raise<std::conditional_t<std::is_convertible_v<Args, std::string_view>, std::string, Args>...>(key, args...);
     }
+
+    // The text of a reply, for scripts; listeners of the command that take something else are left out.
+    void TriggerEvent(int command, const std::string& payload);
+
+    // A function of a script hears an event with whatever that tells.
+    void AddScriptListener(const std::string& key, const engine::ScriptValue& function);
+    void RemoveScriptListener(std::string_view key, const engine::ScriptValue& function);
 
     // Replies, by the command of the reply class that the method takes.
     template <class T, class C, class R, class Reply>
@@ -156,7 +166,17 @@ class EventCtrl : public Singleton<EventCtrl> {
             const engine::Event<Arg<P>...> snapshot = known->event;
             snapshot.raise(args...);
         }
+        if constexpr (!std::is_same_v<Key, int>) tellScripts<P...>(key, args...);
     }
+    template <class... P, class... Args>
+    void tellScripts(std::string_view key, const Args&... args) {
+        if (m_scripts.empty()) return;
+        [&](const std::decay_t<P>&... typed) {
+            const engine::ScriptValue::Argument arguments[] = {{&engine::scriptType<P>, &typed}..., {}};
+            callScripts(key, {arguments, sizeof...(P)});
+        }(args...);
+    }
+    void callScripts(std::string_view key, std::span<const engine::ScriptValue::Argument> arguments);
     template <class Key>
     void drop(const Key& key) {
         auto& all = router(key);
@@ -172,4 +192,5 @@ class EventCtrl : public Singleton<EventCtrl> {
 
     StrRouter StrTheRouter;
     IntRouter IntTheRouter;
+    std::multimap<std::string, engine::ScriptValue, std::less<>> m_scripts;
 };

@@ -57,3 +57,9 @@ void GameTimerManager::update() {
     for (const int id : removeIds) timers.erase(id);
     removeIds.clear();
 }
+
+OFFER_METHOD("GameTimerManager::AddTimer",
+             [](GameTimerManager& timers, int id, float delay, engine::Action<> callBack, int times) {
+                 return timers.AddTimer(TimerItem(id, delay, std::move(callBack), times));
+             });
+OFFER(GameTimerManager::RemoveTimer);

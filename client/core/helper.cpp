@@ -179,3 +179,6 @@ int Helper::getRandomValuefromweights(std::span<const int> weights) {
     }
     return -1;
 }
+
+OFFER(Helper::GetMoneyStr);
+OFFER(Helper::SetColorString);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <source_location>
 #include <string>
 #include <string_view>
 
@@ -25,6 +26,8 @@ enum class E_LOG_TAG {
 // The game's way to the log: information only while it is enabled, warnings and errors always.
 struct Logger {
     static inline bool ENABLED = false;
+    static inline bool IS_MOBILE = false;            // errors are warnings then
+    static inline std::string LOG_PATH = "log.txt";  // of filed()
     static inline E_LOG_TAG m_ignoreTag = E_LOG_TAG::BUFF;
 
     static void info(std::string_view text) {
@@ -36,10 +39,17 @@ struct Logger {
         if (ENABLED) engine::Log::info(engine::format(pattern, args...));
     }
     static void warning(std::string_view text) { engine::Log::warning(text); }
-    static void error(std::string_view text) { engine::Log::error(text); }
+    static void error(std::string_view text) { IS_MOBILE ? engine::Log::warning(text) : engine::Log::error(text); }
     template <class... Args>
     static void LogErrorFormat(std::string_view pattern, const Args&... args) {
         engine::Log::error(engine::format(pattern, args...));
     }
     static void logException(std::string_view text) { engine::Log::exception(text); }
+    // Gathers texts and appends them to LOG_PATH, some 4096 letters at a time.
+    static void filed(std::string_view text);
+    // Says that its caller was called.
+    static void LogCallInfo(const std::source_location& caller = std::source_location::current());
+
+  private:
+    static inline std::string m_logCache;
 };

@@ -86,3 +86,5 @@ Routine MusicManager::removeWhenOver(Ref<AudioSource> source, double length) {
 void MusicManager::StopSound(const std::string& name) {
     if (Node* playing = node()->child(name)) playing->destroy();
 }
+
+OFFER_METHOD("MusicManager::PlaySound", [](MusicManager& music, const std::string& name) { music.PlaySound(name); });

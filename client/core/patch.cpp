@@ -5,8 +5,19 @@ static std::vector<PatchSlotBase*>& allSlots() {
     return slots;
 }
 
-PatchSlotBase::PatchSlotBase(const char* name) : name(name) {
+PatchSlotBase::PatchSlotBase(const char* name, const Signature& signature) : ScriptOperation(name, signature) {
     allSlots().push_back(this);
+}
+
+void PatchSlotBase::fill(std::shared_ptr<const PatchBody> body) {
+    m_body = std::move(body);
+    filled = m_body != nullptr;
+}
+
+bool PatchSlotBase::run(const void* const* values, void (*take)(void* from, void* to), void* result) {
+    if (std::exchange(m_ownBodyNext, false)) return false;
+    const std::shared_ptr<const PatchBody> body = m_body;  // it may empty its own slot
+    return body->run(*this, values, take, result);
 }
 
 std::vector<PatchSlotBase*> PatchSlotBase::find(std::string_view name) {
@@ -17,8 +28,6 @@ std::vector<PatchSlotBase*> PatchSlotBase::find(std::string_view name) {
 }
 
 void PatchSlotBase::clearClass(std::string_view className) {
-    for (PatchSlotBase* slot : allSlots()) {
-        const std::string_view name = slot->name;
-        if (name.starts_with(className) && name.substr(className.size()).starts_with("::")) slot->clear();
-    }
+    for (PatchSlotBase* slot : allSlots())
+        if (slot->className() == className) slot->clear();
 }

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <cstddef>
-#include <functional>
-#include <string>
+#include <memory>
+#include <optional>
 #include <string_view>
 #include <vector>
+
+#include "engine/script/operation.h"
 
 // Any method of a patchable class can get another body while the game runs: scripts use this to mend what players
 // already have. The method's first line names its slot:
@@ -12,14 +14,15 @@
 //     void ShopSys::BuyCommodity(int shopId, int price) {
 //         PATCHABLE(ShopSys::BuyCommodity, shopId, price);
 //
-// An empty slot costs one test of a byte. Overloads name their signature: PATCHABLE_AS(void (ShopSys::*)(int),
-// ShopSys::Buy, id). A routine can't be patched itself; patch what starts it.
+// That is all: scripts can replace the method, and call it, by this name. An empty slot costs one test of a byte.
+// Overloads name their signature: PATCHABLE_AS(void (ShopSys::*)(int), ShopSys::Buy, id). A routine can't be patched
+// itself; patch what starts it.
 #define PATCHABLE(method, ...) PATCHABLE_SLOT((patchSlot<&method, #method>), __VA_ARGS__)
 #define PATCHABLE_AS(signature, method, ...) \
     PATCHABLE_SLOT((patchSlot<static_cast<signature>(&method), #method>), __VA_ARGS__)
 #define PATCHABLE_SLOT(slot, ...) \
     if (slot.filled) [[unlikely]] \
-    return slot.call(*this __VA_OPT__(, ) __VA_ARGS__)
+        if (auto patched = slot.call(*this __VA_OPT__(, ) __VA_ARGS__)) return patched.result()
 
 // A text as a template argument.
 template <size_t Size>
@@ -30,41 +33,94 @@ struct FixedText {
     }
 };
 
-// What all slots have in common; they are found by the method's name, such as "ShopSys::BuyCommodity".
-class PatchSlotBase {
-  public:
-    explicit PatchSlotBase(const char* name);
-    PatchSlotBase(const PatchSlotBase&) = delete;
+class PatchSlotBase;
 
-    const char* const name;
+// What stands in for a method's body. False: it couldn't, and the method goes on with its own.
+struct PatchBody {
+    virtual ~PatchBody() = default;
+    // Values are the object and the arguments; `take` puts a result of the method's type into `result`.
+    virtual bool run(PatchSlotBase& slot, const void* const* values, void (*take)(void* from, void* to),
+                     void* result) const = 0;
+};
+
+// What all slots have in common; they are found by the method's name, such as "ShopSys::BuyCommodity".
+class PatchSlotBase : public engine::ScriptOperation {
+  public:
+    PatchSlotBase(const char* name, const Signature& signature);
+
     bool filled = false;
-    virtual void clear() = 0;
+    void fill(std::shared_ptr<const PatchBody> body);
+    void clear() { fill(nullptr); }
+    void ownBodyNext(bool own) override { m_ownBodyNext = own; }
 
     // All overloads of a name; empty when no method has it.
     static std::vector<PatchSlotBase*> find(std::string_view name);
     // Empties all slots of a class.
     static void clearClass(std::string_view className);
+
+  protected:
+    bool run(const void* const* values, void (*take)(void* from, void* to), void* result);
+
+  private:
+    std::shared_ptr<const PatchBody> m_body;
+    bool m_ownBodyNext = false;
+};
+
+// What a replaced body gave back, if it ran.
+template <class Result>
+struct Patched {
+    std::optional<Result> value;
+    explicit operator bool() const { return value.has_value(); }
+    Result result() { return std::move(*value); }
+};
+template <>
+struct Patched<void> {
+    bool done = false;
+    explicit operator bool() const { return done; }
+    void result() const {}
 };
 
 template <class Class, class Result, class... Args>
 class PatchSlot : public PatchSlotBase {
   public:
-    using Body = std::function<Result(Class&, Args...)>;
+    using PatchSlotBase::fill;
     using PatchSlotBase::PatchSlotBase;
 
-    void fill(Body body) {
-        m_body = std::move(body);
-        filled = static_cast<bool>(m_body);
-    }
-    void clear() override { fill(nullptr); }
-    Result call(Class& self, Args... args) const {
-        // A copy: the body may empty its own slot.
-        const Body body = m_body;
-        return body(self, std::forward<Args>(args)...);
+    // With a body in C++, which takes the object and the arguments.
+    template <class F>
+    void fill(F body) {
+        struct Body : PatchBody {
+            explicit Body(F function) : function(std::move(function)) {}
+            bool run(PatchSlotBase&, const void* const* values, void (*)(void*, void*), void* result) const override {
+                [&]<size_t... I>(std::index_sequence<I...>) {
+                    auto& self = *static_cast<Class*>(const_cast<void*>(values[0]));
+                    if constexpr (std::is_void_v<Result>)
+                        function(self, engine::scriptArgument<Args>(const_cast<void*>(values[I + 1]))...);
+                    else
+                        static_cast<std::optional<Result>*>(result)->emplace(
+                            function(self, engine::scriptArgument<Args>(const_cast<void*>(values[I + 1]))...));
+                }
+                (std::index_sequence_for<Args...>());
+                return true;
+            }
+            F function;
+        };
+        PatchSlotBase::fill(std::make_shared<const Body>(std::move(body)));
     }
 
-  private:
-    Body m_body;
+    Patched<Result> call(Class& self, const std::remove_reference_t<Args>&... args) {
+        const void* const values[] = {&self, &args...};
+        Patched<Result> patched;
+        if constexpr (std::is_void_v<Result>) {
+            patched.done = run(values, nullptr, nullptr);
+        } else {
+            const auto take = [](void* from, void* to) {
+                static_cast<std::optional<Result>*>(to)->emplace(engine::scriptArgument<Result>(from));
+            };
+            if (!run(values, take, &patched.value)) patched.value.reset();
+        }
+        return patched;
+    }
 };
 
 template <class Method>
@@ -80,4 +136,4 @@ struct PatchSlotFor<Result (Class::*)(Args...) const> {
 
 // One for each method that names it; it registers itself before main().
 template <auto Method, FixedText Name>
-inline typename PatchSlotFor<decltype(Method)>::Type patchSlot{Name.text};
+inline typename PatchSlotFor<decltype(Method)>::Type patchSlot{Name.text, engine::scriptSignature<Method>};

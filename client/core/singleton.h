@@ -11,12 +11,24 @@
 // The class's own name, as scripts and scene objects know it.
 std::string className(const std::type_info& type);
 
+// Scripts find a single object by its class's name, once anything in the program asks for it.
+template <class T>
+struct ScriptedSingle {
+    static inline const engine::ScriptSingle known{typeid(T), [](lua_State* state) {
+                                                       if constexpr (requires { T::inst(); })
+                                                           engine::ScriptConvert<T>::push(state, T::inst());
+                                                       else
+                                                           engine::ScriptConvert<T>::push(state, T::Instance());
+                                                   }};
+};
+
 // One object of a class for the whole run, made when first asked for. init() runs once the object is in place, so it
 // may use inst() itself.
 template <class T>
 class Singleton {
   public:
     static T& inst() {
+        (void)&ScriptedSingle<T>::known;
         if (!s_instance) {
             s_instance = new T;
             static_cast<Singleton*>(s_instance)->init();
@@ -39,6 +51,7 @@ template <class T>
 class TSingletonHotfix {
   public:
     static T& Instance() {
+        (void)&ScriptedSingle<T>::known;
         if (!s_instance) {
             s_instance = new T;
             static_cast<TSingletonHotfix*>(s_instance)->init();
@@ -68,6 +81,7 @@ template <class T>
 class SingletonMono : public engine::Behaviour {
   public:
     static T& inst() {
+        (void)&ScriptedSingle<T>::known;
         if (!s_instance) {
             T* made = engine::Node::create(className(typeid(T)))->template add<T>();
             s_instance = made;

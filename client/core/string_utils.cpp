@@ -5,6 +5,8 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/script/operation.h"
+
 void StringUtils::clearChars(Chars buffer) {
     std::ranges::fill(buffer, u'\0');
 }
@@ -117,3 +119,45 @@ std::vector<int> StringUtils::ParseStringToIntArr(std::string_view text, std::st
 std::vector<float> StringUtils::ParseStringToFloatArr(std::string_view text, std::string_view separator) {
     return parse<float>(text, separator);
 }
+
+// Scripts make their buffers here, and read them as texts.
+using Chars = std::u16string;
+
+static Chars widen(std::string_view text) {
+    return {text.begin(), text.end()};
+}
+OFFER_AS("StringUtils::newChars", [](int length) {
+    constexpr int most = 1 << 16;
+    return std::make_shared<Chars>(static_cast<size_t>(std::clamp(length, 0, most)), u'\0');
+});
+OFFER_AS("StringUtils::toText", [](Chars& chars) {
+    std::string text;
+    for (const char16_t one : chars)
+        if (one != 0) text += static_cast<char>(one);
+    return text;
+});
+OFFER_AS("StringUtils::clearChars", [](Chars& chars) { StringUtils::clearChars(chars); });
+OFFER_AS("StringUtils::getLength", [](Chars& chars) { return StringUtils::getLength(chars); });
+OFFER_AS("StringUtils::copyChars",
+         [](Chars& chars, std::string_view text) { StringUtils::copyChars(chars, widen(text)); });
+OFFER_AS("StringUtils::replaceChars", [](Chars& chars, std::string_view text, int startPos) {
+    StringUtils::replaceChars(chars, widen(text), startPos);
+});
+OFFER_AS("StringUtils::compareChars",
+         [](Chars& chars, std::string_view text) { return StringUtils::compareChars(chars, widen(text)); });
+OFFER_AS("StringUtils::moveChars", [](Chars& chars, int offset) { StringUtils::moveChars(chars, offset); });
+OFFER_AS("StringUtils::reverse", [](Chars& chars, int length) { StringUtils::reverse(chars, length); });
+OFFER_AS("StringUtils::int2Chars", [](int value, int startPos, int length, Chars& chars) {
+    return StringUtils::int2Chars(value, startPos, length, chars);
+});
+OFFER_AS("StringUtils::long2Chars", [](int64_t value, int startPos, int length, Chars& chars) {
+    return StringUtils::long2Chars(value, startPos, length, chars);
+});
+OFFER_AS("StringUtils::float2Chars",
+         [](float value, int keep, Chars& chars) { StringUtils::float2Chars(value, keep, chars); });
+OFFER_AS("StringUtils::double2Chars",
+         [](double value, int keep, Chars& chars) { StringUtils::double2Chars(value, keep, chars); });
+OFFER_AS("StringUtils::int2CharsAsFloat",
+         [](int left, int right, int keep, Chars& chars) { StringUtils::int2CharsAsFloat(left, right, keep, chars); });
+OFFER(StringUtils::ParseStringToIntArr);
+OFFER(StringUtils::ParseStringToFloatArr);

@@ -41,6 +41,8 @@ class SystemRegistry : public Singleton<SystemRegistry> {
   public:
     void InitGame();
     void OnUpdate();
+    // Installs the patches of all models and controllers that scripts may mend.
+    void RegistryTSingleHotFix();
 
     const std::vector<IModleProx*>& models() const { return mModleProxList; }
     const std::vector<IGameSystem*>& controllers() const { return mSystemList; }

@@ -88,3 +88,5 @@ int GameInfo::GetNowTimeSpan() {
 void GameInfo::UpdateTimeZone(int srvTimeZone) {
     CurTimeZone = {std::clamp(srvTimeZone, -12, 12) * int64_t{3600000}};
 }
+
+OFFER(TimeUtils::ServerTime);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/enums.h"
+#include "engine/base/fields.h"
 
 struct HeroLevelCost;
 enum class E_HeroState { None = 0, ExpeditionDispatch = 1 };
@@ -33,6 +34,9 @@ struct HeroInfoData {
     int rank = 0;            // his level
     E_HeroState state = E_HeroState::None;
     int expeditionRemainTime = 0;  // seconds
+
+    FIELDS(HeroInfoData, ID, name, colour, quality, limit_rank, power_base, power_add, describe, skill, icon, resource,
+           resource2, heroTrialLevel, combat, rank, state, expeditionRemainTime)
 
     // Null for an id without a hero.
     static HeroRef GetHeroInfoData(int heroId);

@@ -12,7 +12,6 @@
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/hero_sys.h"
 #include "client/heroes/talent_proxy.h"
-#include "client/heroes/talent_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/rewards/item_proxy.h"
 #include "client/ui/float_tips_controller.h"
@@ -34,7 +33,8 @@ void HeroView::OnInit() {
     hero_Pane->m_herolist->itemRenderer = [this](int index, ui::Widget* row) { HeroListRender(index, row); };
     hero_Pane->m_sorttype->onClick.set({this, &HeroView::SortHeroConfigs});
     hero_Pane->m_traing_btn->onClick.set({this, &HeroView::Traing_Event});
-    hero_Pane->m_talentBtn->onClick.set({this, &HeroView::ShowTalents});
+    // The game's scripts lead from here to the talents.
+    hero_Pane->m_talentBtn->setVisible(!hero_Pane->m_talentBtn->onClick.empty());
     mContentPane()->onSwipe.set({this, &HeroView::OnSwipeGesture});
 }
 
@@ -180,11 +180,6 @@ void HeroView::Traing_Event() {
     PvpDataProxy::inst().m_matchType = EMatchType::Training;
     BattleMainSys::inst().ShowMatchingView(false);
     PvpDataProxy::inst().MatchRegisterRqst(EMatchType::Training);
-}
-
-void HeroView::ShowTalents() {
-    PATCHABLE(HeroView::ShowTalents);
-    TalentSys::inst().ShowTalentView();
 }
 
 void HeroView::OnSwipeGesture(engine::Vec2 way) {

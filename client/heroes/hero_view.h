@@ -38,7 +38,6 @@ class HeroView : public UIWindowBase<HeroUI::UI_HeroUI>, public LobbyPage, publi
     void AddTeamCallback(const GC_Hero_AddTeam_Rspd& reply);
     void ShowTalentPoints();
     void Traing_Event();
-    void ShowTalents();
     void OnSwipeGesture(engine::Vec2 way);
 
     HeroUI::UI_HeroUI_Content* hero_Pane = nullptr;

@@ -9,3 +9,5 @@ void TalentSys::ShowTalentView() {
     if (TalentView* view = uiWindowManager::inst().ShowWindow<TalentView>()) view->CrossMovie(MovieType::RIGHTIN);
     TalentProxy::inst().GetTalentData();
 }
+
+OFFER(TalentSys::ShowTalentView);

@@ -41,9 +41,9 @@ void HeadView::OnShown() {
     RefreshView();
 }
 
-HeadView::Kind& HeadView::Tab() {
+HeadView::Kind* HeadView::Tab() {
     PATCHABLE(HeadView::Tab);
-    return mContentPane()->m_selectedCtrl.shows(UI_HeadView::SelectedCtrl::avatars) ? m_avatars : m_frames;
+    return mContentPane()->m_selectedCtrl.shows(UI_HeadView::SelectedCtrl::avatars) ? &m_avatars : &m_frames;
 }
 
 void HeadView::RefreshView() {
@@ -62,8 +62,8 @@ void HeadView::RefreshView() {
 
 void HeadView::OnLabelSelectedCtrlChange() {
     PATCHABLE(HeadView::OnLabelSelectedCtrlChange);
-    mContentPane()->m_list->setNumItems(static_cast<int>(Tab().owned.size()));
-    mContentPane()->m_list->scrollToView(Tab().selected);
+    mContentPane()->m_list->setNumItems(static_cast<int>(Tab()->owned.size()));
+    mContentPane()->m_list->scrollToView(Tab()->selected);
     SetTopData();
 }
 
@@ -77,7 +77,7 @@ const HeadPortraitConfig* HeadView::GetHeadConfigByIndex(const Kind& kind) const
 
 void HeadView::RendererItem(int index, ui::Widget* row) {
     PATCHABLE(HeadView::RendererItem, index, row);
-    Kind& kind = Tab();
+    Kind& kind = *Tab();
     const HeadPortraitConfig& head = *kind.owned[static_cast<size_t>(index)];
     auto& cell = *static_cast<UI_headItem*>(row);
     cell.m_selectedCtrl->setSelectedIndex(index == kind.selected ? 1 : 0);
@@ -85,7 +85,7 @@ void HeadView::RendererItem(int index, ui::Widget* row) {
     cell.m_headNameTxt->setText(UIHepler::GetString(head.name));
     cell.m_headIcon->setUrl(UIHepler::GetItemSmallIcon(head.ID));
     cell.onClick.set([this, index] {
-        Tab().selected = index;
+        Tab()->selected = index;
         mContentPane()->m_list->refreshVirtualList();
         SetTopData();
     });
@@ -95,7 +95,7 @@ void HeadView::SetTopData() {
     PATCHABLE(HeadView::SetTopData);
     UI_HeadView& view = *mContentPane();
     const HeadPortraitConfig *avatar = GetHeadConfigByIndex(m_avatars), *frame = GetHeadConfigByIndex(m_frames);
-    const HeadPortraitConfig* shown = &Tab() == &m_frames ? frame : avatar;
+    const HeadPortraitConfig* shown = Tab() == &m_frames ? frame : avatar;
     if (!avatar || !frame || !shown) return;
     UIHepler::SetAvatarAndFrame(view.m_avatarBtn, avatar->ID, frame->ID);
     view.m_headNameTxt->setText(UIHepler::GetString(shown->name));

@@ -25,7 +25,7 @@ class HeadView : public UIWindowBase<BattleMainUI::UI_HeadView> {
         int selected = 0;
         int worn = 0;  // id
     };
-    Kind& Tab();
+    Kind* Tab();
     void OnLabelSelectedCtrlChange();
     void RendererItem(int index, ui::Widget* row);
     void SetTopData();

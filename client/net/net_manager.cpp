@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "client/core/event_ctrl.h"
+#include "client/resources/script_commands.h"
 #include "common/wire/codec.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
@@ -39,13 +40,21 @@ void NetManager::SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit)
         if (next != lastRequestMsgList.end() && now <= next->second) return;
     }
     if (isQueued(command)) return;
+    Queue(command, Codec::EncodeRequest(request));
+    if (command != heartbeatCommand) lastRequest = now;
+    if (sendFrequencyLimit >= 1) lastRequestMsgList[command] = now + sendFrequencyLimit;
+}
+
+void NetManager::SendMsg(int cmd, const std::string& content) {
+    if (!isQueued(cmd)) Queue(cmd, content);
+}
+
+void NetManager::Queue(int command, std::string content) {
     if (sendMsgQueue.size() >= longestQueue) ClearMsgQueue();
     const Head entry = std::make_shared<Entry>();
     entry->command = command;
-    entry->content = Codec::EncodeRequest(request);
+    entry->content = std::move(content);
     sendMsgQueue.push_back(entry);
-    if (command != heartbeatCommand) lastRequest = now;
-    if (sendFrequencyLimit >= 1) lastRequestMsgList[command] = now + sendFrequencyLimit;
 }
 
 bool NetManager::isQueued(int command) const {
@@ -211,13 +220,17 @@ void NetManager::Deliver(const JsonData& messages) {
 // What a listener throws doesn't cost the messages behind this one.
 void NetManager::ParseEntry(int command, const std::string& content) {
     const std::string place = "reply " + std::to_string(command);
-    engine::guarded(place, [&] {
-        const std::unique_ptr<HttpMsgRspdBase> reply = MsgHelper::DecodeMsg(command, content);
-        if (!reply) return;
-        if (command == GC_Heartbeat_Rspd::wCmd && reply->errorCode == 0)
-            OnHeartbeat(static_cast<const GC_Heartbeat_Rspd&>(*reply));
-        else
-            MessageHandler.raise(*reply);
-    });
+    if (!CSCallLuaConfig::inst().BlackListContainsMsgcmd(command))
+        engine::guarded(place, [&] {
+            const std::unique_ptr<HttpMsgRspdBase> reply = MsgHelper::DecodeMsg(command, content);
+            if (!reply) return;
+            if (command == GC_Heartbeat_Rspd::wCmd && reply->errorCode == 0)
+                OnHeartbeat(static_cast<const GC_Heartbeat_Rspd&>(*reply));
+            else
+                MessageHandler.raise(*reply);
+        });
     engine::guarded(place, [&] { EventCtrl::inst().TriggerEvent(command, content); });
 }
+
+OFFER_METHOD("NetManager::SendMsg",
+             [](NetManager& net, int cmd, const std::string& content) { net.SendMsg(cmd, content); });

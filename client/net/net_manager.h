@@ -43,6 +43,8 @@ class NetManager : public Singleton<NetManager> {
     void NetUpdate();
     // Dropped, without a word, while a request of the same command is queued or was sent less than its limit ago.
     void SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit);
+    // For scripts, which write the request's JSON text themselves.
+    void SendMsg(int cmd, const std::string& content);
     // Posts it at once beside the queue and never again; its reply isn't read.
     void CreateRequest(const HttpMsgRqstBase& request);
 
@@ -61,6 +63,7 @@ class NetManager : public Singleton<NetManager> {
     bool isQueued(int command) const;
 
   private:
+    void Queue(int command, std::string content);
     enum HTTPMSGSTATE { WAITSEND, SENDING, STOP, ERROR };
     struct Entry {
         int command = 0;

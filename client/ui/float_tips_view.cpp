@@ -100,3 +100,5 @@ void FloatTipsView::onDestroy() {
     FloatingShowItemList.clear();
     UIWindowBase::onDestroy();
 }
+
+OFFER(FloatTipsController::ShowTips);

@@ -240,3 +240,12 @@ void UIHepler::OneSecondUpdate() {
 void UIHepler::SetGTextFlash(ui::TextField* text, bool isFlash) {
     text->setFlashing(isFlash);
 }
+
+OFFER_AS("UIHepler::GetString", [](const engine::ScriptValue& text) {
+    const auto id = text.maybe<int>();
+    return id ? UIHepler::GetString(*id) : UIHepler::GetString(text.as<std::string>());
+});
+OFFER(UIHepler::GetItemSmallIcon);
+OFFER(UIHepler::GetItemBigIcon);
+OFFER(UIHepler::GetTimeStr);
+OFFER(UIHepler::SetBtnClickRemainTime);

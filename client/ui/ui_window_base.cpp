@@ -2,6 +2,7 @@
 
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
+#include "client/resources/orvel_manager.h"
 #include "client/resources/ui_package_manager.h"
 #include "engine/base/log.h"
 #include "engine/render/picture.h"
@@ -27,6 +28,7 @@ std::string FeatureWindow::componentname() const {
 }
 
 bool FeatureWindow::makeContent() {
+    OrvelManager::inst().Hotfix(OrvelManager::windowPatches + name, *this);
     const std::string package = packagename();
     if (!package.empty()) UIPackageManager::inst().AddPackages(package);
     // Its pictures are unpacked while the layout is built.
@@ -41,23 +43,41 @@ bool FeatureWindow::makeContent() {
     content->setPosition(0, 0, -500);
     content->makeFullScreen();
     content->center();
+    luaWindow = OrvelManager::inst().GetGlobal(name);
+    if (luaWindow) luaWindow.set("mContentPane", *content);
+    tellScript("OnInit");
     return true;
 }
 
+void FeatureWindow::tellScript(const char* hook) {
+    if (luaWindow)
+        engine::guarded(name + "." + hook, [&] {
+            if (const engine::ScriptValue function = luaWindow[hook]) function.call(luaWindow);
+        });
+}
+
 void FeatureWindow::DoShowAnimation() {
+    tellScript("AddListeners");
     engine::guarded(name, [this] { AddListeners(); });
     if (m_closesOnEscape) m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
     if (m_WindowOpen) m_WindowOpen->play({this, &FeatureWindow::OpenAnimComplete});
+    tellScript("OnShown");
     engine::guarded(name, [this] { OnShown(); });
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWWINDOW);
 }
 
 void FeatureWindow::DoHideAnimation() {
+    tellScript("RemoveListeners");
     m_listening.stop();
     if (m_WindowClose)
         m_WindowClose->play({this, &FeatureWindow::HideImmediately});
     else
         HideImmediately();
+}
+
+void FeatureWindow::screenChanged(bool onScreen) {
+    Window::screenChanged(onScreen);
+    if (!parent()) tellScript("OnHide");
 }
 
 void FeatureWindow::CloseOnEscape() {

@@ -21,6 +21,7 @@ class FeatureWindow : public ui::Window {
     bool makeContent() override;
     void DoShowAnimation() override;
     void DoHideAnimation() override;
+    void screenChanged(bool onScreen) override;
     virtual void AddListeners() {}
     virtual void OpenAnimComplete() {}
 
@@ -30,10 +31,14 @@ class FeatureWindow : public ui::Window {
     void CloseOnEscape();
     virtual bool MayCloseOnEscape() const { return true; }
 
+    // A global table of the scripts that bears the window's name. It gets the content, and runs its own OnInit,
+    // AddListeners, OnShown, RemoveListeners and OnHide before the window's.
+    engine::ScriptValue luaWindow;
     bool isBase = false;
     engine::Ref<ui::Transition> m_WindowOpen, m_WindowClose;
 
   private:
+    void tellScript(const char* hook);
     void hideByKey() {
         if (MayCloseOnEscape()) Hide();
     }

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "client/resources/orvel_manager.h"
 #include "engine/base/log.h"
 #include "engine/toolkit/root.h"
 
@@ -88,6 +89,7 @@ void uiWindowManager::HideWindow(const std::string& name, bool dispose) {
     if (dispose) {
         DestroyWindow(name);
         window->disposeWhenHidden = true;
+        OrvelManager::inst().DisposeHotfix(name);
     }
     window->Hide();
 }
@@ -123,3 +125,32 @@ void uiWindowManager::RemoveAllUI() {
     for (const auto& [name, window] : now)
         if (window) window->dispose();
 }
+
+void uiWindowManager::Adopt(Window* window) {
+    static int count = 0;
+    std::erase_if(windowList, [](const auto& entry) { return !entry.second; });
+    window->name = "script window " + std::to_string(++count);
+    windowList.emplace(window->name, window);
+}
+
+void uiWindowManager::ShowLuaWindowView(const std::string& viewType, int param) {
+    const engine::ScriptValue scripts = OrvelManager::inst().GetGlobal("GameCtrlManager");
+    if (const engine::ScriptValue open = scripts["EnterMediator"])
+        engine::guarded(viewType, [&] { open.call(scripts, viewType, param); });
+}
+
+OFFER_METHOD("uiWindowManager::ShowWindow",
+             [](uiWindowManager& windows, const std::string& name) { return windows.ShowWindow(name); });
+OFFER_METHOD("uiWindowManager::PopupWindow",
+             [](uiWindowManager& windows, const std::string& name) { return windows.PopupWindow(name); });
+OFFER_METHOD("uiWindowManager::GetWindow",
+             [](uiWindowManager& windows, const std::string& name) { return windows.GetWindow(name); });
+OFFER_METHOD("uiWindowManager::HideWindow", [](uiWindowManager& windows, const std::string& name, bool dispose) {
+    windows.HideWindow(name, dispose);
+});
+OFFER_METHOD("uiWindowManager::IsAlreadyShowed",
+             [](uiWindowManager& windows, const std::string& name) { return windows.IsAlreadyShowed(name); });
+OFFER(uiWindowManager::HideAllWindow);
+OFFER(uiWindowManager::ShowLuaWindowView);
+OFFER_METHOD("uiWindowManager::checkNeedDisposeHotfix",
+             [](uiWindowManager&, const std::string& name) { OrvelManager::inst().DisposeHotfix(name); });

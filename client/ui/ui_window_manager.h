@@ -61,6 +61,10 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     void HideWindow(const std::string& name, bool dispose = false);
     bool IsAlreadyShowed(const std::string& name);
     void HideAllWindow(bool dispose);
+    // A window that scripts have made: it is hidden and disposed with all others.
+    void Adopt(ui::Window* window);
+    // Asks the scripts to open a window of theirs: EnterMediator of their global GameCtrlManager.
+    void ShowLuaWindowView(const std::string& viewType, int param);
     void RemoveAllUI();
 
     template <class T>

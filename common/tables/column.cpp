@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <deque>
 #include <stdexcept>
 
 #include "engine/base/csv.h"
@@ -74,4 +75,17 @@ void readRows(const std::string& text, std::span<const Column> columns, const st
             }
         }
     }
+}
+
+const engine::RecordType& makeRowType(const char* name, std::span<const Column> columns) {
+    static std::deque<std::vector<engine::Field>> kept;
+    static std::deque<engine::RecordType> types;
+    std::vector<engine::Field>& fields = kept.emplace_back();
+    for (const Column& column : columns) {
+        if (column.kind == Column::TextList) continue;
+        const engine::Field::Kind kinds[] = {engine::Field::Int, engine::Field::Text, engine::Field::IntList};
+        fields.push_back({column.field, kinds[column.kind], column.offset});
+    }
+    fields.push_back({});
+    return types.emplace_back(engine::RecordType{name, fields.data()});
 }

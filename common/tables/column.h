@@ -10,6 +10,8 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/fields.h"
+
 // How a cell becomes a field. Numbers are decimal integers, lists are split at ':'. An empty or missing cell leaves the
 // field as it is.
 struct Column {
@@ -18,6 +20,7 @@ struct Column {
     const char* header;
     Kind kind;
     size_t offset;
+    const char* field;
 };
 
 template <class T>
@@ -29,15 +32,26 @@ constexpr Column::Kind columnKind() {
     return Column::Int;
 }
 
+// The same for scripts, which read a row's fields by their names.
+const engine::RecordType& makeRowType(const char* name, std::span<const Column> columns);
+
 // Inside a row: its columns by their exact header texts, the key first.
-#define COLUMNS(Type, ...)                             \
-    using Row = Type;                                  \
-    static std::span<const Column> columns() {         \
-        static constexpr Column all[] = {__VA_ARGS__}; \
-        return all;                                    \
+#define COLUMNS(Type, ...)                                                     \
+    using Row = Type;                                                          \
+    using Self = Type;                                                         \
+    static std::span<const Column> columns() {                                 \
+        static constexpr Column all[] = {__VA_ARGS__};                         \
+        return all;                                                            \
+    }                                                                          \
+    static const engine::RecordType& recordType() {                            \
+        static const engine::RecordType& type = makeRowType(#Type, columns()); \
+        return type;                                                           \
     }
-#define COLUMN(header, field) \
-    { header, columnKind<std::remove_reference_t<decltype((std::declval<Row&>().field))>>(), offsetof(Row, field) }
+#define COLUMN(header, field)                                                                                        \
+    {                                                                                                                \
+        header, columnKind<std::remove_reference_t<decltype((std::declval<Row&>().field))>>(), offsetof(Row, field), \
+            #field                                                                                                   \
+    }
 
 // Fills one row object after another from a table's text; `add` makes the object to fill. Throws std::runtime_error for
 // a text that is no such table: one without the key's column, or with something else than a number where one belongs.

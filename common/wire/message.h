@@ -37,6 +37,10 @@ class HttpMsgRspdBase {
     int timestamp = 0;  // the server's time in Unix seconds
     std::string message;
     int serverTime() const { return timestamp; }
+
+    // Scripts read these of every reply, beside its own.
+    FIELDS(HttpMsgRspdBase, errorCode, timestamp, message)
+    using CommonFields = HttpMsgRspdBase;
 };
 
 // The bases of the message classes; the command id makes a class known to the command table.

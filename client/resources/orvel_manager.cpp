@@ -1,0 +1,131 @@
+#include "client/resources/orvel_manager.h"
+
+#include "client/core/logger.h"
+#include "client/resources/script_source.h"
+#include "engine/base/clock.h"
+
+using engine::ScriptError;
+using engine::ScriptValue;
+
+// A script's function in the place of a method's body. One that fails isn't asked again, nor are the others of its
+// class, which may rely on it.
+struct ScriptBody : PatchBody {
+    explicit ScriptBody(ScriptValue function) : function(std::move(function)) {}
+    bool run(PatchSlotBase& slot, const void* const* values, void (*take)(void* from, void* to),
+             void* result) const override {
+        try {
+            function.replace(slot, values, take, result);
+            return true;
+        } catch (const ScriptError& error) {
+            const std::string className(slot.className());
+            Logger::logException("the patches of " + className + " are taken out, " + slot.name +
+                                 " failed: " + error.what());
+            PatchSlotBase::clearClass(className);
+            return false;
+        }
+    }
+    ScriptValue function;
+};
+
+engine::Script& OrvelManager::environment() {
+    if (m_luaEnv) return *m_luaEnv;
+    m_luaEnv = std::make_unique<engine::Script>([this](const std::string& module) { return loadModule(module); });
+    m_luaEnv->run(
+        "LuaDefine = {VEXOR_ANDROID = true, VEXOR_EDITOR = false, VEXOR_STANDALONE = false,"
+        " VEXOR_IPHONE = false}",
+        "LuaDefine");
+    return *m_luaEnv;
+}
+
+std::optional<std::string> OrvelManager::loadModule(const std::string& module) {
+    std::optional<std::string> text = ScriptSource::load(module);
+    if (text && module.find("luaHotfix") != std::string::npos) m_hotfixedList.insert(module);
+    return text;
+}
+
+void OrvelManager::Start() {
+    if (!luaStart) engine::guarded("the entry module", [this] { RunLua("Manager.GameStart"); });
+}
+
+void OrvelManager::RunLua(const std::string& module) {
+    DoString("require '" + module + "'", "chunk");
+    const ScriptValue table = GetGlobal(module.substr(module.rfind('.') + 1));
+    for (const char* step : {"Init", "Run"})
+        if (const ScriptValue function = table[step]) function.call();
+}
+
+void OrvelManager::DoString(std::string_view text, const std::string& chunk) {
+    environment().run(text, chunk);
+}
+
+ScriptValue OrvelManager::GetGlobal(const std::string& name) {
+    return m_luaEnv ? m_luaEnv->global(name.c_str()) : ScriptValue();
+}
+
+void OrvelManager::Update() {
+    constexpr double GCInterval = 1;
+    const double now = engine::Clock::sinceStart();
+    if (now - lastGCTime <= GCInterval) return;
+    lastGCTime = now;
+    environment().collect();
+}
+
+void OrvelManager::Dispose() {
+    for (engine::ScriptOperation* operation : engine::ScriptOperation::all())
+        if (auto* slot = dynamic_cast<PatchSlotBase*>(operation)) slot->clear();
+    m_hotfixMarkDict.clear();
+    m_hotfixedList.clear();
+    m_luaEnv.reset();
+}
+
+void OrvelManager::SetHotfixList(const std::vector<PatchItem>& patches) {
+    for (const PatchItem& patch : patches) m_hotfixMarkDict[patch.path] = {true, false, {}, patch.path};
+}
+
+void OrvelManager::install(const std::string& key, const ScriptValue::Argument* target) {
+    const auto found = m_hotfixMarkDict.find(key);
+    if (found == m_hotfixMarkDict.end()) return Logger::info("[OrvelManager] Hotfix not found :" + key);
+    HotfixItem& item = found->second;
+    if (!item.enabled || m_hotfixedList.contains(item.file))
+        return Logger::info("[OrvelManager] Hotfix disabled :" + key);
+    Logger::info("[OrvelManager] Hotfix applied :" + key);
+
+    std::vector<PatchSlotBase*> replaced;
+    const auto outer = std::exchange(m_installing, &replaced);
+    const bool isWhole = engine::guarded(key, [&] {
+        item.use_script_env = target != nullptr;
+        item.script_table = target ? environment().makeEnvironment() : ScriptValue();
+        if (target) item.script_table.set("self", *target);
+        environment().run("require('" + item.file + "')", key, item.script_table);
+    });
+    if (!isWhole)
+        for (PatchSlotBase* slot : replaced) slot->clear();
+    m_installing = outer;
+}
+
+void OrvelManager::DisposeHotfix(const std::string& key) {
+    const auto found = m_hotfixMarkDict.find(key);
+    if (found == m_hotfixMarkDict.end()) return Logger::info("[OrvelManager] DisposeHotfix not found :" + key);
+    if (!found->second.use_script_env)
+        return Logger::info("[OrvelManager] DisposeHotfix didnot use script env :" + key);
+    Logger::info("[OrvelManager] DisposeHotfix applied :" + key);
+    found->second.script_table = {};
+}
+
+void OrvelManager::Replace(const std::string& className, const std::string& method, const ScriptValue& function) {
+    const std::vector<PatchSlotBase*> slots = PatchSlotBase::find(className + "::" + method);
+    if (slots.empty()) throw ScriptError(className + " has no method " + method + " that could be replaced");
+    for (PatchSlotBase* slot : slots) {
+        if (function)
+            slot->fill(std::make_shared<ScriptBody>(function));
+        else
+            slot->clear();
+        if (m_installing) m_installing->push_back(slot);
+    }
+}
+
+static void patch(const std::string& className, const std::string& method, const ScriptValue& function) {
+    OrvelManager::inst().Replace(className, method, function);
+}
+OFFER(patch);
+OFFER_AS("OrvelManager::SetLuaStart", [](bool start) { OrvelManager::inst().luaStart = start; });

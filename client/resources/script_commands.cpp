@@ -1,0 +1,14 @@
+#include "client/resources/script_commands.h"
+
+#include <algorithm>
+
+#include "client/resources/orvel_manager.h"
+#include "engine/base/log.h"
+
+bool CSCallLuaConfig::contains(std::vector<int>& list, int msgcmd) {
+    if (list.empty())
+        if (const engine::ScriptValue commands = OrvelManager::inst().GetGlobal("MsgWhiteList"))
+            engine::guarded("MsgWhiteList", [&] { list = commands.as<std::vector<int>>(); });
+    return std::ranges::find(list, msgcmd) != list.end();
+}
+OFFER(CSCallLuaConfig::WhitListContainsMsgcmd);

@@ -1,0 +1,7 @@
+-- The page of heroes leads to the talents.
+HeroView = {}
+
+function HeroView:OnInit()
+    local page = self.mContentPane.ui_box:childAt(0)
+    page.talentBtn:setClick(function() TalentSys:ShowTalentView() end)
+end

@@ -1,0 +1,91 @@
+// JSON as tables, for scripts that talk to the server themselves.
+#include "engine/base/json.h"
+
+#include "engine/script/operation.h"
+#include "engine/script/state.h"
+
+namespace engine {
+
+template <>
+struct ScriptConvert<Json> {
+    static void push(lua_State* lua, const Json& json) {
+        luaL_checkstack(lua, 8, "the JSON text is too deep");
+        switch (json.kind()) {
+            case Json::Kind::Null:
+                return lua_pushnil(lua);
+            case Json::Kind::Bool:
+                return lua_pushboolean(lua, json.text() == "true");
+            case Json::Kind::Number:
+                if (lua_stringtonumber(lua, json.text().c_str()) == 0) lua_pushnil(lua);
+                return;
+            case Json::Kind::Text:
+                return ScriptStack::pushText(lua, json.text());
+            case Json::Kind::Array:
+                return ScriptConvert<std::vector<Json>>::push(lua, json.items());
+            case Json::Kind::Object:
+                lua_newtable(lua);
+                for (const auto& [key, value] : json.members()) {
+                    ScriptStack::pushText(lua, key);
+                    push(lua, value);
+                    lua_rawset(lua, -3);
+                }
+        }
+    }
+    static Json* take(lua_State* lua, int index, ScriptKeep& keep) { return keep.make<Json>(read(lua, index, 0)); }
+
+  private:
+    static Json read(lua_State* lua, int index, int depth) {
+        constexpr int deepest = 100;
+        if (depth > deepest) throw ScriptError("the table is too deep for JSON");
+        luaL_checkstack(lua, 8, nullptr);
+        switch (lua_type(lua, index)) {
+            case LUA_TNIL:
+                return {};
+            case LUA_TBOOLEAN:
+                return Json(static_cast<bool>(lua_toboolean(lua, index)));
+            case LUA_TNUMBER:
+                return lua_isinteger(lua, index) ? Json(static_cast<long>(lua_tointeger(lua, index)))
+                                                 : Json(lua_tonumber(lua, index));
+            case LUA_TSTRING:
+                return Json(ScriptStack::takeText(lua, index));
+            case LUA_TTABLE:
+                return readTable(lua, lua_absindex(lua, index), depth + 1);
+            default:
+                ScriptStack::refuse(lua, index, "value for JSON");
+        }
+    }
+    // An empty table is a list: that is what records mostly have.
+    static Json readTable(lua_State* lua, int index, int depth) {
+        const auto length = static_cast<lua_Integer>(lua_rawlen(lua, index));
+        if (length == 0) lua_pushnil(lua);
+        if (length > 0 || !lua_next(lua, index)) {
+            Json list = Json::array();
+            for (lua_Integer place = 1; place <= length; ++place) {
+                lua_rawgeti(lua, index, place);
+                list.push(read(lua, -1, depth));
+                lua_pop(lua, 1);
+            }
+            return list;
+        }
+        Json object = Json::object();
+        do {
+            if (lua_type(lua, -2) != LUA_TSTRING) throw ScriptError("a key of a JSON object must be a text");
+            object.set(lua_tostring(lua, -2), read(lua, -1, depth));
+            lua_pop(lua, 1);
+        } while (lua_next(lua, index));
+        return object;
+    }
+};
+
+static Json decode(std::string_view text) {
+    std::string fault;
+    Json json = Json::parse(text, fault);
+    if (!fault.empty()) throw ScriptError("this is no JSON: " + fault);
+    return json;
+}
+OFFER_AS("Json::decode", &decode);
+OFFER_AS("Json::encode", [](const Json& value) { return value.dump(); });
+
+void offerJson() {}
+
+}  // namespace engine

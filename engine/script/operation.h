@@ -1,0 +1,126 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string_view>
+#include <utility>
+
+#include "engine/script/values.h"
+
+namespace engine {
+
+// Something that scripts can call by the name it has in C++: "ShopSys::BuyCommodity" is ShopSys:BuyCommodity(...)
+// there. It makes itself known before main() and stays.
+class ScriptOperation {
+  public:
+    using Invoke = void (*)(lua_State* state, void* const* values);
+    struct Signature {
+        std::span<const ScriptType* const> arguments;  // of a method, the object first
+        const ScriptType* result;                      // null: none
+        Invoke invoke;                                 // pushes the result, if there is one
+        bool isMethod;
+    };
+
+    ScriptOperation(const char* name, const Signature& signature);
+    ScriptOperation(const ScriptOperation&) = delete;
+    virtual ~ScriptOperation() = default;
+
+    const char* const name;
+    const Signature& signature;
+    std::string_view className() const;
+    std::string_view ownName() const;
+    // The method's own body runs the next time, whatever replaces it.
+    virtual void ownBodyNext(bool own) {}
+
+    static const std::vector<ScriptOperation*>& all();
+};
+
+template <class A>
+decltype(auto) scriptArgument(void* value) {
+    auto* typed = static_cast<std::remove_reference_t<A>*>(value);
+    if constexpr (std::is_reference_v<A>)
+        return static_cast<A>(*typed);
+    else if constexpr (std::is_copy_constructible_v<A>)
+        return A(*typed);
+    else
+        return std::move(*typed);
+}
+
+// A result by value lives on with what scripts hold of it.
+template <class R>
+void pushScriptResult(lua_State* state, R&& result) {
+    using Value = std::remove_cvref_t<R>;
+    if constexpr (std::is_lvalue_reference_v<R> || ScriptNumber<Value> || ScriptText<Value> ||
+                  std::is_pointer_v<Value>) {
+        ScriptConvert<Value>::push(state, result);
+    } else {
+        const auto kept = std::make_shared<Value>(std::move(result));
+        const ScriptStack::OwnedBy owner(kept);
+        ScriptConvert<Value>::push(state, *kept);
+    }
+}
+
+template <bool isMethod, class R, class... Args>
+struct ScriptSignature {
+    static constexpr const ScriptType* arguments[] = {&scriptType<Args>..., nullptr};
+    static constexpr const ScriptType* resultType() {
+        if constexpr (!std::is_void_v<R>) return &scriptType<R>;
+        return nullptr;
+    }
+    template <auto Function>
+    static void invoke(lua_State* state, void* const* values) {
+        [&]<size_t... I>(std::index_sequence<I...>) {
+            if constexpr (std::is_void_v<R>)
+                std::invoke(Function, scriptArgument<Args>(values[I])...);
+            else
+                pushScriptResult<R>(state, std::invoke(Function, scriptArgument<Args>(values[I])...));
+        }
+        (std::index_sequence_for<Args...>());
+    }
+    using AsMethod = ScriptSignature<true, R, Args...>;
+    template <auto Function>
+    static constexpr ScriptOperation::Signature of{
+        {arguments, sizeof...(Args)}, resultType(), &invoke<Function>, isMethod};
+};
+
+template <class F>
+struct ScriptSignatureFor;
+template <class C, class R, class... Args>
+struct ScriptSignatureFor<R (C::*)(Args...)> {
+    using Type = ScriptSignature<true, R, C&, Args...>;
+};
+template <class C, class R, class... Args>
+struct ScriptSignatureFor<R (C::*)(Args...) const> {
+    using Type = ScriptSignature<true, R, const C&, Args...>;
+};
+template <class R, class... Args>
+struct ScriptSignatureFor<R (*)(Args...)> {
+    using Type = ScriptSignature<false, R, Args...>;
+};
+template <auto Function>
+inline constexpr const ScriptOperation::Signature& scriptSignature =
+    ScriptSignatureFor<decltype(Function)>::Type::template of<Function>;
+// For a function that takes the object first and is called as its method.
+template <auto Function>
+inline constexpr const ScriptOperation::Signature& scriptMethod =
+    ScriptSignatureFor<decltype(Function)>::Type::AsMethod::template of<Function>;
+
+// The one object of its class, which scripts find by the class's name.
+struct ScriptSingle {
+    ScriptSingle(const std::type_info& type, void (*push)(lua_State* state));
+    const std::type_info& type;
+    void (*push)(lua_State* state);
+};
+
+}  // namespace engine
+
+// Lists what isn't patchable but offered to scripts all the same: a method or a function of a class; a function under a
+// name of its own; and a function that takes the object first, as a method of its class.
+#define OFFER(function) OFFER_ONE(#function, engine::scriptSignature<&function>, __COUNTER__)
+#define OFFER_AS(name, ...) OFFER_ONE(name, engine::scriptSignature<+(__VA_ARGS__)>, __COUNTER__)
+#define OFFER_METHOD(name, ...) OFFER_ONE(name, engine::scriptMethod<+(__VA_ARGS__)>, __COUNTER__)
+#define OFFER_ONE(name, signature, count) OFFER_NAMED(name, signature, count)
+#define OFFER_NAMED(name, signature, count)               \
+    static const engine::ScriptOperation offered##count { \
+        name, signature                                   \
+    }

@@ -1,0 +1,138 @@
+#include "engine/script/script.h"
+
+#include <ctime>
+
+#include "engine/base/log.h"
+#include "engine/script/state.h"
+
+namespace engine {
+
+using State = Script::State;
+
+constexpr size_t mostMemory = 64 << 20;
+constexpr double patience = 1;      // seconds of processor time
+constexpr int fewSteps = 1000;      // a single step may take long: it opens a window, or loads
+constexpr int instructions = 1000;  // in one step
+
+static double processorTime() {
+    timespec now{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) / 1e9;
+}
+
+static void* allocate(void* user, void* block, size_t oldSize, size_t size) {
+    auto& state = *static_cast<State*>(user);
+    if (!block) oldSize = 0;  // then it is the kind of what is made
+    if (size > oldSize && state.memory + size - oldSize > mostMemory) return nullptr;
+    state.memory += size - oldSize;
+    if (size != 0) return std::realloc(block, size);
+    std::free(block);
+    return nullptr;
+}
+
+// Once the time is over every further instruction fails, so no pcall can go on.
+static void countInstructions(lua_State* lua, lua_Debug*) {
+    State& state = State::of(lua);
+    if (!state.outOfTime && lua_gethookcount(lua) == 1)
+        lua_sethook(lua, countInstructions, LUA_MASKCOUNT, instructions);
+    state.countStep(lua);
+}
+
+void State::countStep(lua_State* lua) {
+    if (!outOfTime) {
+        if (since == 0) since = processorTime();
+        if (++steps < fewSteps || processorTime() - since < patience) return;
+        outOfTime = true;
+    }
+    lua_sethook(lua, countInstructions, LUA_MASKCOUNT, 1);
+    luaL_error(lua, "it runs without end and was stopped");
+}
+
+static int describe(lua_State* lua) {
+    const char* message = luaL_tolstring(lua, 1, nullptr);
+    luaL_traceback(lua, lua, message, 1);
+    return 1;
+}
+
+static int runStep(lua_State* lua) {
+    const auto& step = *static_cast<const std::function<void(lua_State*)>*>(lua_touserdata(lua, 1));
+    return translated(lua, [&] { return step(lua), 0; });
+}
+
+void State::protect(const std::function<void(lua_State*)>& step) {
+    lua_State* const lua = current;
+    if (!lua_checkstack(lua, 8)) throw ScriptError("scripts and the game call each other without end");
+    if (runs.empty()) {
+        since = 0;
+        steps = 0;
+        outOfTime = false;
+    }
+    runs.push_back(++lastRun);
+    const int top = lua_gettop(lua);
+    // None of these takes memory, which may have run out.
+    lua_pushcfunction(lua, describe);
+    lua_pushcfunction(lua, runStep);
+    lua_pushlightuserdata(lua, const_cast<std::function<void(lua_State*)>*>(&step));
+    const int status = lua_pcall(lua, 1, 0, top + 1);
+    runs.pop_back();
+    std::string fault;
+    if (status != LUA_OK) fault = lua_type(lua, -1) == LUA_TSTRING ? lua_tostring(lua, -1) : "an unknown error";
+    lua_settop(lua, top);
+    if (status != LUA_OK) throw ScriptError(fault);
+}
+
+Script::Script(Loader load, Finder find) : m_state(std::make_unique<State>()) {
+    m_state->load = std::move(load);
+    m_state->find = std::move(find);
+    lua_State* lua = m_state->main = m_state->current = lua_newstate(allocate, m_state.get());
+    if (!lua) throw ScriptError("there is no memory for scripts");
+    *static_cast<State**>(lua_getextraspace(lua)) = m_state.get();
+    m_state->protect(openLibraries);
+    lua_sethook(lua, countInstructions, LUA_MASKCOUNT, instructions);
+}
+
+Script::~Script() {
+    *m_state->self = nullptr;
+    lua_close(m_state->main);
+}
+
+void Script::run(std::string_view text, const std::string& chunk, const ScriptValue& environment) {
+    m_state->run([&](lua_State* lua) {
+        if (luaL_loadbufferx(lua, text.data(), text.size(), ("=" + chunk).c_str(), "t") != LUA_OK) lua_error(lua);
+        if (environment) {
+            ScriptStack::pushValue(lua, environment);
+            lua_setupvalue(lua, -2, 1);
+        }
+        lua_call(lua, 0, 0);
+    });
+}
+
+ScriptValue Script::global(const char* name) {
+    ScriptValue found;
+    m_state->run([&](lua_State* lua) {
+        lua_pushglobaltable(lua);
+        lua_pushstring(lua, name);
+        lua_rawget(lua, -2);
+        found = ScriptStack::takeValue(lua, -1);
+    });
+    return found;
+}
+
+ScriptValue Script::makeEnvironment() {
+    ScriptValue made;
+    m_state->run([&](lua_State* lua) {
+        lua_newtable(lua);
+        lua_newtable(lua);
+        lua_pushglobaltable(lua);
+        lua_setfield(lua, -2, "__index");
+        lua_setmetatable(lua, -2);
+        made = ScriptStack::takeValue(lua, -1);
+    });
+    return made;
+}
+
+void Script::collect() {
+    m_state->run([](lua_State* lua) { lua_gc(lua, LUA_GCSTEP, 0); });
+}
+
+}  // namespace engine

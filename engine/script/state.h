@@ -1,0 +1,90 @@
+#pragma once
+
+#include <lua.hpp>
+
+#include <cstdint>
+#include <deque>
+#include <map>
+
+#include "engine/script/script.h"
+
+// What the bridge's source files share.
+
+namespace engine {
+
+// An object in the hands of a script.
+struct ScriptThing {
+    const ScriptClass* kind = nullptr;  // null for engine objects
+    Ref<Object> object;
+    const void* plain = nullptr;
+    std::shared_ptr<const void> owner;
+    uint64_t run = 0;  // the one that it is good for; 0: it lasts
+};
+
+struct Script::State {
+    Loader load;
+    Finder find;
+    lua_State* main = nullptr;
+    lua_State* current = nullptr;  // main, or the coroutine that runs
+    size_t memory = 0;
+
+    uint64_t lastRun = 0;
+    std::vector<uint64_t> runs;  // those under way, the innermost last
+    double since = 0;            // processor time at the start of the outermost one, once it was looked at
+    int steps = 0;               // thousands of instructions, and operations called
+    bool outOfTime = false;
+
+    // The methods whose bodies a script replaces at the moment.
+    struct Replaced {
+        ScriptOperation* operation;
+        void* self;
+    };
+    std::vector<Replaced> replaced;
+
+    int objects = 0, modules = 0;                                   // tables in the registry
+    std::shared_ptr<State*> self = std::make_shared<State*>(this);  // for what outlives the environment
+    std::deque<std::vector<const ScriptOperation*>> overloads;      // by one name, for one class
+
+    static State& of(lua_State* state) { return **static_cast<State**>(lua_getextraspace(state)); }
+    bool isGood(const ScriptThing& thing) const;
+    void countStep(lua_State* lua);
+
+    // Runs a step that may fail in Lua; throws ScriptError then.
+    void protect(const std::function<void(lua_State*)>& step);
+    template <class F>
+    void run(F&& step) {
+        protect(std::ref(step));  // takes no memory
+    }
+};
+
+struct ScriptValue::Held {
+    std::shared_ptr<Script::State*> state;  // to null once the environment is gone
+    int reference;
+    bool stopped = false;  // it ran out of time
+    ~Held();
+};
+
+// Of the things of a class.
+void pushMetatable(lua_State* lua, const std::type_info& type);
+// Pushes the function that calls the one of these that fits the arguments.
+void pushOperations(lua_State* lua, std::vector<const ScriptOperation*> overloads);
+// Bring their files' operations into the program: nobody else names them.
+void offerToolkit();
+void offerJson();
+// What scripts find without defining it.
+void openLibraries(lua_State* lua);
+// original(...): the body of the method that the running function replaces.
+int callOwnBody(lua_State* lua);
+
+// What C++ throws becomes an error of the script that called.
+template <class F>
+int translated(lua_State* lua, F&& step) {
+    try {
+        return step();
+    } catch (const std::exception& error) {
+        lua_pushstring(lua, error.what());
+    }
+    return lua_error(lua);
+}
+
+}  // namespace engine

@@ -1,0 +1,89 @@
+// What scripts can do with the parts of a window. Where a method takes more than they need, they get a shorter one.
+#include "engine/toolkit/ui.h"
+
+#include "engine/script/operation.h"
+#include "engine/script/state.h"
+
+namespace engine {
+
+using namespace ui;
+
+OFFER(Widget::x);
+OFFER(Widget::y);
+OFFER(Widget::width);
+OFFER(Widget::height);
+OFFER_METHOD("Widget::setPosition", [](Widget& widget, float x, float y) { widget.setPosition(x, y); });
+OFFER(Widget::setSize);
+OFFER_METHOD("Widget::setScale", [](Widget& widget, float x, float y) { widget.setScale(x, y); });
+OFFER(Widget::setRotation);
+OFFER(Widget::setAlpha);
+OFFER(Widget::visible);
+OFFER(Widget::setVisible);
+OFFER(Widget::onScreen);
+OFFER(Widget::setTouchable);
+OFFER(Widget::setGreyed);
+OFFER(Widget::enabled);
+OFFER(Widget::setEnabled);
+OFFER(Widget::setSortingOrder);
+OFFER(Widget::parent);
+OFFER(Widget::removeFromParent);
+OFFER(Widget::dispose);
+OFFER(Widget::text);
+OFFER(Widget::setText);
+OFFER(Widget::icon);
+OFFER(Widget::setIcon);
+OFFER(Widget::click);
+OFFER_METHOD("Widget::setColor",
+             [](Widget& widget, int rgb) { widget.setColor(Color::rgb(static_cast<uint32_t>(rgb))); });
+// In place of what a tap did before, and beside it.
+OFFER_METHOD("Widget::setClick", [](Widget& widget, std::function<void()> tapped) { widget.onClick.set(tapped); });
+OFFER_METHOD("Widget::addClick", [](Widget& widget, std::function<void()> tapped) { widget.onClick.add(tapped); });
+
+OFFER(Component::numChildren);
+OFFER(Component::childAt);
+OFFER(Component::childByPath);
+OFFER(Component::addChild);
+OFFER(Component::removeChild);
+OFFER(Component::controller);
+OFFER(Component::transition);
+OFFER_METHOD("Component::child", [](const Component& parent, std::string_view name) { return parent.child(name); });
+
+OFFER(Controller::selectedIndex);
+OFFER(Controller::setSelectedIndex);
+OFFER(Controller::selectedPage);
+OFFER(Controller::setSelectedPage);
+OFFER_METHOD("Controller::onChanged",
+             [](Controller& controller, Action<> changed) { controller.onChanged.add(changed); });
+
+OFFER_METHOD("Transition::play", [](Transition& transition, Action<> done) { transition.play(done); });
+OFFER(Transition::stop);
+OFFER(Transition::playing);
+
+OFFER_METHOD("TextField::setVar", [](TextField& field, std::string_view name, std::string_view value) {
+    field.setVar(name, value)->applyVars();
+});
+OFFER(Button::selected);
+OFFER(Button::setSelected);
+OFFER(Loader::setUrl);
+OFFER(ProgressBar::value);
+OFFER(ProgressBar::setValue);
+OFFER(ProgressBar::setMax);
+
+OFFER(List::numItems);
+OFFER(List::setNumItems);
+OFFER_METHOD("List::setRenderer",
+             [](List& list, std::function<void(int, Widget*)> render) { list.itemRenderer = render; });
+
+OFFER(Window::Show);
+OFFER(Window::Hide);
+OFFER(Window::HideImmediately);
+OFFER(Window::isShowing);
+OFFER(Window::contentPane);
+OFFER(Window::Center);
+OFFER(Window::BringToFront);
+
+OFFER_AS("UIPackage::CreateObject", &Package::createObject);
+
+void offerToolkit() {}
+
+}  // namespace engine

@@ -1,0 +1,221 @@
+#include "client/resources/orvel_manager.h"
+
+#include <fstream>
+
+#include "client/core/game_event_type.h"
+#include "client/core/logger.h"
+#include "client/core/system_registry.h"
+#include "client/resources/script_commands.h"
+#include "client/resources/ui_package_manager.h"
+#include "client/ui/ui_window_base.h"
+#include "common/messages/shop.h"
+#include "common/wire/codec.h"
+#include "tests/client/client_test.h"
+#include "ui_packages/MsgBoxUI/UI_MsgBox.h"
+
+// Scripts know them by plain names.
+class ScriptedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
+  public:
+    std::string Price(int count) {
+        PATCHABLE(ScriptedView::Price, count);
+        return std::to_string(count) + " gold";
+    }
+    int Total(const std::vector<int>& prices) {
+        PATCHABLE(ScriptedView::Total, prices);
+        return prices.empty() ? 0 : prices[0];
+    }
+    void Bought(const GC_Shop_Buy_Rspd& reply) {
+        PATCHABLE(ScriptedView::Bought, reply);
+        error = reply.errorCode;
+    }
+    int error = 0;
+};
+REGISTER_WINDOW(ScriptedView, Layer::Dialog);
+
+namespace {
+
+class Scripts : public ClientTest {
+  protected:
+    Scripts() {
+        // The game's content with scripts of the test's own.
+        const std::filesystem::path own = folder + "/content";
+        std::filesystem::create_directories(own);
+        for (const auto& entry : std::filesystem::directory_iterator(m_content))
+            if (entry.path().filename() != "scripts")
+                std::filesystem::create_symlink(entry.path(), own / entry.path().filename());
+        engine::Files::setContentFolder(own);
+        UIPackageManager::inst().AddPackages("MsgBoxUI");
+        Logger::ENABLED = true;
+    }
+    ~Scripts() override {
+        Logger::ENABLED = false;
+        scripts.Dispose();
+        engine::Files::setContentFolder(m_content);
+    }
+    void write(const std::string& module, const std::string& text) {
+        const std::filesystem::path file = folder + "/content/scripts/" + module + ".lua";
+        std::filesystem::create_directories(file.parent_path());
+        std::ofstream(file) << text;
+    }
+    std::string text(const char* global) { return scripts.GetGlobal(global).as<std::string>(); }
+
+    OrvelManager& scripts = OrvelManager::inst();
+    uiWindowManager& windows = uiWindowManager::inst();
+
+  private:
+    const std::string m_content = engine::Files::contentFolder();
+};
+
+TEST_F(Scripts, ReplaceMethodsByName) {
+    auto* view = static_cast<ScriptedView*>(windows.GetWindow("ScriptedView"));
+    scripts.DoString(R"(
+        patch('ScriptedView', 'Price', function(self, count)
+            return 'only ' .. original(count + 1) .. ' of ' .. self:Total{4, 5}
+        end)
+        patch('ScriptedView', 'Total', function(self, prices) return prices[1] + prices[2] end)
+        patch('ScriptedView', 'Bought', function(self, reply)
+            heard = reply.message .. reply.errorCode
+            original(reply)
+        end))",
+                     "test");
+    EXPECT_EQ(view->Price(3), "only 4 gold of 9");
+    GC_Shop_Buy_Rspd reply;
+    reply.errorCode = 7;
+    reply.message = "sold out";
+    view->Bought(reply);
+    EXPECT_EQ(text("heard"), "sold out7");
+    EXPECT_EQ(view->error, 7);
+
+    scripts.DoString("patch('ScriptedView', 'Price')", "test");
+    EXPECT_EQ(view->Price(3), "3 gold");
+    EXPECT_THROW(scripts.DoString("patch('ScriptedView', 'Pirce', print)", "test"), engine::ScriptError);
+}
+
+// A class whose patch fails runs its own bodies from then on, all of them.
+class Failing : public Scripts, public testing::WithParamInterface<const char*> {};
+
+TEST_P(Failing, LeavesTheClassAsItWas) {
+    auto* view = static_cast<ScriptedView*>(windows.GetWindow("ScriptedView"));
+    scripts.DoString(std::string("patch('ScriptedView', 'Total', function() return 1 end)"
+                                 "patch('ScriptedView', 'Price', function(self, count) ") +
+                         GetParam() + " end)",
+                     "test");
+    EXPECT_EQ(view->Total({5}), 1);
+    EXPECT_EQ(view->Price(3), "3 gold");
+    EXPECT_TRUE(logged("ScriptedView::Price failed"));
+    EXPECT_EQ(view->Total({5}), 5);
+}
+INSTANTIATE_TEST_SUITE_P(Scripts, Failing,
+                         testing::Values("error('broken')", "return nil", "return {}", "while true do end",
+                                         "return self:Price(count)", "return self.nothing"));
+
+TEST_F(Scripts, PatchesComeWithTheirWindow) {
+    write("luaHotfix/ui/ScriptedView", R"(
+        loads = (loads or 0) + 1
+        patch('ScriptedView', 'Price', function() return 'free' end))");
+    scripts.SetHotfixList({{"luaHotfix/ui/ScriptedView", ""}});
+    for (int round = 0; round < 2; ++round) {
+        auto* view = static_cast<ScriptedView*>(windows.ShowWindow("ScriptedView"));
+        ASSERT_TRUE(view);
+        EXPECT_EQ(view->Price(3), "free");
+        windows.HideWindow("ScriptedView", true);
+        engine::Object::releaseDestroyed();
+    }
+    EXPECT_EQ(scripts.GetGlobal("loads").as<int>(), 1);
+    EXPECT_TRUE(logged("Hotfix applied :luaHotfix/ui/ScriptedView"));
+    EXPECT_TRUE(logged("Hotfix disabled :luaHotfix/ui/ScriptedView"));
+}
+
+TEST_F(Scripts, APatchThatBreaksOffReplacesNothing) {
+    write("luaHotfix/ui/ScriptedView", "patch('ScriptedView', 'Price', function() return 'free' end) nothing.here()");
+    scripts.SetHotfixList({{"luaHotfix/ui/ScriptedView", ""}, {"luaHotfix/controler/ShopProxy", ""}});
+    auto* view = static_cast<ScriptedView*>(windows.ShowWindow("ScriptedView"));
+    ASSERT_TRUE(view);
+    EXPECT_EQ(view->Price(3), "3 gold");
+    EXPECT_TRUE(logged("ScriptedView:1:"));
+    SystemRegistry::inst().RegistryTSingleHotFix();
+    EXPECT_TRUE(logged("there is no module luaHotfix/controler/ShopProxy"));
+    EXPECT_TRUE(logged("Hotfix not found :luaHotfix/controler/HeroSys"));
+}
+
+TEST_F(Scripts, TheEntryModuleAndTheTableOfAWindow) {
+    write("Manager/GameStart", R"(
+        GameStart = {}
+        steps = ''
+        local function step(name) steps = steps .. name .. ' ' end
+        function GameStart.Init() step 'init' end
+        function GameStart.Run() step 'run' end
+        ScriptedView = {OnShown = function(self) step(self.mContentPane.title:text()) end}
+        for _, hook in ipairs{'AddListeners', 'RemoveListeners', 'OnHide'} do
+            ScriptedView[hook] = function() step(hook) end
+        end
+        function ScriptedView:OnInit() self.mContentPane.title:setText('hello') end)");
+    scripts.Start();
+    windows.ShowWindow("ScriptedView");
+    windows.HideWindow("ScriptedView");
+    EXPECT_EQ(text("steps"), "init run AddListeners hello RemoveListeners OnHide ");
+}
+
+TEST_F(Scripts, OpenWindowsOfTheirOwn) {
+    scripts.DoString(R"(
+        steps = ''
+        GameCtrlManager = {}
+        function GameCtrlManager:EnterMediator(name, number)
+            own = {package = 'UIRes/MsgBoxUI', uiname = name}
+            function own:OnInit() self.contentPane.title:setText('number ' .. number) end
+            function own:OnHide() steps = steps .. 'hidden' end
+            WindowBase(own):Show()
+        end)",
+                     "test");
+    windows.ShowLuaWindowView("MsgBox", 3);
+    const auto shows = [] { return ui::Root::inst().numChildren() > 0; };
+    ASSERT_TRUE(shows());
+    EXPECT_EQ(static_cast<ui::Window*>(ui::Root::inst().childAt(0))->contentPane()->child("title")->text(), "number 3");
+    windows.HideAllWindow(true);
+    EXPECT_FALSE(shows()) << "a log-out closes it, too";
+    EXPECT_EQ(text("steps"), "hidden");
+    windows.ShowLuaWindowView("NoSuchComponent", 3);
+    EXPECT_FALSE(shows());
+}
+
+TEST_F(Scripts, HearRepliesAndEvents) {
+    scripts.DoString(R"(
+        heard = ''
+        function hear(text) heard = heard .. Json.decode(text).b .. ' ' end
+        function shown(won) heard = heard .. tostring(won) .. ' ' end
+        EventCtrl:AddMsgEventListener(10603, hear)
+        EventCtrl:AddEventListener('EVENT_BATTLEOVER', shown)
+        EventCtrl:AddTableEventListener(5, function(t) heard = heard .. t.name .. ' ' end))",
+                     "test");
+    EventCtrl& bus = EventCtrl::inst();
+    bus.TriggerEvent(10603, std::string("{\"b\":12}"));
+    bus.TriggerEvent(GameEventType::EVENT_BATTLEOVER, true);
+    bus.TriggerEvent(5, std::string("a reply"));  // not for listeners that take a table
+    scripts.DoString("EventCtrl:TriggerEvent(5, {name = 'table'})", "test");
+    EXPECT_THROW(scripts.DoString("EventCtrl:AddMsgEventListener(5, hear)", "test"), engine::ScriptError);
+    EXPECT_EQ(text("heard"), "12 true table ");
+    scripts.DoString(
+        "EventCtrl:RemoveMsgEventListener(10603, hear) EventCtrl:RemoveEventListener('EVENT_BATTLEOVER', shown)",
+        "test");
+    bus.TriggerEvent(10603, std::string("{\"b\":12}"));
+    bus.TriggerEvent(GameEventType::EVENT_BATTLEOVER, true);
+    EXPECT_EQ(text("heard"), "12 true table ");
+}
+
+TEST_F(Scripts, SendCommandsAndReadTables) {
+    scripts.DoString(R"(
+        NetManager:SendMsg(10602, Json.encode{b = 1})
+        NetManager:SendMsg(10602, '')
+        local hero = HeroconfigManager:GetConfig(20001)
+        name = hero.name .. #HeroconfigManager:GetAllConfig()
+        none = HeroconfigManager:GetConfig(1) == nil
+        WorldParconfigManager:UpdateWorldValue{{id = 77, value = 5}}
+        value = WorldParconfigManager:GetValue(77))",
+                     "test");
+    EXPECT_EQ(NetManager::inst().queueLength(), 1u) << "a queued command is dropped";
+    EXPECT_GT(text("name").size(), 2u);
+    EXPECT_TRUE(scripts.GetGlobal("none").as<bool>());
+    EXPECT_EQ(scripts.GetGlobal("value").as<int>(), 5);
+}
+
+}  // namespace

@@ -1,0 +1,178 @@
+#include "engine/script/script.h"
+
+#include <chrono>
+
+#include "tests/engine/engine_test.h"
+
+using namespace engine;
+
+// Outside the unnamed namespace: scripts know them by plain names.
+struct ScriptedPrice {
+    int itemId = 0;
+    std::string text;
+    std::vector<int> steps;
+    FIELDS(ScriptedPrice, itemId, text, steps)
+};
+
+struct ScriptedShop : Object {
+    int sold = 0;
+    ScriptedPrice price{7, "dear", {1, 2}};
+    int sell(int count) { return sold += count; }
+    const ScriptedPrice& priceOf(std::string_view) const { return price; }
+    void setPrice(const ScriptedPrice& to) { price = to; }
+    std::vector<ScriptedPrice> prices() { return {price, {8, "cheap", {}}}; }
+    void fail() { throw std::runtime_error("the shop is closed"); }
+    void onSale(Action<int> listener) { sale = listener; }
+    Action<int> sale;
+};
+OFFER(ScriptedShop::sell);
+OFFER(ScriptedShop::priceOf);
+OFFER(ScriptedShop::setPrice);
+OFFER(ScriptedShop::prices);
+OFFER(ScriptedShop::fail);
+OFFER(ScriptedShop::onSale);
+
+struct ScriptedMath {
+    static int twice(int value) { return value * 2; }
+};
+OFFER(ScriptedMath::twice);
+
+namespace {
+
+class ScriptTest : public EngineTest {
+  protected:
+    // The first line of what went wrong; empty when nothing did.
+    std::string fault(const std::string& text) {
+        try {
+            script.run(text, "test");
+        } catch (const ScriptError& error) {
+            const std::string whole = error.what();
+            return whole.substr(0, whole.find('\n'));
+        }
+        return {};
+    }
+    template <class T>
+    T result(const char* name) {
+        return script.global(name).as<T>();
+    }
+
+    std::map<std::string, std::string> modules;
+    Script script{[this](const std::string& name) {
+        const auto found = modules.find(name);
+        return found == modules.end() ? std::nullopt : std::optional(found->second);
+    }};
+};
+
+class Harm : public ScriptTest, public testing::WithParamInterface<const char*> {};
+
+TEST_P(Harm, IsRefused) {
+    EXPECT_NE(fault(GetParam()), "");
+    EXPECT_EQ(fault("ok = 1 + 1"), "") << "the environment goes on";
+}
+INSTANTIATE_TEST_SUITE_P(Script, Harm,
+                         testing::Values("io.open('/etc/passwd')", "os.execute('true')", "os.remove('x')",
+                                         "package.loadlib('libc.so.6', 'system')", "debug.getregistry()",
+                                         "dofile('/etc/passwd')", "string.dump(print)", "assert(load('\\27Lua'))",
+                                         "setmetatable({}, {__gc = function() end})", "getmetatable(_G).__index = nil",
+                                         "local t = ('x'):rep(1 << 30)",
+                                         "local t = {} while true do t[#t + 1] = {} end",
+                                         "local function f() return f() + 1 end f()", "local s = (", "error({})"));
+
+class Endless : public ScriptTest, public testing::WithParamInterface<const char*> {};
+
+TEST_P(Endless, IsStopped) {
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_NE(fault(GetParam()).find("without end"), std::string::npos);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(30));
+    EXPECT_EQ(fault("for i = 1, 1e6 do end"), "") << "the next one has its own time";
+}
+INSTANTIATE_TEST_SUITE_P(Script, Endless,
+                         testing::Values("while true do end",
+                                         "while true do pcall(function() while true do end end) end",
+                                         "coroutine.wrap(function() while true do end end)()",
+                                         "while true do ScriptedMath.twice(1) end"));
+
+TEST_F(ScriptTest, CallsWhatIsOffered) {
+    auto* shop = new ScriptedShop;
+    script.run("function try(s) shop = s; s:sell(2); sold = s:sell(ScriptedMath.twice(2)) end", "test");
+    script.global("try").call(shop);
+    EXPECT_EQ(result<int>("sold"), 6);
+    EXPECT_NE(fault("shop:sell('two')").find("argument 2: a string stands where a whole number"), std::string::npos);
+    EXPECT_NE(fault("shop:sell(1 << 40)"), "") << "too large for the parameter";
+    EXPECT_NE(fault("shop:sell(1, 2, 3)"), "");
+    EXPECT_NE(fault("shop.sell({}, 2)"), "");
+    EXPECT_NE(fault("shop:sel(1)").find("has no sel"), std::string::npos);
+    EXPECT_NE(fault("shop:fail()").find("the shop is closed"), std::string::npos);
+    EXPECT_EQ(fault("ok = not pcall(shop.fail, shop)"), "");
+    EXPECT_TRUE(result<bool>("ok"));
+
+    shop->destroy();
+    EXPECT_NE(fault("shop:sell(1)").find("gone"), std::string::npos);
+}
+
+TEST_F(ScriptTest, ReadsAndMakesRecordsByFieldName) {
+    auto* shop = new ScriptedShop;
+    script.run(R"(
+        function try(shop)
+            local price = shop:priceOf('pearl')
+            text = price.text .. price.itemId .. #price.steps
+            kept = price
+            shop:setPrice{itemId = 9, text = 'fair', steps = {4, 5, 6}}
+            prices = shop:prices()
+            cheap = prices[2].text
+        end)",
+               "test");
+    script.global("try").call(shop);
+    EXPECT_EQ(result<std::string>("text"), "dear72");
+    EXPECT_EQ(result<std::string>("cheap"), "cheap");
+    EXPECT_EQ(shop->price.steps, (std::vector<int>{4, 5, 6}));
+    // What belonged to the call went with it; what was made for the script is the script's.
+    EXPECT_NE(fault("print(kept.text)").find("gone"), std::string::npos);
+    EXPECT_EQ(fault("assert(prices[1].text == 'fair')"), "");
+    shop->destroy();
+}
+
+TEST_F(ScriptTest, CallbacksOutliveNothing) {
+    auto* shop = new ScriptedShop;
+    script.run(
+        "function try(s) s:onSale(function(count) heard = count; if count > 5 then error('too many') end end) end",
+        "test");
+    script.global("try").call(shop);
+    shop->sale(3);
+    EXPECT_EQ(result<int>("heard"), 3);
+    shop->sale(6);
+    EXPECT_NE(log.find("too many"), std::string::npos);
+
+    script.run("function try(s) s:onSale(function() while true do end end) end", "test");
+    script.global("try").call(shop);
+    shop->sale(1);
+    log.clear();
+    const auto begin = std::chrono::steady_clock::now();
+    shop->sale(1);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(500)) << "it isn't tried again";
+    {
+        Script shortLived{[](const std::string&) { return std::nullopt; }};
+        shortLived.run("function try(s) s:onSale(function() end) end", "test");
+        shortLived.global("try").call(shop);
+    }
+    shop->sale(1);
+    shop->destroy();
+}
+
+TEST_F(ScriptTest, ModulesAreLoadedOnce) {
+    modules = {{"a.b", "runs = (runs or 0) + 1; return {name = ...}"}, {"bad", "missing.field = 1"}};
+    script.run("require 'a.b' name = require('a.b').name", "test");
+    EXPECT_EQ(result<int>("runs"), 1);
+    EXPECT_EQ(result<std::string>("name"), "a.b");
+    EXPECT_NE(fault("require 'bad'").find("bad:1:"), std::string::npos);
+    EXPECT_NE(fault("require '../secret'").find("there is no module"), std::string::npos);
+
+    const ScriptValue own = script.makeEnvironment();
+    own.set("self", 5);
+    script.run("mine = self; seen = runs", "test", own);
+    EXPECT_EQ(own["mine"].as<int>(), 5);
+    EXPECT_EQ(own["seen"].as<int>(), 1);
+    EXPECT_FALSE(script.global("mine"));
+}
+
+}  // namespace

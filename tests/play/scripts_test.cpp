@@ -1,0 +1,80 @@
+// The game is changed by scripts while it runs, and outlives those that are broken.
+#include "client/account/account_prox.h"
+#include "client/heroes/talent_proxy.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/resources/orvel_manager.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/toolkit/root.h"
+#include "tests/play/play_test.h"
+#include "tests/server/caller.h"
+
+static void run(const std::string& text) {
+    OrvelManager::inst().DoString(text, "test");
+}
+
+TEST_F(PlayTest, TheExamplesOfScriptsWork) {
+    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    ASSERT_TRUE(game.enterGame());
+    Caller same(game.server());
+    same.token = AccountProx::inst().account.token;
+    same.debug("chest 10201");
+    BattleMainSys::inst().GetBattleChestInfo(0);
+    ASSERT_TRUE(game.waitFor([] { return BattleMainProxy::inst().GetBattleChestByPosition(1) != nullptr; }, 10));
+
+    run("require 'Examples.PriceText'");
+    ASSERT_TRUE(game.tap("BattleMainView/n52"));
+    game.run(0.5);
+    EXPECT_TRUE(game.text("ChestInfoView/unlocakPrice").starts_with("only ")) << game.picture("price");
+    game.back();
+
+    run("require 'Examples.MendedMethod'");
+    FloatTipsController::inst().ShowTips("");
+    FloatTipsController::inst().ShowTips("Hello");
+
+    // A window that shows at the next log-in.
+    run("require 'Examples.NewWindow'");
+    uiWindowManager::inst().HideWindow("MainView", true);
+    ASSERT_TRUE(uiWindowManager::inst().ShowWindow("MainView"));
+    game.run(0.5);
+    const auto* greeting = dynamic_cast<engine::ui::Window*>(engine::ui::Root::inst().children().back());
+    ASSERT_TRUE(greeting && greeting->contentPane()->child("okBtn")) << game.picture("greeting");
+    game.picture("greeting");
+    EXPECT_TRUE(game.tap(greeting->name + "/okBtn"));
+    game.run(0.5);
+    EXPECT_TRUE(game.shows("MainView/botomlist/1"));
+}
+
+TEST_F(PlayTest, BrokenAndEndlessScriptsDoNoHarm) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    run(R"(
+        patch('HeroView', 'OnShown', function(self) self:nothing() end)
+        patch('BattleMainView', 'OnShown', function(self) while true do end end)
+        patch('MainView', 'ShowPage', function(self, tab) return original('no page') end)
+        EventCtrl:AddEventListener('TIME_KEEPING_SECOND_EVENT', function() while true do end end)
+        EventCtrl:AddEventListener('EVENT_SHOWWINDOW', function() error('broken') end))");
+    ASSERT_TRUE(game.tap("MainView/botomlist/1"));
+    game.run(3);
+    EXPECT_TRUE(game.shows("HeroView/ui_box/0/topherolist/0/name"));
+    ASSERT_TRUE(game.tap("MainView/botomlist/2"));
+    game.run(3);
+    EXPECT_TRUE(game.shows("BattleMainView/battleBtn"));
+    EXPECT_TRUE(game.openSettings());
+}
+
+// The server's answer goes to the script instead of the model.
+TEST_F(PlayTest, ScriptsTakeRepliesOver) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    run(R"(
+        MsgWhiteList = {11401}
+        EventCtrl:AddMsgEventListener(11401, function(text) talents = Json.decode(text) end)
+        NetManager:SendMsg(11400, Json.encode{_0 = 1, _1 = 11400, _2 = 0}))");
+    int changes = 0;
+    TalentProxy::inst().changed.add([&] { ++changes; });
+    EXPECT_TRUE(game.waitFor([] { return static_cast<bool>(OrvelManager::inst().GetGlobal("talents")); }, 10));
+    EXPECT_EQ(changes, 0);
+    TalentProxy::inst().changed.clear();
+}
