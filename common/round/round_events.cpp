@@ -113,6 +113,7 @@ std::string wrongCell(const CellUse& use, const RecordType& type, const void* re
                 break;
             }
             case Field::IntList:
+            case Field::TextList:
                 break;
             case Field::Record:
                 wrong = wrongCell(use, field->record(), static_cast<const char*>(record) + field->offset, name + ".");

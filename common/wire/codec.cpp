@@ -71,6 +71,12 @@ void writeFields(const RecordType& type, const void* record, size_t firstKey, st
                 writeList(out, list.size(), [&](size_t i) { writeInt(out, list[i]); });
                 break;
             }
+            case Field::TextList: {
+                const auto& list = field->in<std::vector<std::string>>(record);
+                writeKey(out, key);
+                writeList(out, list.size(), [&](size_t i) { engine::writeJsonText(out, list[i]); });
+                break;
+            }
             case Field::Record:
                 writeKey(out, key);
                 Codec::EncodeRecord(field->record(), static_cast<const char*>(record) + field->offset, out);
@@ -133,6 +139,17 @@ bool readText(const JsonData& value, std::string& into) {
     return true;
 }
 
+template <class T>
+bool readList(const JsonData& value, std::vector<T>& into, bool (*read)(const JsonData&, T&)) {
+    if (!value.isArray()) return false;
+    for (const JsonData& item : value.items()) {
+        T one{};
+        if (!read(item, one)) return false;
+        into.push_back(std::move(one));
+    }
+    return true;
+}
+
 bool readField(const JsonData& value, const Field& field, void* record) {
     switch (field.kind) {
         case Field::Int:
@@ -140,13 +157,9 @@ bool readField(const JsonData& value, const Field& field, void* record) {
         case Field::Text:
             return readText(value, field.in<std::string>(record));
         case Field::IntList:
-            if (!value.isArray()) return false;
-            for (const JsonData& item : value.items()) {
-                int number = 0;
-                if (!readInt(item, number)) return false;
-                field.in<std::vector<int>>(record).push_back(number);
-            }
-            return true;
+            return readList(value, field.in<std::vector<int>>(record), readInt);
+        case Field::TextList:
+            return readList(value, field.in<std::vector<std::string>>(record), readText);
         case Field::Record:
             if (value.isNull()) return false;
             Codec::DecodeRecord(value, field.record(), static_cast<char*>(record) + field.offset);
@@ -249,6 +262,11 @@ static void nameFields(const RecordType& type, const void* record, std::string& 
             case Field::IntList: {
                 const auto& list = field->in<std::vector<int>>(record);
                 writeList(out, list.size(), [&](size_t i) { writeInt(out, list[i]); });
+                break;
+            }
+            case Field::TextList: {
+                const auto& list = field->in<std::vector<std::string>>(record);
+                writeList(out, list.size(), [&](size_t i) { engine::writeJsonText(out, list[i]); });
                 break;
             }
             case Field::Record:

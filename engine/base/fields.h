@@ -15,7 +15,7 @@
 //     };
 //
 // That makes a constant table, which codecs, scripts and tests walk without knowing the class. A field is an int, an
-// enum, a text, a list of ints, another record, or a list of records.
+// enum, a text, another record, or a list of ints, texts or records.
 
 namespace engine {
 
@@ -38,7 +38,7 @@ struct ListType {
 };
 
 struct Field {
-    enum Kind : unsigned char { Int, Text, IntList, Record, RecordList };
+    enum Kind : unsigned char { Int, Text, IntList, TextList, Record, RecordList };
 
     const char* name = nullptr;  // null behind the last one
     Kind kind = Int;
@@ -73,6 +73,11 @@ struct RecordList {
 };
 
 template <class T>
+concept IsRecord = requires {
+    T::recordType();
+};
+
+template <class T>
 struct FieldOf {
     static constexpr Field make(const char* name, size_t offset) {
         static_assert(!std::is_enum_v<T> || sizeof(T) == sizeof(int), "an enum in a record is as wide as an int");
@@ -80,17 +85,25 @@ struct FieldOf {
             return {name, Field::Int, offset, nullptr};
         else if constexpr (std::is_same_v<T, std::string>)
             return {name, Field::Text, offset, nullptr};
-        else
+        else {
+            static_assert(IsRecord<T>,
+                          "a field is an int, an enum, a text, a record, or a std::vector of ints, texts or records");
             return {name, Field::Record, offset, &T::recordType};
+        }
     }
 };
 template <>
 struct FieldOf<std::vector<int>> {
     static constexpr Field make(const char* name, size_t offset) { return {name, Field::IntList, offset, nullptr}; }
 };
+template <>
+struct FieldOf<std::vector<std::string>> {
+    static constexpr Field make(const char* name, size_t offset) { return {name, Field::TextList, offset, nullptr}; }
+};
 template <class T>
 struct FieldOf<std::vector<T>> {
     static constexpr Field make(const char* name, size_t offset) {
+        static_assert(IsRecord<T>, "a list in a record holds ints, texts or records");
         return {name, Field::RecordList, offset, &T::recordType, &RecordList<T>::type};
     }
 };

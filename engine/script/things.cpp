@@ -34,6 +34,8 @@ static void pushField(lua_State* lua, const Field& field, const void* record) {
             return ScriptStack::pushText(lua, field.in<std::string>(record));
         case Field::IntList:
             return ScriptConvert<std::vector<int>>::push(lua, field.in<std::vector<int>>(record));
+        case Field::TextList:
+            return ScriptConvert<std::vector<std::string>>::push(lua, field.in<std::vector<std::string>>(record));
         case Field::Record:
             return pushRecord(lua, field.record(), &field.in<char>(record));
         case Field::RecordList: {

@@ -218,6 +218,10 @@ void ScriptStack::takeRecord(lua_State* lua, int index, const RecordType& type, 
                 case Field::IntList:
                     one->in<std::vector<int>>(record) = *ScriptConvert<std::vector<int>>::take(lua, -1, keep);
                     break;
+                case Field::TextList:
+                    one->in<std::vector<std::string>>(record) =
+                        *ScriptConvert<std::vector<std::string>>::take(lua, -1, keep);
+                    break;
                 case Field::Record:
                     takeRecord(lua, -1, one->record(), &one->in<char>(record));
                     break;

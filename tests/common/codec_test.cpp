@@ -4,11 +4,11 @@
 
 #include <set>
 
-#include "common/round/records.h"
-#include "common/messages/tables.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
 #include "common/messages/shop.h"
+#include "common/messages/tables.h"
+#include "common/round/records.h"
 #include "tests/common/fill.h"
 
 using engine::RecordType;
@@ -55,6 +55,22 @@ TEST(Codec, RecordsAlwaysWriteListsAndRecords) {
     round.roundId = -1;
     EXPECT_EQ(Codec::Encode(round), R"({"b":-1})");
     EXPECT_EQ(Codec::GetJsonData(ChangePosition()), R"({"fromXY":"","toXY":""})");
+}
+
+TEST(Codec, ListsHoldTexts) {
+    struct Book {
+        std::vector<std::string> friends;
+        int day = 0;
+        FIELDS(Book, friends, day)
+    };
+    Book book{{"Ann", "", "\"B\""}, 3}, copy;
+    EXPECT_EQ(Codec::Encode(book), R"({"b":["Ann","","\"B\""],"c":3})");
+    EXPECT_TRUE(Codec::Decode(parsed(Codec::Encode(book)), copy));
+    EXPECT_EQ(copy.friends, book.friends);
+    EXPECT_EQ(copy.day, 3);
+    EXPECT_EQ(Codec::GetJsonData(book), R"({"friends":["Ann","","\"B\""],"day":3})");
+    EXPECT_FALSE(Codec::Decode(parsed(R"({"b":"Ann"})"), copy));
+    EXPECT_FALSE(Codec::Decode(parsed(R"({"b":[{}]})"), copy));
 }
 
 TEST(Codec, ReadingStopsAtTheFirstBadValueAndKeepsTheRest) {

@@ -18,6 +18,9 @@ inline void fill(const engine::RecordType& type, void* record, int& next) {
             case engine::Field::IntList:
                 field->in<std::vector<int>>(record) = {next++, 0};
                 break;
+            case engine::Field::TextList:
+                field->in<std::vector<std::string>>(record) = {"\"" + std::to_string(next++), ""};
+                break;
             case engine::Field::Record:
                 fill(field->record(), static_cast<char*>(record) + field->offset, next);
                 break;

@@ -22,7 +22,7 @@ static const engine::Sprite* boardHand() {
 }
 
 bool Newcomer::playUntil(const std::function<bool()>& goal) {
-    constexpr double patience = 25;
+    constexpr double patience = 60;  // a rival thinks, strikes, and only then comes the hint
     while (!goal()) {
         const bool toldSomething = m_game.waitFor([&] { return goal() || act(); }, patience);
         if (toldSomething) continue;
