@@ -77,7 +77,8 @@ TEST_F(PlayTest, TheBackKeyAtEachStepLosesNobody) {
         if (game.shows("MsgBoxView")) game.tap("MsgBoxView/double_cancelBtn");
     };
     ASSERT_TRUE(player.playUntil([&] { return game.shows("MatchingBattleView"); })) << player.stuck;
-    EXPECT_EQ(left.size(), 8U);
+    // On the result it leads to the chest at once, which he opens in the same breath.
+    EXPECT_EQ(left.size(), 7U);
 }
 
 static bool changeAccount(Practice& game, engine::NativeSdk::Login login) {

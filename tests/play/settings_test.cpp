@@ -121,10 +121,10 @@ TEST_F(PlayTest, LoggingOutAgainAndAgainKeepsNoMemory) {
         }
         return most;
     };
-    const size_t early = play(4), late = play(10);
+    const size_t early = play(4), late = play(20);
     ASSERT_GT(early, 0u);
     ASSERT_GT(late, 0u);
-    EXPECT_LT(late, early + 800'000);
+    EXPECT_LT(late, early + 1'500'000);
     EXPECT_LT(mallinfo2().fordblks, 40'000'000u) << "holes between what is in use";
 }
 
