@@ -63,7 +63,8 @@ struct NumberedListener : engine::Object {
     const int key;
     const engine::ScriptValue function;
 
-    static inline std::vector<NumberedListener*> all;
+    // Never freed: listeners may outlive everything else that is static.
+    static inline auto& all = *new std::vector<NumberedListener*>;
     static void add(EventCtrl& bus, int key, const engine::ScriptValue& function) {
         auto* listener = new NumberedListener(key, function);
         all.push_back(listener);

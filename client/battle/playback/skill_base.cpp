@@ -268,7 +268,9 @@ Routine SkillBase::PlaySkillUntilItLands(Spot from, int skillID, Spot target) {
     caster->PlayNowSkill(skillID, std::move(aim), [landed] { *landed = true; });
     constexpr double longest = 1.5;
     const double until = engine::Clock::time() + longest;
-    co_await engine::Until([landed, until] { return *landed || engine::Clock::time() > until; });
+    // Named, since GCC 12 destroys twice what a lambda inside a co_await holds.
+    const std::function<bool()> isOver = [landed, until] { return *landed || engine::Clock::time() > until; };
+    co_await engine::Until(isOver);
 }
 
 Routine SkillBase::PlayNormalEvent(int skillId) {

@@ -9,6 +9,9 @@ void* operator new(size_t size) {
     if (Memory::records && Memory::count < Memory::most) Memory::blocks[Memory::count++] = {begin, size};
     return begin;
 }
+void* operator new(size_t size, const std::nothrow_t&) noexcept {
+    return std::calloc(1, size ? size : 1);
+}
 void operator delete(void* begin) noexcept {
     std::free(begin);
 }
