@@ -74,4 +74,7 @@ TEST_F(PackagedGame, FollowsTheServer) {
     ASSERT_TRUE(game.enterGame());
     EXPECT_EQ(emblemWidth(), 77);
     EXPECT_EQ(game.server().fileCount(), 2) << "the version and the list of patches";
+    ASSERT_TRUE(game.openSettings());
+    EXPECT_TRUE(game.waitFor([&] { return game.text("SettingView/titleText") == "Mended"; }))
+        << "the method that the patch replaces";
 }
