@@ -36,7 +36,18 @@ std::string_view withoutScheme(std::string_view url) {
 }  // namespace
 
 std::string PackageItem::url() const {
-    return "ui://" + package->id() + id;
+    return "ui://" + package->id() + id();
+}
+
+const std::string& PackageItem::id() const {
+    if (m_id) return *m_id;
+    if (m_layout) return m_id.emplace(m_layout->text("id"));
+    const std::string text = Assets::read(file).value_or("");
+    const size_t tag = std::min(text.find("<component"), text.size());
+    const std::string_view first(text.data() + tag, std::min(text.find('>', tag), text.size()) - tag);
+    const size_t at = first.find(" id=\"");
+    const std::string_view rest = at == std::string_view::npos ? "" : first.substr(at + 5);
+    return m_id.emplace(rest.substr(0, rest.find('"')));
 }
 
 const LayoutElement* PackageItem::layout() const {
@@ -82,13 +93,6 @@ Package* Package::add(std::string_view path) {
         item->package = package.get();
         item->name = itemName;
         item->file = folder + "/" + file;
-        // The id stands in the first tag; reading only that much keeps hundreds of unused layouts unparsed.
-        const std::optional<std::string> layout = Assets::read(item->file);
-        if (!layout) continue;
-        const size_t tag = layout->find("<component");
-        const size_t end = layout->find('>', tag);
-        const size_t id = layout->find(" id=\"", tag);
-        if (id != std::string::npos && id < end) item->id = layout->substr(id + 5, layout->find('"', id + 5) - id - 5);
         package->m_items.push_back(std::move(item));
     }
     for (auto& one : items)
@@ -125,7 +129,10 @@ const PackageItem* Package::item(std::string_view name) const {
 
 void Package::unloadAssets() {
     Pictures::unloadPackage(m_name);
-    for (const auto& one : m_items) one->m_layout = nullptr;
+    for (const auto& one : m_items) {
+        one->m_layout = nullptr;
+        one->m_id.reset();
+    }
 }
 
 const PackageItem* Package::itemByUrl(std::string_view url) {
@@ -138,7 +145,7 @@ const PackageItem* Package::itemByUrl(std::string_view url) {
     const Package* package = byId(address.substr(0, 8));
     if (!package) return nullptr;
     for (const auto& one : package->m_items)
-        if (one->id == address.substr(8)) return one.get();
+        if (one->id() == address.substr(8)) return one.get();
     return nullptr;
 }
 

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,13 +23,16 @@ class Widget;
 class PackageItem {
   public:
     Package* package = nullptr;
-    std::string id, name, file;
+    std::string name, file;
+    // Stands in the layout's first tag, which is read when somebody asks.
+    const std::string& id() const;
     std::string url() const;  // "ui://" + package id + item id
     const LayoutElement* layout() const;
 
   private:
     friend class Package;
     mutable std::shared_ptr<const LayoutElement> m_layout;
+    mutable std::optional<std::string> m_id;
 };
 
 // A folder of component layouts with an 8-character id and a name, and the table from addresses to classes. Addresses
