@@ -208,10 +208,14 @@ Routine GameManager::PreLoadBattleGameObject() {
     co_await Until([] { return HotUpdateProxy::inst().updateEnd; });  // it may bring other pictures
     if (!BattleMainSys::inst().m_CurBattlePrefab) BattleMainSys::inst().m_CurBattlePrefab = makeBattleScene();
     prepareEffectShapes();
+    co_await NextFrame();
     AudioClip::prepare("Musics/EpicMenuFinal");
     AudioClip::prepareShort();
     constexpr const char* packages[] = {"board", "SkillPieces", "heroes"};
-    for (const char* package : packages) Pictures::prepare(package);
+    for (const char* package : packages) {
+        co_await NextFrame();
+        Pictures::prepare(package);
+    }
     co_await Seconds(0.1);
     for (const char* package : packages) {
         for (const std::shared_ptr<Texture>& page : Pictures::pages(package)) {
