@@ -16,11 +16,15 @@ std::string Bundles::holding(std::string_view asset) {
         const std::string_view name = stem(rest);
         return "Textures/" + std::string(rest.ends_with(".atlas") ? name : name.substr(0, name.rfind('_')));
     }
-    if (folder == "sounds") return "Musics/Musics";
+    if (folder == "sounds") return "Musics/" + std::string(rest.substr(0, 2));
     if (folder == "info") return "Info/" + std::string(stem(rest));
     if (folder == "texts" && rest.ends_with("_ui_string.xml")) return "Config/Config";
     if (folder == "scripts") return "Lua/" + (inner.empty() ? "Lua" : inner.substr(inner.rfind('/') + 1));
     return {};
+}
+
+bool Bundles::isPatch(std::string_view script) {
+    return script.starts_with("luaHotfix/");
 }
 
 std::string Bundles::key(std::string_view name) {
@@ -29,4 +33,8 @@ std::string Bundles::key(std::string_view name) {
                    key.begin() + static_cast<std::ptrdiff_t>(key.rfind('/') + 1),
                    [](unsigned char c) { return c < 128 ? static_cast<char>(std::tolower(c)) : static_cast<char>(c); });
     return key + ".kelx";
+}
+
+std::string Bundles::scriptHead(std::string_view script, int version) {
+    return "--[[" + std::string(script) + (isPatch(script) ? " " + std::to_string(version) : "") + "]]";
 }

@@ -25,6 +25,7 @@
 #include "client/resources/hot_update_proxy.h"
 #include "client/resources/orvel_manager.h"
 #include "client/resources/ui_package_manager.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/loading_sys.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/audio/audio.h"
@@ -60,13 +61,14 @@ void GameManager::initGame() {
     SetGameServerVersion();
     SetNetWorke(gateServer);
     NetManager::inst().MessageHandler.set({this, &GameManager::messageHandler});
-    GameConfig::UpdateVersion = storedUpdateVersion.get();
+    GameConfig::UpdateVersion = LocalBundles::version();
     GameConfig::m_IsAssetBundle = isAssetBundle;
     GameConfig::m_IsHotFixLua = isHotFixLua;
     if (isAssetBundle) AssetBundleManager::inst().Serve();
     Device::setNeverSleep(true);
     SystemRegistry::inst().InitGame();
     m_listening.to(this, &GameManager::gateRspd);  // after all models and controllers
+    m_listening.to(GameEventType::EVENT_HOTUPDATE_END, this, &GameManager::ShowUpdate);
     m_listening.to(GameHotFixProxy::inst().PatchesArrived, this, &GameManager::InstallPatches);
     NetManager::inst().HeartbeatHandler.set({this, &GameManager::PlanHeartbeat});
     SetGameConfig();
@@ -191,6 +193,22 @@ void GameManager::gateRspd(const GC_Gate_Rspd& reply) {
     SetAssetUrl(reply.resUrl);
 }
 
+// What was opened from older bundles is opened anew.
+void GameManager::ShowUpdate() {
+    const HotUpdateProxy& update = HotUpdateProxy::inst();
+    if (update.hasChanged) {
+        uiWindowManager::inst().HideAllWindow(true);
+        UIPackageManager::inst().UnloadAllUIPackage();
+        uiWindowManager::inst().RemoveAllUI();
+        AssetBundleManager::inst().UnloadAllAssetBundle();
+        Pictures::unloadAll();
+        UIPackageManager::inst().LoadUIExXML();
+        UIPackageManager::inst().AddHotUpdatePackage();
+        LoadingSys::inst().ShowLoadingView();
+    }
+    if (!update.notice.empty()) FloatTipsController::inst().ShowTips(update.notice);
+}
+
 void GameManager::InstallPatches(const std::vector<PatchItem>& patches) {
     OrvelManager::inst().SetHotfixList(patches);
     SystemRegistry::inst().RegistryTSingleHotFix();
@@ -235,6 +253,7 @@ Routine GameManager::PreLoadBattleGameObject() {
 }
 
 void GameManager::CheckGameFile() {
+    if (HotUpdateProxy::inst().updateEnd) return;  // the gate has answered twice
     UIPackageManager::inst().LoadUIExXML();
     LoadingSys::inst().ShowLoadingView();
     if (isAssetBundle) return HotUpdateProxy::inst().CheckLocalData(AssetUrl);

@@ -47,6 +47,7 @@ class GameManager : public SingletonMono<GameManager> {
     void KeepTime();
     void messageHandler(const HttpMsgRspdBase& msg);
     void gateRspd(const GC_Gate_Rspd& reply);
+    void ShowUpdate();
     void InstallPatches(const std::vector<PatchItem>& patches);
     void PlanHeartbeat(HeartbeatPlan& plan);
     engine::Routine startGame();

@@ -19,6 +19,7 @@ void ZipUtils::Decompress(std::string dataBytes, const std::string& dir, const E
     if (!archive) throw std::runtime_error("the archive can't be opened: " + fault);
     const std::string base = Files::persistentFolder() + "/" + dir + "/";
     FileUtils::checkAndCreateDirectory(base);
+    uint64_t left = 64 << 20;  // bytes that an archive from outside may unpack to
     for (const std::string& entry : archive->names()) {
         if (!engine::staysInside(entry)) {
             engine::Log::error("an archive's entry leads out of its folder: " + entry);
@@ -28,8 +29,9 @@ void ZipUtils::Decompress(std::string dataBytes, const std::string& dir, const E
         const std::string folder = base + entry.substr(0, slash), name = entry.substr(slash);
         FileUtils::checkAndCreateDirectory(folder);
         if (name.empty()) continue;
-        const std::optional<std::string> bytes = archive->read(entry);
-        if (!bytes) throw std::runtime_error(entry + " in the archive is broken");
+        const std::optional<std::string> bytes = archive->read(entry, left);
+        if (!bytes) throw std::runtime_error(entry + " in the archive is broken or too large");
+        left -= bytes->size();
         if (saveLocal && !Files::write(folder + name, *bytes)) throw std::runtime_error("can't write " + folder + name);
         if (entryCallback) entryCallback(*bytes, folder, name);
     }

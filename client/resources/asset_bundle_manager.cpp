@@ -5,6 +5,7 @@
 #include "client/core/file_utils.h"
 #include "client/core/game_config.h"
 #include "client/core/logger.h"
+#include "client/resources/local_bundles.h"
 #include "common/bundles.h"
 #include "engine/base/log.h"
 #include "engine/files/archive.h"
@@ -45,11 +46,13 @@ static ABType typeOf(std::string_view bundle) {
 }
 
 void AssetBundleManager::Serve() {
-    engine::Assets::setSource([this](const std::string& path) -> std::optional<std::shared_ptr<Archive>> {
+    engine::Assets::setSource([this](const std::string& path) -> std::optional<std::vector<std::shared_ptr<Archive>>> {
         const std::string name = Bundles::holding(path);
         if (name.empty()) return std::nullopt;
-        const std::shared_ptr<AssetBundleItem> bundle = GetAssetBundle(typeOf(name), name);
-        return bundle ? bundle->GetAssetBundle() : nullptr;
+        std::vector<std::shared_ptr<Archive>> archives;
+        for (const std::string& one : name.ends_with('/') ? LocalBundles::names(name) : std::vector{name})
+            if (const auto bundle = GetAssetBundle(typeOf(one), one)) archives.push_back(bundle->GetAssetBundle());
+        return archives;
     });
 }
 
@@ -66,7 +69,10 @@ std::shared_ptr<AssetBundleItem> AssetBundleManager::GetAssetBundle(ABType type,
     const std::string local = PathUtil::ASSET_BUNDLE_LOCAL() + key;
     const std::string packaged = PathUtil::ASSET_BUNDLE_STREAMING() + key;
     std::shared_ptr<Archive> archive;
-    if (GameConfig::BaseGameVersion < GameConfig::UpdateVersion && FileUtils::checkFile(local)) archive = open(local);
+    if (GameConfig::BaseGameVersion < GameConfig::UpdateVersion && FileUtils::checkFile(local)) {
+        archive = open(local);
+        if (!archive) LocalBundles::distrust();
+    }
     if (!archive && FileUtils::checkFile(packaged)) archive = open(packaged);
     if (!archive) return nullptr;
     if (type == ABType::UIRes) UIBundleList.push_back(key);

@@ -11,7 +11,9 @@
 #include "client/core/player_prefs.h"
 #include "client/core/zip_utils.h"
 #include "client/resources/hot_update_proxy.h"
+#include "client/resources/script_source.h"
 #include "client/resources/vexor_downloader.h"
+#include "common/bundles.h"
 #include "engine/base/json.h"
 #include "engine/files/archive.h"
 #include "engine/files/assets.h"
@@ -32,6 +34,7 @@ static std::string savedFile(const PatchItem& patch) {
 void GameHotFixProxy::OnEnter() {
     const int stored = LocalDataUtils::getInt(E_LOCAL_DATA::GameVersion, 0);
     if (stored < GameConfig::BaseGameVersion) {
+        FileUtils::checkDelete(savedList());  // they mend an older app
         LocalDataUtils::setInt(E_LOCAL_DATA::GameVersion, GameConfig::BaseGameVersion);
         if (stored != 0) LocalDataUtils::setInt(E_LOCAL_DATA::NewInstalled, 1);
     }
@@ -46,8 +49,8 @@ static std::vector<PatchItem> parsePatchFileStr(const std::string& text) {
     std::vector<PatchItem> patches;
     for (const auto& [path, about] : list.members()) {
         const Json *md5 = about.find("h"), *type = about.find("t");
-        if (!engine::staysInside(path))
-            engine::Log::error("the list of patches names a file outside the data folder: " + path);
+        if (!Bundles::isPatch(path) || !engine::staysInside(path))
+            engine::Log::error("the list of patches names a file outside their folder: " + path);
         else if (md5 && type && type->toInt() && engine::staysInside(md5->text()))
             patches.push_back({path, md5->text(), static_cast<E_PATCH_ASSET_TYPE>(*type->toInt())});
         else
@@ -67,9 +70,10 @@ static void savePatchList(const std::vector<PatchItem>& patches) {
     FileUtils::saveTxtFileUTF8(savedList(), list.dump());
 }
 
-// Those whose files are here.
+// Those whose files are here. They belong to the bundles of their version.
 static std::vector<PatchItem> loadSavedPatches() {
     std::vector<PatchItem> patches;
+    if (GameConfig::LuaHotFixVersion != GameConfig::UpdateVersion) return patches;
     if (const auto text = FileUtils::loadTxtFile(savedList()))
         engine::guarded("the saved patches", [&] { patches = parsePatchFileStr(*text); });
     std::erase_if(patches, [](const PatchItem& patch) { return !FileUtils::checkFile(savedFile(patch)); });
@@ -85,11 +89,10 @@ static std::vector<PatchItem> patchesOfTheCheckout() {
 }
 
 void GameHotFixProxy::checkHotFixUpdate() {
-    m_remotePatchList.clear();
     const auto& update = HotUpdateProxy::inst().updateData;
     if (!GameConfig::m_IsHotFixLua) {
         hotFix = true;
-    } else if (update && !update->FixPatch.empty()) {
+    } else if (update && !update->FixPatch.empty() && update->TargetVersion == GameConfig::UpdateVersion) {
         m_rounds = rounds;
         loadPatchListFile();
     } else {
@@ -99,30 +102,24 @@ void GameHotFixProxy::checkHotFixUpdate() {
 }
 
 void GameHotFixProxy::loadPatchListFile() {
-    m_dlPatchList.clear();
+    m_hasList = false;
     DownloadItem archive;
     archive.path = HotUpdateProxy::inst().updateData->FixPath + HotUpdateProxy::inst().updateData->FixPatch;
     archive.callback = [this](const DownloadItem&, const std::string& bytes) { patchListLoadSuccess(bytes); };
-    archive.failedCallback = [this](const DownloadItem& item, const std::string& error) {
+    archive.failedCallback = [](const DownloadItem& item, const std::string& error) {
         Logger::error("the patches " + item.path + ": " + error);
-        m_rounds = 0;
-        m_remotePatchList = loadSavedPatches();
     };
     VexorDownloader::inst().addLoadTask(std::move(archive));
-    VexorDownloader::inst().downloadStart([this] { loadPatches(m_dlPatchList); });
+    VexorDownloader::inst().downloadStart([this] { loadPatchItemList(); });
 }
 
 void GameHotFixProxy::patchListLoadSuccess(const std::string& bytes) {
-    const std::string& md5 = HotUpdateProxy::inst().updateData->FixPatchMD5;
-    if (!EncryptoUtils::IsMD5Match(bytes, md5)) {
-        Logger::error("the archive of the patches is garbled");
-        if (--m_rounds > 0) return loadPatchListFile();
-        m_remotePatchList = loadSavedPatches();
-        return;
-    }
-    ZipUtils::Decompress(
-        bytes, "cfg/",
-        [this](const std::string& text, const std::string&, const std::string&) { comparePatchList(text); }, false);
+    if (!EncryptoUtils::IsMD5Match(bytes, HotUpdateProxy::inst().updateData->FixPatchMD5))
+        return Logger::error("the archive of the patches is garbled");
+    const auto read = [this](const std::string& text, const std::string&, const std::string&) {
+        comparePatchList(text);
+    };
+    ZipUtils::Decompress(bytes, "cfg/", read, false);
 }
 
 void GameHotFixProxy::comparePatchList(const std::string& remotePatchStr) {
@@ -133,6 +130,14 @@ void GameHotFixProxy::comparePatchList(const std::string& remotePatchStr) {
         const auto known = std::ranges::find(saved, patch.path, &PatchItem::path);
         if (known == saved.end() || known->md5 != patch.md5) m_dlPatchList.push_back(patch);
     }
+    m_hasList = true;
+}
+
+void GameHotFixProxy::loadPatchItemList() {
+    if (m_hasList) return loadPatches(std::vector(m_dlPatchList));
+    if (--m_rounds > 0) return loadPatchListFile();
+    m_remotePatchList = loadSavedPatches();
+    applyPatchComplete();
 }
 
 void GameHotFixProxy::loadPatches(const std::vector<PatchItem>& patches) {
@@ -151,10 +156,13 @@ void GameHotFixProxy::loadPatches(const std::vector<PatchItem>& patches) {
 }
 
 void GameHotFixProxy::patchLoaded(const PatchItem& patch, const std::string& bytes) {
-    if (EncryptoUtils::IsMD5Match(bytes, patch.md5) && FileUtils::saveFileCheckDir(bytes, savedFile(patch))) return;
-    Logger::error("MD5 Match failed " + patch.getHashPath() + " MD5 : " + patch.md5 +
-                  "   FileMD5 :" + EncryptoUtils::MD5Encrypt(bytes));
-    m_failedPatchList.push_back(patch);
+    const bool isRight = EncryptoUtils::IsMD5Match(bytes, patch.md5);
+    if (!isRight)
+        Logger::error("MD5 Match failed " + patch.getHashPath() + " MD5 : " + patch.md5 +
+                      "   FileMD5 :" + EncryptoUtils::MD5Encrypt(bytes));
+    const auto check = [&] { ScriptSource::open(bytes, patch.path, HotUpdateProxy::inst().updateData->TargetVersion); };
+    const bool isOurs = isRight && (patch.asset_type != E_PATCH_ASSET_TYPE::Lua || engine::guarded("patch", check));
+    if (!isOurs || !FileUtils::saveFileCheckDir(bytes, savedFile(patch))) m_failedPatchList.push_back(patch);
 }
 
 void GameHotFixProxy::patchesLoadComplete() {
@@ -164,8 +172,8 @@ void GameHotFixProxy::patchesLoadComplete() {
         return std::ranges::find(m_failedPatchList, patch.path, &PatchItem::path) != m_failedPatchList.end();
     });
     savePatchList(m_remotePatchList);
-    if (m_rounds > 0)
-        LocalDataUtils::setInt(E_LOCAL_DATA::GameVersion, HotUpdateProxy::inst().updateData->TargetVersion);
+    GameConfig::LuaHotFixVersion = HotUpdateProxy::inst().updateData->TargetVersion;
+    LocalDataUtils::setInt(E_LOCAL_DATA::GameVersion, GameConfig::LuaHotFixVersion);
     applyPatchComplete();
 }
 

@@ -24,11 +24,13 @@ class GameHotFixProxy : public Singleton<GameHotFixProxy>, public IModleProx {
     void loadPatchListFile();
     void patchListLoadSuccess(const std::string& bytes);
     void comparePatchList(const std::string& remotePatchStr);
+    void loadPatchItemList();
     void loadPatches(const std::vector<PatchItem>& patches);
     void patchLoaded(const PatchItem& patch, const std::string& bytes);
     void patchesLoadComplete();
     void applyPatchComplete();
 
     std::vector<PatchItem> m_remotePatchList, m_dlPatchList, m_failedPatchList;
-    int m_rounds = 0;  // tries that are left; none: something didn't arrive
+    bool m_hasList = false;  // the server's, of this run
+    int m_rounds = 0;        // tries that are left
 };

@@ -11,20 +11,19 @@
 #include "client/resources/vexor_downloader.h"
 #include "engine/base/clock.h"
 #include "engine/base/json.h"
-#include "engine/files/archive.h"
 #include "engine/files/files.h"
 
 using engine::Json;
 
-static const TextId progress = 13001;
+static const TextId progress = 13001, gettingReady = 13002, looking = 13003, comesLater = 13004, noRoom = 13005;
 
-static void setVersion(int version) {
-    GameConfig::UpdateVersion = version;
-    storedUpdateVersion.set(version);
+static void tell(const std::string& tips) {
+    EventCtrl::inst().TriggerEach(GameEventType::CHANGE_HOTUPDATE_VIEW_TIPS, tips);
 }
 
 void HotUpdateProxy::CheckLocalData(const std::string& assetUrl) {
-    if (m_waiting.isRunning() || isDownLoad) return;
+    if (m_isRunning || updateEnd) return;
+    m_isRunning = true;
     m_assetUrl = assetUrl;
     const std::string packaged = ResourcesManager::inst().LoadText("AB_matching").value_or("");
     if (!packaged.empty() && GameConfig::UpdateVersion < GameConfig::BaseGameVersion)
@@ -33,56 +32,46 @@ void HotUpdateProxy::CheckLocalData(const std::string& assetUrl) {
         CheckHotUpdate();
 }
 
-// The names of a list that may be files below the folder of bundles, with what the list says of them.
-static std::vector<ABFileData> readList(const std::string& text) {
-    std::string fault;
-    const Json list = Json::parse(text, fault);
-    if (!list.isObject()) throw std::runtime_error("the list of bundles can't be read: " + fault);
-    std::vector<ABFileData> files;
-    for (const auto& [name, about] : list.members()) {
-        const Json *size = about.find("size"), *md5 = about.find("md5");
-        if (!engine::staysInside(name))
-            engine::Log::error("the list of bundles names a file outside its folder: " + name);
-        else if (size && md5 && size->toInt() && !md5->text().empty())
-            files.push_back({name, *size->toInt(), md5->text()});
-        else
-            engine::Log::error("the list of bundles has no size or md5 for " + name);
-    }
-    return files;
-}
-
 engine::Routine HotUpdateProxy::CopyAB(std::string matchFileTxt) {
+    tell(gettingReady);
     std::vector<ABFileData> files;
-    engine::guarded("the app's own bundles", [&] { files = readList(matchFileTxt); });
+    bool isWhole = engine::guarded("the app's own bundles", [&] { files = LocalBundles::read(matchFileTxt); });
     double copied = 0;
     for (const ABFileData& file : files) {
         const auto bytes = engine::Files::read(PathUtil::ASSET_BUNDLE_STREAMING() + file.FileName);
-        if (!bytes || !FileUtils::saveFileCheckDir(*bytes, PathUtil::ASSET_BUNDLE_LOCAL() + file.FileName))
-            Logger::error("the app's own bundle " + file.FileName + " can't be copied");
+        if (!bytes) Logger::error("the app's own bundle " + file.FileName + " is missing");
+        isWhole = isWhole && (!bytes || LocalBundles::save(file.FileName, *bytes));
+        if (!isWhole) break;
         EventCtrl::inst().TriggerEvent(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE,
                                        ++copied / static_cast<double>(files.size()) * 100);
         co_await engine::NextFrame();
     }
-    setVersion(GameConfig::BaseGameVersion);
+    GameConfig::UpdateVersion = GameConfig::BaseGameVersion;
+    if (isWhole)
+        engine::guarded("the app's own bundles", [&] { LocalBundles::settle(files, GameConfig::BaseGameVersion); });
     CheckHotUpdate();
 }
 
 void HotUpdateProxy::CheckHotUpdate() {
     if (m_assetUrl.empty()) return HotUpdateEnd();
     Logger::info("CheckHotUpdate");
+    tell(looking);
     m_askedSince = engine::Clock::sinceStart();
     DownLoadVersion();
 }
 
+// So long a text that tells what is new may keep the player waiting, in seconds without an answer.
+constexpr double patience = 3;
+
 void HotUpdateProxy::DownLoadVersion() {
     DownloadItem file;
     file.path = m_assetUrl + PathUtil::HOT_UPDATE_REMOTE() + "channel.txt";
+    file.stall = patience;
     file.callback = [this](const DownloadItem&, const std::string& text) { DownLoadVersionFileSucceed(text); };
     file.failedCallback = [this](const DownloadItem& item, const std::string& error) {
         Logger::error(error + "  " + item.path);
-        // The player may well play without what is new.
-        constexpr double patience = 10;
-        if (engine::Clock::sinceStart() > m_askedSince + patience) return HotUpdateEnd();
+        constexpr int notFound = 404;  // nothing is published for this app
+        if (item.status == notFound || engine::Clock::sinceStart() > m_askedSince + 3 * patience) return HotUpdateEnd();
         m_waiting = engine::after(2, [this] { DownLoadVersion(); });
     };
     VexorDownloader::inst().addLoadTask(std::move(file));
@@ -119,78 +108,123 @@ void HotUpdateProxy::DownLoadVersionFileSucceed(const std::string& text) {
 }
 
 void HotUpdateProxy::DonwLoadABMatchFile() {
-    m_isWhole = false;
     DownloadItem file;
     file.path = updateData->ABMatchFilePath;
+    file.stall = patience;
     file.callback = [this](const DownloadItem&, const std::string& text) { DownLoadABMatchFileSucceed(text); };
     file.failedCallback = [this](const DownloadItem& item, const std::string& error) {
         Logger::error(error + " : " + item.path);
-        HotUpdateEnd();
+        PutOff(comesLater);
     };
-    if (file.path.empty()) return HotUpdateEnd();
+    if (file.path.empty()) return PutOff(comesLater);
     VexorDownloader::inst().addLoadTask(std::move(file));
     VexorDownloader::inst().downloadStart(nullptr);
 }
 
 void HotUpdateProxy::DownLoadABMatchFileSucceed(const std::string& text) {
     std::vector<ABFileData> files;
-    if (!engine::guarded("the update", [&] { files = readList(text); })) return HotUpdateEnd();
-    m_isWhole = true;
-    FileUtils::saveFileCheckDir(text, PathUtil::ASSET_BUNDLE_LOCAL() + "AB_matching.txt");
+    if (!engine::guarded("the update", [&] { files = LocalBundles::read(text); })) return PutOff(comesLater);
+    if (!LocalBundles::await(text)) return PutOff(noRoom);
+    m_waiting = engine::startRoutine(CompareBundles(std::move(files)));
+}
+
+engine::Routine HotUpdateProxy::CompareBundles(std::vector<ABFileData> files) {
     updateData->ABFileDatas.clear();
     maxSize = currsize = 0;
+    int64_t looked = 0;
     for (const ABFileData& file : files) {
-        const std::string local = PathUtil::ASSET_BUNDLE_LOCAL() + file.FileName;
-        if (FileUtils::checkFile(local) && FileUtils::GetFileHash(local) == file.Md5) continue;
+        constexpr int64_t aFrame = 4 << 20;  // as much as is looked through without a halt
+        looked += file.Size;
+        if (looked / aFrame > (looked - file.Size) / aFrame) co_await engine::NextFrame();
+        if (LocalBundles::has(file)) continue;
         maxSize += file.Size;
         updateData->ABFileDatas.push_back(file);
     }
-    DownLoadAssetBundles();
+    m_rounds = 3;
+    m_measured = {engine::Clock::sinceStart(), 0};
+    if (LocalBundles::room() < maxSize)
+        PutOff(noRoom);
+    else
+        DownLoadAssetBundles();
 }
 
 void HotUpdateProxy::DownLoadAssetBundles() {
-    if (updateData->ABFileDatas.empty()) return HotUpdateEnd();
+    m_failed.clear();
     for (const ABFileData& file : updateData->ABFileDatas) {
         DownloadItem item;
         item.path = updateData->ABFolderPath + file.FileName;
-        item.save_path = PathUtil::ASSET_BUNDLE_LOCAL() + file.FileName;
+        item.save_path = LocalBundles::waiting(file.FileName);
         item.md5 = file.Md5;
         item.size = file.Size;
         item.callback = [this](const DownloadItem& done, const std::string&) {
             currsize += done.size;
-            OnUpdate();
+            Report();
         };
-        item.failedCallback = [this](const DownloadItem& failed, const std::string& error) {
-            m_isWhole = false;
+        item.failedCallback = [this, file](const DownloadItem& failed, const std::string& error) {
+            m_failed.push_back(file);
             Logger::error("pathUri = " + failed.path + " , errMsg = " + error);
         };
         VexorDownloader::inst().addLoadTask(std::move(item));
     }
     isDownLoad = true;
-    VexorDownloader::inst().downloadStart([this] { HotUpdateEnd(); });
+    VexorDownloader::inst().downloadStart([this] { DownLoadEnd(); });
+}
+
+void HotUpdateProxy::DownLoadEnd() {
+    if (m_failed.empty()) return TakeOver();
+    if (--m_rounds == 0) return PutOff(comesLater);
+    updateData->ABFileDatas = m_failed;
+    m_waiting = engine::after(2, [this] { DownLoadAssetBundles(); });
+}
+
+void HotUpdateProxy::TakeOver() {
+    engine::guarded("the update", [&] { hasChanged = LocalBundles::takeOver(updateData->TargetVersion); });
+    GameConfig::UpdateVersion = hasChanged ? updateData->TargetVersion : GameConfig::BaseGameVersion;
+    if (!hasChanged) notice = noRoom;
+    HotUpdateEnd();
+}
+
+void HotUpdateProxy::PutOff(const std::string& reason) {
+    notice = reason;
+    HotUpdateEnd();
+}
+
+int64_t HotUpdateProxy::arrived() const {
+    return std::min(currsize + VexorDownloader::inst().GetCurrentUWRBytes(), maxSize);
+}
+
+void HotUpdateProxy::Report() {
+    if (maxSize <= 0) return;
+    EventCtrl::inst().TriggerEvent(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE,
+                                   static_cast<double>(arrived()) / static_cast<double>(maxSize) * 100);
+    tell(progress(Helper::GetUnitSizeByByte(arrived()), Helper::GetUnitSizeByByte(maxSize)));
 }
 
 void HotUpdateProxy::OnUpdate() {
-    if (!isDownLoad || maxSize <= 0) return;
-    const int64_t done = std::min(currsize + VexorDownloader::inst().GetCurrentUWRBytes(), maxSize);
-    EventCtrl& bus = EventCtrl::inst();
-    bus.TriggerEvent(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE,
-                     static_cast<double>(done) / static_cast<double>(maxSize) * 100);
-    bus.TriggerEvent(GameEventType::CHANGE_HOTUPDATE_VIEW_TIPS,
-                     progress(Helper::GetUnitSizeByByte(done), Helper::GetUnitSizeByByte(maxSize)));
+    if (!isDownLoad) return;
+    Report();
+    if (!crawls()) return;
+    Logger::error("the update is too slow to wait for");
+    m_waiting.stop();
+    VexorDownloader::inst().Stop();
+    PutOff(comesLater);
+}
+
+// Nobody waits longer than this for the rest. What has arrived is kept for the next start.
+bool HotUpdateProxy::crawls() {
+    constexpr double longest = 300, span = 20;
+    const double seconds = engine::Clock::sinceStart() - m_measured.time;
+    if (seconds < span) return false;
+    const double speed = static_cast<double>(arrived() - m_measured.bytes) / seconds;
+    m_measured = {engine::Clock::sinceStart(), arrived()};
+    return static_cast<double>(maxSize - arrived()) >= speed * longest;
 }
 
 void HotUpdateProxy::HotUpdateEnd() {
-    isDownLoad = false;
+    m_isRunning = isDownLoad = false;
     updateEnd = true;
-    if (updateData && GameConfig::UpdateVersion < updateData->TargetVersion) {
-        // What did arrive serves already; the rest is asked for again at the next start.
-        GameConfig::UpdateVersion = updateData->TargetVersion;
-        if (m_isWhole) storedUpdateVersion.set(updateData->TargetVersion);
-    } else if (updateData) {
+    if (updateData && !hasChanged && GameConfig::UpdateVersion >= updateData->TargetVersion)
         GameConfig::PolicyVersio = updateData->policyVersion;
-    }
-    EventCtrl& bus = EventCtrl::inst();
-    bus.TriggerEach(GameEventType::CHANGE_HOTUPDATE_VIEW_TIPS, "");
-    bus.TriggerEach(GameEventType::EVENT_HOTUPDATE_END);
+    tell("");
+    EventCtrl::inst().TriggerEach(GameEventType::EVENT_HOTUPDATE_END);
 }

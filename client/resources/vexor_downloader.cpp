@@ -4,6 +4,7 @@
 
 #include "client/core/file_utils.h"
 #include "client/core/logger.h"
+#include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/files/files.h"
 
@@ -39,14 +40,22 @@ engine::Routine VexorDownloader::downloadProcess() {
     downloadEnd();
 }
 
+// Also when it isn't worth waiting for.
+bool VexorDownloader::isOver(const DownloadItem& item) const {
+    const bool isLate = item.save_path.empty() && engine::Clock::sinceStart() > m_since + 2 * item.stall;
+    return curuwr->state() != HttpRequest::State::Running || curuwr->bytesReceived() > item.size || isLate;
+}
+
 engine::Routine VexorDownloader::fetch(DownloadItem& item) {
     for (;;) {
         Logger::info("userdata uri :" + item.path);
         if (!item.save_path.empty()) FileUtils::checkAndCreateFileDirectory(item.save_path);
-        curuwr = HttpRequest::get(item.path, TIME_OUT, aside(item));
-        co_await engine::Until([this] { return curuwr->state() != HttpRequest::State::Running; });
+        curuwr = HttpRequest::get(item.path, item.stall, aside(item));
+        m_since = engine::Clock::sinceStart();
+        co_await engine::Until([this, &item] { return isOver(item); });
         const std::unique_ptr<HttpRequest> done = std::move(curuwr);
-        const std::string fault = done->state() == HttpRequest::State::Done ? faultOf(item) : done->error();
+        item.status = done->status();
+        const std::string fault = faultOf(item, *done);
         if (fault.empty()) {
             if (item.callback) engine::guarded(item.path, [&] { item.callback(item, done->body()); });
             co_return;
@@ -58,14 +67,25 @@ engine::Routine VexorDownloader::fetch(DownloadItem& item) {
 }
 
 // Puts a file that arrived whole into its place.
-std::string VexorDownloader::faultOf(const DownloadItem& item) {
-    if (item.save_path.empty()) return {};
+std::string VexorDownloader::faultOf(const DownloadItem& item, const HttpRequest& done) {
+    if (done.state() == HttpRequest::State::HttpError || done.state() == HttpRequest::State::NetworkError)
+        return done.error();
     const std::string file = aside(item);
-    if (!item.md5.empty() && FileUtils::GetFileHash(file) != item.md5) {
-        engine::Files::remove(file);
-        return "what arrived isn't what the list promised";
+    const bool isTooMuch = done.bytesReceived() > item.size;
+    if (done.state() == HttpRequest::State::Running && !isTooMuch) return "it arrives too slowly";
+    if (isTooMuch || (!item.md5.empty() && FileUtils::GetFileHash(file) != item.md5)) {
+        if (!file.empty()) engine::Files::remove(file);
+        return isTooMuch ? "more arrives than was promised" : "what arrived isn't what the list promised";
     }
+    if (file.empty()) return {};
     return engine::Files::rename(file, item.save_path) ? "" : "can't write " + item.save_path;
+}
+
+void VexorDownloader::Stop() {
+    m_run.stop();
+    m_loadItems.clear();
+    curuwr.reset();
+    m_completeCallback = nullptr;
 }
 
 // The next run may be started from the end of this one.

@@ -15,32 +15,37 @@ struct DownloadItem {
     std::string path;  // its address
     std::string save_path;
     std::string md5;  // of a saved file, in the short form; one that differs counts as failed
-    int size = 0;     // as the list of bundles says
+    int size = 4 << 20;  // more bytes than these aren't taken
+    double stall = 10;   // seconds in which nothing arrives, and it counts as failed; for a text in twice as many
     std::function<void(const DownloadItem&, const std::string& body)> callback;
     std::function<void(const DownloadItem&, const std::string& error)> failedCallback;
 
     int retry = 0;
+    int status = 0;  // HTTP's, of the last try
 };
 
 // Fetches files one after another, each with up to three more tries. What callbacks add is fetched in the same run.
 class VexorDownloader : public Singleton<VexorDownloader> {
   public:
     static constexpr int MAX_RETRY = 3;
-    static constexpr double TIME_OUT = 10;  // seconds in which nothing arrives
 
     void addLoadTask(DownloadItem item);
     // While a run is going on, only an end callback is taken, when it has none yet.
     void downloadStart(std::function<void()> completeCallback);
     int64_t GetCurrentUWRBytes() const;
+    // Ends the run without a word to anybody; not from inside a callback.
+    void Stop();
 
   private:
     engine::Routine downloadProcess();
     engine::Routine fetch(DownloadItem& item);
-    std::string faultOf(const DownloadItem& item);
+    bool isOver(const DownloadItem& item) const;
+    std::string faultOf(const DownloadItem& item, const engine::HttpRequest& done);
     void downloadEnd();
 
     std::deque<DownloadItem> m_loadItems;
     std::unique_ptr<engine::HttpRequest> curuwr;
+    double m_since = 0;  // when the present request began
     std::function<void()> m_completeCallback;
     engine::RoutineHandle m_run;
 };

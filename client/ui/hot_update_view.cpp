@@ -2,6 +2,7 @@
 
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
+#include "engine/script/operation.h"
 
 void HotUpdateView::init() {
     m_n3 = view->child("n3");
@@ -23,3 +24,10 @@ void HotUpdateView::SetTipsText(const std::string& text) {
 void HotUpdateView::SetProgressBarValue(double value) {
     if (m_bar) m_bar->setValue(value);
 }
+
+OFFER_AS("HotUpdateView::new", [](ui::Component* component) { return std::make_shared<HotUpdateView>(component); });
+OFFER(HotUpdateView::init);
+OFFER(HotUpdateView::AddListeners);
+OFFER(HotUpdateView::RemoveListeners);
+OFFER(HotUpdateView::SetTipsText);
+OFFER(HotUpdateView::SetProgressBarValue);

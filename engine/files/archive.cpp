@@ -10,8 +10,6 @@
 
 namespace engine {
 
-constexpr uint64_t largest = 256u << 20;
-
 std::shared_ptr<Archive> Archive::make(zip* opened) {
     std::shared_ptr<Archive> archive(new Archive);
     archive->m_zip = opened;
@@ -72,14 +70,14 @@ Archive::~Archive() {
     zip_discard(m_zip);
 }
 
-std::optional<std::string> Archive::read(std::string_view name) const {
+std::optional<std::string> Archive::read(std::string_view name, uint64_t most) const {
     const auto place = m_places.find(name);
     if (place == m_places.end()) return std::nullopt;
     const std::lock_guard lock(m_reading);
     zip_stat_t about;
     zip_file_t* file = nullptr;
     std::string bytes;
-    bool whole = zip_stat_index(m_zip, place->second, 0, &about) == 0 && about.size <= largest;
+    bool whole = zip_stat_index(m_zip, place->second, 0, &about) == 0 && about.size <= most;
     if (whole) file = zip_fopen_index(m_zip, place->second, 0);
     if (file) {
         // One more byte than there is: the checksum is looked at where the entry ends.
@@ -90,7 +88,7 @@ std::optional<std::string> Archive::read(std::string_view name) const {
         whole = zip_fclose(file) == 0 && whole;
     }
     if (file && whole) return bytes;
-    Log::error(std::string(name) + " in " + m_label + " is broken");
+    Log::error(std::string(name) + " in " + m_label + " is broken or too large");
     return std::nullopt;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -24,8 +25,8 @@ class Archive {
     // As they stand in the archive, folders with a "/" at the end.
     const std::vector<std::string>& names() const { return m_names; }
     bool has(std::string_view name) const { return m_places.contains(name); }
-    // None when there is no such entry, or, with a line in the log, when it is broken.
-    std::optional<std::string> read(std::string_view name) const;
+    // None when there is no such entry, or, with a line in the log, when it is broken or has more bytes than `most`.
+    std::optional<std::string> read(std::string_view name, uint64_t most = 256 << 20) const;
 
     struct Entry {
         std::string name, bytes;

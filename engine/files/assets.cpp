@@ -13,7 +13,7 @@ static Assets::Source& source() {
     return one;
 }
 
-static std::optional<std::shared_ptr<Archive>> archiveOf(const std::string& path) {
+static std::optional<std::vector<std::shared_ptr<Archive>>> archivesOf(const std::string& path) {
     return source() ? source()(path) : std::nullopt;
 }
 
@@ -30,8 +30,8 @@ void Assets::setSource(Source given) {
 }
 
 bool Assets::exists(const std::string& path) {
-    const auto archive = archiveOf(path);
-    return archive ? *archive && (*archive)->has(nameOf(path)) : Files::exists(fileOf(path));
+    const auto archives = archivesOf(path);
+    return archives ? !archives->empty() && archives->front()->has(nameOf(path)) : Files::exists(fileOf(path));
 }
 
 std::optional<std::string> Assets::read(const std::string& path) {
@@ -39,18 +39,18 @@ std::optional<std::string> Assets::read(const std::string& path) {
 }
 
 std::function<std::optional<std::string>()> Assets::reader(const std::string& path) {
-    auto archive = archiveOf(path);
-    if (!archive) return [file = fileOf(path)] { return Files::read(file); };
-    if (!*archive) return [] { return std::nullopt; };
-    return [archive = std::move(*archive), name = nameOf(path)] { return archive->read(name); };
+    const auto archives = archivesOf(path);
+    if (!archives) return [file = fileOf(path)] { return Files::read(file); };
+    if (archives->empty()) return [] { return std::nullopt; };
+    return [archive = archives->front(), name = nameOf(path)] { return archive->read(name); };
 }
 
 std::vector<std::string> Assets::list(const std::string& folder, std::string_view pattern) {
-    const auto archive = archiveOf(folder + "/");
-    if (!archive) return Files::list(fileOf(folder), pattern);
+    const auto archives = archivesOf(folder + "/");
+    if (!archives) return Files::list(fileOf(folder), pattern);
     std::vector<std::string> names;
-    if (*archive)
-        for (const std::string& name : (*archive)->names())
+    for (const std::shared_ptr<Archive>& archive : *archives)
+        for (const std::string& name : archive->names())
             if (Files::fits(name, pattern)) names.push_back(name);
     std::ranges::sort(names);
     return names;

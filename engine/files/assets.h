@@ -15,9 +15,9 @@ class Archive;
 // a source knows an archive for it.
 class Assets {
   public:
-    // The archive that holds the files of this path's folder, by their names alone. None for what lies in files; null
-    // when the archive is missing, and the asset with it.
-    using Source = std::function<std::optional<std::shared_ptr<Archive>>(const std::string& path)>;
+    // The archive that holds a file by its name alone, or all those that hold files of a folder, "ui/common/". None for
+    // what lies in files; an empty list when the archive is missing, and the asset with it.
+    using Source = std::function<std::optional<std::vector<std::shared_ptr<Archive>>>(const std::string& path)>;
     static void setSource(Source source);
 
     static bool exists(const std::string& path);

@@ -68,6 +68,7 @@ class Pictures {
     // twice does nothing. False when the package has no pictures.
     static bool loadPackage(std::string_view package);
     static void unloadPackage(std::string_view package);
+    static void unloadAll();
     // Its textures, so that they can be read before somebody waits for them.
     static std::vector<std::shared_ptr<Texture>> pages(std::string_view package);
     // Has the package's pages read in the background.

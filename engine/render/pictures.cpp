@@ -91,6 +91,10 @@ void Pictures::unloadPackage(std::string_view package) {
     if (found != atlases().end()) atlases().erase(found);
 }
 
+void Pictures::unloadAll() {
+    atlases().clear();
+}
+
 std::vector<std::shared_ptr<Texture>> Pictures::pages(std::string_view package) {
     std::vector<std::shared_ptr<Texture>> all;
     const Atlas* atlas = atlasOf(package);

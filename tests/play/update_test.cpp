@@ -23,7 +23,8 @@ class PackagedGame : public PlayTest {
     }
     static void run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
 
-    // A designer draws the emblem of the first rank anew, and a method of the settings is mended by script.
+    // A designer draws the emblem of the first rank anew and writes on the loading screen, and a method of the settings is
+    // mended by script.
     void publishNewer() {
         const std::string changed = folder() + "/changed", content = folder() + "/content";
         fs::create_directories(changed + "/pictures");
@@ -33,6 +34,10 @@ class PackagedGame : public PlayTest {
                              R"(<svg xmlns="http://www.w3.org/2000/svg" width="77" height="77">)"
                              R"(<rect width="77" height="77" fill="#ff00ff"/></svg>)");
         run("tools/pack " + changed + " " + content);
+        const std::string screen = "/ui/LoadingUI/loadingUI.xml";
+        std::string layout = engine::Files::read("content" + screen).value();
+        layout.replace(layout.find("Draw a line"), 11, "Paint a line");
+        FileUtils::saveFileCheckDir(layout, content + screen);
         FileUtils::saveFileCheckDir(mended, content + "/scripts/luaHotfix/ui/SettingView.lua");
         for (const fs::directory_entry& entry : fs::recursive_directory_iterator("content")) {
             const fs::path to = content / fs::relative(entry.path(), "content");
@@ -65,9 +70,10 @@ TEST_F(PackagedGame, FollowsTheServer) {
     publishNewer();
     ASSERT_TRUE(Practice::earlier([&] {
         Practice game(options());
+        const bool opensAnew = game.waitFor([&] { return game.text("LoadingView/n10").starts_with("Paint a line"); });
         const bool entered = game.enterGame();
         game.picture("packaged-updated");
-        return entered && emblemWidth() == 77 && game.server().fileCount(".kelx") == 1 &&
+        return opensAnew && entered && emblemWidth() == 77 && game.server().fileCount(".kelx") == 2 &&
                ScriptSource::load("luaHotfix/ui/SettingView") == mended;
     })) << "only what changed is fetched";
     Practice& game = start(options());

@@ -8,6 +8,7 @@
 
 #include "tools/pack/drawing.h"
 #include "tools/pack/rig.h"
+#include "tools/pack/whole.h"
 
 namespace fs = std::filesystem;
 
@@ -135,7 +136,7 @@ void write(const Files& files, const fs::path& made) {
         const fs::path file = made / name;
         if (fs::exists(file) && readAll(file) == text) continue;
         fs::create_directories(file.parent_path());
-        std::ofstream(file) << text;
+        makeWhole(file, [&](const fs::path& to) { return (std::ofstream(to) << text << std::flush).good(); });
     }
     std::vector<fs::path> gone;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(made))

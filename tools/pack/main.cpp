@@ -14,6 +14,7 @@
 #include <map>
 #include <pugixml.hpp>
 #include <set>
+#include <sstream>
 #include <string>
 #include <thread>
 #include <vector>
@@ -21,6 +22,7 @@
 #include "tools/pack/figures.h"
 #include "tools/pack/page.h"
 #include "tools/pack/synth.h"
+#include "tools/pack/whole.h"
 
 namespace fs = std::filesystem;
 
@@ -48,6 +50,12 @@ void fault(const fs::path& file, const std::string& text) {
 
 bool isNewer(const fs::path& source, const fs::path& made) {
     return !fs::exists(made) || fs::last_write_time(source) > fs::last_write_time(made);
+}
+
+void copyWhole(const fs::path& from, const fs::path& to) {
+    makeWhole(to, [&](const fs::path& aside) {
+        return fs::copy_file(from, aside, fs::copy_options::overwrite_existing);
+    });
 }
 
 bool run(const std::vector<std::string>& command) {
@@ -97,11 +105,12 @@ void draw(Drawing& one) {
         if (one.width <= 0 || one.height <= 0) return refuse(one, "needs a width and a height");
         // Soft backgrounds needn't be drawn as large as they are shown.
         const std::string scale = root.attribute("data-scale").as_string("1");
-        if (isNewer(one.source, one.image) &&
-            !run({"rsvg-convert", "-z", scale, "-o", one.image.string(), one.source.string()}))
-            return refuse(one, "can't be drawn");
+        const auto render = [&](const fs::path& to) {
+            return run({"rsvg-convert", "-z", scale, "-o", to.string(), one.source.string()});
+        };
+        if (isNewer(one.source, one.image) && !makeWhole(one.image, render)) return refuse(one, "can't be drawn");
     } else if (isNewer(one.source, one.image)) {
-        fs::copy_file(one.source, one.image, fs::copy_options::overwrite_existing);
+        copyWhole(one.source, one.image);
     }
     one.pixels = load(one.image);
     if (!one.pixels || isEmpty(one.pixels)) return refuse(one, "comes out empty");
@@ -130,7 +139,8 @@ struct Recipe {
 
 void play(Recipe& one) {
     try {
-        renderSound(one.source, one.wav);
+        const auto render = [&](const fs::path& to) { return renderSound(one.source, to); };
+        if (!makeWhole(one.wav, render)) fault(one.wav, "can't be written");
     } catch (const std::exception& error) {
         fault(one.source, error.what());
     }
@@ -144,6 +154,10 @@ void playAll(const fs::path& from, const fs::path& to) {
         const fs::path wav = to / (entry.path().stem().string() + ".wav");
         if (entry.path().extension() == ".txt" && isNewer(entry.path(), wav)) recipes.push_back({entry.path(), wav});
     }
+    std::vector<fs::path> gone;
+    for (const fs::directory_entry& entry : fs::directory_iterator(to))
+        if (!fs::exists(from / (entry.path().stem().string() + ".txt"))) gone.push_back(entry.path());
+    for (const fs::path& one : gone) fs::remove(one);
     // Long ones first, so that the cores end together.
     std::ranges::sort(recipes, std::greater{}, [](const Recipe& one) { return fs::file_size(one.source); });
     forAll(recipes, play);
@@ -196,11 +210,11 @@ void writeAtlas(const fs::path& base, std::vector<Drawing*>& drawings) {
         for (const Drawing* one : drawings)
             if (one->page == number) copyWithEdges(*one, page);
         const std::string file = base.string() + "_" + std::to_string(number) + ".page";
-        if (!savePage(page, file)) fault(file, "can't be written");
+        if (!makeWhole(file, [&](const fs::path& to) { return savePage(page, to); })) fault(file, "can't be written");
         SDL_FreeSurface(page);
     }
     std::ranges::sort(drawings, {}, &Drawing::name);
-    std::ofstream list(base.string() + ".atlas");
+    std::ostringstream list;
     list << "# name page x y width height, size in design units, borders\n";
     for (const Drawing* one : drawings) {
         std::string borders = one->borders;
@@ -208,6 +222,9 @@ void writeAtlas(const fs::path& base, std::vector<Drawing*>& drawings) {
         list << one->name << ' ' << one->page << ' ' << one->x << ' ' << one->y << ' ' << one->pixels->w << ' '
              << one->pixels->h << ' ' << one->width << ' ' << one->height << ' ' << borders << '\n';
     }
+    const fs::path file = base.string() + ".atlas";
+    const auto write = [&](const fs::path& to) { return (std::ofstream(to) << list.str() << std::flush).good(); };
+    if (!makeWhole(file, write)) fault(file, "can't be written");
 }
 
 // Copies what changed and removes what is gone from all sources.
@@ -219,8 +236,8 @@ void mirror(const std::vector<fs::path>& sources, const fs::path& to) {
             const fs::path target = to / fs::relative(entry.path(), from);
             if (entry.is_directory())
                 fs::create_directories(target);
-            else
-                fs::copy_file(entry.path(), target, fs::copy_options::update_existing);
+            else if (isNewer(entry.path(), target))
+                copyWhole(entry.path(), target);
         }
     }
     if (!fs::exists(to)) return;

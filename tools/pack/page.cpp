@@ -64,5 +64,5 @@ bool savePage(SDL_Surface* rgba, const std::filesystem::path& file) {
     std::ofstream out(file, std::ios::binary);
     out.write(reinterpret_cast<const char*>(&header), sizeof header);
     out.write(packed.data(), header.packed);
-    return header.packed > 0 && out.good();
+    return header.packed > 0 && out.flush().good();
 }

@@ -3,8 +3,8 @@
 // <output>/served is what the resource server serves: the version, the bundles and the script patches. With a version
 // only that is made: it is what an app in the players' hands updates to.
 #include <algorithm>
+#include <charconv>
 #include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 #include <map>
 #include <stdexcept>
@@ -45,7 +45,11 @@ std::string shortMd5(std::string_view bytes) {
 
 struct Keys {
     std::string signing, cipher;
-    std::string sealed(const std::string& text) const { return engine::SignedText::make(text, cipher, signing); }
+    int version;
+    std::string sealed(const fs::path& folder, const std::string& asset) const {
+        const std::string script = fs::path(asset).lexically_relative("scripts").replace_extension().generic_string();
+        return engine::SignedText::make(Bundles::scriptHead(script, version) + read(folder / asset), cipher, signing);
+    }
 };
 
 struct Content {
@@ -61,21 +65,21 @@ bool isPacked(const std::string& asset) {
 Content gather(const fs::path& folder, const Keys& keys) {
     std::vector<std::string> assets;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
-        if (entry.is_regular_file()) assets.push_back(fs::relative(entry.path(), folder).generic_string());
+        if (entry.is_regular_file()) assets.push_back(entry.path().lexically_relative(folder).generic_string());
     std::ranges::sort(assets);  // the same content makes the same bundles
     Content content;
     for (const std::string& asset : assets) {
-        if (asset.starts_with('.')) continue;
         const fs::path path(asset);
+        if (asset.starts_with('.') || path.filename().string().starts_with('.')) continue;
         const std::string bundle = Bundles::holding(asset);
         if (bundle.empty()) {
             content.builtIn.push_back(asset);
         } else if (asset.starts_with("scripts/luaHotfix/")) {
             content.patches[path.lexically_relative("scripts").replace_extension().generic_string()] =
-                keys.sealed(read(folder / asset));
+                keys.sealed(folder, asset);
         } else if (asset.starts_with("scripts/")) {
             content.bundles[Bundles::key(bundle)].push_back(
-                {path.stem().string() + ".bytes", keys.sealed(read(folder / asset)), false});
+                {path.stem().string() + ".bytes", keys.sealed(folder, asset), false});
         } else {
             content.bundles[Bundles::key(bundle)].push_back(
                 {path.filename().string(), read(folder / asset), !isPacked(asset)});
@@ -120,21 +124,41 @@ std::string writePatches(const Content& content, int version, const fs::path& fo
     return name;
 }
 
+// Each channel and each app has its own, so that none finds another's files under its numbers.
+std::string place() {
+    return "HotUpdate/" + GameConfig::Channel_Name + "/" + engine::Device::appVersion() + "/android/";
+}
+
+// Players who have a version never take it again, nor a lower one.
+int newVersion(const std::string& text, const fs::path& served) {
+    int version = 0;
+    const auto read = std::from_chars(text.data(), text.data() + text.size(), version);
+    if (read.ec != std::errc() || read.ptr != text.data() + text.size())
+        throw std::runtime_error(text + " is no version");
+    std::string fault;
+    const Json last = Json::parse(Files::read(served / place() / "channel.txt").value_or("{}"), fault);
+    const Json* number = last.find("TargetVersion");
+    const int before = number ? number->toInt().value_or(0) : GameConfig::BaseGameVersion;
+    if (version <= before)
+        throw std::runtime_error("the version must be higher than the last one, " + std::to_string(before));
+    return version;
+}
+
 // "{server}" stands for the address of the resource server, which fills it in.
 void serve(const Content& content, int version, const fs::path& folder) {
-    const std::string number = std::to_string(version);
+    const std::string bundles = "bundles/" + std::to_string(version) + "/", address = "{server}" + place();
+    const fs::path own = folder / place();
     // Every app brings its own bundles along.
     if (version > GameConfig::BaseGameVersion)
-        write(folder / "bundles" / number / "AB_matching.txt", writeBundles(content, folder / "bundles" / number));
+        write(own / bundles / "AB_matching.txt", writeBundles(content, own / bundles));
     Json file = Json::object();
     file.set("TargetVersion", version);
-    file.set("ABFolderPath", "{server}bundles/" + number + "/");
-    file.set("ABMatchFilePath", "{server}bundles/" + number + "/AB_matching.txt");
-    file.set("FixPath", "{server}patches/");
-    file.set("FixPatch", writePatches(content, version, folder / "patches"));
+    file.set("ABFolderPath", address + bundles);
+    file.set("ABMatchFilePath", address + bundles + "AB_matching.txt");
+    file.set("FixPath", address + "patches/");
+    file.set("FixPatch", writePatches(content, version, own / "patches"));
     file.set("Policy", GameConfig::BaseGameVersion);
-    write(folder / "HotUpdate" / GameConfig::Channel_Name / engine::Device::appVersion() / "android/channel.txt",
-          file.dump());
+    write(own / "channel.txt", file.dump());
 }
 
 void install(const Content& content, const fs::path& from, const fs::path& folder) {
@@ -151,14 +175,14 @@ int main(int count, char** arguments) {
     }
     const fs::path from = arguments[1], keys = arguments[2], out = arguments[3];
     try {
-        const Content content = gather(from, {read(keys / "signing.pem"), read(keys / "cipher_key")});
-        if (count == 5) {
-            serve(content, std::atoi(arguments[4]), out / "served");
-        } else {
+        const int version =
+            count == 5 ? newVersion(arguments[4], out / "served") : static_cast<int>(GameConfig::BaseGameVersion);
+        const Content content = gather(from, {read(keys / "signing.pem"), read(keys / "cipher_key"), version});
+        if (count == 4) {
             fs::remove_all(out);
             install(content, from, out / "app");
-            serve(content, GameConfig::BaseGameVersion, out / "served");
         }
+        serve(content, version, out / "served");
     } catch (const std::exception& fault) {
         std::fprintf(stderr, "%s\n", fault.what());
         return 1;

@@ -92,7 +92,7 @@ class Sound {
         finish();
     }
 
-    void save(const std::filesystem::path& wav) const {
+    bool save(const std::filesystem::path& wav) const {
         std::ofstream out(wav, std::ios::binary);
         const auto number = [&](uint32_t value, int bytes) {
             for (int i = 0; i < bytes; ++i) out.put(static_cast<char>(value >> (8 * i)));
@@ -112,6 +112,7 @@ class Sound {
         number(size, 4);
         for (const float one : m_samples)
             number(static_cast<uint16_t>(static_cast<int16_t>(std::lround(std::clamp(one, -1.f, 1.f) * 32767))), 2);
+        return out.flush().good();
     }
 
   private:
@@ -287,6 +288,6 @@ class Sound {
 
 }  // namespace
 
-void renderSound(const std::filesystem::path& recipe, const std::filesystem::path& wav) {
-    Sound(recipe).save(wav);
+bool renderSound(const std::filesystem::path& recipe, const std::filesystem::path& wav) {
+    return Sound(recipe).save(wav);
 }

@@ -3,7 +3,9 @@
 #include "client/core/encrypto_utils.h"
 #include "client/core/file_utils.h"
 #include "client/resources/game_hot_fix_proxy.h"
+#include "client/resources/local_bundles.h"
 #include "client/resources/script_source.h"
+#include "common/bundles.h"
 #include "engine/base/json.h"
 #include "engine/files/archive.h"
 #include "engine/files/signed_text.h"
@@ -11,6 +13,15 @@
 #include "server/server.h"
 #include "tests/client/client_test.h"
 #include "tools/source_dir.h"
+
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <random>
+#include <set>
+#include <thread>
 
 #include <gmock/gmock.h>
 
@@ -34,13 +45,9 @@ class Updates : public ClientTest {
         options.resources = folder + "/served";
         server = std::make_unique<server::Server>(options);
         server->start();
-        put("bundles/" + std::string(pictures), "new pictures");
-        put("bundles/" + std::string(sounds), std::string(20000, 's'));
-        const std::string signing = Files::read(keysDir() + "/signing.pem").value();
-        script = engine::SignedText::make("return 'mended'", EncryptoUtils::des_key_key(), signing);
-        putPatch(patch, script);
-        list.set(pictures, about("new pictures"));
-        list.set(sounds, about(std::string(20000, 's')));
+        putPatch(patch, sealed(patch, newer));
+        putBundle(pictures, "new pictures");
+        putBundle(sounds, std::string(20000, 's'));
         GameConfig::m_IsAssetBundle = GameConfig::m_IsHotFixLua = true;
         GameConfig::UpdateVersion = GameConfig::BaseGameVersion;
         GameHotFixProxy::inst().OnEnter();
@@ -64,6 +71,15 @@ class Updates : public ClientTest {
         entry.set("size", static_cast<int>(bytes.size()));
         return entry;
     }
+    void putBundle(const std::string& name, std::string_view bytes) {
+        put("bundles/" + name, bytes);
+        list.set(name, about(bytes));
+    }
+    // As `publish` signs it.
+    static std::string sealed(const std::string& module, int version) {
+        return engine::SignedText::make(Bundles::scriptHead(module, version) + "return 'mended'",
+                                        EncryptoUtils::des_key_key(), Files::read(keysDir() + "/signing.pem").value());
+    }
     void putPatch(const std::string& module, const std::string& bytes) {
         const std::string md5 = EncryptoUtils::MD5Encrypt(bytes);
         if (engine::staysInside(module)) put("patches/" + module + "_" + md5 + "_.bytes", bytes);
@@ -73,21 +89,25 @@ class Updates : public ClientTest {
         patchList.set(module, entry);
     }
 
-    // One start of the game; false when an update never ends.
-    bool start() {
+    void publish() {
         put("list.txt", list.dump());
         engine::Archive::write(options.resources + "/patches/list.zip", {{"vtq_patch.txt", patchList.dump()}});
         const std::string md5 = EncryptoUtils::MD5Encrypt(Files::read(options.resources + "/patches/list.zip").value());
         const std::string patches = "patches_1_" + md5 + "_.zip";
         Files::rename(options.resources + "/patches/list.zip", options.resources + "/patches/" + patches);
         put(PathUtil::HOT_UPDATE_REMOTE() + "channel.txt",
-            versionFile.empty() ? R"({"TargetVersion":)" + std::to_string(newer) +
-                                      R"(,"ABFolderPath":"{server}bundles/","ABMatchFilePath":"{server}list.txt",)" +
-                                      R"("FixPath":"{server}patches/","FixPatch":")" + patches + R"(","Policy":1})"
-                                : versionFile);
+            R"({"TargetVersion":)" + std::to_string(version) +
+                R"(,"ABFolderPath":"{server}bundles/","ABMatchFilePath":"{server}list.txt",)" +
+                R"("FixPath":"{server}patches/","FixPatch":")" + patches + R"(","Policy":1})");
+    }
+    // One start of the game; false when an update never ends.
+    bool start(bool publishes = true) {
+        if (publishes) publish();
         HotUpdateProxy::inst().updateEnd = GameHotFixProxy::inst().hotFix = false;
         HotUpdateProxy::inst().updateData.reset();
-        GameConfig::UpdateVersion = std::max(engine::Preferences::getInt("UpdateVersion"), GameConfig::BaseGameVersion);
+        HotUpdateProxy::inst().hasChanged = false;
+        HotUpdateProxy::inst().notice.clear();
+        GameConfig::UpdateVersion = std::max(LocalBundles::version(), GameConfig::BaseGameVersion);
         HotUpdateProxy::inst().CheckLocalData("http://127.0.0.1:" + std::to_string(server->port()) + "/res/");
         for (int i = 0; i < 2000 && !GameHotFixProxy::inst().hotFix; ++i) {
             engine::HttpRequest::waitForAny(50);
@@ -103,13 +123,15 @@ class Updates : public ClientTest {
     server::Options options;
     std::unique_ptr<server::Server> server;
     Json list = Json::object(), patchList = Json::object();
-    std::string versionFile, script;
+    int version = newer;
     std::vector<PatchItem> patches;
 };
 
 TEST_F(Updates, FetchWhatDiffersAndNothingTwice) {
     FileUtils::saveFileCheckDir("new pictures", PathUtil::ASSET_BUNDLE_LOCAL() + pictures);
+    FileUtils::saveFileCheckDir("of an earlier version", PathUtil::ASSET_BUNDLE_LOCAL() + "Textures/old.kelx");
     ASSERT_TRUE(start());
+    EXPECT_EQ(local("Textures/old.kelx"), "none");
     EXPECT_EQ(server->fileCount(".kelx"), 1) << "one was here already";
     EXPECT_EQ(local(sounds), std::string(20000, 's'));
     EXPECT_EQ(storedVersion(), newer);
@@ -141,10 +163,9 @@ TEST_P(BrokenUpdates, AreRefusedAndFetchedAtTheNextStart) {
     EXPECT_THAT(log, HasSubstr(GetParam().told));
     const bool isPatch = bad.file.find("luaHotfix") != std::string::npos || bad.file == "patches_";
     EXPECT_EQ(local(pictures), isPatch ? "new pictures" : "old pictures");
+    EXPECT_EQ(local(sounds), isPatch ? std::string(20000, 's') : "none") << "all or nothing";
     EXPECT_EQ(storedVersion(), isPatch ? newer : 0);
-    if (isPatch) {
-        EXPECT_TRUE(patches.empty());
-    }
+    EXPECT_TRUE(patches.empty()) << "they belong to their bundles";
 
     server->misbehave({});
     ASSERT_TRUE(start());
@@ -169,24 +190,103 @@ INSTANTIATE_TEST_SUITE_P(
                     Fault{"LostPatch", patch, &server::Misbehaviour::dropShare, patch}),
     [](const auto& info) { return std::string(info.param.name); });
 
+// Some networks answer everything with a text of their own.
+TEST_F(Updates, NeedAListThatNamesBundles) {
+    ASSERT_TRUE(start());
+    ++version;
+    publish();
+    put("list.txt", R"({"error":"log in first"})");
+    ASSERT_TRUE(start(false));
+    EXPECT_EQ(local(pictures), "new pictures");
+    EXPECT_EQ(LocalBundles::version(), newer);
+}
+
 TEST_F(Updates, TouchNothingOutsideTheirFolders) {
     const std::string outside = Files::persistentFolder() + "/preferences.json";
     const std::string before = Files::read(outside).value_or("");
     list.set("../preferences.json", about("{}"));
     list.set("/tmp/halfboard.kelx", about("{}"));
     put("preferences.json", "{}");
-    putPatch("../../escaped", script);
+    putPatch("../../escaped", "{}");
+    putPatch("preferences", "{}");
     ASSERT_TRUE(start());
     EXPECT_THAT(log, HasSubstr("outside its folder: ../preferences.json"));
     EXPECT_THAT(log, HasSubstr("outside its folder: /tmp/halfboard.kelx"));
-    EXPECT_THAT(log, HasSubstr("outside the data folder: ../../escaped"));
+    EXPECT_THAT(log, HasSubstr("outside their folder: ../../escaped"));
+    EXPECT_THAT(log, HasSubstr("outside their folder: preferences"));
     EXPECT_NE(Files::read(outside), "{}");
     EXPECT_EQ(patches.size(), 1u);
     EXPECT_EQ(server->fileCount("preferences"), 0);
 }
 
+TEST_F(Updates, LeaveOneVersionWheneverTheProgramIsKilled) {
+    using namespace std::chrono;
+    const std::vector<std::string> names = {pictures, sounds, "UIRes/a.kelx", "UIRes/b.kelx"};
+    microseconds took{};  // by a start that goes through
+    const auto play = [&](bool isKilled, int percent) {
+        const auto begin = steady_clock::now();
+        const pid_t game = fork();
+        if (game == 0) _exit(start(false) ? 0 : 1);
+        if (isKilled) {
+            std::this_thread::sleep_for(took * percent / 100);
+            kill(game, SIGKILL);
+        }
+        waitpid(game, nullptr, 0);
+        if (!isKilled) took = duration_cast<microseconds>(steady_clock::now() - begin);
+        engine::Preferences::reload();
+    };
+    std::mt19937 chance(7);
+    for (int i = 0; i < 12; ++i) {
+        ++version;
+        list = patchList = Json::object();
+        for (const std::string& name : names) putBundle(name, std::to_string(version));
+        publish();
+        play(i > 0, static_cast<int>(chance() % 100));
+        const bool isUsed = LocalBundles::version() > 0;
+        for (const std::string& name : names) EXPECT_TRUE(!isUsed || local(name) == local(pictures)) << i;
+        play(false, 0);
+        ASSERT_EQ(LocalBundles::version(), version);
+        for (const std::string& name : names) ASSERT_EQ(local(name), std::to_string(version));
+    }
+}
+
+// A patch that we did sign, in another's place or of an earlier version.
+TEST_F(Updates, PatchesCantBeSwappedNorReplayed) {
+    putPatch("luaHotfix/ui/ShopView", sealed(patch, newer));
+    putPatch("luaHotfix/ui/SettingView", sealed("luaHotfix/ui/SettingView", newer - 1));
+    ASSERT_TRUE(start());
+    ASSERT_EQ(patches.size(), 1u);
+    EXPECT_EQ(patches[0].path, patch);
+}
+
+TEST_F(Updates, StayWhenTheServerGoesBack) {
+    ASSERT_TRUE(start());
+    list = patchList = Json::object();
+    putBundle(pictures, "older pictures");
+    --version;
+    ASSERT_TRUE(start());
+    EXPECT_EQ(local(pictures), "new pictures");
+    EXPECT_EQ(patches.size(), 1u);
+}
+
+// The app's own bundles serve then.
+TEST_F(Updates, DontCountWhenBrokenOrOfAnotherApp) {
+    ASSERT_TRUE(start());
+    EXPECT_EQ(LocalBundles::version(), newer);
+    const std::string content = Files::contentFolder();
+    FileUtils::saveFileCheckDir("{}", folder + "/other/AB_matching.txt");
+    Files::setContentFolder(folder + "/other");
+    EXPECT_EQ(LocalBundles::version(), 0);
+    Files::setContentFolder(content);
+    EXPECT_EQ(LocalBundles::version(), newer);
+    Files::write(PathUtil::ASSET_BUNDLE_LOCAL() + pictures, "");
+    EXPECT_EQ(LocalBundles::version(), 0);
+}
+
 // What isn't signed by us doesn't run, however well it arrived.
 TEST_F(Updates, ScriptsNeedOurSignature) {
+    const std::string module = "luaHotfix/ui/ShopView", script = sealed(module, GameConfig::LuaHotFixVersion);
+    const std::string_view cipher = EncryptoUtils::des_key_key();
     const auto load = [&](const std::string& bytes) -> std::string {
         FileUtils::saveFileCheckDir(bytes, Files::persistentFolder() + "/luaHotfix/ui/ShopView.bytes");
         try {
@@ -202,7 +302,9 @@ TEST_F(Updates, ScriptsNeedOurSignature) {
              {script.substr(0, 100), "it is cut"},
              {"return 'plain text'", "it is cut"},
              {std::string(128, '\0') + script.substr(128), "signature is wrong"},
-             {engine::SignedText::make("return 'mine'", EncryptoUtils::des_key_key(), stranger), "signature is wrong"}})
+             {engine::SignedText::make("return 'mine'", cipher, stranger), "signature is wrong"},
+             {sealed("luaHotfix/ui/MailView", GameConfig::LuaHotFixVersion), "it is another script"},
+             {sealed(module, GameConfig::LuaHotFixVersion - 1), "of another version"}})
         EXPECT_THAT(load(bytes), testing::AllOf(HasSubstr("luaHotfix/ui/ShopView is refused"), HasSubstr(why)));
     EXPECT_FALSE(ScriptSource::load("luaHotfix/../../preferences"));
     EXPECT_FALSE(ScriptSource::load("Manager.Missing"));

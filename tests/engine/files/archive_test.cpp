@@ -55,9 +55,9 @@ TEST_F(ArchiveTest, IsRefusedWhenCutAndNoticesGarbledEntries) {
 TEST_F(ArchiveTest, StandsInForAFolder) {
     Files::createFolders(Files::contentFolder() + "/ui");
     Files::write(Files::contentFolder() + "/ui/file.txt", "a file");
-    Assets::setSource([&](const std::string& asked) -> std::optional<std::shared_ptr<Archive>> {
-        if (asked.starts_with("packed/")) return open();
-        if (asked.starts_with("missing/")) return nullptr;
+    Assets::setSource([&](const std::string& asked) -> std::optional<std::vector<std::shared_ptr<Archive>>> {
+        if (asked.starts_with("packed/")) return std::vector{open()};
+        if (asked.starts_with("missing/")) return std::vector<std::shared_ptr<Archive>>();
         return std::nullopt;
     });
     EXPECT_EQ(Assets::read("ui/file.txt"), "a file");
