@@ -18,6 +18,7 @@ class SettingView : public UIWindowBase<SettingUI::UI_SettingUI> {
     void OnHide() override;
 
   private:
+    void HideContact();
     void ShowSettingMianView();
     void SetItems();
     void SetOn_Off(SettingUI::UI_settingItem* item, bool On);

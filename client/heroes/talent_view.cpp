@@ -52,6 +52,7 @@ void TalentView::RefreshView() {
     mContentPane()
         ->m_talentNum->setVar("Num", engine::format("{0:N0}", TalentProxy::inst().data.TalentPoint))
         ->applyVars();
+    mContentPane()->m_ResetBtn->setVisible(!TalentProxy::inst().data.TalentDict.empty());
     SetTalentData();
 }
 

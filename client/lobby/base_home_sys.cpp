@@ -27,14 +27,10 @@ void BaseHomeSys::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
         m_levelWaits = true;
 }
 
-// Not over a fight's result, an opening chest or the guide.
 void BaseHomeSys::Celebrate() {
-    uiWindowManager& windows = uiWindowManager::inst();
-    if (!m_levelWaits || !windows.IsAlreadyShowed("MainView")) return;
-    for (const char* busy : {"GameOverView", "OpenBoxView", "GuideView", "HeroLevelUpView", "NewItemTipView"})
-        if (windows.IsAlreadyShowed(busy)) return;
+    if (!m_levelWaits || !uiWindowManager::inst().IsOnTop("MainView")) return;
     m_levelWaits = false;
     ShowBaseHomeView();
-    if (BaseBaseCarView* view = windows.Showing<BaseBaseCarView>()) view->ShowVfx();
+    if (BaseBaseCarView* view = uiWindowManager::inst().Showing<BaseBaseCarView>()) view->ShowVfx();
     MusicManager::inst().PlaySound("Upgrade1");
 }

@@ -14,5 +14,5 @@ class BaseHomeSys : public Singleton<BaseHomeSys>, public IGameSystem {
   private:
     void UserDataChangeRspd(const GC_User_DataChange_Rspd& reply);
     void Celebrate();
-    bool m_levelWaits = false;  // until the player is back in the lobby
+    bool m_levelWaits = false;  // until the player has nothing but the lobby before him
 };

@@ -120,18 +120,21 @@ void BattleMainProxy::OpenBattleChest(int index, bool usGem) {
     request.Send(0);
 }
 
+template <class Request>
+static void sendAbout(int place) {
+    Request request;
+    request.chestIdx = place;
+    request.Send(0);
+}
+
 void BattleMainProxy::ChestKeyOpenRqst(int index) {
     PATCHABLE(BattleMainProxy::ChestKeyOpenRqst, index);
-    CG_Chest_KeyOpen_Rqst request;
-    request.chestIdx = index;
-    request.Send(0);
+    sendAbout<CG_Chest_KeyOpen_Rqst>(index);
 }
 
 void BattleMainProxy::BattleChestQueueRqst(int pos) {
     PATCHABLE(BattleMainProxy::BattleChestQueueRqst, pos);
-    CG_Chest_Queue_Rqst request;
-    request.chestIdx = pos;
-    request.Send(0);
+    sendAbout<CG_Chest_Queue_Rqst>(pos);
 }
 
 // ---- The rune box

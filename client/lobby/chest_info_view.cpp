@@ -158,7 +158,7 @@ void ChestInfoView::OpenChest() {
     const bool free = BattleMainProxy::inst().battleMainData.battleChestInfo->freeUnlock;
     if (free || gameDataPorx::inst()._data.gems >= price)
         return BattleMainProxy::inst().OpenBattleChest(chest->position, !free);
-    Hide();
+    if (uiWindowManager::IsBuilt("ShopView")) Hide();
     ShopSys::inst().SeekGems(E_ShopOrderType::GEMS);
 }
 

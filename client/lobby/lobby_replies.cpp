@@ -146,9 +146,7 @@ void BattleMainSys::RefreshBattleChest() {
     const bool keysWait =
         ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest).has_value();
     if (!keysWait) page->RefreshChest();
-    for (const char* above :
-         {"GameOverView", "OpenBoxView", "RankInfoView", "GuideView", "NewItemTipView", "UnlockNewModeView"})
-        if (uiWindowManager::inst().IsAlreadyShowed(above)) return;
+    if (!uiWindowManager::inst().IsOnTop("MainView")) return;
     if (BattleMainProxy::inst().rankChange) return page->ShowNewRank();
     if (keysWait) page->PlayOpenAllChestAni();
 }

@@ -79,6 +79,7 @@ void RuneBoxView::AddListeners() {
 
 void RuneBoxView::OnShown() {
     PATCHABLE(RuneBoxView::OnShown);
+    mContentPane()->m_showPopTips->setSelectedIndex(0);
     BattleMainProxy::inst().RuneBoxDataRqst();
     RefreshUI();
 }

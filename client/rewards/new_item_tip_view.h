@@ -6,6 +6,7 @@
 // Presents something that the player has got for the first time.
 class NewItemTipView : public UIWindowBase<ShopUI::UI_NewItemUI> {
   public:
+    NewItemTipView() { CloseOnEscape(); }
     // Now, or where a chest just shows it, there.
     static void Announce(int itemId);
     void SetItemInfo(int itemid);

@@ -64,6 +64,7 @@ void OpenBoxView::OnInit() {
 void OpenBoxView::AddListeners() {
     PATCHABLE(OpenBoxView::AddListeners);
     m_listening.to(GameEventType::CHEST_OPEN, this, &OpenBoxView::CardShow);
+    m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &OpenBoxView::Back);
 }
 
 void OpenBoxView::OnShown() {
@@ -221,6 +222,15 @@ void OpenBoxView::Tapped() {
     if (m_next == 0 || m_goesOn) return;
     m_goesOn = rarity(currentItem) < legend;
     SetCurrAnimSpeed(atOnce);
+}
+
+// The back key does what the button on the screen does.
+void OpenBoxView::Back() {
+    PATCHABLE(OpenBoxView::Back);
+    if (mContentPane()->m_opened.shows(Page::list))
+        TakeHome();
+    else
+        ShowAllItesm();
 }
 
 void OpenBoxView::SetCurrAnimSpeed(double speed) {

@@ -35,6 +35,7 @@ class OpenBoxView : public UIWindowBase<ShopUI::UI_OpenBoxUI> {
     void Landed();
     void ClearGlow();
     void Tapped();
+    void Back();
     void SetCurrAnimSpeed(double speed);
     void PlayRewardSound();
 

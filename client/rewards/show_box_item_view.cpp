@@ -5,6 +5,9 @@
 
 // A list of items that scripts fill; the way out leads to the main frame.
 class ShowBoxItemView : public UIWindowBase<ShopUI::UI_ShowBoxItemUI> {
+  public:
+    ShowBoxItemView() { CloseOnEscape(); }
+
   protected:
     void OnInit() override {
         PATCHABLE(ShowBoxItemView::OnInit);

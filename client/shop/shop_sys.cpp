@@ -2,6 +2,7 @@
 
 #include "client/config/item_config.h"
 #include "client/config/text_id.h"
+#include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/main_view.h"
@@ -19,8 +20,18 @@ void ShopSys::OnEnter() {
 }
 
 void ShopSys::ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from) {
+    if (!uiWindowManager::IsBuilt("ShopView")) return TellOtherWays(tab);
     if (MainView* frame = uiWindowManager::inst().Showing<MainView>())
         frame->ChangeUIView(E_MainViewRelevanceView::SHOP);
+}
+
+// Until there is a shop.
+void ShopSys::TellOtherWays(E_ShopOrderType tab) {
+    static const TextId gemsFromTrials = 50011, goldFromFights = 50012;
+    constexpr int rankOfTrials = 12004;
+    FloatTipsController::inst().ShowTips(
+        tab == E_ShopOrderType::GEMS ? gemsFromTrials(WorldParconfigManager::Instance().GetValue(rankOfTrials))
+                                     : std::string(goldFromFights));
 }
 
 void ShopSys::SeekGems(E_ShopOrderType tab) {

@@ -41,6 +41,7 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void HideBoxInfoView(bool dispose);
 
   private:
+    void TellOtherWays(E_ShopOrderType tab);
     void GemBuyCoinRspd(const GC_Item_GemBuyCoin_Rspd& reply);
     void GemBuyRuneRspd(const GC_Item_GemBuyRune_Rspd& reply);
     std::function<void()> m_afterCoin, m_afterRune;

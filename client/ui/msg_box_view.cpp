@@ -27,6 +27,7 @@ void MsgBoxView::RefreshView() {
     view.m_double_cancelBtn->onClick.set({this, &MsgBoxView::CancelClick});
 
     view.m_title->setText(box.title);
+    view.m_n21->setVisible(!box.title.empty());
     view.m_contentText->setText(box.content);
     view.m_okBtn->setTitle(box.btnText);
     view.m_double_okBtn->setTitle(box.btnText);

@@ -1,5 +1,6 @@
 #include "client/ui/ui_window_manager.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "client/resources/orvel_manager.h"
@@ -101,6 +102,15 @@ void uiWindowManager::DestroyWindow(const std::string& name) {
 bool uiWindowManager::IsAlreadyShowed(const std::string& name) {
     const auto known = windowList.find(name);
     return known != windowList.end() && known->second && known->second->isShowing();
+}
+
+bool uiWindowManager::IsOnTop(const std::string& name) {
+    if (!IsAlreadyShowed(name)) return false;
+    const int order = windowList[name]->sortingOrder();
+    return std::ranges::none_of(windowList, [order](const auto& entry) {
+        const Ref<Window>& window = entry.second;
+        return window && window->isShowing() && window->touchable() && window->sortingOrder() > order;
+    });
 }
 
 void uiWindowManager::HideAllWindow(bool dispose) {

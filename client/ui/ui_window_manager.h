@@ -60,6 +60,8 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     // `dispose` forgets a showing window; the next show builds a new one.
     void HideWindow(const std::string& name, bool dispose = false);
     bool IsAlreadyShowed(const std::string& name);
+    // It shows, and nothing above it waits for a tap.
+    bool IsOnTop(const std::string& name);
     void HideAllWindow(bool dispose);
     // A window that scripts have made: it is hidden and disposed with all others.
     void Adopt(ui::Window* window);

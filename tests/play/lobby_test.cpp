@@ -89,6 +89,32 @@ TEST_F(PlayTest, ANewRankUnlocksEveryChest) {
         EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/" + std::string(slot) + "/openBox"); }, 10));
 }
 
+TEST_F(PlayTest, TheBackKeyBringsHomeWhatAChestGave) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.run(1);
+    ASSERT_TRUE(game.tap("BattleMainView/n51"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 30));
+    game.back();
+    EXPECT_TRUE(game.shows("OpenBoxView/okBtn")) << "everything lies there";
+    game.back();
+    EXPECT_TRUE(game.waitFor([&] { return !game.shows("OpenBoxView"); }, 5));
+    EXPECT_FALSE(game.shows("MsgBoxView")) << "nobody wants to leave the game";
+}
+
+TEST_F(PlayTest, ANewLevelInterruptsNobody) {
+    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    ASSERT_TRUE(game.enterGame() && game.openSettings());
+    CG_GM_Cmd_Rqst request;
+    request.command = "exp 30";
+    request.Send(0);
+    ASSERT_TRUE(game.waitFor([] { return gameDataPorx::inst()._data.level == 2; }, 10));
+    game.run(2);
+    EXPECT_FALSE(game.shows("BaseBaseCarView"));
+    game.back();
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("BaseBaseCarView"); }, 5));
+}
+
 // A phone's battery pays for each drawn frame. Now and then a chest that is ready shakes.
 TEST_F(PlayTest, TheLobbyRestsWhileNobodyActs) {
     int drawn = 0;
