@@ -33,6 +33,7 @@ class Visit {
     int seconds() const { return static_cast<int>(now / 1000); }
     int day() const { return seconds() / 86400; }
 
+    std::string request;       // names it: one that comes again, since it was lost or late, has the same name
     Player* player = nullptr;  // null before the login
     // Another player's record; null for an id that nobody has.
     Player* find(const std::string& id);
@@ -75,6 +76,8 @@ class Visit {
     // From now on somebody is logged in.
     void enter(const std::string& playerId);
     void save();
+    // Whether there is anything to save.
+    bool hasChanges() const;
     void log(const std::string& text) const;
 
   private:

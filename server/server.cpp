@@ -14,6 +14,7 @@
 #include "common/messages/player.h"
 #include "common/messages/server.h"
 #include "common/wire/codec.h"
+#include "engine/base/hash.h"
 #include "engine/files/archive.h"
 #include "engine/files/files.h"
 #include "server/handler.h"
@@ -86,18 +87,51 @@ static std::string written(const Answers& answers, int now) {
     return body + "]";
 }
 
+namespace {
+// The last request of a player that changed something, and what he was told. By it a server that starts anew knows what
+// has been done already.
+struct KeptAnswer {
+    int command = 0;
+    std::string content;
+    FIELDS(KeptAnswer, command, content)
+};
+struct LastChange {
+    std::string request;
+    std::vector<KeptAnswer> answers;
+    FIELDS(LastChange, request, answers)
+};
+}  // namespace
+
+static Answers toldBefore(Visit& visit) {
+    Answers answers;
+    const LastChange& last = visit.book<LastChange>();
+    if (last.request != visit.request) return answers;
+    for (const KeptAnswer& one : last.answers) answers.push_back(MsgHelper::DecodeMsg(one.command, one.content));
+    return answers;
+}
+
+static void keepAnswers(Visit& visit) {
+    LastChange& last = visit.book<LastChange>();
+    last = {visit.request, {}};
+    for (const auto& one : visit.answers) last.answers.push_back({one->GetCMD(), Codec::EncodeReply(*one)});
+}
+
 std::string Server::Impl::answer(const httplib::Request& http, int command) {
     constexpr size_t kept = 16;
     const std::string token = http.get_header_value("x-user-token");
     const std::string content = MsgHelper::DecodeBase64String(http.get_param_value("r"));
     const std::string playerId = world.players.byToken(token);
     Visit visit(world);
+    visit.request = engine::md5(token + content);
     if (!playerId.empty()) {
         for (const World::Answered& earlier : world.answered[playerId])
-            if (earlier.token == token && earlier.request == content) return written(earlier.answers, visit.seconds());
+            if (earlier.request == visit.request) return written(earlier.answers, visit.seconds());
         visit.enter(playerId);
+        if (world.answered[playerId].empty())
+            if (const Answers told = toldBefore(visit); !told.empty()) return written(told, visit.seconds());
     }
     carryOut(visit, command, content, !token.empty());
+    if (!playerId.empty() && visit.hasChanges()) keepAnswers(visit);
     visit.save();
     if (visit.player) {
         Answers& waiting = world.waiting[visit.player->id];
@@ -108,7 +142,7 @@ std::string Server::Impl::answer(const httplib::Request& http, int command) {
     const std::string body = written(visit.answers, visit.seconds());
     if (!playerId.empty()) {
         std::deque<World::Answered>& answered = world.answered[playerId];
-        answered.push_back({token, content, std::move(visit.answers)});
+        answered.push_back({visit.request, std::move(visit.answers)});
         if (answered.size() > kept) answered.pop_front();
     }
     return body;

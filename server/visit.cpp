@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <iostream>
 #include <stdexcept>
 
@@ -38,6 +39,13 @@ bool Visit::open(const std::string& owner, Book& book) {
     }
     book.before = written(*book.type, book.record.get());
     return kept.has_value();
+}
+
+bool Visit::hasChanges() const {
+    return std::ranges::any_of(m_books, [](const auto& entry) {
+        const Book& book = entry.second;
+        return book.record && written(*book.type, book.record.get()) != book.before;
+    });
 }
 
 void Visit::save() {

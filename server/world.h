@@ -1,7 +1,8 @@
 #pragma once
 
+#include <time.h>
+
 #include <atomic>
-#include <chrono>
 #include <deque>
 #include <map>
 #include <memory>
@@ -32,11 +33,11 @@ struct World {
     std::mt19937 chance;
     std::string url;  // "http://127.0.0.1:8620"
 
-    // Unix milliseconds. Follows the machine's clock until somebody sets it, then stands still between two settings.
+    // Unix milliseconds. Goes on from the machine's clock at the start, and no fight stands still or is lost when somebody
+    // changes that. Once a test has set it, it stands still between two settings.
     int64_t now() const {
-        using namespace std::chrono;
         const int64_t set = setTime;
-        return set ? set : duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+        return set ? set : m_booted + milliseconds(CLOCK_BOOTTIME);
     }
     std::atomic<int64_t> setTime = 0;
 
@@ -53,12 +54,18 @@ struct World {
     // The last answers to each player. A request whose answer was lost comes again, letter for letter, and must not
     // be carried out again.
     struct Answered {
-        std::string token, request;
+        std::string request;  // as Visit names it
         Answers answers;
     };
     std::map<std::string, std::deque<Answered>> answered;
 
   private:
+    static int64_t milliseconds(clockid_t clock) {
+        timespec now{};
+        clock_gettime(clock, &now);
+        return int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1'000'000;
+    }
+    const int64_t m_booted = milliseconds(CLOCK_REALTIME) - milliseconds(CLOCK_BOOTTIME);
     std::map<std::type_index, std::shared_ptr<void>> m_running;
 };
 

@@ -35,7 +35,7 @@ void RowTable::ReadText(const std::string& text) {
 
 bool RowTable::CheckText(const std::string& text, std::string& fault) const {
     try {
-        if (read(text).all.empty() && !m_rows.all.empty()) throw std::runtime_error("no rows");
+        if (read(text).inOrder.empty() && !m_rows.inOrder.empty()) throw std::runtime_error("no rows");
         return true;
     } catch (const std::exception& error) {
         fault = error.what();

@@ -144,7 +144,11 @@ void CsvConfigProxy::SaveServerConfig(const std::string& fileName, const std::st
     CsvConfigManagerBase* known = GetCfgManangerByName(fileName);
     std::string fault;
     if (known && !known->CheckText(*content, fault)) throw std::runtime_error(fault);
+    // On a full disk it holds for this run.
     FileUtils::saveFileCheckDir(*content, CSVHelper::SavedPath(fileName));
-    ReloadCsvFile(fileName);
+    if (!known) return;
+    known->ReadText(*content);
+    known->md5 = FileUtils::GetStringMD5(*content);
+    ++m_generation;
     if (fileName == "language_mobile") AddLanguages();
 }

@@ -1,6 +1,5 @@
 // A running fight: its whole state, the player's lines, and the rounds that the server decides.
 #include "client/account/account_prox.h"
-#include "client/account/account_sys.h"
 #include "client/activities/activity_proxy.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
@@ -16,12 +15,10 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
-#include "common/messages/server.h"
 #include "common/round/round_events.h"
 #include "engine/base/clock.h"
 
 // Codes of the server.
-static constexpr int loggedOut = static_cast<int>(EServerError::LoggedInElsewhere);
 static constexpr int outOfStep = static_cast<int>(EFightError::Reload);
 static constexpr int rivalOfTheTutorial = 70005;
 static constexpr double patience = 5;  // seconds, until something is asked for again
@@ -186,14 +183,8 @@ void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEve
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEEVENT);
 }
 
-static void leaveGame() {
-    PvpDataProxy::inst().m_StartRefreshRqst = false;
-    AccountSys::inst().LogOut();
-}
-
 void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightRefreshRspd, reply);
-    if (reply.errorCode == loggedOut) return leaveGame();
     if (reply.errorCode != 0 || m_IsResetBoard || isOver) return;
     const RoundData &now = reply.roundData, known = RefreshData.roundData;
     if (now.roundId - known.roundId > 1 || now.roundEventId - known.roundEventId > 1) return Reload();
@@ -235,7 +226,6 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
 void PvpDataProxy::FightMovePieceRspd(const GC_Fight_RoundMove_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightMovePieceRspd, reply);
     lineSentAt = 0;
-    if (reply.errorCode == loggedOut) return leaveGame();
     if (reply.errorCode == outOfStep) return Reload();
     if (reply.errorCode != 0) {
         if (isSelfCamp()) GamePlayController::inst().canInput = true;

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "client/account/account_prox.h"
 #include "client/account/sdk_manager.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/net/net_manager.h"
 #include "client/shop/shop_sys.h"
 #include "common/messages/fight.h"
 #include "common/messages/player.h"
@@ -28,6 +30,7 @@ void BattleMainProxy::OnEnter() {
     m_listening.to(this, &BattleMainProxy::RuneBoxLevelUpRspd);
     m_listening.to(this, &BattleMainProxy::RuneBoxOpenRspd);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainProxy::UpdateTime);
+    m_listening.to(NetManager::inst().CatchUpHandler, this, &BattleMainProxy::CatchUp);
 }
 
 void BattleMainProxy::Forget() {
@@ -35,6 +38,13 @@ void BattleMainProxy::Forget() {
     battleMainData = {};
     currentSelectChestPosition = headRedPointCount = rewardTier = oldLevel = newLevel = 0;
     rankChange = false;
+}
+
+void BattleMainProxy::CatchUp() {
+    PATCHABLE(BattleMainProxy::CatchUp);
+    if (!AccountProx::inst().haveplayerAccount()) return;
+    BattleMainSys::inst().GetBattleChestInfo(0);
+    CG_RuneBox_Data_Rqst().Send(0);
 }
 
 // ---- Chests

@@ -111,4 +111,5 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
     void UserDataChangeRspd(const GC_User_DataChange_Rspd& reply);
     void NoteGain(EUserDataChangeType type, const GC_User_DataChange_Rspd& reply);
     void UpdateTime();
+    void CatchUp();
 };

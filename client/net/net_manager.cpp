@@ -22,8 +22,13 @@ static constexpr int RESEND_MAX_TIMES = 5;
 static constexpr int RESEND_TIP_TIMES = 3;
 static constexpr size_t longestQueue = 100;
 
+static double withoutFrames() {
+    return Clock::withPauses() - Clock::sinceStart();
+}
+
 NetManager::NetManager()
-    : lastLongTimeHandleTime(Clock::sinceStart()),
+    : asleep(withoutFrames()),
+      lastLongTimeHandleTime(Clock::sinceStart()),
       lastRequest(Clock::sinceStart()),
       heartbeatTime(Clock::sinceStart()) {}
 
@@ -84,7 +89,16 @@ void NetManager::ResetQueueMsg() {
     isSleep = false;
 }
 
+void NetManager::NoticeSleep() {
+    constexpr double noticeable = 2;
+    const double now = withoutFrames();
+    if (now - asleep < noticeable) return;
+    asleep = now;
+    CatchUpHandler.raise();
+}
+
 void NetManager::NetUpdate() {
+    NoticeSleep();
     std::erase_if(m_posts, [](const auto& post) { return post->state() != HttpRequest::State::Running; });
     if (isStop) return;
     if (isSleep) {

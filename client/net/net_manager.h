@@ -33,7 +33,8 @@ class NetManager : public Singleton<NetManager> {
     engine::Event<> NetworkErrorHandler;                   // a request was given up
     engine::Event<const HttpMsgRspdBase&> MessageHandler;  // a reply was read
     engine::Event<> LongTimeMsgHandler;                    // a request takes long
-    // The server answers again after a request was dropped. It may have carried that out: ask how things stand.
+    // Ask how things stand: the server answers again after a request was dropped, which it may have carried out, or the
+    // device has slept, and what counts down with the frames stood still.
     engine::Event<> CatchUpHandler;
     engine::Event<HeartbeatPlan&> HeartbeatHandler;        // a heartbeat is due: fill in the plan
     // News that came with the heartbeat.
@@ -77,6 +78,7 @@ class NetManager : public Singleton<NetManager> {
     // Listeners may clear the queue while its head is being looked at.
     using Head = std::shared_ptr<Entry>;
 
+    void NoticeSleep();
     void HandleRcvedMsg();
     void HandleSending(const Head& head);
     void Post(Entry& head);
@@ -98,6 +100,7 @@ class NetManager : public Singleton<NetManager> {
     bool isSleep = false;
     bool isBehind = false;  // a request was dropped, and no reply has come since
     double sleepToTime = 0;
+    double asleep;  // seconds without frames, as far as everybody has caught up with them
     std::map<std::string, std::string> headerList;
     double lastLongTimeHandleTime;
     std::map<int, double> lastRequestMsgList;  // when a limited command may be queued again

@@ -60,6 +60,7 @@ std::string spoken(const char* english) {
         {"This is no phone number", "这不是手机号码", "這不是手機號碼"},
         {"The log-out failed", "退出登录失败", "登出失敗"},
         {"There is no advert at the moment", "暂时没有视频", "暫時沒有影片"},
+        {"This device has no room to keep an account", "设备空间不足，无法保存账号", "裝置空間不足，無法保存帳號"},
     };
     const std::string language = Device::systemLanguage();
     const int column = language == "ChineseSimplified" ? 1 : language == "ChineseTraditional" ? 2 : 0;
@@ -74,8 +75,13 @@ bool canAsk() {
 
 // ---- the login, kept in a file that only its owner can read
 
-std::string loginFile() {
-    return Files::persistentFolder() + "/native_login";
+constexpr const char* loginFile = "/native_login";
+
+// Empty when there is none. A torn one would be another player's.
+std::string keptLogin(const char* file) {
+    const std::string login = Files::read(Files::persistentFolder() + file).value_or("");
+    const bool isWhole = login.size() == 32 && login.find_first_not_of("0123456789abcdef") == std::string::npos;
+    return isWhole ? login : "";
 }
 
 std::string randomId() {
@@ -85,27 +91,30 @@ std::string randomId() {
     return md5(std::string_view(reinterpret_cast<char*>(bytes), sizeof bytes));
 }
 
-// The logins that this device can prove, whoever plays: its guest's, and one account of its owner's. They outlive a
-// log-out.
-constexpr const char *guestFile = "/native_guest", *accountFile = "/native_account";
+// The logins that this device can prove, whoever plays: its guest's, that of a registered name, and one account of its
+// owner's. They outlive a log-out.
+constexpr const char *guestFile = "/native_guest", *nameFile = "/native_name", *accountFile = "/native_account";
 
+// Empty when it can't be kept: whoever played with it would lose his game at the next start.
 std::string newLogin(const char* file) {
     const std::string login = randomId();
-    Files::write(Files::persistentFolder() + file, login, true);
-    return login;
+    return Files::write(Files::persistentFolder() + file, login, true) ? login : "";
 }
 std::string knownLogin(const char* file) {
-    const std::string login = Files::read(Files::persistentFolder() + file).value_or("");
+    const std::string login = keptLogin(file);
     return login.empty() ? newLogin(file) : login;
 }
 
 void enter(const char* event, const std::string& login) {
-    Files::write(loginFile(), login, true);
+    if (login.empty()) return raise("GUEST_LOGIN_ERROE", spoken("This device has no room to keep an account"));
+    Files::write(Files::persistentFolder() + loginFile, login, true);
     raise(event, login);
 }
 
 void bindAccount() {
-    raise(state.byPhone ? "BIND_PHONE_SUCCESS" : "WECHAT_BIND_SUCCESS", knownLogin(accountFile));
+    const std::string login = knownLogin(accountFile);
+    if (login.empty()) return raise("WECHAT_LOGIN_ERROE", spoken("This device has no room to keep an account"));
+    raise(state.byPhone ? "BIND_PHONE_SUCCESS" : "WECHAT_BIND_SUCCESS", login);
     state.byPhone = false;
 }
 
@@ -119,20 +128,24 @@ void logIn() {
     const bool silent = !std::exchange(state.asked, true);
     if (state.choices.loginFails)
         return raise(silent ? "TOKEN_LOGIN_ERROR" : "GUEST_LOGIN_ERROE", spoken("The login service doesn't answer"));
-    const std::string login = Files::read(loginFile()).value_or("");
+    const std::string login = keptLogin(loginFile);
     if (!login.empty()) return raise("TOKEN_LOGIN_SUCCESS", login);
     if (silent) return raise("TOKEN_LOGIN_ERROR", "nobody is logged in on this device");
     if (!canAsk()) return enterAs(state.choices.login);
-    TestDialog::show("Who wants to play?", {{"This device's guest", [] { enterAs(NativeSdk::Login::Guest); }},
-                                            {"A new guest", [] { enterAs(NativeSdk::Login::NewGuest); }},
-                                            {"The chat account's owner", [] { enterAs(NativeSdk::Login::Account); }}});
+    std::vector<TestDialog::Choice> players = {
+        {"This device's guest", [] { enterAs(NativeSdk::Login::Guest); }},
+        {"A new guest", [] { enterAs(NativeSdk::Login::NewGuest); }},
+        {"The chat account's owner", [] { enterAs(NativeSdk::Login::Account); }}};
+    if (const std::string named = keptLogin(nameFile); !named.empty())
+        players.push_back({"Who registered a name", [named] { enter("ACCOUNT_LOGIN_SUCCESS", named); }});
+    TestDialog::show("Who wants to play?", std::move(players));
 }
 
 void signUp(const std::string& account, const std::string& password) {
     if (state.choices.loginFails) return raise("ACCOUNT_REGISTER_ERROR", spoken("The login service doesn't answer"));
     if (account.empty() || password.empty())
         return raise("ACCOUNT_REGISTER_ERROR", spoken("An account needs a name and a password"));
-    enter("ACCOUNT_REGISTER_SUCCESS", newLogin(guestFile));
+    enter("ACCOUNT_REGISTER_SUCCESS", newLogin(nameFile));
 }
 
 void sendCode(const std::string& phone, const std::string& purpose) {
@@ -144,7 +157,7 @@ void sendCode(const std::string& phone, const std::string& purpose) {
 
 void logOut() {
     if (state.choices.logoutFails) return raise("SDK_LOGOUT_ERROR", spoken("The log-out failed"));
-    Files::remove(loginFile());
+    Files::remove(Files::persistentFolder() + loginFile);
     state.asked = state.playing = false;
     raise("SDK_LOGOUT_SUCCESS", "1");
 }

@@ -1,6 +1,7 @@
 #include "engine/files/files.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -85,9 +86,24 @@ std::optional<std::string> Files::read(const std::string& path) {
     return std::move(text).str();
 }
 
+// An empty file that nobody else writes: another program in the same folder waits until it is renamed or gone.
+static int openAlone(const std::string& path, mode_t rights) {
+    for (;;) {
+        const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, rights);
+        if (file < 0) return file;
+        struct stat ours {};
+        struct stat there {};
+        const bool isOurs = ::flock(file, LOCK_EX) != 0 ||  // a file system without locks
+                            (::fstat(file, &ours) == 0 && ::stat(path.c_str(), &there) == 0 && ours.st_ino == there.st_ino);
+        if (isOurs && ::ftruncate(file, 0) == 0) return file;
+        ::close(file);
+        if (isOurs) return -1;
+    }
+}
+
 bool Files::write(const std::string& path, std::string_view bytes, bool ownerOnly) {
     const std::string temporary = path + ".new";
-    const int file = ::open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, ownerOnly ? 0600 : 0644);
+    const int file = openAlone(temporary, ownerOnly ? 0600 : 0644);
     bool good = file >= 0;
     while (good && !bytes.empty()) {
         const ssize_t written = ::write(file, bytes.data(), bytes.size());
@@ -96,14 +112,14 @@ bool Files::write(const std::string& path, std::string_view bytes, bool ownerOnl
         else
             bytes.remove_prefix(static_cast<size_t>(written));
     }
+    if (good && ownerOnly) ::fchmod(file, 0600);
+    good = good && ::rename(temporary.c_str(), path.c_str()) == 0;
     if (file >= 0) {
-        if (ownerOnly) ::fchmod(file, 0600);
-        good = ::close(file) == 0 && good;
+        if (!good) ::unlink(temporary.c_str());
+        ::close(file);
     }
-    if (good && ::rename(temporary.c_str(), path.c_str()) == 0) return true;
-    ::unlink(temporary.c_str());
-    Log::error("can't write " + path);
-    return false;
+    if (!good) Log::error("can't write " + path);
+    return good;
 }
 
 bool Files::append(const std::string& path, std::string_view text) {

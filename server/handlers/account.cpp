@@ -1,5 +1,7 @@
 #include "common/messages/account.h"
 
+#include <map>
+
 #include "engine/base/hash.h"
 #include "server/handlers/player_data.h"
 
@@ -42,6 +44,26 @@ static std::string ownerOf(Visit& visit, const std::string& loginData, const std
     return wanted;
 }
 
+namespace {
+struct LastLogins {
+    struct Login {
+        std::string request, token;
+        int64_t at = 0;
+    };
+    std::map<std::string, Login> byPlayer;
+};
+}  // namespace
+
+// Each login ends the one before it. But one that was sent again, since it took long, may still arrive after that.
+static std::string tokenFor(Visit& visit, const std::string& id) {
+    constexpr int64_t longestWay = 30'000;
+    LastLogins::Login& last = visit.world.running<LastLogins>().byPlayer[id];
+    const bool isLate = last.request == visit.request && visit.now - last.at < longestWay &&
+                        visit.players.byToken(last.token) == id;
+    if (!isLate) last = {visit.request, visit.players.newToken(id), visit.now};
+    return last.token;
+}
+
 static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     const std::string loginData = engine::fromBase64(request.loginData).value_or("");
     std::string id;
@@ -61,7 +83,7 @@ static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     const AccountBook& account = visit.book<AccountBook>();
     GC_User_Login_Rspd& reply = visit.answer<GC_User_Login_Rspd>();
     reply.userId = id;
-    reply.userToken = visit.players.newToken(id);
+    reply.userToken = tokenFor(visit, id);
     reply.bindingType = account.bindingType;
     reply.bindingId = account.bindingId;
     reply.currencySymbol = "$";

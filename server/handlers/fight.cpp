@@ -48,7 +48,11 @@ static Room* openingFight(Visit& visit) {
 static void sendBoard(Visit& visit, const CG_Fight_Data_Rqst& request) {
     Room* room = roomOf(visit, request.roomKey);
     if (!room) room = openingFight(visit);
-    if (!room) return no<GC_Fight_Data_Rspd>(visit);
+    if (!room) {
+        // His client gives up this fight and won't ask how it ended.
+        settleAll(visit);
+        return no<GC_Fight_Data_Rspd>(visit);
+    }
     const int seat = room->seatOf(visit.player->id);
     GC_Fight_Data_Rspd& reply = visit.answer<GC_Fight_Data_Rspd>();
     reply.roundData = room->record(visit.now);
@@ -79,19 +83,21 @@ static void tellChat(const Room& room, int seat, int heard, GC_Fight_Refresh_Rsp
     reply.emoji = rival.emoji;
 }
 
-// After a restart nobody knows how the fight went: it ends without a winner.
-static void endUnknown(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
+// After a restart the fight itself is gone. If it was over, its end is known; else it ends without a winner.
+static void endForgotten(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
     GC_Fight_Refresh_Rspd& reply = visit.answer<GC_Fight_Refresh_Rspd>();
     reply.roundId = request.roundId;
     reply.roundData.roundId = request.roundId;
     reply.roundData.roundEventId = request.roundEventId;
     reply.roundData.roundState = static_cast<int>(ERoundState::RoundEnd);
     reply.roundEventList = {{static_cast<int>(ERoundEventType::GameOver), Codec::Encode(RoundEvent_GameOver())}};
+    if (const FightOutcome* fight = outcomeOf(visit, visit.player->id, request.roomKey))
+        reply.roundEventList = {fight->end};
 }
 
 static void sendNews(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
     Room* room = roomOf(visit, request.roomKey);
-    if (!room) return endUnknown(visit, request);
+    if (!room) return endForgotten(visit, request);
     const int seat = room->seatOf(visit.player->id);
     GC_Fight_Refresh_Rspd& reply = visit.answer<GC_Fight_Refresh_Rspd>();
     reply.roundData = room->record(visit.now);

@@ -125,16 +125,16 @@ static void payChest(Visit& visit, Player& player, FightBook& book, GC_Fight_Res
 }
 
 // A stronger rival brings more and costs less.
-static int cupsFor(Visit& visit, const Room& room, int seat, bool won) {
-    const int ahead = std::clamp((room.seats[seat].cup - room.seats[1 - seat].cup) / 20, -10, 10);
-    return won ? std::max(visit.tables.parameter(50001) - ahead, 1) : -(visit.tables.parameter(50002) + ahead);
+static int cupsFor(Visit& visit, const FightOutcome& fight) {
+    const int ahead = std::clamp(fight.cupsAhead / 20, -10, 10);
+    return fight.result.isWin ? std::max(visit.tables.parameter(50001) - ahead, 1) : -(visit.tables.parameter(50002) + ahead);
 }
 
-static void countCups(Visit& visit, const Room& room, int seat, bool won, Player& player, FightBook& book,
-                      GC_Fight_Result_Rspd& result) {
+static void countCups(Visit& visit, Player& player, FightBook& book, FightOutcome& fight) {
+    GC_Fight_Result_Rspd& result = fight.result;
     const int rank = player.rank;
-    const bool isSafe = !won && rank <= visit.tables.parameter(50003);
-    result.cup = isSafe ? 0 : std::max(cupsFor(visit, room, seat, won), -player.cup);
+    const bool isSafe = !result.isWin && rank <= visit.tables.parameter(50003);
+    result.cup = isSafe ? 0 : std::max(cupsFor(visit, fight), -player.cup);
     visit.change(player, Amount::Cup, result.cup);
     if (result.cup >= 0) return;
     book.offerCups = -result.cup;
@@ -146,19 +146,21 @@ static void countCups(Visit& visit, const Room& room, int seat, bool won, Player
               visit.tables.parameter(fell ? 50018 : 50017));
 }
 
-static void endTrial(Visit& visit, const Room& room, bool won, Player& player, GC_Fight_Result_Rspd& result) {
+static void endTrial(Visit& visit, Player& player, FightOutcome& fight) {
     HeroBook& book = visit.book<HeroBook>(player.id);
-    if (won && book.trialLevel(room.trialHero) < room.trialStage) {
-        book.setTrialLevel(room.trialHero, room.trialStage);
-        const int row = trialRow(visit, room.trialHero, room.trialStage);
+    if (fight.result.isWin && book.trialLevel(fight.trialHero) < fight.trialStage) {
+        book.setTrialLevel(fight.trialHero, fight.trialStage);
+        const int row = trialRow(visit, fight.trialHero, fight.trialStage);
         give(visit, player, visit.tables.number("trial_mobile", row, "reward_id"),
              visit.tables.number("trial_mobile", row, "sum"));
     }
-    result.fightUserInfo.heroTrialId = room.trialHero;
-    result.fightUserInfo.heroTrialLv = book.trialLevel(room.trialHero);
+    fight.result.fightUserInfo.heroTrialId = fight.trialHero;
+    fight.result.fightUserInfo.heroTrialLv = book.trialLevel(fight.trialHero);
 }
 
-static void reward(Visit& visit, const Room& room, int seat, bool won, Player& player, GC_Fight_Result_Rspd& result) {
+static void reward(Visit& visit, Player& player, FightOutcome& fight) {
+    GC_Fight_Result_Rspd& result = fight.result;
+    const bool won = result.isWin;
     FightBook& book = bookOf(visit, player.id);
     // What nobody has fetched from the last fight.
     if (book.keys > 0) visit.change(player, Amount::ChestKey, book.keys);
@@ -169,8 +171,8 @@ static void reward(Visit& visit, const Room& room, int seat, bool won, Player& p
     result.winCount = book.streak;
     result.fightCount = book.fights;
 
-    const bool isRanked = room.type == EMatchType::Fight;
-    if (won && (isRanked || room.type == EMatchType::FreeBattle) && book.rewards < rewardLimit(visit)) {
+    const bool isRanked = fight.type == EMatchType::Fight;
+    if (won && (isRanked || fight.type == EMatchType::FreeBattle) && book.rewards < rewardLimit(visit)) {
         const int times = timesPaid(visit, player, book);
         payGold(visit, player, book, times, result);
         payRunes(visit, player, times, result);
@@ -181,45 +183,75 @@ static void reward(Visit& visit, const Room& room, int seat, bool won, Player& p
         const int each = visit.tables.parameter(50016);
         if (each > 0 && book.streak % each == 0) book.keys = result.cupRankProtect.gotChestKey = 1;
     }
-    if (isRanked) countCups(visit, room, seat, won, player, book, result);
-    if (room.type == EMatchType::HeroTrial) endTrial(visit, room, won, player, result);
+    if (isRanked) countCups(visit, player, book, fight);
+    if (fight.type == EMatchType::HeroTrial) endTrial(visit, player, fight);
 }
 
-void settle(Visit& visit, Room& room, int seat) {
-    Seat& who = room.seats[seat];
-    if (who.isBot() || who.isSettled || !room.isOver()) return;
-    who.isSettled = true;
-    const bool won = room.fight->winner() == seat;
-    who.result.isWin = won;
-    who.result.multiple = 1;
-    who.result.friendFight = room.isFriendly;
-    who.result.fightUserInfo.selfMaxHp = room.fight->baseMaxHp(seat);
-    who.result.fightUserInfo.targetMaxHp = room.fight->baseMaxHp(1 - seat);
-    Player* player = visit.find(who.fighter.userId);
-    if (!player || room.type == EMatchType::Training || room.isOpening) return;
-    if (!room.isFriendly) reward(visit, room, seat, won, *player, who.result);
-    AtFightEnd::run(visit, {room, seat, won, *player});
+namespace {
+struct OutcomeBook {
+    std::vector<FightOutcome> fights;  // the newest last
+    FIELDS(OutcomeBook, fights)
+};
+}  // namespace
+
+void noteEnd(Visit& visit, const Room& room) {
+    constexpr size_t kept = 4;
+    if (room.isOpening) return;
+    for (int seat = 0; seat < 2; ++seat) {
+        const Seat &mine = room.seats[seat], &rival = room.seats[1 - seat];
+        if (mine.isBot()) continue;
+        std::vector<FightOutcome>& fights = visit.book<OutcomeBook>(mine.fighter.userId).fights;
+        if (fights.size() >= kept) {
+            settle(visit, mine.fighter.userId, fights.front());
+            fights.erase(fights.begin());
+        }
+        FightOutcome& fight = fights.emplace_back();
+        fight.room = room.key;
+        fight.type = room.type;
+        fight.cupsAhead = mine.cup - rival.cup;
+        fight.trialHero = room.trialHero;
+        fight.trialStage = room.trialStage;
+        fight.end = room.fight->events().back();
+        fight.result.isWin = room.fight->winner() == seat;
+        fight.result.multiple = 1;
+        fight.result.friendFight = room.isFriendly;
+        fight.result.fightUserInfo.selfMaxHp = room.fight->baseMaxHp(seat);
+        fight.result.fightUserInfo.targetMaxHp = room.fight->baseMaxHp(1 - seat);
+    }
 }
+
+FightOutcome* outcomeOf(Visit& visit, const std::string& playerId, const std::string& room) {
+    std::vector<FightOutcome>& fights = visit.book<OutcomeBook>(playerId).fights;
+    const auto found = std::ranges::find(fights, room, &FightOutcome::room);
+    return found == fights.end() ? nullptr : &*found;
+}
+
+void settle(Visit& visit, const std::string& playerId, FightOutcome& fight) {
+    if (std::exchange(fight.isSettled, 1)) return;
+    Player* player = visit.find(playerId);
+    if (!player || fight.type == EMatchType::Training) return;
+    if (!fight.result.friendFight) reward(visit, *player, fight);
+    AtFightEnd::run(visit, {fight, *player});
+}
+
+void settleAll(Visit& visit) {
+    for (FightOutcome& fight : visit.book<OutcomeBook>().fights) settle(visit, visit.player->id, fight);
+}
+// Whoever comes back after a fight finds it counted.
+static const AtLogin back{&settleAll};
 
 static void sendResult(Visit& visit, const CG_Fight_Result_Rqst& request) {
-    Room* room = roomsOf(visit).find(request.roomKey, visit.player->id);
+    const std::string& id = visit.player->id;
+    if (Room* room = roomsOf(visit).find(request.roomKey, id); room && room->isOver())
+        room->seats[room->seatOf(id)].knowsResult = true;
     GC_Fight_Result_Rspd result;  // an error would log the player out
-    if (room && room->isOver()) {
-        const int seat = room->seatOf(visit.player->id);
-        settle(visit, *room, seat);
-        room->seats[seat].knowsResult = true;
-        result = room->seats[seat].result;
+    if (FightOutcome* fight = outcomeOf(visit, id, request.roomKey)) {
+        settle(visit, id, *fight);
+        result = fight->result;
     }
     visit.answer<GC_Fight_Result_Rspd>() = result;
 }
 static const Handles<&sendResult> result;
-
-// Whoever comes back after a fight finds it counted.
-static void settleAtLogin(Visit& visit) {
-    for (const auto& room : roomsOf(visit).rooms)
-        if (const int seat = room->seatOf(visit.player->id); seat >= 0) settle(visit, *room, seat);
-}
-static const AtLogin back{&settleAtLogin};
 
 // ---- what can be had afterwards, once
 

@@ -47,22 +47,24 @@ int64_t Room::readyAt(const Seat& seat) const {
     return watches ? longest : std::min(longest, seat.seenAt + longestSilence);
 }
 
-void Room::batchMade(int64_t at) {
+void Room::batchMade(Visit& visit, int64_t at) {
     batchAt = at;
     turnAt = 0;
     for (Seat& seat : seats) seat.playedAt = 0;
-    if (fight->isOver()) endedAt = at;
+    if (!fight->isOver()) return;
+    endedAt = at;
+    noteEnd(visit, *this);
 }
 
 fight::Refusal Room::play(Visit& visit, int seat, const std::string& line) {
     if (turnAt == 0) return fight::Refusal::NotYourTurn;
     const fight::Refusal refusal = fight->play(seat, line);
-    if (refusal == fight::Refusal::None) batchMade(visit.now);
+    if (refusal == fight::Refusal::None) batchMade(visit, visit.now);
     return refusal;
 }
 
 void Room::giveUp(Visit& visit, int seat) {
-    if (fight->giveUp(seat) == fight::Refusal::None) batchMade(visit.now);
+    if (fight->giveUp(seat) == fight::Refusal::None) batchMade(visit, visit.now);
 }
 
 // One thing that is due; false when there is none.
@@ -90,15 +92,17 @@ bool Room::step(Visit& visit) {
     const int64_t due = turnAt + (isBot ? botMove.seconds * second : turnSeconds * second + grace);
     if (due > visit.now) return false;
     if (!isBot || fight->play(fight->mover(), botMove.line) != fight::Refusal::None) fight->missTurn();
-    batchMade(due);
+    batchMade(visit, due);
     return true;
 }
 
 void Room::pass(Visit& visit) {
     while (step(visit)) {
     }
-    if (!isOver() || visit.now - endedAt < longestWaitForResult) return;
-    for (int seat = 0; seat < 2; ++seat) settle(visit, *this, seat);
+    if (!isOver() || isSettled || visit.now - endedAt < longestWaitForResult) return;
+    isSettled = true;
+    for (const Seat& seat : seats)
+        if (FightOutcome* fight = outcomeOf(visit, seat.fighter.userId, key)) settle(visit, seat.fighter.userId, *fight);
 }
 
 static ChooseHero& slotOf(ChooseHeroData& draft, int colour) {

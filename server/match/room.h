@@ -27,9 +27,7 @@ struct Seat {
     int chatId = 0, emoji = 0;
     int64_t chatAt = 0;
 
-    bool isSettled = false;
     bool knowsResult = false;
-    GC_Fight_Result_Rspd result;
 
     bool isBot() const { return botRank > 0; }
 };
@@ -55,10 +53,11 @@ struct Room {
     int64_t turnAt = 0;   // since when the mover may draw; 0 while batches are played
     fight::BotMove botMove;
     int64_t endedAt = 0;
+    bool isSettled = false;  // also for those who never asked
 
     bool isOver() const { return endedAt != 0; }
     int seatOf(const std::string& playerId) const;  // -1 for anybody else
-    // Does all that is due until now. Seats are paid by `settle`.
+    // Does all that is due until now.
     void pass(Visit& visit);
 
     fight::Refusal play(Visit& visit, int seat, const std::string& line);
@@ -74,7 +73,7 @@ struct Room {
 
   private:
     bool step(Visit& visit);
-    void batchMade(int64_t at);
+    void batchMade(Visit& visit, int64_t at);
     int64_t readyAt(const Seat& seat) const;
     void endDraft(int64_t at);
 };
@@ -111,14 +110,28 @@ int trialRow(Visit& visit, int heroId, int stage);
 // Two friends who agreed on a fight: both ask with this key.
 std::string inviteToFight(Visit& visit, const std::string& playerId, const std::string& friendId);
 
-// What a finished fight means to one of the two. Runs once for each.
-void settle(Visit& visit, Room& room, int seat);
+// How a fight ended for one of the two. It is saved with the last blow, so that what he won waits for him even when the
+// server starts anew before he asks.
+struct FightOutcome {
+    std::string room;
+    EMatchType type = EMatchType::Fight;
+    int cupsAhead = 0;  // of his rival
+    int trialHero = 0, trialStage = 0;
+    RoundEvent end;  // the last thing that his client plays
+    int isSettled = 0;
+    GC_Fight_Result_Rspd result;  // who won; with the rewards once it is settled
+    FIELDS(FightOutcome, room, type, cupsAhead, trialHero, trialStage, end, isSettled, result)
+};
+void noteEnd(Visit& visit, const Room& room);
+// Null for a room where no fight of his has ended.
+FightOutcome* outcomeOf(Visit& visit, const std::string& playerId, const std::string& room);
+// Pays what it brings, once.
+void settle(Visit& visit, const std::string& playerId, FightOutcome& fight);
+void settleAll(Visit& visit);
 
-// How a fight ended for a player, for all who count it: tasks, challenges, guilds. A training counts for nobody.
+// For all who count fights: tasks, challenges, guilds. A training counts for nobody.
 struct FightEnd {
-    const Room& room;
-    int seat;
-    bool won;
+    const FightOutcome& fight;
     Player& player;
 };
 using AtFightEnd = Joint<struct FightEnded, Visit&, const FightEnd&>;

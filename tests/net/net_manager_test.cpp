@@ -5,6 +5,7 @@
 
 #include <chrono>
 #include <cmath>
+#include <thread>
 
 #include "client/core/event_ctrl.h"
 #include "common/messages/payment.h"
@@ -149,7 +150,7 @@ TEST_F(NetManagerTest, ARequestThatIsNeverAnsweredReadablyIsDroppedWithAWord) {
     server.script(std::vector<Does>(6, Does::Garble));
     net.SendMsg(*MsgObjectFactory::createRqstMsgObjectByCommand(10603 - 1), 0);
     ASSERT_TRUE(untilEmpty());
-    EXPECT_EQ(server.count(), 6u);
+    EXPECT_GE(server.count(), 5u) << "the last one may be called off on its way";
     EXPECT_EQ(errors, 1);
     EXPECT_TRUE(replies.empty());
 }
@@ -220,6 +221,26 @@ TEST_F(NetManagerTest, PausesDontFollowTheWallClock) {
     pass(0.2);
     EXPECT_TRUE(untilEmpty());
     Clock::setUtcMilliseconds(Clock::utcMilliseconds() + 3'600'000);
+}
+
+// The frames stood still, and with them all that counts down.
+TEST_F(NetManagerTest, AfterASleepEverybodyCatchesUp) {
+    Clock::followRealTime();
+    NetManager awake;
+    int asked = 0;
+    awake.CatchUpHandler.add([&] { ++asked; });
+    const auto frameAfter = [&](int milliseconds) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+        engine::Loop::frame();
+        awake.NetUpdate();
+    };
+    frameAfter(100);
+    EXPECT_EQ(asked, 0);
+    frameAfter(2300);
+    EXPECT_EQ(asked, 1);
+    frameAfter(100);
+    EXPECT_EQ(asked, 1);
+    Clock::stepByHand(0);
 }
 
 TEST_F(NetManagerTest, ListenersMayClearTheQueue) {

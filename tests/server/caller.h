@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 #include <httplib.h>
 
+#include <filesystem>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -34,6 +36,28 @@ struct TestServer : server::Server {
 
   private:
     int64_t m_now = 1'800'000'000'000;
+};
+
+// The same with a file of players: it can start anew, at the port and the time where it stood.
+class KeptServer {
+  public:
+    KeptServer() {
+        m_options.database = testing::TempDir() + "/kept_server.db";
+        for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(m_options.database + end);
+        start();
+    }
+    TestServer& operator*() { return *m_server; }
+    TestServer* operator->() { return &*m_server; }
+    void restart() {
+        m_options.port = m_server->port();
+        m_server.reset();
+        start();
+    }
+
+  private:
+    void start() { m_server.emplace(m_options); }
+    server::Options m_options = TestServer::options();
+    std::optional<TestServer> m_server;
 };
 
 // One player's device: asks over the wire, and keeps all that came with the last answer.

@@ -39,23 +39,32 @@ TEST(Server, ARepeatedRequestIsCarriedOutOnce) {
 }
 
 TEST(Server, RecordsOutliveIt) {
-    const std::string file = testing::TempDir() + "/server_test.db";
-    for (const char* end : {"", "-wal", "-shm"}) engine::Files::remove(file + end);
-    server::Options options = TestServer::options();
-    options.database = file;
-    GC_User_Data_Rspd left;
-    {
-        TestServer server(options);
-        Caller player(server, "one");
-        player.debug("gem 7");
-        player.debug("guide 5");
-        left = dataOf(player);
-    }
-    TestServer server(options);
-    Caller player(server, "one");
-    left.timestamp = dataOf(player).timestamp;
+    KeptServer server;
+    Caller player(*server, "one");
+    player.debug("gem 7");
+    player.debug("guide 5");
+    const GC_User_Data_Rspd left = dataOf(player);
+    server.restart();
     EXPECT_EQ(left.guideId, 5);
+    EXPECT_EQ(Codec::EncodeReply(dataOf(player)), Codec::EncodeReply(left)) << "also to who was logged in";
+    player.logIn("one");
     EXPECT_EQ(Codec::EncodeReply(dataOf(player)), Codec::EncodeReply(left));
+}
+
+// It went down when the work was done and the answer on its way.
+TEST(Server, ARepeatedRequestIsCarriedOutOnceByTwoServers) {
+    KeptServer server;
+    Caller player(*server, "one");
+    const int before = dataOf(player).coin;
+    CG_GM_Cmd_Rqst request;
+    request.command = "coin 100";
+    const std::string content = Codec::EncodeRequest(request);
+    player.post(request.GetCMD(), content);
+    server.restart();
+    player.post(request.GetCMD(), content);
+    ASSERT_EQ(player.answers.size(), 2u) << "the answer comes again whole";
+    EXPECT_EQ(player.last<GC_User_DataChange_Rspd>()->newValue, before + 100);
+    EXPECT_EQ(dataOf(player).coin, before + 100);
 }
 
 TEST(Server, ASecondDeviceEndsTheFirstLogin) {
@@ -66,6 +75,22 @@ TEST(Server, ASecondDeviceEndsTheFirstLogin) {
     EXPECT_EQ(dataOf(second).errorCode, 0) << "the first one's log-out isn't his";
     Caller nobody(server);
     EXPECT_EQ(dataOf(nobody).errorCode, static_cast<int>(EServerError::NotLoggedIn));
+}
+
+// Sent again because it took long, it arrives after its repetition.
+TEST(Server, ALateLoginDoesntEndItsOwnRepetition) {
+    TestServer server;
+    CG_User_Login_Rqst login;
+    login.loginData = engine::toBase64("one");
+    const std::string content = Codec::EncodeRequest(login);
+    Caller player(server), network(server);
+    player.post(login.GetCMD(), content);
+    player.token = player.last<GC_User_Login_Rspd>()->userToken;
+    network.post(login.GetCMD(), content);
+    EXPECT_EQ(dataOf(player).errorCode, 0);
+    player.ask<GC_User_Logout_Rspd>(CG_User_Logout_Rqst());
+    network.post(login.GetCMD(), content);
+    EXPECT_NE(network.last<GC_User_Login_Rspd>()->userToken, player.token) << "that one has ended";
 }
 
 TEST(Server, ABoundAccountIsALogin) {

@@ -468,6 +468,40 @@ TEST(Fight, WhoNeverAsksIsCountedAllTheSame) {
     EXPECT_EQ(winner.data().cup, 30);
 }
 
+// One has played the last blow and asks what he won; the other hears of the end from the next server.
+TEST(Fight, WhatWasWonOutlivesTheServer) {
+    KeptServer server;
+    Pair pair(*server);
+    pair.turn();
+    Fighter &loser = pair.mover(), &winner = pair.other();
+    loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>());
+    server.restart();
+    winner.poll();
+    ASSERT_TRUE(winner.end);
+    EXPECT_EQ(winner.end->winnerUserId, winner.id);
+    const GC_Fight_Result_Rspd result = winner.result();
+    EXPECT_EQ(result.isWin, 1);
+    EXPECT_EQ(result.cup, 30);
+    EXPECT_EQ(loser.result().fightId, 1);
+    for (int i = 0; i < 2; ++i) {
+        server.restart();
+        EXPECT_EQ(winner.result().coin, result.coin);
+        EXPECT_EQ(winner.data().cup, 30) << "once";
+    }
+}
+
+TEST(Fight, WhoComesBackToAnotherServerHasWhatHeWon) {
+    KeptServer server;
+    Pair pair(*server);
+    pair.turn();
+    Fighter &loser = pair.mover(), &winner = pair.other();
+    loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>());
+    server.restart();
+    EXPECT_EQ(winner.data().cup, 0) << "nobody has seen it yet";
+    winner.logIn(&winner == &pair.ann ? "ann" : "ben");
+    EXPECT_EQ(winner.data().cup, 30);
+}
+
 TEST(Fight, ChatReachesTheOtherOnce) {
     TestServer server;
     Pair pair(server);

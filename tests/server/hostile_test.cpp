@@ -16,14 +16,14 @@ namespace {
 // What fights brought to each player, as the server counted them.
 struct Payments {
     std::map<std::string, int> cups, coins;
-    std::set<std::pair<std::string, int>> seats;
+    std::set<std::pair<std::string, std::string>> seats;  // by room and player
 };
 Payments* payments = nullptr;  // none while other tests run
 
 void count(server::Visit&, const server::FightEnd& end) {
     if (!payments) return;
-    EXPECT_TRUE(payments->seats.emplace(end.room.key, end.seat).second) << "paid twice";
-    const GC_Fight_Result_Rspd& result = end.room.seats[end.seat].result;
+    EXPECT_TRUE(payments->seats.emplace(end.fight.room, end.player.id).second) << "paid twice";
+    const GC_Fight_Result_Rspd& result = end.fight.result;
     payments->cups[end.player.id] += result.cup;
     payments->coins[end.player.id] += result.coin;
 }

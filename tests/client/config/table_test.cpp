@@ -75,7 +75,7 @@ TEST_F(Tables, OfAnotherKindOrWithoutRowsAreRefused) {
     Things things;
     things.ReadText(head + "1,a\n");
     std::string fault;
-    for (const std::string& text : {std::string(), std::string("<html>\n<body>\n</body>"), head})
+    for (const std::string& text : {std::string(), std::string("<html>\n<body>\n</body>"), head, head + "0,no row\n"})
         EXPECT_FALSE(things.CheckText(text, fault)) << text;
     EXPECT_TRUE(things.CheckText(head + "2,b\n", fault)) << fault;
 }
@@ -156,6 +156,19 @@ TEST_F(Tables, TheServerSendsOnlyWhatDiffersAndAFaultCostsOneTable) {
     EXPECT_THAT(engine::Files::list(CSVHelper::NewConfigPath(), "*"), ElementsAre("tips_mobile.csv"));
     EXPECT_FALSE(FileUtils::checkFile(folder + "/outside.csv"));
     FileUtils::checkDelete(CSVHelper::SavedPath("tips_mobile"));
+    tipsconfigManager::Instance().InitCSVConfig();
+}
+
+TEST_F(Tables, AFullDiskCostsNoUpdate) {
+    CsvConfigProxy& tables = CsvConfigProxy::inst();
+    engine::Files::write(folder + "/gamedata", "nothing can be saved below a file");
+    const std::string text = "ID(k:u),tips(v:s)\n,\n7,new\n";
+    tables.OnEnter();
+    GC_Load_Csv_Rspd reply;
+    reply.fileContentList = {{"tips_mobile", engine::toBase64(text)}};
+    EventCtrl::inst().ServerRspd(reply);
+    EXPECT_EQ(tipsconfigManager::Instance().md5, FileUtils::GetStringMD5(text));
+    ASSERT_TRUE(tipsconfigManager::Instance().GetConfig(7));
     tipsconfigManager::Instance().InitCSVConfig();
 }
 

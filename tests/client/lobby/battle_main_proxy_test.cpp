@@ -1,5 +1,6 @@
 #include "client/lobby/battle_main_proxy.h"
 
+#include "client/account/account_prox.h"
 #include "common/messages/player.h"
 #include "tests/client/client_test.h"
 
@@ -55,6 +56,17 @@ TEST_F(LobbyData, TheListTellsWhichChestUnlocksAndWhichIsNext) {
     EXPECT_TRUE(hub.GetBattleChestByPosition(0)->isReady());
     EXPECT_FALSE(hub.GetBattleChestByPosition(2)->isReady());
     EXPECT_EQ(hub.GetBattleChestByPosition(9), nullptr);
+}
+
+TEST_F(LobbyData, WhatWasGivenUpIsAskedForAgain) {
+    NetManager& net = NetManager::inst();
+    net.CatchUpHandler.raise();
+    EXPECT_EQ(net.queueLength(), 0u) << "nobody plays";
+    AccountProx::inst().account.isLogin = true;
+    net.CatchUpHandler.raise();
+    EXPECT_TRUE(net.isQueued(CG_Chest_Info_Rqst::wCmd));
+    EXPECT_TRUE(net.isQueued(CG_RuneBox_Data_Rqst::wCmd));
+    AccountProx::inst().Forget();
 }
 
 TEST_F(LobbyData, TheSeasonPassKnowsItsTiers) {

@@ -114,6 +114,21 @@ TEST_F(NativeSdkTest, GivesTheSameLoginsAgain) {
     EXPECT_TRUE(call("SDKLogin").starts_with("TOKEN_LOGIN_ERROR("));
     call("SDKLogin");
     EXPECT_EQ(manager->last, login) << "a log-out costs nobody his game";
+    call("SDKLogOut");
+    call("SDKRegister", {"somebody", "pass-word"});
+    EXPECT_NE(manager->last, login);
+    call("SDKLogOut");
+    call("SDKLogin");
+    call("SDKLogin");
+    EXPECT_EQ(manager->last, login) << "nor does another account";
+
+    // What is torn would be another player's login.
+    engine::Files::write(engine::Files::persistentFolder() + "/native_login", login.substr(0, 9), true);
+    NativeSdk::reset();
+    EXPECT_TRUE(call("SDKLogin").starts_with("TOKEN_LOGIN_ERROR("));
+    call("SDKLogin");
+    EXPECT_EQ(manager->last, login);
+
     std::set<std::string> logins = {login};
     for (const NativeSdk::Login other : {NativeSdk::Login::NewGuest, NativeSdk::Login::Account}) {
         call("SDKLogOut");
@@ -129,6 +144,12 @@ TEST_F(NativeSdkTest, SaysWhichLoginFailed) {
     NativeSdk::choices().loginFails = true;
     EXPECT_TRUE(call("SDKLogin").starts_with("TOKEN_LOGIN_ERROR(")) << "nobody has chosen yet";
     EXPECT_TRUE(call("SDKLogin").starts_with("GUEST_LOGIN_ERROE("));
+}
+
+TEST_F(NativeSdkTest, GivesNoLoginThatItCantKeep) {
+    engine::Files::createFolders(engine::Files::persistentFolder() + "/native_guest.new");
+    call("SDKLogin");
+    EXPECT_EQ(call("SDKLogin"), "GUEST_LOGIN_ERROE(This device has no room to keep an account) ");
 }
 
 TEST_F(NativeSdkTest, KeepsItsSecretsOutOfTheLogAndFromOthers) {

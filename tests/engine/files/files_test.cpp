@@ -1,6 +1,8 @@
 #include "engine/files/files.h"
 
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "tests/engine/engine_test.h"
 
@@ -39,6 +41,25 @@ TEST_F(FilesTest, AreWrittenWholeAndReadWhole) {
     EXPECT_TRUE(logged("can't write"));
     EXPECT_TRUE(Files::remove(path));
     EXPECT_FALSE(Files::remove(path));
+}
+
+// The game runs twice in one folder.
+TEST_F(FilesTest, TwoProgramsMayWriteTheSameOne) {
+    const std::string path = folder + "/file", texts[] = {std::string(100, 'a'), std::string(30'000, 'b')};
+    Files::write(path, texts[0]);
+    const pid_t other = fork();
+    int torn = 0, failed = 0;
+    for (int i = 0; i < 3000; ++i) {
+        failed += Files::write(path, texts[other ? 0 : 1]) ? 0 : 1;
+        const std::string seen = Files::read(path).value_or("");
+        torn += seen == texts[0] || seen == texts[1] ? 0 : 1;
+    }
+    if (other == 0) _exit(torn + failed == 0 ? 0 : 1);
+    int status = 0;
+    waitpid(other, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(torn + failed, 0);
+    EXPECT_EQ(Files::list(folder, "*.new").size(), 0u);
 }
 
 TEST_F(FilesTest, AreListedByPattern) {
