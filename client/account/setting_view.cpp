@@ -219,7 +219,7 @@ void SettingView::NameInoutChange() {
     const std::string name = view.m_nameInput->text();
     const int length = engine::utf16Length(name);
     const bool fits = length >= shortest && length <= longest;
-    const bool affordable = view.m_isFree->selectedIndex() == 1 || gameDataPorx::inst()._data.gems >= renamePrice();
+    const bool affordable = view.m_isFree.shows(View::IsFree::free) || gameDataPorx::inst()._data.gems >= renamePrice();
     view.m_changeNageState.show(fits ? View::ChangeNageState::fits : View::ChangeNageState::short_);
     view.m_changenamebtnstate.show(fits && affordable ? View::Changenamebtnstate::on : View::Changenamebtnstate::off);
     const std::string masked = ForbiddenConfigManager::Instance().GetGuildSensitiveContent(name);

@@ -90,7 +90,8 @@ void GameOverView::OnShown() {
          {content.m_greenCount, content.m_redCount, content.m_blueCount, content.m_yellowCount})
         runes->setText("0");
     // Newcomers always get the larger reward.
-    content.m_isVipCtrl->setSelectedIndex(gameDataPorx::inst()._data.rank < 3 ? 1 : 0);
+    using More = UI_gameoverContentCom::IsVipCtrl;
+    content.m_isVipCtrl.show(gameDataPorx::inst()._data.rank < 3 ? More::yes : More::no);
     const WorldParconfigManager& world = WorldParconfigManager::Instance();
     content.m_viprewardTitleTxt->setVar("num", std::to_string(world.GetValue(11011)))
         ->setVar("rate", std::to_string(world.GetValue(11012)))
@@ -113,7 +114,8 @@ void GameOverView::SetInfo(bool isWin) {
     MusicManager::inst().PlaySound(isWin ? "Victory2" : "Defeat1");
     if (isWin) MusicManager::inst().PlaySound("chips_counter");
     UI_gameoverContentCom& content = *mContentPane()->m_content;
-    content.m_winningStreak->setSelectedIndex(isWin && result().winCount > 1 ? 1 : 0);
+    using Streak = UI_gameoverContentCom::WinningStreak;
+    content.m_winningStreak.show(isWin && result().winCount > 1 ? Streak::yes : Streak::no);
     content.m_youget->setVar("count", std::to_string(result().winCount))->applyVars();
     if (!isWin) content.m_gold_get->setText("0");
     mContentPane()->m_resultCon.show(isWin ? UI_gameoverUI::ResultCon::won : UI_gameoverUI::ResultCon::lost);
@@ -145,7 +147,7 @@ void GameOverView::SetResult() {
     content.m_jb_total->setText(std::to_string(gameDataPorx::inst()._data.cup));
     content.m_jb_getnum->setText(won ? "+0" : result().cup == 0 ? "-0" : engine::format("{0:+#;-#;0}", result().cup));
     const int keys = result().cupRankProtect.gotChestKey;
-    view.m_getKeyBtnCtrl->setSelectedIndex(keys > 0 ? 1 : 0);
+    view.m_getKeyBtnCtrl.show(keys > 0 ? UI_gameoverUI::GetKeyBtnCtrl::yes : UI_gameoverUI::GetKeyBtnCtrl::no);
     view.m_keyCount->setVar("count", std::to_string(keys))->applyVars();
     ShowOffer();
 }
@@ -169,9 +171,10 @@ void GameOverView::ShowChest() {
     // The server offers to open or replace one when all places are taken.
     const int offer = result().cupRankProtect.cupRankProtectType;
     const bool fits = offer < static_cast<int>(ECupRankProtectType::AdOpenChest);
-    view.m_showChest->setSelectedIndex(chest > 0 ? 1 : 0);
+    view.m_showChest.show(chest > 0 ? UI_gameoverUI::ShowChest::yes : UI_gameoverUI::ShowChest::no);
     view.m_chestmax.show(fits ? UI_gameoverUI::Chestmax::no : UI_gameoverUI::Chestmax::yes);
-    view.m_chestLimit->setSelectedIndex(result().chestCountLimit > 0 ? 1 : 0);
+    using Limit = UI_gameoverUI::ChestLimit;
+    view.m_chestLimit.show(result().chestCountLimit > 0 ? Limit::yes : Limit::no);
     view.m_chestIcon->setUrl(chest > 0 ? UIHepler::GetItemBigIcon(chest) : "");
     view.m_chestIcon->onClick.clear();
     if (chest > 0 && !fits)

@@ -64,7 +64,8 @@ void GiveUpView::ShowPanel(bool open) {
     PATCHABLE(GiveUpView::ShowPanel, open);
     mContentPane()->m_pressSettingCon.show(open ? UI_GiveUpUI::PressSettingCon::open
                                                 : UI_GiveUpUI::PressSettingCon::closed);
-    mContentPane()->m_settingBtn->m_pressDown->setSelectedIndex(open ? 1 : 0);
+    using Face = pvpplay::UI_fightSettingBtn::PressDown;
+    mContentPane()->m_settingBtn->m_pressDown.show(open ? Face::open : Face::closed);
     PvpDataProxy::inst().m_IsShowGiveUp = open;
 }
 

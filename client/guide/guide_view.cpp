@@ -13,6 +13,7 @@
 
 REGISTER_WINDOW(GuideView, Layer::Top);
 
+using View = Guide::UI_GuideView;
 using engine::Rect;
 using engine::Vec2;
 
@@ -63,18 +64,18 @@ void GuideView::PlaceHole(Rect hole) {
 void GuideView::Display(const GuideConfig& step) {
     PATCHABLE(GuideView::Display, step);
     Guide::UI_GuideView& view = *mContentPane();
-    view.m_maskCon->setSelectedIndex(step.mask);
-    view.m_showtip->setSelectedIndex(step.tips);
-    view.m_tipPosCon->setSelectedIndex(step.tipPos);
+    view.m_maskCon.show(step.mask ? View::MaskCon::dark : View::MaskCon::open);
+    view.m_showtip.show(step.tips ? View::Showtip::says : View::Showtip::silent);
+    view.m_tipPosCon.show(static_cast<View::TipPosCon>(step.tipPos));
     view.m_desc->setText(UIHepler::GetString(step.desc));
     view.m_desc->typeOut(0.02);
     m_step = &step;
     m_lost = 0;
     m_target = GuideSys::inst().NameGetObj(step);
-    view.m_Showmouse->setSelectedIndex(m_target ? step.arrow : 0);
+    view.m_Showmouse.show(m_target && step.arrow ? View::Showmouse::points : View::Showmouse::hidden);
     if (!m_target) return PlaceHole({0, 0, ui::Root::inst().width(), ui::Root::inst().height()});  // any tap goes on
     Follow();
-    if (step.arrow == 1) PointAt(*m_target);
+    if (step.arrow) PointAt(*m_target);
 }
 
 // The hand flies to the target, from the middle of the screen.

@@ -52,7 +52,7 @@ void HeroInfoView::OnShown() {
     mContentPane()->m_t0->play([] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
     constexpr int rankOfTrials = 12004;
     const bool trials = gameDataPorx::inst()._data.rankMax >= WorldParconfigManager::Instance().GetValue(rankOfTrials);
-    mContentPane()->m_openTrialCtrl->setSelectedIndex(trials);
+    mContentPane()->m_openTrialCtrl.show(trials ? UI_HeroInfoUI::OpenTrialCtrl::yes : UI_HeroInfoUI::OpenTrialCtrl::no);
 }
 
 void HeroInfoView::OnHide() {
@@ -82,7 +82,8 @@ void HeroInfoView::Refresh() {
     SetRuneData();
     const TrialConfig* next =
         TrialConfigManager::Instance().GetHeroTrialConfig(m_CurHero->ID, m_CurHero->heroTrialLevel + 1);
-    mContentPane()->m_trialRedPointCtrl->setSelectedIndex(next && m_CurHero->combat >= next->power_demand);
+    using News = UI_HeroInfoUI::TrialRedPointCtrl;
+    mContentPane()->m_trialRedPointCtrl.show(next && m_CurHero->combat >= next->power_demand ? News::yes : News::no);
 }
 
 void HeroInfoView::ShowLevel(const OneItem* item) {

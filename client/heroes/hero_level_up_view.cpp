@@ -14,6 +14,9 @@
 
 using engine::Tween;
 using HeroUI::UI_HeroLevelUp;
+using PowerLine = HeroUI::UI_hero_lvup_atk;
+using ExperienceLine = HeroUI::UI_hero_lvup_exp;
+using Card = HeroUI::UI_heroUp_herocom;
 
 REGISTER_WINDOW(HeroLevelUpView, Layer::Top);
 
@@ -59,9 +62,9 @@ void HeroLevelUpView::SetInfo() {
 
     UI_HeroLevelUp& view = *mContentPane();
     view.m_Name->setText(UIHepler::GetString(row->name));
-    HeroUI::UI_heroUp_herocom& card = *view.m_heroIcon;
+    Card& card = *view.m_heroIcon;
     card.m_QualityCtrl->setSelectedIndex(row->quality - 1);
-    card.m_lvUpLastCtrl->setSelectedIndex(0);
+    card.m_lvUpLastCtrl.show(Card::LvUpLastCtrl::before);
     card.m_heroIcon->setUrl(UIHepler::GetItemBigIcon(m_hero.itemId));
     card.m_levelIcon->setUrl(UIHepler::GetPowerIcon(Power(before)));
     card.m_tip_powerTxt->setVar("lv", std::to_string(before))->applyVars();
@@ -79,8 +82,8 @@ void HeroLevelUpView::SetInfo() {
 
 void HeroLevelUpView::SetNewLevelInfo() {
     PATCHABLE(HeroLevelUpView::SetNewLevelInfo);
-    HeroUI::UI_heroUp_herocom& card = *mContentPane()->m_heroIcon;
-    card.m_lvUpLastCtrl->setSelectedIndex(1);
+    Card& card = *mContentPane()->m_heroIcon;
+    card.m_lvUpLastCtrl.show(Card::LvUpLastCtrl::after);
     card.m_levelIcon->setUrl(UIHepler::GetPowerIcon(Power(m_hero.level)));
     card.m_tip_powerTxt->setVar("lv", std::to_string(m_hero.level))->applyVars();
     UIVfxDatas::Place(mContentPane()->m_parVfx, "ui_hero_lvup_01", {}, 1.6f);
@@ -105,9 +108,9 @@ void HeroLevelUpView::InfoUpShow() {
     MusicManager::inst().PlaySound("Particle_Loop", 1, true);
     UIVfxDatas::Place(view.m_heroVfx, "ui_hero_lvup_loop", {}, 2.4f);
     UIVfxDatas::Place(view.m_herobgVfx, "ui_hero_lvup_star", {}, 1.6f);
-    view.m_hero_lvup_atk->m_ShowNum->setSelectedIndex(0);
-    view.m_hero_lvup_atk->m_ShowAddNum->setSelectedIndex(0);
-    view.m_hero_lvup_exp->m_ShowNum->setSelectedIndex(0);
+    view.m_hero_lvup_atk->m_ShowNum.show(PowerLine::ShowNum::no);
+    view.m_hero_lvup_atk->m_ShowAddNum.show(PowerLine::ShowAddNum::no);
+    view.m_hero_lvup_exp->m_ShowNum.show(ExperienceLine::ShowNum::no);
     view.m_atkShow->play({this, &HeroLevelUpView::CountPower});
 }
 
@@ -126,19 +129,19 @@ static void count(ui::TextField* text, int to, ui::Transition* beats, const engi
 
 void HeroLevelUpView::CountPower() {
     PATCHABLE(HeroLevelUpView::CountPower);
-    HeroUI::UI_hero_lvup_atk* line = mContentPane()->m_hero_lvup_atk;
-    line->m_ShowNum->setSelectedIndex(1);
+    PowerLine* line = mContentPane()->m_hero_lvup_atk;
+    line->m_ShowNum.show(PowerLine::ShowNum::yes);
     count(line->m_atkLastText, Power(m_hero.level), line->m_t0,
           {this, [this, line] {
-               line->m_ShowAddNum->setSelectedIndex(1);
+               line->m_ShowAddNum.show(PowerLine::ShowAddNum::yes);
                mContentPane()->m_expShow->play({this, &HeroLevelUpView::CountExperience});
            }});
 }
 
 void HeroLevelUpView::CountExperience() {
     PATCHABLE(HeroLevelUpView::CountExperience);
-    HeroUI::UI_hero_lvup_exp* line = mContentPane()->m_hero_lvup_exp;
-    line->m_ShowNum->setSelectedIndex(1);
+    ExperienceLine* line = mContentPane()->m_hero_lvup_exp;
+    line->m_ShowNum.show(ExperienceLine::ShowNum::yes);
     count(line->m_expAddText, m_experience, line->m_t0, {});
 }
 
@@ -146,8 +149,8 @@ void HeroLevelUpView::CountExperience() {
 void HeroLevelUpView::OnHide() {
     PATCHABLE(HeroLevelUpView::OnHide);
     UI_HeroLevelUp& view = *mContentPane();
-    HeroUI::UI_hero_lvup_atk* power = view.m_hero_lvup_atk;
-    HeroUI::UI_hero_lvup_exp* experience = view.m_hero_lvup_exp;
+    PowerLine* power = view.m_hero_lvup_atk;
+    ExperienceLine* experience = view.m_hero_lvup_exp;
     for (ui::Transition* running :
          {view.m_Show, view.m_iconScale, view.m_atkShow, view.m_expShow, power->m_t0, experience->m_t0})
         running->stop();

@@ -61,9 +61,12 @@ void HeroTrialView::ItemRenderer(int index, ui::Widget* row) {
     const TrialConfig* trial = TrialConfigManager::Instance().GetHeroTrialConfig(_heroId, index + 1);
     item.setVisible(hero && trial);
     if (!hero || !trial) return;
-    item.m_state->setSelectedIndex(index < hero->heroTrialLevel);
-    item.m_next->setSelectedIndex(index == hero->heroTrialLevel);
-    item.m_meetPowerCtrl->setSelectedIndex(hero->combat >= trial->power_demand);
+    using State = UI_trialItem::State;
+    using Next = UI_trialItem::Next;
+    using Strong = UI_trialItem::MeetPowerCtrl;
+    item.m_state.show(index < hero->heroTrialLevel ? State::passed : State::open);
+    item.m_next.show(index == hero->heroTrialLevel ? Next::yes : Next::no);
+    item.m_meetPowerCtrl.show(hero->combat >= trial->power_demand ? Strong::yes : Strong::no);
     item.m_trialName->setText(UIHepler::GetString(trial->name));
     item.m_heroMeetPower->setText(hero->name);
     item.m_heroPowerTxt->setText(std::to_string(trial->power_demand));

@@ -172,7 +172,8 @@ void HeroView::AddTeamCallback(const GC_Hero_AddTeam_Rspd& reply) {
 
 void HeroView::ShowTalentPoints() {
     PATCHABLE(HeroView::ShowTalentPoints);
-    hero_Pane->m_talentBtn->m_news->setSelectedIndex(TalentProxy::inst().data.TalentPoint > 0);
+    using News = HeroUI::UI_trainBtn::News;
+    hero_Pane->m_talentBtn->m_news.show(TalentProxy::inst().data.TalentPoint > 0 ? News::some : News::none);
 }
 
 void HeroView::Traing_Event() {

@@ -54,7 +54,8 @@ void CheckMsgBoxView::OnHide() {
     PATCHABLE(CheckMsgBoxView::OnHide);
     const MsgBoxContent box = MsgBoxController::inst().box;
     if (!OkBtnHide && box.allCancel && box.cancelClick) box.cancelClick();
-    if (box.checkCallBack) box.checkCallBack(mContentPane()->m_notTipCon->selectedIndex() == 1);
+    if (box.checkCallBack)
+        box.checkCallBack(mContentPane()->m_notTipCon.shows(MsgBoxUI::UI_CheckMsgBox::NotTipCon::hide));
 }
 
 bool CheckMsgBoxView::MayCloseOnEscape() const {

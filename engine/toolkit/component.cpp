@@ -77,6 +77,10 @@ int Component::childIndex(const Widget* child) const {
 
 Widget* Component::addChildAt(Widget* child, int index) {
     if (!child || child->isDestroyed() || child == this) return child;
+    if (const auto* component = dynamic_cast<Component*>(child); component && component->isAncestorOf(this)) {
+        Log::error(child->name + " can't be in " + name + ", which is in it");
+        return child;
+    }
     if (child->m_parent == this) {
         setChildIndex(child, index);
         return child;

@@ -14,6 +14,14 @@ bool Widget::Relations::holds(bool vertical, Edge own) const {
     return false;
 }
 
+bool Widget::Relations::depends(const Widget* widget, const Widget* other, bool vertical, bool size) {
+    if (widget == other) return true;
+    if (!widget->m_relations) return false;
+    return std::ranges::any_of(widget->m_relations->rules, [=](const Rule& rule) {
+        return rule.vertical == vertical && (rule.own == Size) == size && depends(rule.target, other, vertical, size);
+    });
+}
+
 static Rect boundsSeenBy(const Widget* follower, const Widget* target, float left, float top) {
     if (target == follower->parent()) return {0, 0, target->width(), target->height()};
     return {left, top, target->width(), target->height()};
@@ -49,6 +57,9 @@ void Widget::Relations::add(Widget* follower, Widget* target, std::string_view w
         }
         if (rule.own == None || rule.other == None || (rule.own == Size) != (rule.other == Size))
             Log::warning("relation \"" + std::string(word) + "\" of " + follower->name + " says nothing known");
+        else if (depends(target, follower, rule.vertical, rule.own == Size))
+            Log::error("relation \"" + std::string(word) + "\" of " + follower->name +
+                       " goes in a circle: " + target->name + " follows it already");
         else
             own.rules.push_back(rule);
     }

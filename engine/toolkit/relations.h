@@ -35,6 +35,8 @@ struct Widget::Relations {
     bool following = false;  // what changes now is the relations' or the layout's word, and nothing is held against it
 
     bool holds(bool vertical, Edge own) const;
+    // Whether its place, or its size, follows from the other's already, be it over third ones.
+    static bool depends(const Widget* widget, const Widget* other, bool vertical, bool size);
     static void add(Widget* follower, Widget* target, std::string_view words);
     static void remove(Widget* follower, Widget* target);
     static void follow(Widget* follower, Widget* target);

@@ -270,7 +270,11 @@ static void raiseTouch(const std::vector<Ref<Widget>>& chain, Vec2 point, Distin
 
 void Root::press(Vec2 point) {
     Touch& touch = *m_touch;
-    if (touch.down) release(touch.last);
+    if (touch.down) {
+        // The finger left unseen: that was no tap.
+        touch.stroke = true;
+        release(touch.last);
+    }
     const bool isStray = touch.missesItsTarget(point);
     touch.start = touch.last = point;
     touch.down = true;
@@ -315,19 +319,32 @@ void Root::press(Vec2 point) {
     raiseTouch(touch.chain, point, &Widget::onTouchBegin);
 }
 
+// Whether a stroke brings something into view that isn't there yet.
+static bool hasMore(const ScrollPane& pane, Vec2 way) {
+    const bool across = std::abs(way.x) > std::abs(way.y);
+    const float at = across ? pane.percX() : pane.percY();
+    return (across ? way.x : way.y) > 0 ? at > 0 : at < 1;
+}
+
 void Root::drag(Vec2 point) {
     Touch& touch = *m_touch;
     touch.last = point;
     if (!touch.down) return;
     const Vec2 way = point - touch.start;
     if (!touch.stroke && (std::abs(way.x) > strokeBegins || std::abs(way.y) > strokeBegins)) {
+        // Of panes within each other the innermost one scrolls that isn't at its end.
+        ScrollPane* chosen = nullptr;
         for (const Ref<Widget>& one : touch.chain) {
             ScrollPane* pane = one ? one->scrollPane() : nullptr;
-            if (!pane || !pane->touchEffect || !pane->wants(way) || !pane->dragBegin(touch.start)) continue;
-            touch.scrolling = pane;
+            if (!pane || !pane->touchEffect || !pane->wants(way)) continue;
+            const bool moves = hasMore(*pane, way);
+            if (!chosen || moves) chosen = pane;
+            if (moves) break;
+        }
+        if (chosen && chosen->dragBegin(touch.start)) {
+            touch.scrolling = chosen;
             touch.stroke = true;
             if (touch.button) touch.button->pressed(false);
-            break;
         }
     }
     if (touch.scrolling) {

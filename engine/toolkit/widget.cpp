@@ -1,6 +1,7 @@
 #include "engine/toolkit/widget.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "engine/base/log.h"
@@ -155,7 +156,9 @@ void Widget::setSortingOrder(int order) {
 }
 
 void Widget::setGroup(Group* group) {
-    if (group == m_group || static_cast<Widget*>(group) == this) return;
+    if (group == m_group) return;
+    for (const Widget* one = group; one; one = one->m_group)
+        if (one == this) return Log::error("group " + name + " can't be in itself");
     if (m_group) {
         std::erase(m_group->m_members, this);
         m_group->memberChanged();
@@ -250,31 +253,49 @@ void Widget::unrelate(Widget* target) {
     if (target) Relations::remove(this, target);
 }
 
-Tween* Widget::moveTo(float x, float y, double duration) {
-    return Tween::run(this, duration, [this, from = position(), x, y](float t) {
-        setPosition(from.x + (x - from.x) * t, from.y + (y - from.y) * t);
+// From where the widget stands when the tween first changes it, which may be after a delay.
+template <class Read, class Write>
+static Tween* change(Widget* widget, double duration, Read read, Write write) {
+    return Tween::run(widget, duration, [=, from = std::optional<decltype(read())>()](float t) mutable {
+        if (!from) from = read();
+        write(*from, t);
     });
+}
+
+Tween* Widget::moveTo(float x, float y, double duration) {
+    return change(
+        this, duration, [this] { return position(); },
+        [this, x, y](Vec2 from, float t) { setPosition(from.x + (x - from.x) * t, from.y + (y - from.y) * t); });
 }
 
 Tween* Widget::scaleTo(float x, float y, double duration) {
-    return Tween::run(this, duration, [this, from = Vec2{m_scaleX, m_scaleY}, x, y](float t) {
-        setScale(from.x + (x - from.x) * t, from.y + (y - from.y) * t);
-    });
+    return change(
+        this, duration,
+        [this] {
+            return Vec2{m_scaleX, m_scaleY};
+        },
+        [this, x, y](Vec2 from, float t) { setScale(from.x + (x - from.x) * t, from.y + (y - from.y) * t); });
 }
 
 Tween* Widget::fadeTo(float alpha, double duration) {
-    return Tween::value(this, m_alpha, alpha, duration, {this, &Widget::setAlpha});
+    return change(
+        this, duration, [this] { return m_alpha; },
+        [this, alpha](float from, float t) { setAlpha(from + (alpha - from) * t); });
 }
 
 Tween* Widget::turnTo(float degrees, double duration) {
-    return Tween::value(this, m_rotation, degrees, duration, {this, &Widget::setRotation});
+    return change(
+        this, duration, [this] { return m_rotation; },
+        [this, degrees](float from, float t) { setRotation(from + (degrees - from) * t); });
 }
 
 Tween* Widget::curveTo(Vec2 control, Vec2 goal, double duration) {
-    return Tween::run(this, duration, [this, from = position(), control, goal](float t) {
-        const Vec2 place = from * ((1 - t) * (1 - t)) + control * (2 * t * (1 - t)) + goal * (t * t);
-        setPosition(place.x, place.y);
-    });
+    return change(
+        this, duration, [this] { return position(); },
+        [this, control, goal](Vec2 from, float t) {
+            const Vec2 place = from * ((1 - t) * (1 - t)) + control * (2 * t * (1 - t)) + goal * (t * t);
+            setPosition(place.x, place.y);
+        });
 }
 
 void Widget::setup(const LayoutElement& element) {

@@ -127,6 +127,28 @@ TEST_F(LayoutTest, MembersThatFollowEachOtherMoveOnceWithTheirGroup) {
     places({100, 300, 800, 400}, {200, 400, 600, 100}, {300, 550, 100, 100}, {600, 550, 100, 100});
 }
 
+TEST_F(LayoutTest, NothingGoesInACircle) {
+    ui::Component* thing = build(R"(
+        <component id="a" size="1000,1000">
+          <graph name="a" size="10,10" relate="b: left" group="inner"/>
+          <graph name="b" at="100,0" size="10,10" relate="c: left, width"/>
+          <graph name="c" at="200,0" size="10,10" relate="a: left, width, top"/>
+          <group name="inner" group="outer"/><group name="outer" group="inner"/>
+        </component>)");
+    EXPECT_NE(log.find("relation \"left\" of c goes in a circle"), std::string::npos) << log;
+    EXPECT_NE(log.find("group outer can't be in itself"), std::string::npos) << log;
+    thing->child("c")->setPosition(250, 0);
+    EXPECT_EQ(bounds(thing->child("c")), (Rect{250, 0, 10, 10}));
+    EXPECT_EQ(thing->child("a")->x(), 50);
+    // Other axes and sizes are no circle.
+    thing->child("a")->setPosition(50, 5);
+    EXPECT_EQ(thing->child("c")->y(), 5);
+    auto* inner = new ui::Component;
+    thing->addChild(inner);
+    inner->addChild(thing);
+    EXPECT_EQ(thing->parent(), &ui::Root::inst());
+}
+
 TEST_F(LayoutTest, AGroupMovesShowsAndLinesUpItsMembers) {
     ui::Component* thing = build(R"(
         <component id="a" size="1000,1000">
@@ -159,6 +181,16 @@ TEST_F(LayoutTest, AGroupMovesShowsAndLinesUpItsMembers) {
     EXPECT_TRUE(c->shown());
     outer->setVisible(true);
     EXPECT_TRUE(a->shown());
+}
+
+TEST_F(LayoutTest, ADelayedWayBeginsWhereTheWidgetStandsThen) {
+    ui::Widget* g = build(R"(<component id="a" size="99,99"><graph name="g" size="9,9"/></component>)")->child("g");
+    g->moveTo(100, 0, 0.2);
+    g->moveTo(200, 0, 0.2)->delay(0.4);
+    frames(15);
+    EXPECT_EQ(g->x(), 100);
+    frames(8);
+    EXPECT_GT(g->x(), 100);
 }
 
 TEST_F(LayoutTest, PointsTurnIntoOthersUnits) {

@@ -125,3 +125,22 @@ TEST_F(ScrollingTest, AListWithoutTouchLeavesTheStrokeToItsPage) {
     EXPECT_EQ(rows->scrollPane()->posY(), 0);
     EXPECT_GT(page->scrollPane()->posY(), 100);
 }
+
+TEST_F(ScrollingTest, AListAtItsEndLeavesTheStrokeToItsPage) {
+    write("Row", R"(<component id="row1" size="400,200"/>)");
+    ui::Component* page = build(
+        R"(<component id="page" size="400,500" overflow="scroll">)"
+        R"(<list name="list" size="400,490" item="Test/Row"/><graph name="g" at="0,900" size="9,900"/></component>)");
+    auto* rows = page->child<ui::List>("list");
+    rows->setNumItems(10);
+    frames(1);
+    stroke(200);
+    frames(200);
+    EXPECT_GT(rows->scrollPane()->posY(), 100);
+    EXPECT_EQ(page->scrollPane()->posY(), 0);
+    rows->scrollPane()->scrollBottom();
+    stroke(200);
+    frames(1);
+    EXPECT_EQ(rows->scrollPane()->posY(), 1510);
+    EXPECT_GT(page->scrollPane()->posY(), 100);
+}

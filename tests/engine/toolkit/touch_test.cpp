@@ -100,6 +100,11 @@ TEST_F(TouchTest, AButtonFollowsTheFinger) {
     send(engine::PointerEvent::Up, 60);
     EXPECT_EQ(clicks, 1);
     EXPECT_EQ(state->selectedIndex(), 0);
+    // One that left without a word tapped nothing.
+    send(engine::PointerEvent::Down, 50);
+    send(engine::PointerEvent::Down, 300);
+    EXPECT_EQ(clicks, 1);
+    EXPECT_EQ(state->selectedIndex(), 0);
 }
 
 TEST_F(TouchTest, ASwipeFiresOnceAndIsNoClick) {
