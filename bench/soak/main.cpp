@@ -1,6 +1,6 @@
 // Whole fights of the real client against the real server, one after another in one process: soak 1000. Exits with 1
 // when a fight stands still, when the two boards ever differ, or when memory grows. --bad lets the network drop, delay,
-// repeat and garble.
+// repeat and garble. Another --seed brings other rivals, boards, lines and, with --bad, other trouble.
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -35,7 +35,7 @@ int main(int argc, char** argv) {
 
     // Each kind brings other heroes to the board.
     const EMatchType kinds[] = {EMatchType::Fight, EMatchType::MysteryHero, EMatchType::Mirror, EMatchType::FreeBattle};
-    FightPlayer player(game);
+    FightPlayer player(game, seed);
     std::map<std::string, int> differences;
     long memoryAtFirst = 0, most = 0;
     int played = 0, stood = 0;

@@ -89,14 +89,14 @@ void AlignCamera::update() {
     ShakeCamera(seconds);
 }
 
-void AlignCamera::StartShakeCamera() {
+void AlignCamera::StartShakeCamera(float strength) {
     selfCamera = RenderCamera ? RenderCamera->get<Camera>() : nullptr;
     if (!selfCamera) return;
     selfCamera->viewport = {0, 0, 1, 1};
     isshakeCamera = true;
     shakeTime = setShakeTime;
     frameTime = 0.03f;
-    shakeDelta = 0.02f;
+    shakeDelta = 0.02f * strength;
 }
 
 void AlignCamera::ShakeCamera(float seconds) {
@@ -110,9 +110,10 @@ void AlignCamera::ShakeCamera(float seconds) {
     frameTime += seconds;
     if (1 / shakeFps >= frameTime) return;
     frameTime = 0;
-    const auto offset = [this] {
-        const float strength = shakeLevel * static_cast<float>(randomInt(2, 7)) / 10;
-        return shakeDelta * ((randomInt(0, 2) ? 1.f : -1.f) + strength);
+    const float calming = shakeTime / setShakeTime;
+    const auto offset = [this, calming] {
+        const float push = shakeLevel * static_cast<float>(randomInt(2, 7)) / 10;
+        return shakeDelta * calming * ((randomInt(0, 2) ? 1.f : -1.f) + push);
     };
     selfCamera->viewport = {offset(), offset(), 1, 1};
 }

@@ -37,7 +37,8 @@ class AlignCamera : public SingletonMono<AlignCamera> {
     static engine::Vec3 GetBezierPos(float t, engine::Vec3 p0, engine::Vec3 p1, engine::Vec3 c0, engine::Vec3 c1);
     static void ClearAll() { m_BezierTask.clear(); }
 
-    void StartShakeCamera();
+    // Strength 1 is for the hardest blows.
+    void StartShakeCamera(float strength = 1);
     // A diagnostic note of the present frame rate.
     void SetFPS(const std::string& func);
     // Switches costly effects off for good where they make the game slow.
@@ -59,7 +60,7 @@ class AlignCamera : public SingletonMono<AlignCamera> {
     int i_Frames = 0;
     std::string m_SetFPS;
     bool isshakeCamera = false;
-    float shakeTime = 0, frameTime = 0, shakeDelta = 0.005f;
+    float shakeTime = 0, frameTime = 0, shakeDelta = 0.005f;  // the last is a share of the screen
     engine::Ref<engine::Camera> selfCamera;
 };
 

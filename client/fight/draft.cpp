@@ -25,23 +25,21 @@ void PvpDataProxy::ChooseHeroToFight(int color, int heroid) {
     request.Send(0);
 }
 
-static void endDraft(ChooseHeroView* view) {
+// The draft as the server has it now. `picked` is the colour, 1 to 4, that the player has just chosen in; 0 for none.
+static void takeDraft(const ChooseHeroData& draft, int picked) {
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    fight.m_CurChooseHeroData = draft;
+    const bool ends = draft.isChoosing < 1;
+    if (ends) fight.m_IsChooseHeroChallenge = false;
+    ChooseHeroView* view = uiWindowManager::inst().Showing<ChooseHeroView>();
     if (!view) return;
-    view->RefreshUI();
-    view->StopDataRqstCor();
+    picked > 0 && !ends ? view->ChooseResultCallBack(picked) : view->RefreshUI();
+    if (ends) view->StopDataRqstCor();
 }
 
 void PvpDataProxy::ChooseHeroDataRpsd(const GC_Fight_ChooseHeroData_Rspd& reply) {
     PATCHABLE(PvpDataProxy::ChooseHeroDataRpsd, reply);
-    if (reply.errorCode != 0) return;
-    m_CurChooseHeroData = reply.chooseHeroData;
-    ChooseHeroView* view = uiWindowManager::inst().Showing<ChooseHeroView>();
-    if (m_CurChooseHeroData.isChoosing < 1) {
-        m_IsChooseHeroChallenge = false;
-        endDraft(view);
-    } else if (view) {
-        view->RefreshUI();
-    }
+    if (reply.errorCode == 0) takeDraft(reply.chooseHeroData, 0);
 }
 
 // The last slot, 1 to 4, that is the player's and has another pick than before; 0 for none.
@@ -58,14 +56,5 @@ static int ownNewPick(const ChooseHeroData& before, const ChooseHeroData& after)
 
 void PvpDataProxy::ChooseHeroRpsd(const GC_Fight_ChooseHero_Rspd& reply) {
     PATCHABLE(PvpDataProxy::ChooseHeroRpsd, reply);
-    if (reply.errorCode != 0) return;
-    const int picked = ownNewPick(m_CurChooseHeroData, reply.chooseHeroData);
-    m_CurChooseHeroData = reply.chooseHeroData;
-    ChooseHeroView* view = uiWindowManager::inst().Showing<ChooseHeroView>();
-    if (m_CurChooseHeroData.isChoosing < 1) {
-        m_IsChooseHeroChallenge = false;
-        endDraft(view);
-    } else if (view) {
-        picked > 0 ? view->ChooseResultCallBack(picked) : view->RefreshUI();
-    }
+    if (reply.errorCode == 0) takeDraft(reply.chooseHeroData, ownNewPick(m_CurChooseHeroData, reply.chooseHeroData));
 }

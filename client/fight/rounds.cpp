@@ -205,7 +205,8 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
         battle.SetDelayTime(now.roundId, true);
         Logger::LogFormat("记录时间{0}", m_RefreshTime);
     }
-    battle.SetDelayTime(now.roundId, false);
+    // What is still to be seen belongs to the old round; its end brings the new number.
+    if (reply.roundEventList.empty()) battle.SetDelayTime(now.roundId, false);
     battle.SetGiveUpUI(now.roundId);
 
     m_chatID = reply.chatId;

@@ -71,7 +71,12 @@ void HeroUpTipsView::TopRender(int index, ui::Widget* row) {
     card.setVisible(hero != nullptr);
     if (!hero) return;
     HeroCard::Show(card, *hero);
-    if (card.m_showarrow.shows(UI_heroitem::Showarrow::yes)) m_CurViewHeros.push_back(hero->ID);
+    // The cards may be there, and gold or runes not yet.
+    const bool ready = hero->CheckLevelUp();
+    card.m_showarrow->setSelectedIndex(ready);
+    card.m_number->m_canlevelCon->setSelectedIndex(ready);
+    card.setGreyed(!ready);
+    if (ready) m_CurViewHeros.push_back(hero->ID);
     card.onClick.set([hero] { HeroSys::inst().ShowHeroInfo(hero); });
 }
 

@@ -8,11 +8,13 @@
 #include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
+#include "client/fight/pvp_data_proxy.h"
 #include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_view.h"
 #include "client/lobby/main_view.h"
+#include "client/player/game_data_porx.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "client/ui/wait_views.h"
@@ -133,7 +135,9 @@ void BattleMainSys::ShowRuneBoxTipeView(E_RuneBoxTipsType type) {
 
 void BattleMainSys::ShowHeroUpgradeTips() {
     PATCHABLE(BattleMainSys::ShowHeroUpgradeTips);
-    if (GuideSys::inst().m_CurGuideIndex < GuideStep::lobby) return ShowBattleMatchingView();
+    // Nothing keeps a new player from his first rival.
+    const bool foughtNobody = gameDataPorx::inst()._data.cup < 1 && PvpDataProxy::inst().fightId < 1;
+    if (foughtNobody || GuideSys::inst().m_CurGuideIndex < GuideStep::lobby) return ShowBattleMatchingView();
     uiWindowManager::inst().ShowWindow("HeroUpTipsView");
 }
 

@@ -91,19 +91,38 @@ struct Search {
 };
 }  // namespace
 
-std::string FightPlayer::longestLine() const {
-    std::vector<BoardCell> best;
+// For each cell of the own half.
+static std::vector<std::vector<BoardCell>> longestLines() {
+    std::vector<std::vector<BoardCell>> lines;
     for (int x = 0; x < columns; ++x) {
         for (int y = 0; y < half; ++y) {
             Search search{PvpDataProxy::inst().currPvpData.board};
             search.follow(x, y);
-            if (search.best.size() > best.size()) best = search.best;
+            lines.push_back(search.best);
         }
     }
+    return lines;
+}
+
+static std::string textOf(const std::vector<BoardCell>& line) {
     std::string text;
-    for (const BoardCell& cell : best)
+    for (const BoardCell& cell : line)
         text += (text.empty() ? "" : ",") + std::to_string(cell.x) + "_" + std::to_string(cell.y);
     return text;
+}
+
+std::string FightPlayer::longestLine() const {
+    return textOf(std::ranges::max(longestLines(), {}, &std::vector<BoardCell>::size));
+}
+
+std::string FightPlayer::anyLine() {
+    constexpr size_t shortest = 3;
+    std::vector<std::vector<BoardCell>> lines = longestLines();
+    std::erase_if(lines, [](const auto& line) { return line.size() < shortest; });
+    if (lines.empty()) return "";
+    std::vector<BoardCell>& line = lines[m_choice() % lines.size()];
+    line.resize(shortest + m_choice() % (line.size() - shortest + 1));
+    return textOf(line);
 }
 
 static std::string nameOf(int colour, int hero, int hp, int skill) {
@@ -175,7 +194,7 @@ bool FightPlayer::playRound() {
     ++rounds;
     m_game.run(0.1);
     if (m_game.hasServer()) compare();
-    if (battle.canInput) m_game.draw(longestLine());
+    if (battle.canInput) m_game.draw(m_anyLine ? anyLine() : longestLine());
     return true;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <random>
 #include <string>
 #include <vector>
 
@@ -12,11 +13,11 @@ std::vector<std::string> boardDifferences(Practice& game, const server::Server::
 // From the end of a fight back to the lobby.
 void leaveFight(Practice& game);
 
-// Plays whole fights through the game's own screens, with the longest line that it sees, and holds the client's board
-// against the server's after every round.
+// Plays whole fights through the game's own screens and holds the client's board against the server's after every
+// round. It draws the longest line that it sees; with a seed, any line.
 class FightPlayer {
   public:
-    explicit FightPlayer(Practice& game) : m_game(game) {}
+    explicit FightPlayer(Practice& game, unsigned seed = 0) : m_game(game), m_anyLine(seed > 0), m_choice(seed) {}
 
     // From the search to the board. False when no fight begins.
     bool findRival(EMatchType type = EMatchType::Fight);
@@ -39,5 +40,8 @@ class FightPlayer {
 
   private:
     void compare();
+    std::string anyLine();
     Practice& m_game;
+    const bool m_anyLine;
+    std::mt19937 m_choice;
 };

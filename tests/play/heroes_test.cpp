@@ -88,7 +88,7 @@ bool mayDraw() {
 }  // namespace
 
 TEST_F(Heroes, RiseJoinTheTeamAndFight) {
-    begin({"hero 20006", "cards 20002"});
+    begin({"hero 20006", "cards 20002", "cup 5"});
     const int before = gold();
     openFirstOfTheTeam();
     engine::ui::Root::inst().tap(game().find("HeroInfoView/levelupBtn"));  // an eager finger pays once

@@ -24,6 +24,9 @@ using engine::Vec3;
 // What lies above what.
 enum Order { Background = -20, Shadow = -1, OnBoard = 0, Plate = 10, Numbers = 11, RivalsMask = 20, WrongPress = 30 };
 
+// The board lies a little lower than the screen's middle: heroes in the rival's last row wear hats.
+static constexpr float middle = -0.35f;
+
 static Node* place(const char* name, Node* parent, Vec3 at, float scale = 1) {
     Node* node = Node::create(name, parent);
     node->setLocalPosition(at);
@@ -89,17 +92,20 @@ Node* makeBattleScene() {
     camera->add<engine::Camera>();
     camera->setActive(false);
     Node* gameplay = place("Gameplay", scene, {0, 0, 24});
-    gameplay->add<AlignCamera>()->setEnabled(false);
+    auto* alignment = gameplay->add<AlignCamera>();
+    alignment->setEnabled(false);
+    alignment->shakeLevel = 1;
+    alignment->setShakeTime = 0.45f;
 
     Node* controller = place("controller", gameplay, {});
     auto* battle = controller->add<GamePlayController>();
-    battle->BoardMid = sprite("middle", gameplay, {}, Background);
-    battle->BoardTop = sprite("top", gameplay, {0, 17, 0}, Background);
-    battle->BoardBtm = sprite("bottom", gameplay, {0, -17, 0}, Background);
+    battle->BoardMid = sprite("middle", gameplay, {0, middle, 0}, Background);
+    battle->BoardTop = sprite("top", gameplay, {0, middle + 17, 0}, Background);
+    battle->BoardBtm = sprite("bottom", gameplay, {0, middle - 17, 0}, Background);
     battle->offPressSpr = sprite("wrong press", gameplay, {}, WrongPress, "wrong_press");
     battle->offPressSpr->node()->setActive(false);
 
-    place("board", gameplay, {-5.2f, -10.6f, 0})->add<GameBoardService>();
+    place("board", gameplay, {-5.2f, middle - 10.6f, 0})->add<GameBoardService>();
 
     // Pooled views stay active, so their place is far outside the picture.
     auto* spawner = place("spawner", gameplay, {1000, 0, 0})->add<piecesSpawn>();

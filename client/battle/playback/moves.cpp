@@ -203,7 +203,8 @@ Routine SkillBase::creatHero(Spot at, int skillID, bool isRightNow) {
         effect->setLocalPosition({0, 0, -0.2f});
         piecesSpawn::inst().RecHeroObjects(kind, effect, FightRecType::HeroBornFx, 2);
         if (great) {
-            AlignCamera::inst().StartShakeCamera();
+            constexpr float lightly = 0.35f;
+            AlignCamera::inst().StartShakeCamera(lightly);
             if (PvpDataProxy::inst().isSelfCamp()) MusicManager::inst().PlaySound("cheers_1");
         }
     }
