@@ -260,7 +260,8 @@ bool Server::start() {
         impl.sendFile(request, response);
     });
     impl.http.set_mount_point("/", impl.world.options.data + "/pages");
-    impl.http.new_task_queue = [] { return new httplib::ThreadPool(4); };
+    // Late answers each keep a thread, and the others mustn't wait for them.
+    impl.http.new_task_queue = [] { return new httplib::ThreadPool(16); };
     // A test that starts many servers in a row gets its port back at once.
     impl.http.set_keep_alive_timeout(1);
     // Else the end of each answer waits for the client's acknowledgement.

@@ -71,7 +71,10 @@ std::shared_ptr<AssetBundleItem> AssetBundleManager::GetAssetBundle(ABType type,
     std::shared_ptr<Archive> archive;
     if (GameConfig::BaseGameVersion < GameConfig::UpdateVersion && FileUtils::checkFile(local)) {
         archive = open(local);
-        if (!archive) LocalBundles::distrust();
+        if (!archive) {
+            Logger::info(local + " 文件存在但加载失败！");
+            LocalBundles::distrust();
+        }
     }
     if (!archive && FileUtils::checkFile(packaged)) archive = open(packaged);
     if (!archive) return nullptr;

@@ -35,15 +35,15 @@ void HotUpdateProxy::CheckLocalData(const std::string& assetUrl) {
 engine::Routine HotUpdateProxy::CopyAB(std::string matchFileTxt) {
     tell(gettingReady);
     std::vector<ABFileData> files;
-    bool isWhole = engine::guarded("the app's own bundles", [&] { files = LocalBundles::read(matchFileTxt); });
-    double copied = 0;
-    for (const ABFileData& file : files) {
-        const auto bytes = engine::Files::read(PathUtil::ASSET_BUNDLE_STREAMING() + file.FileName);
-        if (!bytes) Logger::error("the app's own bundle " + file.FileName + " is missing");
-        isWhole = isWhole && (!bytes || LocalBundles::save(file.FileName, *bytes));
-        if (!isWhole) break;
+    engine::guarded("the app's own bundles", [&] { files = LocalBundles::read(matchFileTxt); });
+    bool isWhole = !files.empty() && LocalBundles::hasRoom(files);
+    for (size_t i = 0; isWhole && i < files.size(); ++i) {
+        const std::string& name = files[i].FileName;
+        const auto bytes = engine::Files::read(PathUtil::ASSET_BUNDLE_STREAMING() + name);
+        if (!bytes) Logger::error("the app's own bundle " + name + " is missing");
+        isWhole = !bytes || LocalBundles::save(name, *bytes);
         EventCtrl::inst().TriggerEvent(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE,
-                                       ++copied / static_cast<double>(files.size()) * 100);
+                                       100 * static_cast<double>(i + 1) / static_cast<double>(files.size()));
         co_await engine::NextFrame();
     }
     GameConfig::UpdateVersion = GameConfig::BaseGameVersion;
@@ -142,10 +142,8 @@ engine::Routine HotUpdateProxy::CompareBundles(std::vector<ABFileData> files) {
     }
     m_rounds = 3;
     m_measured = {engine::Clock::sinceStart(), 0};
-    if (LocalBundles::room() < maxSize)
-        PutOff(noRoom);
-    else
-        DownLoadAssetBundles();
+    if (!LocalBundles::hasRoom(updateData->ABFileDatas)) co_return PutOff(noRoom);
+    DownLoadAssetBundles();
 }
 
 void HotUpdateProxy::DownLoadAssetBundles() {

@@ -10,7 +10,6 @@
 #include "engine/base/hash.h"
 #include "engine/base/json.h"
 #include "engine/base/log.h"
-#include "engine/device/device.h"
 #include "engine/files/archive.h"
 #include "engine/files/files.h"
 #include "engine/files/preference.h"
@@ -34,7 +33,7 @@ std::string LocalBundles::waiting(const std::string& name) {
 
 // A later app may have a lower version than the last update of an earlier one.
 static std::string thisApp() {
-    return engine::md5(engine::Device::appVersion() + " " + std::to_string(GameConfig::BaseGameVersion) +
+    return engine::md5(PathUtil::HOT_UPDATE_REMOTE() + std::to_string(GameConfig::BaseGameVersion) +
                        ResourcesManager::inst().LoadText("AB_matching").value_or(""));
 }
 
@@ -121,10 +120,12 @@ bool LocalBundles::await(const std::string& list) {
     return FileUtils::saveFileCheckDir(list, waiting(listFile));
 }
 
-int64_t LocalBundles::room() {
+// Players need some for themselves.
+bool LocalBundles::hasRoom(const std::vector<ABFileData>& files) {
+    uintmax_t needed = 8 << 20;
+    for (const ABFileData& file : files) needed += static_cast<uintmax_t>(file.Size);
     std::error_code error;
-    const fs::space_info disk = fs::space(Files::persistentFolder(), error);
-    return error ? 0 : static_cast<int64_t>(disk.available);
+    return fs::space(Files::persistentFolder(), error).available >= needed && !error;
 }
 
 bool LocalBundles::takeOver(int version) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -30,7 +29,7 @@ struct LocalBundles {
 
     // The list of the next version waits for its bundles. False when the data folder can't take them.
     static bool await(const std::string& list);
-    static int64_t room();  // bytes that the data folder still takes
+    static bool hasRoom(const std::vector<ABFileData>& files);
     // Where such a bundle waits.
     static std::string waiting(const std::string& name);
     // Whether the bundle needn't be fetched: it waits, or is here already. What waits for another version goes.

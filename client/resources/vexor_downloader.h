@@ -14,7 +14,7 @@
 struct DownloadItem {
     std::string path;  // its address
     std::string save_path;
-    std::string md5;  // of a saved file, in the short form; one that differs counts as failed
+    std::string md5;     // of a saved file, in the short form; one that differs counts as failed
     int size = 4 << 20;  // more bytes than these aren't taken
     double stall = 10;   // seconds in which nothing arrives, and it counts as failed; for a text in twice as many
     std::function<void(const DownloadItem&, const std::string& body)> callback;

@@ -23,8 +23,8 @@ class PackagedGame : public PlayTest {
     }
     static void run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
 
-    // A designer draws the emblem of the first rank anew and writes on the loading screen, and a method of the settings is
-    // mended by script.
+    // A designer draws the emblem of the first rank anew and writes on the loading screen, and a method of the settings
+    // is mended by script.
     void publishNewer() {
         const std::string changed = folder() + "/changed", content = folder() + "/content";
         fs::create_directories(changed + "/pictures");

@@ -35,6 +35,8 @@ TEST_F(Stored, ArchivesKeepToTheirFolder) {
     EXPECT_FALSE(Files::exists(folder + "/out.txt"));
     EXPECT_TRUE(logged("leads out of its folder: ../out.txt"));
     EXPECT_THROW(ZipUtils::Decompress("rubbish", "cfg", note, true), std::runtime_error);
+    engine::Archive::write(archive, {{"a small archive that grows", std::string(65 << 20, '\0')}});
+    EXPECT_THROW(ZipUtils::Decompress(Files::read(archive).value(), "cfg", note, true), std::runtime_error);
 }
 
 struct Note {

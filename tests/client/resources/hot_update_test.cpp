@@ -190,6 +190,20 @@ INSTANTIATE_TEST_SUITE_P(
                     Fault{"LostPatch", patch, &server::Misbehaviour::dropShare, patch}),
     [](const auto& info) { return std::string(info.param.name); });
 
+// A server that starts anew refuses everything for a moment.
+TEST_F(Updates, OutlastAShortTrouble) {
+    server->misbehave({.httpErrorShare = 1, .file = ".kelx", .times = 9});
+    ASSERT_TRUE(start());
+    EXPECT_EQ(LocalBundles::version(), newer);
+}
+
+TEST_F(Updates, TakeNoMoreBytesThanPromised) {
+    put("bundles/" + std::string(pictures), std::string(1000, 'x'));
+    ASSERT_TRUE(start());
+    EXPECT_THAT(log, HasSubstr("more arrives than was promised"));
+    EXPECT_EQ(local(sounds), "none");
+}
+
 // Some networks answer everything with a text of their own.
 TEST_F(Updates, NeedAListThatNamesBundles) {
     ASSERT_TRUE(start());

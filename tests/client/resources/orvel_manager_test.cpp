@@ -178,6 +178,23 @@ TEST_F(Scripts, OpenWindowsOfTheirOwn) {
     EXPECT_FALSE(shows());
 }
 
+TEST_F(Scripts, ShowHowFarAnUpdateIs) {
+    scripts.DoString(R"(
+        local own = {package = 'UIRes/HotUpdata', uiname = 'HotUpdateUI'}
+        function own:OnInit()
+            view = HotUpdateView.new(self.contentPane)
+            view:init()
+            view:AddListeners()
+        end
+        WindowBase(own):Show())",
+                     "test");
+    EventCtrl::inst().TriggerEvent(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE, 40.0);
+    EventCtrl::inst().TriggerEach(GameEventType::CHANGE_HOTUPDATE_VIEW_TIPS, "almost there");
+    const ui::Component* pane = static_cast<ui::Window*>(ui::Root::inst().childAt(0))->contentPane();
+    EXPECT_EQ(pane->child<ui::ProgressBar>("bar")->value(), 40);
+    EXPECT_EQ(pane->child("n3")->text(), "almost there");
+}
+
 TEST_F(Scripts, HearRepliesAndEvents) {
     scripts.DoString(R"(
         heard = ''
