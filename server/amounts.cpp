@@ -3,6 +3,8 @@
 #include "common/messages/player.h"
 #include "server/handler.h"
 #include "server/handlers/items.h"
+#include "server/handlers/player_data.h"
+#include "server/handlers/talents.h"
 
 // Gold, cups, runes and the rest: what a player has of them, and what follows when they change.
 namespace server {
@@ -52,18 +54,27 @@ static void push(Visit& visit, const Player& player, Amount kind, int from, int 
     push.changeReason = reason;
 }
 
+int runeRoom(Visit& visit, const Player& player) {
+    return visit.tables.number("base_mobile", player.level, "stone_max") +
+           talentValue(visit, player.id, TalentEffect::RuneRoom);
+}
+
+void tellRuneRoom(Visit& visit, const Player& player, int before, int reason) {
+    const int now = runeRoom(visit, player);
+    for (const Amount kind :
+         {Amount::SpriteGreenLimit, Amount::SpriteRedLimit, Amount::SpriteBlueLimit, Amount::SpriteYellowLimit})
+        if (now != before) push(visit, player, kind, before, now, reason);
+}
+
 // Experience counts from the last level on, so a new level uses it up.
 static void growUp(Visit& visit, Player& player, int reason) {
     for (;;) {
         const int needed = visit.tables.number("base_mobile", player.level, "exp");
         if (needed <= 0 || player.exp < needed) return;
         visit.change(player, Amount::Exp, -needed, reason);
+        const int room = runeRoom(visit, player);
         visit.change(player, Amount::Level, 1, reason);
-        const int limit = visit.tables.number("base_mobile", player.level, "stone_max");
-        const int before = visit.tables.number("base_mobile", player.level - 1, "stone_max");
-        for (const Amount kind :
-             {Amount::SpriteGreenLimit, Amount::SpriteRedLimit, Amount::SpriteBlueLimit, Amount::SpriteYellowLimit})
-            push(visit, player, kind, before, limit, reason);
+        tellRuneRoom(visit, player, room, reason);
     }
 }
 
@@ -86,8 +97,7 @@ bool Visit::change(Player& whose, Amount kind, int by, int reason) {
     const int from = *amount;
     int to = from + by;
     // What a full bag can't hold is lost.
-    if (isRune(kind) && by > 0)
-        to = std::max(from, std::min(to, tables.number("base_mobile", whose.level, "stone_max")));
+    if (isRune(kind) && by > 0) to = std::max(from, std::min(to, runeRoom(*this, whose)));
     if (to == from) return true;
     *amount = to;
     push(*this, whose, kind, from, to, reason);

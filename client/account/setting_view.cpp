@@ -99,7 +99,9 @@ void SettingView::RefreshView() {
     ShowSettingMianView();
     view.m_idText->setVar("id", AccountProx::inst().getUId())->applyVars();
     view.m_name->setText(player.nickName);
-    view.m_isFree.show(player.canFreeName ? View::IsFree::free : View::IsFree::paid);
+    view.m_isFree.show(player.canFreeName             ? View::IsFree::free
+                       : player.gems >= renamePrice() ? View::IsFree::paid
+                                                      : View::IsFree::poor);
     if (!player.canFreeName) {
         const std::string gems = ShopProxy::inst().GetCurrencyUrl(E_CurrencyType::GEMS, 0);
         view.m_changeNameOkBtn->setTitle(
@@ -203,6 +205,7 @@ void SettingView::LanguegeItemRenderer(int index, ui::Widget* item) {
 void SettingView::ClickChangeName() {
     PATCHABLE(SettingView::ClickChangeName);
     mContentPane()->m_State.show(View::State::rename);
+    mContentPane()->m_nameInput->setText("");
     NameInoutChange();
     GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
 }

@@ -41,6 +41,12 @@ HeroLevelCost HeroInfoData::NextLevelCost() const {
     return cost;
 }
 
+int HeroInfoData::ExperienceOfRise(int heroId, int level) {
+    constexpr int quickStudy = 27;  // an effect of talents, which is felt in the smallest gain
+    const int experience = LevelUpconfigManager::Instance().GetLevelUpExp(heroId, level);
+    return experience + (experience * TalentProxy::inst().ValueOf(quickStudy) + 99) / 100;
+}
+
 bool HeroInfoData::CheckLevelUp() const {
     const OneItem* item = ItemProxy::inst().GetItemData(ID);
     if (!item) return false;

@@ -44,6 +44,8 @@ struct HeroInfoData {
     void UpdateHeroInfoData();
     // What it takes from this player, whose talents may make it cheaper.
     HeroLevelCost NextLevelCost() const;
+    // What the player learns from a hero's rise to the level after this one.
+    static int ExperienceOfRise(int heroId, int level);
     // Whether the player has the cards, the gold and the runes for the next level.
     bool CheckLevelUp() const;
 };

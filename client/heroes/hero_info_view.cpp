@@ -105,7 +105,7 @@ void HeroInfoView::ShowLevel(const OneItem* item) {
         return view.m_tipuitype.show(Kind::top);
     }
     view.m_nextPower->setText(std::to_string(power));
-    const int experience = LevelUpconfigManager::Instance().GetLevelUpExp(id, item->level);
+    const int experience = HeroInfoData::ExperienceOfRise(id, item->level);
     view.m_tip_expnum->setText(engine::format("+{0}", experience));
     if (!enoughCards) {
         button.m_isMax.show(UI_heroBtn1::IsMax::noCards);

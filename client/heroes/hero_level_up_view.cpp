@@ -56,7 +56,7 @@ void HeroLevelUpView::SetInfo() {
     m_hero = heroProxy::inst().LvUpData;
     const int before = m_hero.level - 1;
     m_cards = LevelUpconfigManager::Instance().GetCost(m_hero.itemId, before).cards;
-    m_experience = LevelUpconfigManager::Instance().GetLevelUpExp(m_hero.itemId, before);
+    m_experience = HeroInfoData::ExperienceOfRise(m_hero.itemId, before);
     const Heroconfig* row = HeroconfigManager::Instance().GetConfig(m_hero.itemId);
     if (!row) return Hide();
 

@@ -1,5 +1,7 @@
 #include "client/heroes/talent_view.h"
 
+#include <algorithm>
+
 #include "client/config/skill_config.h"
 #include "client/core/music_manager.h"
 #include "client/guide/guide_sys.h"
@@ -128,6 +130,17 @@ static std::string effect(const TalentConfig& row, int level) {
                                  : engine::format("{0} → {1}", now, table.GetTalentEffectValue(row.ID, level + 1));
 }
 
+// What it improves comes with a later version.
+static bool isAsleep(const TalentConfig& row) {
+    static constexpr struct {
+        int effect;
+        const char* window;
+    } needs[] = {{4, "GuildGoldView"},   {5, "GuildGoldView"},      {24, "ExpeditionView"},   {25, "ExpeditionView"},
+                 {26, "ExpeditionView"}, {28, "GuildDonationView"}, {29, "GuildDonationView"}};
+    return std::ranges::any_of(
+        needs, [&](const auto& one) { return one.effect == row.effect && !uiWindowManager::IsBuilt(one.window); });
+}
+
 void TalentView::SetDetailInfo() {
     PATCHABLE(TalentView::SetDetailInfo);
     if (!m_selected) return;
@@ -140,7 +153,8 @@ void TalentView::SetDetailInfo() {
     view.m_talentProNum->setText(engine::format("{0}/{1}", level, row.maxlevel));
     view.m_des->setText(engine::format(UIHepler::GetString(row.describe), effect(row, level)));
     view.m_n36->setVar("num", std::to_string(row.condition2))->applyVars();
-    const Why why = level >= row.maxlevel                                       ? Why::top
+    const Why why = isAsleep(row)                                               ? Why::asleep
+                    : level >= row.maxlevel                                     ? Why::top
                     : row.condition != 0 && talents.LevelOf(row.condition) == 0 ? Why::below
                     : talents.data.TalentPoint < row.condition2                 ? Why::points
                                                                                 : Why::none;

@@ -4,6 +4,7 @@
 #include "client/config/task_config.h"
 #include "client/core/music_manager.h"
 #include "client/guide/guide_sys.h"
+#include "client/heroes/talent_proxy.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -62,9 +63,12 @@ void BaseBaseCarView::SetFushiData() {
     const Baseconfig* now = BaseconfigManager::Instance().GetLevelConfig(level);
     const Baseconfig* next = BaseconfigManager::Instance().GetLevelConfig(level + 1);
     if (!now) return;
-    show(now->stone_max, {view.m_yellowBar, view.m_redBar, view.m_greenBar, view.m_blueBar},
+    constexpr int runeShelf = 7;  // an effect of talents
+    const int more = TalentProxy::inst().ValueOf(runeShelf);
+    show(now->stone_max + more, {view.m_yellowBar, view.m_redBar, view.m_greenBar, view.m_blueBar},
          {view.m_yellowText, view.m_redText, view.m_greenText, view.m_blueText});
-    show((next ? next : now)->stone_max, {view.m_yellowBar_r, view.m_redBar_r, view.m_greenBar_r, view.m_blueBar_r},
+    show((next ? next : now)->stone_max + more,
+         {view.m_yellowBar_r, view.m_redBar_r, view.m_greenBar_r, view.m_blueBar_r},
          {view.m_yellowText_r, view.m_redText_r, view.m_greenText_r, view.m_blueText_r});
 }
 

@@ -29,9 +29,9 @@ void ShopSys::ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from) {
 void ShopSys::TellOtherWays(E_ShopOrderType tab) {
     static const TextId gemsFromTrials = 50011, goldFromFights = 50012;
     constexpr int rankOfTrials = 12004;
-    FloatTipsController::inst().ShowTips(
-        tab == E_ShopOrderType::GEMS ? gemsFromTrials(WorldParconfigManager::Instance().GetValue(rankOfTrials))
-                                     : std::string(goldFromFights));
+    FloatTipsController::inst().ShowTips(tab == E_ShopOrderType::GEMS
+                                             ? gemsFromTrials(WorldParconfigManager::Instance().GetValue(rankOfTrials))
+                                             : std::string(goldFromFights));
 }
 
 void ShopSys::SeekGems(E_ShopOrderType tab) {

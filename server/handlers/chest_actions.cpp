@@ -29,7 +29,7 @@ static void unlock(Visit& visit, const CG_Chest_Unlock_Rqst& request) {
     if (!slot) return refuse<Reply>(visit, EServerError::Refused, "There is no such chest here");
     if (slot->readyAt == 0) {
         if (book.unlocking(visit)) return refuse<Reply>(visit, EServerError::Refused, "Another chest is unlocking");
-        slot->readyAt = book.freeAt = visit.seconds() + unlockSeconds(visit, book, slot->chestId);
+        slot->readyAt = book.freeAt = visit.seconds() + unlockSeconds(visit, visit.player->id, slot->chestId);
         slot->spedUp = book.fastUntil > visit.seconds();
     }
     visit.answer<Reply>().chestList = chestList(visit, book);
@@ -74,7 +74,7 @@ static void openInTime(Visit& visit, const CG_Chest_Open_Rqst& request) {
     if (!slot) return refuse<Reply>(visit, EServerError::Refused, "There is no such chest here");
     // The player sees a countdown of his own, which may be ahead by a moment.
     constexpr int ahead = 2;
-    const int left = slot->readyAt == 0 ? unlockSeconds(visit, visit.book<ChestBook>(), slot->chestId)
+    const int left = slot->readyAt == 0 ? unlockSeconds(visit, visit.player->id, slot->chestId)
                                         : slot->readyAt - visit.seconds() - ahead;
     const bool ready = slot->readyAt != 0 && left <= 0;
     if (!ready && request.useGem != 1) return refuse<Reply>(visit, EServerError::Refused, "This chest isn't ready yet");

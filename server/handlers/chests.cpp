@@ -6,6 +6,7 @@
 #include "common/tables/item_rows.h"
 #include "server/handlers/adverts.h"
 #include "server/handlers/items.h"
+#include "server/handlers/talents.h"
 
 namespace server {
 
@@ -31,7 +32,8 @@ void followQueue(Visit& visit, ChestBook& book) {
     const auto next = std::ranges::find(book.slots, 1, &ChestSlot::queued);
     if (next == book.slots.end() || book.unlocking(visit)) return;
     next->queued = 0;
-    next->readyAt = book.freeAt = std::min(book.freeAt, visit.seconds()) + unlockSeconds(visit, book, next->chestId);
+    next->readyAt = book.freeAt =
+        std::min(book.freeAt, visit.seconds()) + unlockSeconds(visit, visit.player->id, next->chestId);
 }
 
 bool addChest(Visit& visit, const Player& whose, int chestId) {
@@ -42,11 +44,12 @@ bool addChest(Visit& visit, const Player& whose, int chestId) {
     return true;
 }
 
-int unlockSeconds(Visit& visit, const ChestBook& book, int chestId) {
+int unlockSeconds(Visit& visit, const std::string& playerId, int chestId) {
     const int material = materialOf(chestId);
     const int minutes = visit.tables.parameter(material < 0 ? 50111 : 50104 + material);
-    const int percent = book.fastUntil > visit.seconds() ? 100 - visit.tables.parameter(50114) : 100;
-    return minutes * 60 * percent / 100;
+    const bool isFast = visit.book<ChestBook>(playerId).fastUntil > visit.seconds();
+    const int seconds = minutes * 60 * (isFast ? 100 - visit.tables.parameter(50114) : 100) / 100;
+    return seconds - seconds * talentValue(visit, playerId, TalentEffect::ChestSpeed) / 100;
 }
 
 int keysFor(Visit& visit, int chestId) {
@@ -81,12 +84,16 @@ std::vector<OneItem> openChest(Visit& visit, Player& whose, int chestId) {
     const auto number = [&](const char* column) { return visit.tables.number(table, chestId, column); };
     std::map<int, int> items;
     const int least = number("gold_min"), most = std::max(number("gold_max"), least);
-    items[static_cast<int>(EItemId::Coin)] = std::uniform_int_distribution(least, most)(visit.world.chance);
+    const int gold = std::uniform_int_distribution(least, most)(visit.world.chance);
+    items[static_cast<int>(EItemId::Coin)] = gold + talentGain(visit, whose.id, TalentEffect::ChestGold, gold);
     items[static_cast<int>(EItemId::Gem)] = number("gem");
     for (const EItemId rune : {EItemId::SpriteRed, EItemId::SpriteYellow, EItemId::SpriteBlue, EItemId::SpriteGreen})
         items[static_cast<int>(rune)] = number("stone") / 4;
     const int rare = number("contain_q2"), legend = number("contain_q3");
-    addCards(visit, whose, 1, number("sum") - rare - legend, items, chestId == firstChest);
+    constexpr int wonInFights = 3;
+    const int more =
+        number("type") == wonInFights ? talentGain(visit, whose.id, TalentEffect::ChestCards, number("sum")) : 0;
+    addCards(visit, whose, 1, number("sum") + more - rare - legend, items, chestId == firstChest);
     addCards(visit, whose, 2, rare, items);
     addCards(visit, whose, 3, legend, items);
 
@@ -114,8 +121,8 @@ std::vector<ChestListItem> chestList(Visit& visit, ChestBook& book) {
         if (slot.chestId == 0) continue;
         item.chestId = slot.chestId;
         item.isUnlock = slot.readyAt != 0;
-        item.cdTime =
-            slot.readyAt != 0 ? std::max(slot.readyAt - visit.seconds(), 0) : unlockSeconds(visit, book, slot.chestId);
+        item.cdTime = slot.readyAt != 0 ? std::max(slot.readyAt - visit.seconds(), 0)
+                                        : unlockSeconds(visit, visit.player->id, slot.chestId);
         item.canAd = adverts && item.isUnlock && item.cdTime > 0;
         item.speedUp = slot.spedUp;
         item.queuing = slot.queued;

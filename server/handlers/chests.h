@@ -32,7 +32,7 @@ void followQueue(Visit& visit, ChestBook& book);
 // False when all slots are taken.
 bool addChest(Visit& visit, const Player& whose, int chestId);
 // Seconds that this kind of chest takes to unlock, and the keys that open it at once.
-int unlockSeconds(Visit& visit, const ChestBook& book, int chestId);
+int unlockSeconds(Visit& visit, const std::string& playerId, int chestId);
 int keysFor(Visit& visit, int chestId);
 // Gems that open a chest at once: a price for each started ten minutes.
 int gemsToOpen(Visit& visit, int seconds);

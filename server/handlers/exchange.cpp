@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "common/messages/shop.h"
-#include "server/handler.h"
+#include "server/handlers/player_data.h"
 
 namespace server {
 
@@ -30,7 +30,7 @@ static void buyRunes(Visit& visit, const CG_Item_GemBuyRune_Rqst& request) {
                   {Amount::SpriteRed, request.spriteRed, own.spriteRed},
                   {Amount::SpriteBlue, request.spriteBlue, own.spriteBlue},
                   {Amount::SpriteYellow, request.spriteYellow, own.spriteYellow}};
-    const int room = visit.tables.number("base_mobile", visit.player->level, "stone_max");
+    const int room = runeRoom(visit, *visit.player);
     int sum = 0;
     for (const auto& [colour, count, owned] : wishes) {
         if (count < 0 || count > room - std::min(owned, room)) {

@@ -6,6 +6,7 @@
 #include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
 #include "server/handlers/player_data.h"
+#include "server/handlers/talents.h"
 #include "server/match/room.h"
 
 // What a fight brings: cups, gold, runes, chests and keys, and what can be saved afterwards.
@@ -56,19 +57,22 @@ static int timesPaid(Visit& visit, const Player& player, const FightBook& book) 
 }
 
 // "source_amount" for what any win brings and for what came on top.
-static std::string detail(int total, int times) {
+static std::string detail(int total, int times, int talents) {
     const auto part = [](ECoinSource source, int amount) {
         return std::to_string(static_cast<int>(source)) + "_" + std::to_string(amount);
     };
     if (total <= 0) return "";
-    const int basic = total / times;
+    const int usual = total - talents, basic = usual / times;
     return part(ECoinSource::FightWin, basic) +
-           (total > basic ? "," + part(ECoinSource::Subscription, total - basic) : "");
+           (usual > basic ? "," + part(ECoinSource::Subscription, usual - basic) : "") +
+           (talents > 0 ? "," + part(ECoinSource::Talent, talents) : "");
 }
 
 static void payGold(Visit& visit, Player& player, FightBook& book, int times, GC_Fight_Result_Rspd& result) {
-    result.coin = book.gold = (visit.tables.parameter(50004) + 2 * (player.rank - 1)) * times;
-    result.coinDetail = detail(result.coin, times);
+    const int won = (visit.tables.parameter(50004) + 2 * (player.rank - 1)) * times;
+    const int more = talentGain(visit, player.id, TalentEffect::FightGold, won);
+    result.coin = book.gold = won + more;
+    result.coinDetail = detail(result.coin, times, more);
     result.multiple = 2;  // what an advert makes of it
     visit.change(player, Amount::Coin, result.coin);
 }
@@ -85,10 +89,12 @@ static void payRunes(Visit& visit, Player& player, int times, GC_Fight_Result_Rs
     const auto& colour = colours[visit.world.chance() % std::size(colours)];
     const int before = player.runes.*colour.owned;
     const int won = (visit.tables.parameter(50006) + player.rank - 1) * times;
-    visit.change(player, colour.kind, won);
+    const int more = talentGain(visit, player.id, TalentEffect::FightRunes, won);
+    visit.change(player, colour.kind, won + more);
     colour.won = player.runes.*colour.owned - before;
-    result.spriteCountLimit = colour.won < won;
-    for (const auto& each : colours) result.spriteDetail += (&each == colours ? "" : "|") + detail(each.won, times);
+    result.spriteCountLimit = colour.won < won + more;
+    for (const auto& each : colours)
+        result.spriteDetail += (&each == colours ? "" : "|") + detail(each.won, times, std::min(more, each.won));
 }
 
 static void countReward(Visit& visit, const Player& player, FightBook& book) {
@@ -101,12 +107,19 @@ static void countReward(Visit& visit, const Player& player, FightBook& book) {
 
 // Gems to open it at once, as the lobby asks for one that waits.
 static int priceToOpen(Visit& visit, const std::string& playerId, int chestId) {
-    return gemsToOpen(visit, std::max(unlockSeconds(visit, visit.book<ChestBook>(playerId), chestId), 1));
+    return gemsToOpen(visit, std::max(unlockSeconds(visit, playerId, chestId), 1));
 }
 
 static void offer(FightBook& book, GC_Fight_Result_Rspd& result, ECupRankProtectType type, int gems) {
     book.offer = result.cupRankProtect.cupRankProtectType = static_cast<int>(type);
     book.offerGems = result.cupRankProtect.gem = gems;
+}
+
+// So often that golden chests come by as many percent more.
+static bool isGoldenByTalent(Visit& visit, const Player& player) {
+    const int more = talentValue(visit, player.id, TalentEffect::GoldenChests);
+    const int golden = visit.tables.parameter(50103);
+    return more > 0 && static_cast<int>(visit.world.chance() % 10000) < golden * more * 100 / (100 - golden);
 }
 
 static void payChest(Visit& visit, Player& player, FightBook& book, GC_Fight_Result_Rspd& result) {
@@ -115,6 +128,7 @@ static void payChest(Visit& visit, Player& player, FightBook& book, GC_Fight_Res
     size_t material = 0;
     while (material < 2 && draw >= visit.tables.parameter(50101 + static_cast<int>(material)))
         draw -= visit.tables.parameter(50101 + static_cast<int>(material++));
+    if (isGoldenByTalent(visit, player)) material = 2;
     result.chestId = std::atoi(chests.substr(std::min(material * 6, chests.size())).c_str());
     if (result.chestId == 0 || addChest(visit, player, result.chestId)) return;
     book.offerChest = result.chestId;
@@ -127,7 +141,8 @@ static void payChest(Visit& visit, Player& player, FightBook& book, GC_Fight_Res
 // A stronger rival brings more and costs less.
 static int cupsFor(Visit& visit, const FightOutcome& fight) {
     const int ahead = std::clamp(fight.cupsAhead / 20, -10, 10);
-    return fight.result.isWin ? std::max(visit.tables.parameter(50001) - ahead, 1) : -(visit.tables.parameter(50002) + ahead);
+    return fight.result.isWin ? std::max(visit.tables.parameter(50001) - ahead, 1)
+                              : -(visit.tables.parameter(50002) + ahead);
 }
 
 static void countCups(Visit& visit, Player& player, FightBook& book, FightOutcome& fight) {

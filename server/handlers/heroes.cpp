@@ -107,7 +107,8 @@ static std::string_view levelUp(Visit& visit, int heroId) {
     visit.change(Amount::Coin, -gold);
     hero->count -= cards;
     ++hero->level;
-    visit.change(Amount::Exp, visit.tables.number("levelupcost_mobile", heroId, "exp" + level));
+    const int experience = visit.tables.number("levelupcost_mobile", heroId, "exp" + level);
+    visit.change(Amount::Exp, experience + talentGain(visit, visit.player->id, TalentEffect::Experience, experience));
     return {};
 }
 

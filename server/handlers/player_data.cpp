@@ -17,7 +17,7 @@ void tellPlayerData(Visit& visit) {
     reply.rankMax = player.rankMax;
     reply.guildCoin = player.guildCoin;
     reply.runeData = player.runes;
-    const int limit = visit.tables.number("base_mobile", player.level, "stone_max");
+    const int limit = runeRoom(visit, player);
     reply.runeData.spriteGreenLimit = reply.runeData.spriteRedLimit = limit;
     reply.runeData.spriteBlueLimit = reply.runeData.spriteYellowLimit = limit;
     PlayerDataPart::run(visit, reply);

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "common/messages/heroes.h"
+#include "server/handlers/player_data.h"
 #include "server/match/room.h"
 
 namespace server {
@@ -53,7 +54,9 @@ static void learn(Visit& visit, const CG_Talent_LevelUp_Rqst& request) {
     if (pointsLeft(visit) < number("condition2")) return refuse("Not enough talent points");
     if (level == 0) book.learnt.push_back({id});
     const auto talent = std::ranges::find(book.learnt, id, &OneTalent::talentId);
+    const int room = runeRoom(visit, *visit.player);
     ++talent->level;
+    tellRuneRoom(visit, *visit.player, room);
     Reply& reply = visit.answer<Reply>();
     reply.talent = *talent;
     reply.talentPoint = pointsLeft(visit);
@@ -72,8 +75,10 @@ static void reset(Visit& visit, const CG_Talent_Reset_Rqst& request) {
         visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         return;
     }
+    const int room = runeRoom(visit, *visit.player);
     ++book.resets;
     book.learnt.clear();
+    tellRuneRoom(visit, *visit.player, room);
     visit.answer<Reply>().talentPoint = pointsLeft(visit);
     tellTalents(visit, {});  // the next one has a price
 }
@@ -89,6 +94,10 @@ int talentValue(Visit& visit, const std::string& playerId, TalentEffect effect) 
         sum += std::atoi(value.c_str());
     }
     return sum;
+}
+
+int talentGain(Visit& visit, const std::string& playerId, TalentEffect effect, int gain) {
+    return (gain * talentValue(visit, playerId, effect) + 99) / 100;
 }
 
 // Fights between equals are without them.

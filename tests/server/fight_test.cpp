@@ -456,6 +456,19 @@ TEST(Fight, RewardsComeOnce) {
     EXPECT_EQ(loser.result().cup, 0) << "beginners lose none";
 }
 
+TEST(Fight, TalentsBringMoreGoldAndTellOfIt) {
+    TestServer server;
+    Pair pair(server);
+    pair.turn();
+    CG_Talent_LevelUp_Rqst sharpEye;
+    sharpEye.talentId = 60031;
+    ASSERT_EQ(pair.other().ask<GC_Talent_LevelUp_Rspd>(sharpEye).errorCode, 0);
+    pair.mover().ask<GC_Fight_GiveUp_Rspd>(pair.mover().about<CG_Fight_GiveUp_Rqst>());
+    const GC_Fight_Result_Rspd result = pair.other().result();
+    EXPECT_EQ(result.coin, 21) << "2% of 20, and at least one";
+    EXPECT_EQ(result.coinDetail, "1_10,2_10,4_1");
+}
+
 TEST(Fight, WhoNeverAsksIsCountedAllTheSame) {
     TestServer server;
     Pair pair(server);

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "common/messages/heroes.h"
+#include "common/messages/lobby.h"
 #include "common/messages/player.h"
 #include "tests/server/caller.h"
 
@@ -125,6 +126,30 @@ TEST(Talents, GrowFromBelowAndAreForgottenOnceForFree) {
     EXPECT_NE(reset(0).errorCode, 0) << "the next one has a price";
     EXPECT_EQ(reset(1).errorCode, 0);
     EXPECT_EQ(player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem, gems - 100);
+}
+
+TEST(Talents, DoWhatTheySay) {
+    TestServer server;
+    Caller player(server, "one");
+    const auto learn = [&](int talent) {
+        CG_Talent_LevelUp_Rqst request;
+        request.talentId = talent;
+        ASSERT_EQ(player.ask<GC_Talent_LevelUp_Rspd>(request).errorCode, 0) << talent;
+    };
+    const auto know = [&] { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); };
+    const auto unlockTime = [&] { return player.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).chestList[1].cdTime; };
+    player.debug("exp 2000");
+    player.debug("chest 10211");
+    const int room = know().runeData.spriteRedLimit, time = unlockTime();
+    for (const int talent : {60033, 60023, 62031, 62033}) learn(talent);
+    EXPECT_EQ(know().runeData.spriteRedLimit, room + 10);
+    EXPECT_EQ(unlockTime(), time * 98 / 100);
+
+    const int before = know().exp;
+    CG_Hero_LevelUp_Rqst rise;
+    rise.heroId = 20002;
+    ASSERT_EQ(player.ask<GC_Hero_LevelUp_Rspd>(rise).errorCode, 0);
+    EXPECT_EQ(know().exp, before + 4 + 1) << "the smallest gain is felt, too";
 }
 
 }  // namespace
