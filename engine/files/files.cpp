@@ -10,7 +10,6 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <sstream>
 
 #include "engine/base/log.h"
 #include "engine/files/assets.h"
@@ -76,14 +75,14 @@ bool Files::createFolders(const std::string& path) {
 
 std::optional<std::string> Files::read(const std::string& path) {
     if (!exists(path)) return std::nullopt;
-    std::ifstream in(path, std::ios::binary);
-    std::ostringstream text;
-    text << in.rdbuf();
+    std::ifstream in(path, std::ios::binary | std::ios::ate);
+    std::string bytes(in ? static_cast<size_t>(in.tellg()) : 0, '\0');
+    in.seekg(0).read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
     if (!in) {
         Log::exception("can't read " + path);
         return std::nullopt;
     }
-    return std::move(text).str();
+    return bytes;
 }
 
 // An empty file that nobody else writes: another program in the same folder waits until it is renamed or gone.

@@ -101,6 +101,8 @@ void shape(const TextRun& run, int runIndex, size_t from, size_t to, const FontF
     hb_buffer_add_utf8(buffer, run.text.data(), static_cast<int>(run.text.size()), static_cast<unsigned>(from),
                        static_cast<int>(to - from));
     hb_buffer_guess_segment_properties(buffer);
+    // No font here has letters that run to the left; one that a player wrote mustn't turn the others round.
+    hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
     // Letters stay apart, so that a caret can stand between any two.
     static const hb_feature_t apart{HB_TAG('l', 'i', 'g', 'a'), 0, 0, static_cast<unsigned>(-1)};
     hb_shape(face.shaper, buffer, &apart, 1);

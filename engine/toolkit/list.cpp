@@ -178,9 +178,6 @@ void List::setNumItems(int count) {
 
 void List::refreshVirtualList() {
     if (!m_virtual) return;
-    // Where kinds mix, a row may have become one of another size.
-    if (itemProvider)
-        for (Cell& cell : m_cells) cell.measured = false;
     m_placesOld = m_rowsOld = true;
     renderVisible();
 }
@@ -353,11 +350,24 @@ void List::renderVisible() {
     m_viewOld = true;
     if (m_busy || isDestroyed()) return;
     const Busy busy(m_busy);
-    // A row that turns out larger or smaller than expected moves the ones behind it.
+    // What the player looks at stays where it is, whatever turns out larger or smaller above it.
+    const auto place = [this](int item) {
+        const Rect& cell = m_cells[static_cast<size_t>(item)].place;
+        return Vec2{cell.x, cell.y};
+    };
+    const Vec2 position = m_scrollPane ? m_scrollPane->position() : Vec2{};
+    const Rect shown{position.x, position.y, viewArea().width, viewArea().height};
+    const int known = std::min(m_firstRow + static_cast<int>(m_rows.size()), numItems());
+    int kept = m_firstRow;
+    while (kept < known && !shown.contains(place(kept))) ++kept;
+    // A row that has another size than expected moves the ones behind it.
     for (int round = 0; round < 4 && m_viewOld; ++round) {
         if (std::exchange(m_placesOld, false)) {
+            const bool keeps = m_scrollPane && kept < std::min(known, numItems());
+            const Vec2 was = keeps ? place(kept) : Vec2{}, at = keeps ? m_scrollPane->position() : Vec2{};
             sizeCells();
             placeCells();
+            if (keeps && !(place(kept) == was)) m_scrollPane->standAt(at + place(kept) - was);
         }
         m_viewOld = false;
         const bool renderAll = std::exchange(m_rowsOld, false);
@@ -465,11 +475,17 @@ void List::setColumnGap(float gap) {
 void List::scrollToView(int index, bool animated, bool first) {
     ensureBounds();
     if (!m_scrollPane || index < 0 || index >= static_cast<int>(m_cells.size())) return;
+    if (animated)
+        return m_scrollPane->glideTo([this, index, first] {
+            return index < static_cast<int>(m_cells.size())
+                       ? m_scrollPane->positionFor(m_cells[static_cast<size_t>(index)].place, first)
+                       : m_scrollPane->position();
+        });
     // Rows that come into view on the way may be larger than expected.
     for (int round = 0; round < 4; ++round) {
         const Rect place = m_cells[static_cast<size_t>(index)].place;
-        m_scrollPane->scrollToView(place, animated, first);
-        if (animated || index >= static_cast<int>(m_cells.size())) return;
+        m_scrollPane->scrollToView(place, false, first);
+        if (index >= static_cast<int>(m_cells.size())) return;
         const Rect now = m_cells[static_cast<size_t>(index)].place;
         if (now.x == place.x && now.y == place.y && now.height == place.height) return;
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/base/clock.h"
 
@@ -40,23 +41,45 @@ void ScrollPane::moveTo(float x, float y) {
     onScroll.raise();
 }
 
+Vec2 ScrollPane::inside(Vec2 position) const {
+    return {m_horizontal ? std::clamp(position.x, 0.f, most(m_contentWidth, viewWidth())) : 0,
+            m_vertical ? std::clamp(position.y, 0.f, most(m_contentHeight, viewHeight())) : 0};
+}
+
 void ScrollPane::setPos(float x, float y, bool animated) {
+    if (animated) return glideTo([x, y] { return Vec2{x, y}; });
+    rest();
+    const Vec2 goal = inside({x, y});
+    moveTo(goal.x, goal.y);
+}
+
+// Ends what moves it, where it stands.
+void ScrollPane::rest() {
     m_owner->ensureBounds();
     if (m_tween) m_tween->kill();
     m_dragging = false;
     m_speedX = m_speedY = 0;
-    x = m_horizontal ? std::clamp(x, 0.f, most(m_contentWidth, viewWidth())) : 0;
-    y = m_vertical ? std::clamp(y, 0.f, most(m_contentHeight, viewHeight())) : 0;
-    if (!animated) {
-        moveTo(x, y);
-        return;
-    }
-    m_tween = Tween::run(this, 0.3, [this, from = Vec2{m_x, m_y}, x, y](float t) {
-        // The content may have got shorter on the way.
-        const Vec2 goal{std::min(x, most(m_contentWidth, viewWidth())),
-                        std::min(y, most(m_contentHeight, viewHeight()))};
-        moveTo(from.x + (goal.x - from.x) * t, from.y + (goal.y - from.y) * t);
+}
+
+void ScrollPane::glideTo(std::function<Vec2()> goal) {
+    rest();
+    m_glideFrom = position();
+    m_tween = Tween::run(this, 0.3, [this, goal = std::move(goal)](float t) {
+        const Vec2 to = inside(goal());
+        moveTo(m_glideFrom.x + (to.x - m_glideFrom.x) * t, m_glideFrom.y + (to.y - m_glideFrom.y) * t);
+        // What comes into view with the last step may move the goal once more.
+        for (int round = 0; t >= 1 && round < 4; ++round) {
+            const Vec2 now = inside(goal());
+            moveTo(now.x, now.y);
+        }
     });
+}
+
+void ScrollPane::standAt(Vec2 position) {
+    if (m_tween) m_glideFrom = m_glideFrom + position - this->position();
+    if (!moving()) position = inside(position);
+    m_x = position.x;
+    m_y = position.y;
 }
 
 float ScrollPane::percX() const {
@@ -88,12 +111,17 @@ void ScrollPane::scrollToView(Widget* child, bool animated, bool first) {
 
 void ScrollPane::scrollToView(const Rect& area, bool animated, bool first) {
     m_owner->ensureBounds();
+    const Vec2 position = positionFor(area, first);
+    setPos(position.x, position.y, animated);
+}
+
+Vec2 ScrollPane::positionFor(const Rect& area, bool first) const {
     // As little as needed, unless it shall come first.
     const auto along = [first](float now, float from, float size, float view) {
         if (first || from < now || size > view) return from;
         return std::max(now, from + size - view);
     };
-    setPos(along(m_x, area.x, area.width, viewWidth()), along(m_y, area.y, area.height, viewHeight()), animated);
+    return {along(m_x, area.x, area.width, viewWidth()), along(m_y, area.y, area.height, viewHeight())};
 }
 
 void ScrollPane::setContentSize(float width, float height) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "engine/toolkit/widget.h"
 
 namespace engine::ui {
@@ -13,6 +15,7 @@ class ScrollPane : public Object {
     bool touchEffect = true;  // whether the finger moves it
     float posX() const { return m_x; }
     float posY() const { return m_y; }
+    Vec2 position() const { return {m_x, m_y}; }
     void setPos(float x, float y, bool animated = false);
     float percX() const;
     float percY() const;
@@ -23,6 +26,10 @@ class ScrollPane : public Object {
     // Into view; `first` brings it to the top.
     void scrollToView(Widget* child, bool animated = false, bool first = false);
     void scrollToView(const Rect& area, bool animated = false, bool first = false);
+    // The position that brings an area into view from here.
+    Vec2 positionFor(const Rect& area, bool first = false) const;
+    // To a position that may change on the way.
+    void glideTo(std::function<Vec2()> goal);
     float contentWidth() const;
     float contentHeight() const;
     float viewWidth() const;
@@ -35,6 +42,8 @@ class ScrollPane : public Object {
 
     // What the owner and the touch handling call.
     void setContentSize(float width, float height);
+    // The content changed above what shows. Whatever moves it, the finger too, goes on from here.
+    void standAt(Vec2 position);
     bool dragBegin(Vec2 point);
     void dragMove(Vec2 point);
     void dragEnd();
@@ -44,10 +53,12 @@ class ScrollPane : public Object {
 
   private:
     void moveTo(float x, float y);
+    void rest();
+    Vec2 inside(Vec2 position) const;
     Widget* m_owner;
     bool m_horizontal, m_vertical, m_dragging = false;
     float m_x = 0, m_y = 0, m_contentWidth = 0, m_contentHeight = 0, m_speedX = 0, m_speedY = 0;
-    Vec2 m_last;
+    Vec2 m_last, m_glideFrom;
     double m_lastAt = 0;
     Ref<Tween> m_tween;
 };

@@ -138,8 +138,10 @@ int main(int count, char** arguments) {
         game.run(0.5);
     }
     BattleMainSys::inst().GetBattleChestInfo(0);
-    game.run(5);
-    tour.closeAll();
+    for (int news = 0; news < 2; ++news) {
+        game.run(4);
+        tour.closeAll();
+    }
 
     const std::vector<OneItem> gifts = {{2, 120}, {pip, 12}, {quince, 1}};
     MsgBoxController& boxes = MsgBoxController::inst();

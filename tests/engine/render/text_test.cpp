@@ -149,6 +149,9 @@ TEST_F(DrawingTest, BrokenTextStaysHarmless) {
         draw([&](Canvas& canvas) { canvas.text(one, {0, 0}); });
         for (const TextBlock::Glyph& glyph : one.glyphs()) EXPECT_LT(glyph.byte, static_cast<int>(strlen(text)));
     }
+    // Letters that no font has don't turn the others round.
+    const TextBlock mixed = block("مر Pip", 20);
+    EXPECT_TRUE(std::ranges::is_sorted(mixed.glyphs(), {}, &TextBlock::Glyph::byte));
 }
 
 // More characters than the atlas holds: earlier ones of the same frame stay right, and come back later.

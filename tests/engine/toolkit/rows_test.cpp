@@ -78,6 +78,40 @@ TEST_F(RowsTest, RowsThatTurnOutLargerMoveTheOthers) {
     EXPECT_EQ(rows->childAt(1)->y(), 210);
 }
 
+// As in a chat: its messages have all heights, and one reads them from the last one up.
+TEST_F(RowsTest, WhatThePlayerReadsStaysWhereItIs) {
+    List* rows = list();
+    ui::ScrollPane* pane = rows->scrollPane();
+    rows->itemRenderer = [](int index, Widget* row) {
+        row->name = std::to_string(index);
+        row->setHeight(40 + static_cast<float>(index * 37 % 5) * 30);
+    };
+    rows->setVirtual();
+    rows->setNumItems(200);
+    rows->scrollToView(199, true);
+    frames(40);
+    EXPECT_EQ(rows->childIndexToItemIndex(rows->numChildren() - 1), 199);
+    EXPECT_EQ(pane->posY(), pane->contentHeight() - 300);
+
+    for (int i = 0; i < 300; ++i) {
+        const Widget* row = rows->childAt(0);
+        const std::string name = row->name;
+        const float before = row->y() - pane->posY();
+        pane->setPos(0, pane->posY() - 15);
+        frames(1);
+        const Widget* same = rows->child(name);
+        ASSERT_TRUE(same);
+        ASSERT_EQ(same->y() - pane->posY(), before + 15) << name;
+    }
+    const int first = rows->childIndexToItemIndex(0);
+    rows->itemProvider = [](int index) { return index % 3 ? "ui://Test/Row" : "ui://Test/Tall"; };
+    rows->refreshVirtualList();
+    EXPECT_EQ(rows->childIndexToItemIndex(0), first);
+    pane->scrollTop();
+    EXPECT_EQ(rows->childIndexToItemIndex(0), 0);
+    EXPECT_EQ(pane->posY(), 0);
+}
+
 TEST_F(RowsTest, RowsOfTheLayoutStayUntilThereIsACount) {
     for (const bool isVirtual : {false, true}) {
         List* rows = list({}, R"(<row name="a"/><row name="b" item="Test/Tall"/><row name="c"/>)");
