@@ -178,9 +178,8 @@ void HeroInfoView::OnLevelUpBtnClick(int heroId, int lvUpGold, int lvUpRune) {
 void HeroInfoView::GetCards() {
     PATCHABLE(HeroInfoView::GetCards);
     Hide();
-    if (uiWindowManager::IsBuilt("ShopView"))
-        return ShopSys::inst().ShopSkipToView(E_ShopOrderType::BOX, E_ShopSkipFrom::NONE);
-    // Fights bring chests, too.
+    ShopSys::inst().ShopSkipToView(E_ShopOrderType::BOX, E_ShopSkipFrom::NONE);
+    if (uiWindowManager::IsBuilt("ShopView")) return;
     if (MainView* frame = uiWindowManager::inst().Showing<MainView>())
         frame->ChangeUIView(E_MainViewRelevanceView::BATTLE_MAIN);
 }

@@ -138,6 +138,8 @@ void BattleMainView::SetBtnClickEvent() {
         };
         view.m_rankIcon->onClick.set(road);
         view.m_gloryRoadCom->onClick.set(road);
+    } else {
+        view.m_rankIcon->onClick.set({this, &BattleMainView::TellNextRank});
     }
     view.m_piggy->onClick.set(open("PiggyInfoView"));
     view.m_labyrinth->onClick.set({this, &BattleMainView::ShowMazePassView});
@@ -145,6 +147,13 @@ void BattleMainView::SetBtnClickEvent() {
     view.m_battleBtn->onClick.set({this, &BattleMainView::ShowMatchingView});
     view.m_rankBattleBtn->onClick.set({this, &BattleMainView::ShowMatchingView});
     view.m_freeBattleBtn->onClick.set({this, &BattleMainView::OnFreeBattleBtnClick});
+}
+
+void BattleMainView::TellNextRank() {
+    PATCHABLE(BattleMainView::TellNextRank);
+    static const TextId opensAtCups = 50014;
+    const Rankconfig* next = RankconfigManager::Instance().GetConfig(gameDataPorx::inst()._data.rank + 1);
+    if (next) FloatTipsController::inst().ShowTips(opensAtCups(UIHepler::GetString(next->name), next->cup));
 }
 
 void BattleMainView::PopupOtherView() {

@@ -51,6 +51,7 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
   private:
     void HideWhatIsToCome();
     void SetBtnClickEvent();
+    void TellNextRank();
     void PopupOtherView();
     void ShowFights();
     void LoadVfx();

@@ -19,25 +19,25 @@ void ShopSys::OnEnter() {
     m_listening.to(this, &ShopSys::GemBuyRuneRspd);
 }
 
+// Where else a thing comes from, until there is a shop.
+static std::string otherWay(E_ShopOrderType tab) {
+    static const TextId gemsFromTrials = 50011, goldFromFights = 50012, cardsFromChests = 50013;
+    constexpr int rankOfTrials = 12004;
+    if (tab == E_ShopOrderType::GEMS) return gemsFromTrials(WorldParconfigManager::Instance().GetValue(rankOfTrials));
+    return tab == E_ShopOrderType::GOLD ? goldFromFights : cardsFromChests;
+}
+
 void ShopSys::ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from) {
-    if (!uiWindowManager::IsBuilt("ShopView")) return TellOtherWays(tab);
+    if (!uiWindowManager::IsBuilt("ShopView")) return FloatTipsController::inst().ShowTips(otherWay(tab));
     if (MainView* frame = uiWindowManager::inst().Showing<MainView>())
         frame->ChangeUIView(E_MainViewRelevanceView::SHOP);
 }
 
-// Until there is a shop.
-void ShopSys::TellOtherWays(E_ShopOrderType tab) {
-    static const TextId gemsFromTrials = 50011, goldFromFights = 50012;
-    constexpr int rankOfTrials = 12004;
-    FloatTipsController::inst().ShowTips(tab == E_ShopOrderType::GEMS
-                                             ? gemsFromTrials(WorldParconfigManager::Instance().GetValue(rankOfTrials))
-                                             : std::string(goldFromFights));
-}
-
 void ShopSys::SeekGems(E_ShopOrderType tab) {
-    static const TextId tooFewGems = 100602;
+    static const TextId tooFewGems = 100602, tooLittleGold = 95021;
     if (uiWindowManager::IsBuilt("ShopView")) return ShopSkipToView(tab, E_ShopSkipFrom::NONE);
-    FloatTipsController::inst().ShowTips(tooFewGems);
+    const std::string missing = tab == E_ShopOrderType::GOLD ? tooLittleGold : tooFewGems;
+    FloatTipsController::inst().ShowTips(missing + "\n" + otherWay(tab));
 }
 
 // ---- Rewards
@@ -108,7 +108,7 @@ void ShopSys::GemByRune(int red, int green, int blue, int yellow, const std::fun
 
 static void goOn(std::function<void()>& next, const HttpMsgRspdBase& reply) {
     const std::function<void()> action = std::exchange(next, {});
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowTips(reply.message);
+    if (reply.errorCode != 0) return BattleMainSys::inst().ShowRefusal(reply.message);
     if (action) action();
 }
 

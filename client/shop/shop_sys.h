@@ -21,8 +21,9 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
   public:
     void OnEnter() override;
     void Forget() override { m_afterCoin = m_afterRune = {}; }
+    // Until there is a shop, both tell where else things come from.
     void ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from);
-    // Who has too few gems is led to the shop, once there is one.
+    // For who has too few gems.
     void SeekGems(E_ShopOrderType tab);
     // `callBack` runs once the server has made the exchange.
     void GemByCoin(EGemBuyCoin type, int gems, const std::function<void()>& callBack);
@@ -41,7 +42,6 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void HideBoxInfoView(bool dispose);
 
   private:
-    void TellOtherWays(E_ShopOrderType tab);
     void GemBuyCoinRspd(const GC_Item_GemBuyCoin_Rspd& reply);
     void GemBuyRuneRspd(const GC_Item_GemBuyRune_Rspd& reply);
     std::function<void()> m_afterCoin, m_afterRune;

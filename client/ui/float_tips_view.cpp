@@ -1,5 +1,7 @@
 #include "client/ui/float_tips_view.h"
 
+#include <algorithm>
+
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/toolkit/text_field.h"
@@ -39,6 +41,13 @@ void FloatTipsView::ShowFloatingItem(const std::string& text) {
 
 void FloatTipsView::Play(Item* item, const std::string& text) {
     PATCHABLE(FloatTipsView::Play, item, text);
+    // As long as reading takes. A Chinese letter takes as long as three others, and has as many bytes.
+    constexpr double aLetter = 0.05, longest = 4;
+    const double stay = std::clamp(aLetter * static_cast<double>(text.size()), 1.0, longest);
+    const engine::Ref<ui::Transition> show = item->m_Show;
+    show->setTimeScale(1);
+    show->setHook("stays", [show, stay] { show->setTimeScale(1 / stay); });
+    show->setHook("leaves", [show] { show->setTimeScale(1); });
     item->m_tips->setText(text);
     item->m_Show->play([this, item = engine::Ref<Item>(item)] {
         if (item) Vanish(item);

@@ -1,6 +1,8 @@
 #include "client/account/account_sys.h"
 #include "client/account/consent_views.h"
 #include "client/resources/ui_package_manager.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/float_tips_view.h"
 #include "client/ui/reward_detail_controller.h"
 #include "client/ui/reward_detail_view.h"
 #include "tests/client/client_test.h"
@@ -18,6 +20,23 @@ bool holds(const Rect& outer, const Rect& inner) {
     return inner.x >= outer.x - 0.5f && inner.y >= outer.y - 0.5f &&
            inner.x + inner.width <= outer.x + outer.width + 0.5f &&
            inner.y + inner.height <= outer.y + outer.height + 0.5f;
+}
+
+TEST_F(Boxes, ATipStaysInItsPlaceAsLongAsReadingItTakes) {
+    const auto after = [](int tenths) {
+        for (int i = 0; i < tenths; ++i) frame();
+    };
+    FloatTipsController::inst().ShowTips("Short");
+    auto* tip = static_cast<ui::Component*>(
+        uiWindowManager::inst().GetWindow<FloatTipsView>()->mContentPane()->children().back());
+    after(5);
+    const float place = placeOf(tip->child("tips")).y;
+    after(15);
+    EXPECT_FALSE(tip->visible());
+    FloatTipsController::inst().ShowTips("Who reads slowly gets to the end of this one, too.");
+    after(22);
+    EXPECT_TRUE(tip->visible());
+    EXPECT_EQ(placeOf(tip->child("tips")).y, place);
 }
 
 // Short or long, on every screen: the panel stands in the middle and holds its text and buttons.
