@@ -93,6 +93,9 @@ void GameHotFixProxy::checkHotFixUpdate() {
     if (!GameConfig::m_IsHotFixLua) {
         hotFix = true;
     } else if (update && !update->FixPatch.empty() && update->TargetVersion == GameConfig::UpdateVersion) {
+        // Those that are here already needn't wait for the network: windows take theirs when they are first made.
+        m_remotePatchList = loadSavedPatches();
+        if (!m_remotePatchList.empty()) install();
         m_rounds = rounds;
         loadPatchListFile();
     } else {
@@ -177,7 +180,11 @@ void GameHotFixProxy::patchesLoadComplete() {
     applyPatchComplete();
 }
 
-void GameHotFixProxy::applyPatchComplete() {
+void GameHotFixProxy::install() {
     engine::guarded("the patches", [&] { PatchesArrived.raise(m_remotePatchList); });
+}
+
+void GameHotFixProxy::applyPatchComplete() {
+    install();
     hotFix = true;
 }

@@ -28,6 +28,7 @@ class GameHotFixProxy : public Singleton<GameHotFixProxy>, public IModleProx {
     void loadPatches(const std::vector<PatchItem>& patches);
     void patchLoaded(const PatchItem& patch, const std::string& bytes);
     void patchesLoadComplete();
+    void install();
     void applyPatchComplete();
 
     std::vector<PatchItem> m_remotePatchList, m_dlPatchList, m_failedPatchList;

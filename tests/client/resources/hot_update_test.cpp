@@ -111,7 +111,8 @@ class Updates : public ClientTest {
         HotUpdateProxy::inst().CheckLocalData("http://127.0.0.1:" + std::to_string(server->port()) + "/res/");
         for (int i = 0; i < 2000 && !GameHotFixProxy::inst().hotFix; ++i) {
             engine::HttpRequest::waitForAny(50);
-            frame();
+            frame(frameTime);
+            HotUpdateProxy::inst().OnUpdate();
         }
         return HotUpdateProxy::inst().updateEnd && GameHotFixProxy::inst().hotFix;
     }
@@ -124,6 +125,7 @@ class Updates : public ClientTest {
     std::unique_ptr<server::Server> server;
     Json list = Json::object(), patchList = Json::object();
     int version = newer;
+    double frameTime = 0.1;
     std::vector<PatchItem> patches;
 };
 
@@ -197,6 +199,19 @@ TEST_F(Updates, OutlastAShortTrouble) {
     EXPECT_EQ(LocalBundles::version(), newer);
 }
 
+TEST_F(Updates, AreNotWaitedForWhenTheyCrawl) {
+    frameTime = 1;
+    server->misbehave({.delayShare = 1, .delaySeconds = 2, .file = ".kelx"});
+    const double begin = engine::Clock::sinceStart();
+    ASSERT_TRUE(start());
+    EXPECT_LT(engine::Clock::sinceStart() - begin, 40);
+    EXPECT_TRUE(logged("too slow to wait for"));
+    EXPECT_EQ(local(pictures), "none");
+    server->misbehave({});
+    ASSERT_TRUE(start());
+    EXPECT_EQ(LocalBundles::version(), newer);
+}
+
 TEST_F(Updates, TakeNoMoreBytesThanPromised) {
     put("bundles/" + std::string(pictures), std::string(1000, 'x'));
     ASSERT_TRUE(start());
@@ -262,6 +277,16 @@ TEST_F(Updates, LeaveOneVersionWheneverTheProgramIsKilled) {
         ASSERT_EQ(LocalBundles::version(), version);
         for (const std::string& name : names) ASSERT_EQ(local(name), std::to_string(version));
     }
+}
+
+TEST_F(Updates, PatchesThatAreHereDontWaitForTheNetwork) {
+    ASSERT_TRUE(start());
+    const int before = server->fileCount();
+    std::vector<int> asked;
+    GameHotFixProxy::inst().PatchesArrived.add(engine::Action<const std::vector<PatchItem>&>(
+        [&](const std::vector<PatchItem>& all) { asked.push_back(server->fileCount() - before); }));
+    ASSERT_TRUE(start());
+    EXPECT_THAT(asked, testing::ElementsAre(1, 2)) << "at once, and when the server's list is there";
 }
 
 // A patch that we did sign, in another's place or of an earlier version.
