@@ -3,12 +3,14 @@
 #include "client/net/net_manager.h"
 
 static engine::Routine keepAsking(int command, std::function<void()> send) {
-    constexpr double pause = 3;
+    // The next answer takes the notice away, also when it is no better.
+    constexpr double untilNotice = 1, untilRead = 2;
     NetManager& net = NetManager::inst();
     for (send();;) {
-        co_await engine::Seconds(pause);
+        co_await engine::Seconds(untilNotice);
         if (net.isQueued(command)) continue;
         net.LongTimeMsgHandler.raise();
+        co_await engine::Seconds(untilRead);
         send();
     }
 }

@@ -81,6 +81,7 @@ void gameDataPorx::UserDataRspd(const GC_User_Data_Rspd& data) {
     _data.fightRewardCountLimit = data.fightRewardCountLimit;
     _data.adShopCardRefreshCount = data.adShopCardRefreshCount;
     _data.runeData = data.runeData;
+    if (_data.fightRewardCountLimit > 0 && _data.fightRewardCount >= _data.fightRewardCountLimit) FightRewardCountRqst();
     changed.raise();
 }
 
@@ -222,7 +223,8 @@ void gameDataPorx::AdEndRspd(const GC_Ad_End_Rspd& data) {
 }
 
 void gameDataPorx::RemainTimeUpdate() {
-    if (_data.fightRewardRemainTime > 0) --_data.fightRewardRemainTime;
+    // With the next day the rewards begin anew.
+    if (_data.fightRewardRemainTime > 0 && --_data.fightRewardRemainTime == 0) SendGetUserDataRsst();
 }
 
 bool gameDataPorx::CheckCurrencyCount(E_CurrencyType currencyType, int num) const {

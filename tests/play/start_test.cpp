@@ -151,9 +151,9 @@ TEST_P(TroubledStart, Arrives) {
         }
         ASSERT_TRUE(game.waitFor([&] { return game.server().requestCount(command) > 0; })) << command;
         if (!GetParam().forAMinute) continue;
-        bool said = false;
-        game.waitFor([&] { return (said |= game.shows("NetLongTimeView") || game.shows("MsgBoxView"), false); });
-        EXPECT_TRUE(said) << "nobody tells the player of " << command;
+        int frames = 0;
+        game.waitFor([&] { return (frames += game.shows("NetLongTimeView") || game.shows("MsgBoxView"), false); });
+        EXPECT_GT(frames, 300) << "the player can't read what is wrong with " << command;  // ten of the sixty seconds
     }
     game.server().misbehave({});
     EXPECT_TRUE(game.enterGame());

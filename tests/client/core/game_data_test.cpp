@@ -4,8 +4,11 @@
 
 #include "client/account/account_sys.h"
 #include "client/account/game_ad_manager.h"
+#include "client/core/game_event_type.h"
 #include "client/guide/guide_sys.h"
 #include "common/messages/account.h"
+#include "common/messages/fight.h"
+#include "common/messages/player.h"
 #include "tests/client/client_test.h"
 
 namespace {
@@ -91,6 +94,22 @@ TEST_F(PlayerData, AsksAboutFightRewardsOnceTheyAreUsedUp) {
     EXPECT_EQ(NetManager::inst().queueLength(), 0u);
     change(EUserDataChangeType::FightRewardCount, 3);
     EXPECT_EQ(NetManager::inst().queueLength(), 1u);
+}
+
+// The game was closed at the limit, and is open when the day ends.
+TEST_F(PlayerData, KnowsWhenFightRewardsBeginAnew) {
+    NetManager& net = NetManager::inst();
+    GC_User_Data_Rspd data;
+    data.fightRewardCount = data.fightRewardCountLimit = 3;
+    EventCtrl::inst().ServerRspd(data);
+    EXPECT_TRUE(net.isQueued(CG_Fight_RewardCount_Rqst::wCmd));
+    GC_Fight_RewardCount_Rspd limit;
+    limit.fightRewardRemainTime = 2;
+    EventCtrl::inst().ServerRspd(limit);
+    for (const bool isOver : {false, true, true}) {
+        EventCtrl::inst().TriggerEvent(GameEventType::TIME_KEEPING_SECOND_EVENT);
+        EXPECT_EQ(net.isQueued(CG_User_Data_Rqst::wCmd), isOver);
+    }
 }
 
 TEST_F(PlayerData, TheFirstFullReplyIsReportedAndAnUnfinishedTutorialStartsOver) {
