@@ -183,12 +183,19 @@ void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEve
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEEVENT);
 }
 
+// A question that travelled long is answered with what was played meanwhile, or is on the new board already. The end of
+// a fight that the server has forgotten comes under the number that it was asked with.
+static bool isKnown(const RoundData& now, const std::vector<RoundEvent>& events, const RoundData& known) {
+    constexpr int end = static_cast<int>(ERoundEventType::GameOver);
+    return !events.empty() && now.roundEventId <= known.roundEventId && events.front().eventType != end;
+}
+
 void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightRefreshRspd, reply);
     if (reply.errorCode != 0 || m_IsResetBoard || isOver) return;
     const RoundData &now = reply.roundData, known = RefreshData.roundData;
     if (now.roundId - known.roundId > 1 || now.roundEventId - known.roundEventId > 1) return Reload();
-    if (now.roundEventId < known.roundEventId) return;
+    if (now.roundEventId < known.roundEventId || isKnown(now, reply.roundEventList, known)) return;
     // While something plays, its successors wait on the server: the next poll brings them.
     if (!reply.roundEventList.empty() && !RefreshData.roundEventList.empty()) return;
 
@@ -235,6 +242,7 @@ void PvpDataProxy::FightMovePieceRspd(const GC_Fight_RoundMove_Rspd& reply) {
     const RoundData &now = reply.roundData, known = RefreshData.roundData;
     if (now.roundId - known.roundId > 1 && !m_IsResetBoard) return Reload();
     if (now.roundEventId < known.roundEventId || !RefreshData.roundEventList.empty()) return;
+    if (isKnown(now, reply.roundEventList, known)) return;
     if (reply.roundEventList.empty()) {
         // Its events come with the next poll.
         m_StartRefreshRqst = true;

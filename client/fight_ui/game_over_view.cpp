@@ -145,7 +145,7 @@ void GameOverView::SetResult() {
     ShowCoins();
     ShowChest();
     content.m_jb_total->setText(std::to_string(gameDataPorx::inst()._data.cup));
-    content.m_jb_getnum->setText(won ? "+0" : engine::format("{0:+#;-#;0}", result().cup));
+    content.m_jb_getnum->setText(won ? "+0" : result().cup == 0 ? "" : engine::format("{0:+#;-#;0}", result().cup));
     const int keys = result().cupRankProtect.gotChestKey;
     view.m_getKeyBtnCtrl.show(keys > 0 ? UI_gameoverUI::GetKeyBtnCtrl::yes : UI_gameoverUI::GetKeyBtnCtrl::no);
     view.m_keyCount->setVar("count", std::to_string(keys))->applyVars();

@@ -17,6 +17,8 @@
 #include "tests/play/fight_player.h"
 #include "tests/play/guests.h"
 #include "tests/play/play_test.h"
+#include "tests/play/rehearsal.h"
+#include "tests/server/fight/arena.h"
 
 namespace {
 
@@ -116,6 +118,22 @@ TEST_F(PlayTest, ALineThatIsCutOffLeavesNoMarks) {
         EXPECT_FALSE(view->child(HerosInfo::inst().lineFx)) << cell;
     }
     EXPECT_TRUE(player.playRound());
+}
+
+TEST_F(PlayTest, NewsThatComeLateAreNotPlayedAgain) {
+    Practice& game = start({.width = 270, .height = 480});
+    ASSERT_TRUE(game.enterGame());
+    fight::Setup setup{.seed = 4};
+    for (fight::Fighter& fighter : setup.fighters)
+        for (const int hero : {20002, 20003, 20010, 20016}) fighter.heroes.push_back({.heroId = hero, .level = 1});
+    Rehearsal rehearsal(game, std::make_shared<fight::Rulebook>(readRules()), setup);
+    fight::Dice dice(4);
+    for (int turn = 0; turn < 2; ++turn) {
+        ASSERT_TRUE(rehearsal.draw(anyLine(rehearsal.fight(), dice)) && rehearsal.watch());
+        rehearsal.tellNews();
+        ASSERT_TRUE(rehearsal.watch());
+        EXPECT_EQ(rehearsal.differences(), std::vector<std::string>());
+    }
 }
 
 TEST_F(PlayTest, WhoNeverDrawsLosesByTime) {

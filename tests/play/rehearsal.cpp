@@ -51,13 +51,17 @@ bool Rehearsal::draw(const std::string& line, const std::function<void()>& after
         reply.roundEventList = m_fight->events();
         answer(reply);
     } else {
-        GC_Fight_Refresh_Rspd news;
-        news.roundData = m_fight->record();
-        news.roundId = news.roundData.roundId;
-        news.roundEventList = m_fight->events();
-        answer(news);
+        tellNews();
     }
     return true;
+}
+
+void Rehearsal::tellNews() {
+    GC_Fight_Refresh_Rspd news;
+    news.roundData = m_fight->record();
+    news.roundId = news.roundData.roundId;
+    news.roundEventList = m_fight->events();
+    answer(news);
 }
 
 bool Rehearsal::watch() {

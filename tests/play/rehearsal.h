@@ -22,6 +22,8 @@ class Rehearsal {
     bool draw(const std::string& line, const std::function<void()>& afterEach = {});
     // Until all that it brings has been seen. False when that takes too long.
     bool watch();
+    // The last line's events, as the server answers whoever asks for news.
+    void tellNews();
     // What the screen has otherwise than the rules.
     std::vector<std::string> differences();
 

@@ -184,6 +184,7 @@ void GamePlayController::OpenResult(bool isWin) {
     fight.isOver = true;
     fight.m_StartRefreshRqst = false;
     canInput = false;
+    GuideMouseControl::inst().SetMouseEnable(false);
     if (ui) ui->ShowGameResult(isWin);
     m_listening.stop();
 }

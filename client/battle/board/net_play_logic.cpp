@@ -21,6 +21,7 @@ void NetPlayLogic::initEnd() {
         if (!GamePlayController::isInBattle) return;
         piecesSpawn::inst().SetMaskPosScale();
         RoundBegan();
+        PvpDataProxy::inst().FightRefreshRqst();  // whoever begins may draw at once
     });
 }
 

@@ -89,6 +89,10 @@ Routine SkillBase::ERoundSpriteFill(RoundEvent_SpriteFill fill) {
     m_PiecesHides.clear();
     PvpDataProxy& fight = PvpDataProxy::inst();
     refill(fight.currPvpData.board, fight.isSelfCamp(), [this] { return GetPiece(); });
+    if (m_slotsCount < m_slots.size()) {
+        Logger::error("the refill has too many pieces");
+        lostEvent = true;
+    }
     co_await Seconds(0.8);
     co_await piecesMove();
     co_await Seconds(0.2);

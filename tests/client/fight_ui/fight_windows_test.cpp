@@ -118,7 +118,7 @@ TEST_F(Result, WritesLossesWithTheirSign) {
     result().cup = -12;
     EXPECT_EQ(open(false).m_content->m_jb_getnum->text(), "-12");
     result().cup = 0;
-    EXPECT_EQ(open(false).m_content->m_jb_getnum->text(), "0");
+    EXPECT_EQ(open(false).m_content->m_jb_getnum->text(), "");
 }
 
 // At most one offer, and none that the player can't take.
