@@ -195,11 +195,11 @@ void SettingView::ClickChangeLanguage() {
 
 void SettingView::LanguegeItemRenderer(int index, ui::Widget* item) {
     PATCHABLE(SettingView::LanguegeItemRenderer, index, item);
-    const languageconfig* language = languageconfigManager::Instance().GetAllConfig()[static_cast<size_t>(index)];
-    auto* row = dynamic_cast<Row*>(item);
-    row->m_title->setText(language->language);
-    row->m_select.show(language->id == GameConfig::LanguageId ? Row::Select::current : Row::Select::other);
-    row->onClick.set([id = language->id] { SystemLanguageConfigManager::Instance().ChangeLanguage(id); });
+    const languageconfig* language = languageconfigManager::Instance().GetAllConfig().at(static_cast<size_t>(index));
+    auto& row = dynamic_cast<Row&>(*item);
+    row.m_title->setText(language->language);
+    row.m_select.show(language->id == GameConfig::LanguageId ? Row::Select::current : Row::Select::other);
+    row.onClick.set([id = language->id] { SystemLanguageConfigManager::Instance().ChangeLanguage(id); });
 }
 
 void SettingView::ClickChangeName() {

@@ -1,6 +1,7 @@
 #include "client/core/count_down.h"
 
 #include <algorithm>
+#include <array>
 
 #include "client/core/helper.h"
 #include "client/core/time_utils.h"
@@ -169,11 +170,11 @@ void TimeCoolDown::update() {
     if (OnUpdateTime) OnUpdateTime(static_cast<float>(m_countTimeSpan.milliseconds) / 1000);
 }
 
-static int deadlines[TimeCoolDown::NUM + 1] = {};
+static std::array<int, TimeCoolDown::NUM + 1> deadlines{};
 
 bool TimeCoolDown::checkTimeSpan(ETimeSpanCheckType type, int span) {
     const int now = GameInfo::GetNowTimeSpan();
-    int& deadline = deadlines[type];
+    int& deadline = deadlines.at(type);
     if (deadline != 0 && now < deadline) return false;
     // The pass that ends a span starts none; the next one does.
     deadline = deadline == 0 ? now + span : 0;
@@ -185,7 +186,7 @@ bool TimeCoolDown::checkTimeSpanExceeded(ETimeSpanCheckType type, int defaultTim
 }
 
 void TimeCoolDown::cancelCheckTimeSpan(ETimeSpanCheckType type) {
-    deadlines[type] = 0;
+    deadlines.at(type) = 0;
 }
 
 TimeCounter* TimeCounter::Begin(engine::Node* go, ui::TextField* label) {

@@ -20,8 +20,8 @@ static constexpr int secondsToWarn = 11;
 // Colours 1 to 4.
 static const ChooseHero& pairOf(int color) {
     const ChooseHeroData& draft = PvpDataProxy::inst().m_CurChooseHeroData;
-    const ChooseHero* pairs[] = {&draft.heroColour1, &draft.heroColour2, &draft.heroColour3, &draft.heroColour4};
-    return *pairs[color - 1];
+    const std::array pairs = {&draft.heroColour1, &draft.heroColour2, &draft.heroColour3, &draft.heroColour4};
+    return *pairs.at(static_cast<size_t>(color - 1));
 }
 static bool isOwn(const ChooseHero& pair) {
     return pair.userId == AccountProx::inst().getUId();
@@ -91,9 +91,9 @@ void ChooseHeroView::RefreshUI() {
 // What the rival picks in his colours stays his secret.
 void ChooseHeroView::ShowSlots(int color) {
     PATCHABLE(ChooseHeroView::ShowSlots, color);
+    const ChooseHero& pair = pairOf(color);
     auto* own = static_cast<Slot*>(mContentPane()->m_downherolist->childAt(color - 1));
     auto* rival = static_cast<Slot*>(mContentPane()->m_topherolist->childAt(color - 1));
-    const ChooseHero& pair = pairOf(color);
     const bool picked = pair.choseHeroId > 0;
     if (!picked || !isOwn(pair)) {
         show(own, picked ? Slot::UnknownCon::hidden : Slot::UnknownCon::open);
@@ -134,6 +134,7 @@ void ChooseHeroView::ChooseResultCallBack(int whitch) {
 void ChooseHeroView::Fly(ui::Widget* hero, ui::List* team, int slot) {
     PATCHABLE(ChooseHeroView::Fly, hero, team, slot);
     const ui::Widget* goal = team->childAt(slot);
+    if (!goal) return;
     // Half as large, it stands on the slot's lower edge.
     const Vec2 at =
         goal->localTo(mContentPane(), {goal->width() / 2 - hero->width() / 4, goal->height() - hero->height() / 2});

@@ -1,6 +1,7 @@
 #include "client/fight_ui/game_over_view.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 
 #include "client/account/game_ad_manager.h"
@@ -45,14 +46,14 @@ struct Protection {
     Tips tip;
     std::optional<EAdType> advert;
 };
-static const Protection protections[] = {{Offer::none, Tips::protect, {}},
-                                         {Offer::cupsByAd, Tips::protect, EAdType::AdCupProtect},
-                                         {Offer::cupsByGems, Tips::protect, {}},
-                                         {Offer::rankByAd, Tips::protect, EAdType::AdRankProtect},
-                                         {Offer::rankByGems, Tips::protect, {}},
-                                         {Offer::openByAd, Tips::open, EAdType::ChestFullOpen},
-                                         {Offer::replaceByAd, Tips::open, EAdType::ChestFullReplace},
-                                         {Offer::openByGems, Tips::open, {}}};
+static const auto protections = std::to_array<Protection>({{Offer::none, Tips::protect, {}},
+                                                           {Offer::cupsByAd, Tips::protect, EAdType::AdCupProtect},
+                                                           {Offer::cupsByGems, Tips::protect, {}},
+                                                           {Offer::rankByAd, Tips::protect, EAdType::AdRankProtect},
+                                                           {Offer::rankByGems, Tips::protect, {}},
+                                                           {Offer::openByAd, Tips::open, EAdType::ChestFullOpen},
+                                                           {Offer::replaceByAd, Tips::open, EAdType::ChestFullReplace},
+                                                           {Offer::openByGems, Tips::open, {}}});
 
 static const GC_Fight_Result_Rspd& result() {
     return PvpDataProxy::inst().GameOverResult;
@@ -202,7 +203,7 @@ void GameOverView::ShowOffer() {
 void GameOverView::OfferProtection(int type) {
     PATCHABLE(GameOverView::OfferProtection, type);
     UI_gameoverContentCom& content = *mContentPane()->m_content;
-    const Protection& offer = protections[type];
+    const Protection& offer = protections.at(static_cast<size_t>(type));
     if (offer.state == Offer::rankByAd || offer.state == Offer::rankByGems) {
         content.m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::yes);
         content.m_rankIcon->setUrl(UIHepler::GetRnakIcon(gameDataPorx::inst()._data.rank + 1));

@@ -201,7 +201,7 @@ void MatchingBattleView::ShowHeroes(ui::List* list, bool self) {
 }
 
 void MatchingBattleView::ShowHero(int index, ui::Widget* row, bool self) {
-    auto& card = *static_cast<BattleMainUI::UI_matchheroItem*>(row);
+    auto& card = dynamic_cast<BattleMainUI::UI_matchheroItem&>(*row);
     const MatchResultModel& match = PvpDataProxy::inst().MatchResultData;
     const OneHero hero = heroAt(self ? match.selfHeroList : match.matchUserHeroList, index);
     const Heroconfig* known = HeroconfigManager::Instance().GetConfig(hero.heroId);

@@ -81,6 +81,7 @@ void GuideView::Display(const GuideConfig& step) {
 // The hand flies to the target, from the middle of the screen.
 void GuideView::PointAt(const ui::Widget& target) {
     PATCHABLE(GuideView::PointAt, target);
+    if (!m_step) return;
     ui::Widget* hand = mContentPane()->m_n9;
     const Vec2 scale = pair(m_step->scaleDirection, {1, 1});
     hand->setScale(scale.x, scale.y);
@@ -116,7 +117,7 @@ void GuideView::Follow() {
 // Later the player is shown it again.
 void GuideView::LetGo() {
     PATCHABLE(GuideView::LetGo);
-    GuideSys::inst().TakeBack(*m_step);
+    if (m_step) GuideSys::inst().TakeBack(*m_step);
     Hide();
 }
 

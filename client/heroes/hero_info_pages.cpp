@@ -35,7 +35,7 @@ void HeroInfoView::ShowPages() {
 
 void HeroInfoView::infoRener(int index, ui::Widget* row) {
     PATCHABLE(HeroInfoView::infoRener, index, row);
-    auto& page = *static_cast<UI_infoDescItem*>(row);
+    auto& page = dynamic_cast<UI_infoDescItem&>(*row);
     page.m_typeCon->setSelectedIndex(index + 1);
     page.onTouchBegin.set({this, &HeroInfoView::SetInfoTypeChangeBegin});
     page.m_tip_greytxt->setText(m_CurHero->describe);

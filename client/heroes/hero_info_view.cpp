@@ -62,6 +62,7 @@ void HeroInfoView::OnHide() {
 
 void HeroInfoView::SetData(const HeroRef& hero) {
     PATCHABLE(HeroInfoView::SetData, hero);
+    if (!hero) return;
     m_CurHero = hero;
     UI_HeroInfoUI& view = *mContentPane();
     view.m_tiptitle->setText(hero->name);
@@ -74,7 +75,7 @@ void HeroInfoView::SetData(const HeroRef& hero) {
 
 void HeroInfoView::Refresh() {
     PATCHABLE(HeroInfoView::Refresh);
-    if (!m_CurHero) return;
+    if (m_CurHero->ID == 0) return;
     if (const HeroRef known = heroProxy::inst().GetHeroById(m_CurHero->ID)) m_CurHero = known;
     const OneItem* item = ItemProxy::inst().GetItemData(m_CurHero->ID);
     ShowLevel(item);

@@ -47,7 +47,7 @@ class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
     void SetInfoTypeChangeEnd();
     void TypeInfoChanged(int index);
 
-    HeroRef m_CurHero;
-    float m_BeginTouch = 0;  // scrolled so far when the finger came, in percent
+    HeroRef m_CurHero = std::make_shared<HeroInfoData>();  // without an id until he is set
+    float m_BeginTouch = 0;                                // scrolled so far when the finger came, in percent
     engine::RoutineHandle m_skill;
 };

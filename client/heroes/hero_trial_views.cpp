@@ -56,7 +56,7 @@ void HeroTrialView::Refresh() {
 
 void HeroTrialView::ItemRenderer(int index, ui::Widget* row) {
     PATCHABLE(HeroTrialView::ItemRenderer, index, row);
-    auto& item = *static_cast<UI_trialItem*>(row);
+    auto& item = dynamic_cast<UI_trialItem&>(*row);
     const HeroRef hero = heroProxy::inst().GetHeroById(_heroId);
     const TrialConfig* trial = TrialConfigManager::Instance().GetHeroTrialConfig(_heroId, index + 1);
     item.setVisible(hero && trial);

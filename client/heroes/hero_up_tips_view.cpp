@@ -66,7 +66,7 @@ void HeroUpTipsView::RefreshUI() {
 
 void HeroUpTipsView::TopRender(int index, ui::Widget* row) {
     PATCHABLE(HeroUpTipsView::TopRender, index, row);
-    auto& card = *static_cast<UI_heroitem*>(row);
+    auto& card = dynamic_cast<UI_heroitem&>(*row);
     const HeroRef hero = heroAt(index);
     card.setVisible(hero != nullptr);
     if (!hero) return;

@@ -69,9 +69,9 @@ void HeroView::SortHeroConfigs() {
 // Owned heroes come first in every order.
 void HeroView::SortBy(Order order) {
     PATCHABLE(HeroView::SortBy, order);
+    const std::array titles = {&byRank, &byQuality, &byPower};
+    hero_Pane->m_sorttype->setTitle(std::string(*titles.at(static_cast<size_t>(order))));
     curSortType = order;
-    const TextId* const titles[] = {&byRank, &byQuality, &byPower};
-    hero_Pane->m_sorttype->setTitle(std::string(*titles[static_cast<int>(order)]));
 
     std::array<std::vector<HeroRef>, colours> columns;
     for (const Heroconfig* row : HeroconfigManager::Instance().GetAllConfig()) {
@@ -128,7 +128,7 @@ void HeroView::InitAllHeroList() {
 
 void HeroView::TopRender(int index, ui::Widget* row) {
     PATCHABLE(HeroView::TopRender, index, row);
-    auto& card = *static_cast<UI_heroitem*>(row);
+    auto& card = dynamic_cast<UI_heroitem&>(*row);
     const auto& team = heroProxy::inst().HeroData.battleTeam.heroes;
     const HeroRef hero = team.at(static_cast<E_HeroColor>(index + 1));
     card.setVisible(hero != nullptr);
@@ -139,8 +139,8 @@ void HeroView::TopRender(int index, ui::Widget* row) {
 
 void HeroView::HeroListRender(int index, ui::Widget* row) {
     PATCHABLE(HeroView::HeroListRender, index, row);
-    auto& card = *static_cast<UI_heroitem*>(row);
-    const HeroRef hero = hConfig[static_cast<size_t>(index)];
+    auto& card = dynamic_cast<UI_heroitem&>(*row);
+    const HeroRef hero = hConfig.at(static_cast<size_t>(index));
     card.setVisible(hero != nullptr);
     if (!hero) return;
     HeroCard::Show(card, *hero);
@@ -195,12 +195,14 @@ void HeroView::CrossMovie(MovieType type) {
         if (auto* talents = dynamic_cast<LobbyPage*>(uiWindowManager::inst().GetWindow("TalentView")))
             talents->CrossMovie(type);
     HeroUI::UI_HeroUI& view = *mContentPane();
-    ui::Transition* const slides[] = {view.m_leftin, view.m_leftout, view.m_rightin, view.m_rightout};
+    const std::array<ui::Transition*, 4> slides = {view.m_leftin, view.m_leftout, view.m_rightin, view.m_rightout};
     for (ui::Transition* slide : slides) slide->stop();
     if (type == MovieType::LEFTOUT || type == MovieType::RIGHTOUT)
-        slides[static_cast<int>(type)]->play({this, &HeroView::Hide});
+        slides.at(static_cast<size_t>(type))->play({this, &HeroView::Hide});
     else
-        slides[static_cast<int>(type)]->play([] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
+        slides.at(static_cast<size_t>(type))->play([] {
+            GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+        });
 }
 
 ui::Widget* HeroView::GetGObject(const std::string& name) {

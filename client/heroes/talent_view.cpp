@@ -1,6 +1,7 @@
 #include "client/heroes/talent_view.h"
 
 #include <algorithm>
+#include <array>
 
 #include "client/config/skill_config.h"
 #include "client/core/music_manager.h"
@@ -206,10 +207,12 @@ void TalentView::Back() {
 void TalentView::CrossMovie(MovieType type) {
     PATCHABLE(TalentView::CrossMovie, type);
     UI_TalentView& view = *mContentPane();
-    ui::Transition* const slides[] = {view.m_leftin, view.m_leftout, view.m_rightin, view.m_rightout};
+    const std::array<ui::Transition*, 4> slides = {view.m_leftin, view.m_leftout, view.m_rightin, view.m_rightout};
     for (ui::Transition* slide : slides) slide->stop();
     if (type == MovieType::LEFTOUT || type == MovieType::RIGHTOUT)
-        slides[static_cast<int>(type)]->play({this, &TalentView::Hide});
+        slides.at(static_cast<size_t>(type))->play({this, &TalentView::Hide});
     else
-        slides[static_cast<int>(type)]->play([] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
+        slides.at(static_cast<size_t>(type))->play([] {
+            GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+        });
 }

@@ -100,7 +100,7 @@ void BaseLevelDeatilTipView::OnShown() {
     ui::List& list = *mContentPane()->m_levelList;
     list.itemRenderer = [&](int index, ui::Widget* row) {
         const auto at = static_cast<size_t>(index);
-        auto& line = *static_cast<ShopUI::UI_baselevelitem*>(row);
+        auto& line = dynamic_cast<ShopUI::UI_baselevelitem&>(*row);
         line.m_level->setVar("level", std::to_string(levels[at]->level))->applyVars();
         line.m_rewardCount->setText(at < gifts.size() ? std::to_string(gifts[at]->award) : "");
         line.m_n0->setVisible(index % 2 == 0);

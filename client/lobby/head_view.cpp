@@ -78,8 +78,8 @@ const HeadPortraitConfig* HeadView::GetHeadConfigByIndex(const Kind& kind) const
 void HeadView::RendererItem(int index, ui::Widget* row) {
     PATCHABLE(HeadView::RendererItem, index, row);
     Kind& kind = *Tab();
-    const HeadPortraitConfig& head = *kind.owned[static_cast<size_t>(index)];
-    auto& cell = *static_cast<UI_headItem*>(row);
+    const HeadPortraitConfig& head = *kind.owned.at(static_cast<size_t>(index));
+    auto& cell = dynamic_cast<UI_headItem&>(*row);
     cell.m_selectedCtrl->setSelectedIndex(index == kind.selected ? 1 : 0);
     cell.m_stateCtrl->setSelectedIndex(head.ID == kind.worn ? 1 : 0);
     cell.m_headNameTxt->setText(UIHepler::GetString(head.name));

@@ -109,7 +109,7 @@ void BattleMainView::SendKey(int number, int place) {
     mContentPane()->addChild(made);
     made->setVisible(false);
     const ui::Widget& rank = *mContentPane()->m_rankIcon;
-    const ui::Widget& slot = *chestItems[static_cast<size_t>(place)];
+    const ui::Widget& slot = *chestItems.at(static_cast<size_t>(place));
     made->setPosition(rank.x() + rank.width() / 2, rank.y() + rank.height() / 2);
     const engine::Vec2 goal{slot.x() + slot.width() / 2 - made->width() * keyScale / 2,
                             slot.y() + slot.height() / 2 - made->height() * keyScale / 2};

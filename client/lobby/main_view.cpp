@@ -1,5 +1,6 @@
 #include "client/lobby/main_view.h"
 
+#include <array>
 #include <cmath>
 
 #include "client/app/game_manager.h"
@@ -35,15 +36,16 @@ using Asset = MainUI::UI_AseetAddAni::ASSET;
 REGISTER_WINDOW(MainView, Layer::Frame);
 
 // By tab: its button's picture, its title's text, its page window.
-static const struct {
+struct Tab {
     const char* icon;
     TextId title;
     const char* page;
-} tabs[] = {{"ui://common/tab_shop", 50001, "ShopView"},
-            {"ui://common/tab_heroes", 50002, "HeroView"},
-            {"ui://common/tab_battle", 50003, "BattleMainView"},
-            {"ui://common/tab_guild", 50005, "GuildView"},
-            {"ui://common/tab_tasks", 20004, "TaskView"}};
+};
+static const auto tabs = std::to_array<Tab>({{"ui://common/tab_shop", 50001, "ShopView"},
+                                             {"ui://common/tab_heroes", 50002, "HeroView"},
+                                             {"ui://common/tab_battle", 50003, "BattleMainView"},
+                                             {"ui://common/tab_guild", 50005, "GuildView"},
+                                             {"ui://common/tab_tasks", 20004, "TaskView"}});
 static constexpr int tabCount = 5;
 
 void MainView::OnInit() {
@@ -75,7 +77,7 @@ void MainView::OnShown() {
     view.m_mianbottomCon->onChanged.set({this, &MainView::TypeChanged});
     view.m_basebar->m_ShowStart.show(UI_baseBar::ShowStart::hidden);
     setSortingOrder(100);
-    view.m_typetitle->setText(tabs[view.m_mianbottomCon->selectedIndex()].title);
+    view.m_typetitle->setText(tabs.at(static_cast<size_t>(view.m_mianbottomCon->selectedIndex())).title);
     TaskDataProx::inst().TaskRqstEvent();
     gameDataPorx::inst().ContinueRsst();
     MarkLine();
@@ -92,7 +94,8 @@ void MainView::InitMainUI() {
     PATCHABLE(MainView::InitMainUI);
     UI_MainUI& view = *mContentPane();
     for (int i = 0; i < tabCount; ++i)
-        if (auto* button = dynamic_cast<UI_mainBottom*>(GetBottomButton(i))) button->m_icon->setUrl(tabs[i].icon);
+        if (auto* button = dynamic_cast<UI_mainBottom*>(GetBottomButton(i)))
+            button->m_icon->setUrl(tabs.at(static_cast<size_t>(i)).icon);
     RefreshUI();
     view.m_gold_add->onClick.set({this, &MainView::GoldBuyEvent});
     view.m_n93->onClick.set({this, &MainView::GoldBuyEvent});
@@ -134,7 +137,7 @@ void MainView::TypeChanged() {
     PATCHABLE(MainView::TypeChanged);
     MusicManager::inst().PlaySound("click_bottom");
     const int next = mContentPane()->m_mianbottomCon->selectedIndex();
-    mContentPane()->m_typetitle->setText(tabs[next].title);
+    mContentPane()->m_typetitle->setText(tabs.at(static_cast<size_t>(next)).title);
     ShowPage(next);
     const bool forward = cur_uiType < next;
     LobbyPage* in = Page(next);
@@ -149,8 +152,8 @@ void MainView::TypeChanged() {
 void MainView::ShowPage(int tab) {
     PATCHABLE(MainView::ShowPage, tab);
     uiWindowManager& windows = uiWindowManager::inst();
-    if (windows.GetWindow(tabs[tab].page)) {
-        windows.ShowWindow(tabs[tab].page);
+    if (windows.GetWindow(tabs.at(static_cast<size_t>(tab)).page)) {
+        windows.ShowWindow(tabs.at(static_cast<size_t>(tab)).page);
     } else if (QuietPageView* page = windows.ShowWindow<QuietPageView>()) {
         page->SetTab(tab);
     }
@@ -158,7 +161,7 @@ void MainView::ShowPage(int tab) {
 
 LobbyPage* MainView::Page(int tab) {
     PATCHABLE(MainView::Page, tab);
-    ui::Window* page = uiWindowManager::inst().GetWindow(tabs[tab].page);
+    ui::Window* page = uiWindowManager::inst().GetWindow(tabs.at(static_cast<size_t>(tab)).page);
     if (!page) page = uiWindowManager::inst().GetWindow<QuietPageView>();
     return dynamic_cast<LobbyPage*>(page);
 }

@@ -21,7 +21,7 @@ struct ScriptBody : PatchBody {
             Logger::logException("the patches of " + className + " are taken out, " + slot.name +
                                  " failed: " + error.what());
             PatchSlotBase::clearClass(className);
-            return false;
+            return dynamic_cast<const engine::ScriptErrorAfterOwnBody*>(&error) != nullptr;
         }
     }
     ScriptValue function;

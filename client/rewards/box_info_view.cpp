@@ -92,7 +92,7 @@ void BoxInfoView::setItems(const BoxInfoData& box) {
     ui::List& list = *mContentPane()->m_list;
     list.itemRenderer = [&](int index, ui::Widget* row) {
         const Content& one = contents[static_cast<size_t>(index)];
-        auto& line = *static_cast<UI_BoxItemInfoItem*>(row);
+        auto& line = dynamic_cast<UI_BoxItemInfoItem&>(*row);
         line.m_isLeast->setSelectedIndex(one.sure ? 1 : 0);
         line.m_nameText->setText(one.name);
         line.m_icon->setUrl(ShopProxy::inst().GetCurrencyUrl(one.icon, 0));

@@ -153,8 +153,11 @@ OFFER_METHOD("uiWindowManager::ShowWindow",
              [](uiWindowManager& windows, const std::string& name) { return windows.ShowWindow(name); });
 OFFER_METHOD("uiWindowManager::PopupWindow",
              [](uiWindowManager& windows, const std::string& name) { return windows.PopupWindow(name); });
-OFFER_METHOD("uiWindowManager::GetWindow",
-             [](uiWindowManager& windows, const std::string& name) { return windows.GetWindow(name); });
+// With its content, which a window's methods rely on.
+OFFER_METHOD("uiWindowManager::GetWindow", [](uiWindowManager& windows, const std::string& name) -> Window* {
+    Window* window = windows.GetWindow(name);
+    return window && window->Init() ? window : nullptr;
+});
 OFFER_METHOD("uiWindowManager::HideWindow", [](uiWindowManager& windows, const std::string& name, bool dispose) {
     windows.HideWindow(name, dispose);
 });

@@ -1,6 +1,8 @@
 // JSON as tables, for scripts that talk to the server themselves.
 #include "engine/base/json.h"
 
+#include <cmath>
+
 #include "engine/script/operation.h"
 #include "engine/script/state.h"
 
@@ -31,12 +33,16 @@ struct ScriptConvert<Json> {
                 }
         }
     }
-    static Json* take(lua_State* lua, int index, ScriptKeep& keep) { return keep.make<Json>(read(lua, index, 0)); }
+    static Json* take(lua_State* lua, int index, ScriptKeep& keep) {
+        int values = 0;
+        return keep.make<Json>(read(lua, index, 0, values));
+    }
 
   private:
-    static Json read(lua_State* lua, int index, int depth) {
-        constexpr int deepest = 100;
-        if (depth > deepest) throw ScriptError("the table is too deep for JSON");
+    // Tables may share others, so that few of them stand for more values than there is memory.
+    static Json read(lua_State* lua, int index, int depth, int& values) {
+        constexpr int deepest = 100, mostValues = 1 << 20;
+        if (depth > deepest || ++values > mostValues) throw ScriptError("the table is too deep or too large for JSON");
         luaL_checkstack(lua, 8, nullptr);
         switch (lua_type(lua, index)) {
             case LUA_TNIL:
@@ -44,25 +50,26 @@ struct ScriptConvert<Json> {
             case LUA_TBOOLEAN:
                 return Json(static_cast<bool>(lua_toboolean(lua, index)));
             case LUA_TNUMBER:
-                return lua_isinteger(lua, index) ? Json(static_cast<long>(lua_tointeger(lua, index)))
-                                                 : Json(lua_tonumber(lua, index));
+                if (lua_isinteger(lua, index)) return Json(static_cast<long>(lua_tointeger(lua, index)));
+                if (!std::isfinite(lua_tonumber(lua, index))) throw ScriptError("JSON has no such number");
+                return Json(lua_tonumber(lua, index));
             case LUA_TSTRING:
                 return Json(ScriptStack::takeText(lua, index));
             case LUA_TTABLE:
-                return readTable(lua, lua_absindex(lua, index), depth + 1);
+                return readTable(lua, lua_absindex(lua, index), depth + 1, values);
             default:
                 ScriptStack::refuse(lua, index, "value for JSON");
         }
     }
     // An empty table is a list: that is what records mostly have.
-    static Json readTable(lua_State* lua, int index, int depth) {
+    static Json readTable(lua_State* lua, int index, int depth, int& values) {
         const auto length = static_cast<lua_Integer>(lua_rawlen(lua, index));
         if (length == 0) lua_pushnil(lua);
         if (length > 0 || !lua_next(lua, index)) {
             Json list = Json::array();
             for (lua_Integer place = 1; place <= length; ++place) {
                 lua_rawgeti(lua, index, place);
-                list.push(read(lua, -1, depth));
+                list.push(read(lua, -1, depth, values));
                 lua_pop(lua, 1);
             }
             return list;
@@ -70,7 +77,7 @@ struct ScriptConvert<Json> {
         Json object = Json::object();
         do {
             if (lua_type(lua, -2) != LUA_TSTRING) throw ScriptError("a key of a JSON object must be a text");
-            object.set(lua_tostring(lua, -2), read(lua, -1, depth));
+            object.set(lua_tostring(lua, -2), read(lua, -1, depth, values));
             lua_pop(lua, 1);
         } while (lua_next(lua, index));
         return object;

@@ -42,14 +42,68 @@ static int setMetatable(lua_State* lua) {
     luaL_checktype(lua, 1, LUA_TTABLE);
     if (!lua_isnil(lua, 2)) {
         luaL_checktype(lua, 2, LUA_TTABLE);
-        lua_pushstring(lua, "__gc");
-        if (lua_rawget(lua, 2) != LUA_TNIL) return luaL_error(lua, "a table can't have __gc here");
+        for (const char* finalizer : {"__gc", "__close"}) {
+            lua_pushstring(lua, finalizer);
+            if (lua_rawget(lua, 2) != LUA_TNIL) return luaL_error(lua, "a table can't have %s here", finalizer);
+        }
     }
     lua_settop(lua, 2);
     if (luaL_getmetafield(lua, 1, "__metatable") != LUA_TNIL) return luaL_error(lua, "this metatable is protected");
     lua_settop(lua, 2);
     lua_setmetatable(lua, 1);
     return 1;
+}
+
+// What the libraries do in one call can't be stopped, so it is bounded.
+static int repeat(lua_State* lua) {
+    size_t text = 0, separator = 0;
+    luaL_checklstring(lua, 1, &text);
+    luaL_optlstring(lua, 3, "", &separator);
+    if (text + separator == 0) return lua_pushliteral(lua, ""), 1;
+    lua_pushvalue(lua, lua_upvalueindex(1));
+    lua_insert(lua, 1);
+    lua_call(lua, lua_gettop(lua) - 1, 1);
+    return 1;
+}
+static int moveItems(lua_State* lua) {
+    constexpr lua_Integer most = 1 << 24;
+    if (luaL_checkinteger(lua, 3) - luaL_checkinteger(lua, 2) > most)
+        return luaL_error(lua, "too many elements to move");
+    lua_pushvalue(lua, lua_upvalueindex(1));
+    lua_insert(lua, 1);
+    lua_call(lua, lua_gettop(lua) - 1, 1);
+    return 1;
+}
+
+// xpcall's handler is called where nothing can stop it, too.
+static int handleFault(lua_State* lua) {
+    if (State::of(lua).outOfTime) return 1;
+    lua_pushvalue(lua, lua_upvalueindex(1));
+    lua_insert(lua, 1);
+    lua_call(lua, 1, 1);
+    return 1;
+}
+static int allResults(lua_State* lua, int, lua_KContext) {
+    return lua_gettop(lua);
+}
+static int protectedCall(lua_State* lua) {
+    luaL_checktype(lua, 2, LUA_TFUNCTION);
+    lua_pushvalue(lua, 2);
+    lua_pushcclosure(lua, handleFault, 1);
+    lua_replace(lua, 2);
+    lua_pushvalue(lua, lua_upvalueindex(1));
+    lua_insert(lua, 1);
+    lua_callk(lua, lua_gettop(lua) - 1, LUA_MULTRET, 0, allResults);
+    return lua_gettop(lua);
+}
+
+// `own` calls what stood there before, which is its upvalue.
+static void wrap(lua_State* lua, const char* library, const char* name, lua_CFunction own) {
+    lua_getglobal(lua, library);
+    lua_getfield(lua, -1, name);
+    lua_pushcclosure(lua, own, 1);
+    lua_setfield(lua, -2, name);
+    lua_pop(lua, 1);
 }
 
 static int require(lua_State* lua) {
@@ -159,6 +213,10 @@ void openLibraries(lua_State* lua) {
     remove(lua, "_G", {"dofile", "loadfile", "collectgarbage", "warn"});
     remove(lua, "string", {"dump"});
     remove(lua, "os", {"execute", "exit", "getenv", "remove", "rename", "setlocale", "tmpname"});
+
+    wrap(lua, "string", "rep", repeat);
+    wrap(lua, "table", "move", moveItems);
+    wrap(lua, "_G", "xpcall", protectedCall);
 
     static const luaL_Reg own[] = {
         {"print", print},          {"load", load},    {"setmetatable", setMetatable}, {"require", require},

@@ -1,5 +1,6 @@
 #include "engine/script/script.h"
 
+#include <algorithm>
 #include <ctime>
 
 #include "engine/base/log.h"
@@ -10,9 +11,10 @@ namespace engine {
 using State = Script::State;
 
 constexpr size_t mostMemory = 64 << 20;
-constexpr double patience = 1;      // seconds of processor time
-constexpr int fewSteps = 1000;      // a single step may take long: it opens a window, or loads
-constexpr int instructions = 1000;  // in one step
+constexpr double patience = 1;         // seconds of processor time
+constexpr double anOperation = 0.001;  // counts for at most so many: it may open a window, or load
+constexpr int instructions = 1000;     // between two looks at the time
+constexpr int operationsAtOnce = 1000;
 
 static double processorTime() {
     timespec now{};
@@ -35,13 +37,22 @@ static void countInstructions(lua_State* lua, lua_Debug*) {
     State& state = State::of(lua);
     if (!state.outOfTime && lua_gethookcount(lua) == 1)
         lua_sethook(lua, countInstructions, LUA_MASKCOUNT, instructions);
-    state.countStep(lua);
+    state.lookAtTime(lua);
 }
 
-void State::countStep(lua_State* lua) {
+void State::countOperation(lua_State* lua) {
+    if (++operations >= operationsAtOnce || outOfTime) lookAtTime(lua);
+}
+
+void State::lookAtTime(lua_State* lua) {
     if (!outOfTime) {
-        if (since == 0) since = processorTime();
-        if (++steps < fewSteps || processorTime() - since < patience) return;
+        const double now = processorTime();
+        double passed = lastLook == 0 ? 0 : now - lastLook;
+        if (operations > 0) passed = std::min(passed, operations * anOperation);
+        lastLook = now;
+        operations = 0;
+        spent += passed;
+        if (spent < patience) return;
         outOfTime = true;
     }
     lua_sethook(lua, countInstructions, LUA_MASKCOUNT, 1);
@@ -63,8 +74,8 @@ void State::protect(const std::function<void(lua_State*)>& step) {
     lua_State* const lua = current;
     if (!lua_checkstack(lua, 8)) throw ScriptError("scripts and the game call each other without end");
     if (runs.empty()) {
-        since = 0;
-        steps = 0;
+        lastLook = spent = 0;
+        operations = 0;
         outOfTime = false;
     }
     runs.push_back(++lastRun);

@@ -10,6 +10,11 @@
 
 namespace engine {
 
+// From a function that replaces a method and failed after original(): the method has run, and its result stands.
+struct ScriptErrorAfterOwnBody : ScriptError {
+    using ScriptError::ScriptError;
+};
+
 // A Lua environment that can do no harm: no files, no processes, no native libraries, no bytecode, a bound for memory,
 // and a function that runs for more than a second is stopped. Scripts find single objects and static operations by
 // their C++ names, `require` asks the loader, `print` writes to the log.

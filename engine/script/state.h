@@ -30,14 +30,19 @@ struct Script::State {
 
     uint64_t lastRun = 0;
     std::vector<uint64_t> runs;  // those under way, the innermost last
-    double since = 0;            // processor time at the start of the outermost one, once it was looked at
-    int steps = 0;               // thousands of instructions, and operations called
+    double lastLook = 0;         // processor time when the outermost one was last looked at
+    double spent = 0;            // by its scripts since it began
+    int operations = 0;          // that were called since the last look
     bool outOfTime = false;
 
     // The methods whose bodies a script replaces at the moment.
     struct Replaced {
         ScriptOperation* operation;
         void* self;
+        void (*take)(void* from, void* to);  // puts a result into `result`
+        void* result;
+        uint64_t run;  // of the function that stands in for the body
+        bool ownBodyRan = false;
     };
     std::vector<Replaced> replaced;
 
@@ -47,7 +52,9 @@ struct Script::State {
 
     static State& of(lua_State* state) { return **static_cast<State**>(lua_getextraspace(state)); }
     bool isGood(const ScriptThing& thing) const;
-    void countStep(lua_State* lua);
+    void countOperation(lua_State* lua);
+    // Stops what has run for too long.
+    void lookAtTime(lua_State* lua);
 
     // Runs a step that may fail in Lua; throws ScriptError then.
     void protect(const std::function<void(lua_State*)>& step);

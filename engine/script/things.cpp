@@ -150,7 +150,7 @@ void pushMetatable(lua_State* lua, const std::type_info& type) {
 static int invoke(lua_State* lua, const ScriptOperation& operation, bool needsObjects) {
     return translated(lua, [&] {
         State& state = State::of(lua);
-        state.countStep(lua);
+        state.countOperation(lua);
         const ScriptOperation::Signature& signature = operation.signature;
         luaL_checkstack(lua, 16, nullptr);
         ScriptKeep keep;
@@ -198,17 +198,27 @@ void pushOperations(lua_State* lua, std::vector<const ScriptOperation*> overload
 
 int callOwnBody(lua_State* lua) {
     State& state = State::of(lua);
-    if (state.replaced.empty()) return luaL_error(lua, "original() belongs into a function that replaces a method");
-    const State::Replaced replaced = state.replaced.back();
-    replaced.operation->signature.arguments[0]->push(lua, replaced.self);
+    if (state.replaced.empty() || state.replaced.back().run != state.runs.back())
+        return luaL_error(lua,
+                          "original() belongs into the function that replaces a method, not into a later callback");
+    const size_t place = state.replaced.size() - 1;
+    const State::Replaced replaced = state.replaced[place];
+    const ScriptOperation::Signature& signature = replaced.operation->signature;
+    signature.arguments[0]->push(lua, replaced.self);
     lua_insert(lua, 1);
-    lua_settop(lua, static_cast<int>(replaced.operation->signature.arguments.size()));
+    lua_settop(lua, static_cast<int>(signature.arguments.size()));
     struct OwnBody {
         ScriptOperation& operation;
         explicit OwnBody(ScriptOperation& operation) : operation(operation) { operation.ownBodyNext(true); }
         ~OwnBody() { operation.ownBodyNext(false); }
     } const own(*replaced.operation);
-    return invoke(lua, *replaced.operation, false);
+    const int results = invoke(lua, *replaced.operation, false);
+    return translated(lua, [&] {
+        ScriptKeep keep;
+        if (signature.result) replaced.take(signature.result->take(lua, -1, keep), replaced.result);
+        state.replaced[place].ownBodyRan = true;
+        return results;
+    });
 }
 
 }  // namespace engine

@@ -1,12 +1,26 @@
 // What scripts can do with the parts of a window. Where a method takes more than they need, they get a shorter one.
 #include "engine/toolkit/ui.h"
 
+#include <algorithm>
+
 #include "engine/script/operation.h"
 #include "engine/script/state.h"
 
 namespace engine {
 
 using namespace ui;
+
+// What scripts have made. The parts of a layout are known to its window's code, which expects them to stay.
+static std::vector<Ref<Widget>>& ownWidgets() {
+    static auto& all = *new std::vector<Ref<Widget>>;
+    return all;
+}
+static void disposeOwn(Widget& widget) {
+    const bool isOwn = std::ranges::any_of(ownWidgets(), [&](const Ref<Widget>& one) { return one.get() == &widget; });
+    if (!isOwn && !dynamic_cast<const Window*>(&widget))
+        throw ScriptError(widget.name + " belongs to a window, which needs it: hide it instead");
+    widget.dispose();
+}
 
 OFFER(Widget::x);
 OFFER(Widget::y);
@@ -27,7 +41,7 @@ OFFER(Widget::setEnabled);
 OFFER(Widget::setSortingOrder);
 OFFER(Widget::parent);
 OFFER(Widget::removeFromParent);
-OFFER(Widget::dispose);
+OFFER_METHOD("Widget::dispose", &disposeOwn);
 OFFER(Widget::text);
 OFFER(Widget::setText);
 OFFER(Widget::icon);
@@ -43,7 +57,10 @@ OFFER(Component::numChildren);
 OFFER(Component::childAt);
 OFFER(Component::childByPath);
 OFFER(Component::addChild);
-OFFER(Component::removeChild);
+OFFER_METHOD("Component::removeChild", [](Component& parent, Widget* child, bool dispose) {
+    parent.removeChild(child);
+    if (dispose && child) disposeOwn(*child);
+});
 OFFER(Component::controller);
 OFFER(Component::transition);
 OFFER_METHOD("Component::child", [](const Component& parent, std::string_view name) { return parent.child(name); });
@@ -82,7 +99,12 @@ OFFER(Window::contentPane);
 OFFER(Window::Center);
 OFFER(Window::BringToFront);
 
-OFFER_AS("UIPackage::CreateObject", &Package::createObject);
+OFFER_AS("UIPackage::CreateObject", [](std::string_view package, std::string_view name) -> Widget* {
+    Widget* made = Package::createObject(package, name);
+    std::erase_if(ownWidgets(), [](const Ref<Widget>& one) { return !one; });
+    if (made) ownWidgets().emplace_back(made);
+    return made;
+});
 
 void offerToolkit() {}
 

@@ -331,12 +331,18 @@ void ScriptValue::replace(ScriptOperation& operation, const void* const* values,
     if (signature.arguments.size() > most) throw ScriptError("the method has too many parameters");
     Argument arguments[most];
     for (size_t i = 0; i < signature.arguments.size(); ++i) arguments[i] = {signature.arguments[i], values[i]};
+    State& state = **m_held->state;
     struct Replacing {
         std::vector<State::Replaced>& all;
         ~Replacing() { all.pop_back(); }
-    } const replacing{(*m_held->state)->replaced};
-    replacing.all.push_back({&operation, const_cast<void*>(values[0])});
-    invoke(arguments, signature.arguments.size(), signature.result, take, result);
+    } const replacing{state.replaced};
+    replacing.all.push_back({&operation, const_cast<void*>(values[0]), take, result, state.lastRun + 1});
+    try {
+        invoke(arguments, signature.arguments.size(), signature.result, take, result);
+    } catch (const ScriptError& error) {
+        if (state.replaced.back().ownBodyRan) throw ScriptErrorAfterOwnBody(error.what());
+        throw;
+    }
 }
 
 void callScript(const ScriptValue& function, const ScriptValue::Argument* arguments, size_t count) {

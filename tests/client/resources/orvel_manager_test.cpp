@@ -28,7 +28,11 @@ class ScriptedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
         PATCHABLE(ScriptedView::Bought, reply);
         error = reply.errorCode;
     }
-    int error = 0;
+    int Sell(int count) {
+        PATCHABLE(ScriptedView::Sell, count);
+        return sold += count;
+    }
+    int error = 0, sold = 0;
 };
 REGISTER_WINDOW(ScriptedView, Layer::Dialog);
 
@@ -109,6 +113,23 @@ INSTANTIATE_TEST_SUITE_P(Scripts, Failing,
                          testing::Values("error('broken')", "return nil", "return {}", "while true do end",
                                          "return self:Price(count)", "return self.nothing"));
 
+// A purchase isn't sent again because the script stumbled over its answer.
+TEST_F(Scripts, AMethodRunsOnceWhenItsPatchFailsAfterIt) {
+    auto* view = static_cast<ScriptedView*>(windows.GetWindow("ScriptedView"));
+    const char* const failing =
+        "patch('ScriptedView', 'Sell', function(self, count) original(count) error('late') end)";
+    scripts.DoString(failing, "test");
+    EXPECT_EQ(view->Sell(3), 3);
+    EXPECT_TRUE(logged("ScriptedView::Sell failed"));
+    EXPECT_EQ(view->Sell(3), 6);
+    scripts.DoString(
+        "patch('ScriptedView', 'Sell', function(self, count) later = function() original(count) end"
+        " return original(count) end)",
+        "test");
+    EXPECT_EQ(view->Sell(1), 7);
+    EXPECT_THROW(scripts.DoString("later()", "test"), engine::ScriptError);
+}
+
 TEST_F(Scripts, PatchesComeWithTheirWindow) {
     write("luaHotfix/ui/ScriptedView", R"(
         loads = (loads or 0) + 1
@@ -154,6 +175,21 @@ TEST_F(Scripts, TheEntryModuleAndTheTableOfAWindow) {
     windows.ShowWindow("ScriptedView");
     windows.HideWindow("ScriptedView");
     EXPECT_EQ(text("steps"), "init run AddListeners hello RemoveListeners OnHide ");
+}
+
+// Its window's code relies on each.
+TEST_F(Scripts, CantDisposeOfALayoutsParts) {
+    windows.ShowWindow("ScriptedView");
+    scripts.DoString(R"(
+        local pane = uiWindowManager:GetWindow('ScriptedView'):contentPane()
+        kept = not pcall(function() pane.title:dispose() end) and not pcall(function() pane:dispose() end)
+        local own = UIPackage.CreateObject('MsgBoxUI', 'MsgBox')
+        pane:addChild(own)
+        own:dispose()
+        gone = not pcall(function() own:x() end))",
+                     "test");
+    EXPECT_TRUE(scripts.GetGlobal("kept").as<bool>());
+    EXPECT_TRUE(scripts.GetGlobal("gone").as<bool>());
 }
 
 TEST_F(Scripts, OpenWindowsOfTheirOwn) {

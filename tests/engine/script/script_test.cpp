@@ -73,8 +73,11 @@ INSTANTIATE_TEST_SUITE_P(Script, Harm,
                          testing::Values("io.open('/etc/passwd')", "os.execute('true')", "os.remove('x')",
                                          "package.loadlib('libc.so.6', 'system')", "debug.getregistry()",
                                          "dofile('/etc/passwd')", "string.dump(print)", "assert(load('\\27Lua'))",
-                                         "setmetatable({}, {__gc = function() end})", "getmetatable(_G).__index = nil",
-                                         "local t = ('x'):rep(1 << 30)",
+                                         "setmetatable({}, {__gc = function() end})",
+                                         "setmetatable({}, {__close = function() end})",
+                                         "table.move({}, 1, 1 << 60, 2)", "Json.encode{0 / 0}",
+                                         "local t = {} for i = 1, 60 do t = {t, t} end Json.encode(t)",
+                                         "getmetatable(_G).__index = nil", "local t = ('x'):rep(1 << 30)",
                                          "local t = {} while true do t[#t + 1] = {} end",
                                          "local function f() return f() + 1 end f()", "local s = (", "error({})"));
 
@@ -90,7 +93,9 @@ INSTANTIATE_TEST_SUITE_P(Script, Endless,
                          testing::Values("while true do end",
                                          "while true do pcall(function() while true do end end) end",
                                          "coroutine.wrap(function() while true do end end)()",
-                                         "while true do ScriptedMath.twice(1) end"));
+                                         "while true do ScriptedMath.twice(1) end",
+                                         "local function again() while true do end end xpcall(again, again)",
+                                         "local t = ('x'):rep(1 << 20) while true do t:reverse() end"));
 
 TEST_F(ScriptTest, CallsWhatIsOffered) {
     auto* shop = new ScriptedShop;
