@@ -21,6 +21,8 @@
 #include "common/round/round_events.h"
 #include "engine/audio/audio.h"
 #include "engine/base/format.h"
+#include "engine/render/render_texture.h"
+#include "engine/scene/screen_image.h"
 #include "engine/toolkit/panel.h"
 #include "ui_packages/pvpplay/UI_buffItem.h"
 #include "ui_packages/pvpplay/UI_teamSeat.h"
@@ -284,6 +286,13 @@ void playui::SetRound(int roundid) {
     const PvpDataProxy& fight = PvpDataProxy::inst();
     if (fight.m_ExtraTime) m_ExtraRoundId = roundid + fight.RefreshData.roundData.roundId;
     if (mView) mView->m_roundNum1->setText(std::to_string(roundid));
+}
+
+void playui::SetOutLine() {
+    PATCHABLE(playui::SetOutLine);
+    engine::Node* outline = GamePlayController::inst().m_Outline;
+    const auto* image = outline ? outline->getInChildren<engine::ScreenImage>(true) : nullptr;
+    if (mView && image) mView->m_herooutline->setPicture(image->texture->picture());
 }
 
 void playui::HideRemainTimeUI() {

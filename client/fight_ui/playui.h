@@ -38,6 +38,8 @@ class playui : public engine::Behaviour {
     void ToGiveUp(int roundid);
     void SetOvertimeFlag(bool open);
     void HideRemainTimeUI();
+    // The heroes alone, as the outline's camera sees them, above the board.
+    void SetOutLine();
 
     // The row of skills that the drawn line brings.
     void ShowMoveSkillPieces(int skillID);

@@ -108,7 +108,7 @@ void GameHotFixProxy::loadPatchListFile() {
     m_hasList = false;
     DownloadItem archive;
     archive.path = HotUpdateProxy::inst().updateData->FixPath + HotUpdateProxy::inst().updateData->FixPatch;
-    archive.callback = [this](const DownloadItem&, const std::string& bytes) { patchListLoadSuccess(bytes); };
+    archive.callback = [this](const DownloadItem&, const Download& got) { patchListLoadSuccess(got.bytes); };
     archive.failedCallback = [](const DownloadItem& item, const std::string& error) {
         Logger::error("the patches " + item.path + ": " + error);
     };
@@ -148,7 +148,7 @@ void GameHotFixProxy::loadPatches(const std::vector<PatchItem>& patches) {
     for (const PatchItem& patch : patches) {
         DownloadItem file;
         file.path = HotUpdateProxy::inst().updateData->FixPath + patch.getHashPath();
-        file.callback = [this, patch](const DownloadItem&, const std::string& bytes) { patchLoaded(patch, bytes); };
+        file.callback = [this, patch](const DownloadItem&, const Download& got) { patchLoaded(patch, got.bytes); };
         file.failedCallback = [this, patch](const DownloadItem& item, const std::string& error) {
             Logger::error("the patch " + item.path + ": " + error);
             m_failedPatchList.push_back(patch);

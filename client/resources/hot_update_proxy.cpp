@@ -67,7 +67,8 @@ void HotUpdateProxy::DownLoadVersion() {
     DownloadItem file;
     file.path = m_assetUrl + PathUtil::HOT_UPDATE_REMOTE() + "channel.txt";
     file.stall = patience;
-    file.callback = [this](const DownloadItem&, const std::string& text) { DownLoadVersionFileSucceed(text); };
+    file.download_type = E_DOWNLOAD_TYPE::Text;
+    file.callback = [this](const DownloadItem&, const Download& got) { DownLoadVersionFileSucceed(got.bytes); };
     file.failedCallback = [this](const DownloadItem& item, const std::string& error) {
         Logger::error(error + "  " + item.path);
         constexpr int notFound = 404;  // nothing is published for this app
@@ -111,7 +112,8 @@ void HotUpdateProxy::DonwLoadABMatchFile() {
     DownloadItem file;
     file.path = updateData->ABMatchFilePath;
     file.stall = patience;
-    file.callback = [this](const DownloadItem&, const std::string& text) { DownLoadABMatchFileSucceed(text); };
+    file.download_type = E_DOWNLOAD_TYPE::Text;
+    file.callback = [this](const DownloadItem&, const Download& got) { DownLoadABMatchFileSucceed(got.bytes); };
     file.failedCallback = [this](const DownloadItem& item, const std::string& error) {
         Logger::error(error + " : " + item.path);
         PutOff(comesLater);
@@ -154,7 +156,8 @@ void HotUpdateProxy::DownLoadAssetBundles() {
         item.save_path = LocalBundles::waiting(file.FileName);
         item.md5 = file.Md5;
         item.size = file.Size;
-        item.callback = [this](const DownloadItem& done, const std::string&) {
+        item.download_type = E_DOWNLOAD_TYPE::SelfAssetBundle;
+        item.callback = [this](const DownloadItem& done, const Download&) {
             currsize += done.size;
             Report();
         };

@@ -4,15 +4,46 @@
 
 #include "client/core/file_utils.h"
 #include "client/core/logger.h"
+#include "engine/audio/audio.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
+#include "engine/files/archive.h"
 #include "engine/files/files.h"
+#include "engine/render/picture.h"
 
+using engine::Archive;
 using engine::HttpRequest;
 
 // A file lies here until it is known to be whole.
 static std::string aside(const DownloadItem& item) {
     return item.save_path.empty() ? "" : item.save_path + ".part";
+}
+
+// Makes of a file, or of the bytes, what the type asks for. Returns the fault.
+static std::string open(const DownloadItem& item, const std::string& file, Download& got) {
+    std::string fault;
+    const auto bytes = [&] { return file.empty() ? got.bytes : engine::Files::read(file).value_or(""); };
+    switch (item.download_type) {
+        case E_DOWNLOAD_TYPE::Texture:
+            got.texture = engine::Texture::decode(bytes());
+            return got.texture ? "" : "what arrived isn't a whole picture";
+        case E_DOWNLOAD_TYPE::Audio:
+            got.audio = engine::AudioClip::decode(item.path, bytes());
+            return got.audio ? "" : "what arrived isn't a whole sound";
+        case E_DOWNLOAD_TYPE::Assetbundle:
+            got.bundle = file.empty() ? Archive::fromBytes(got.bytes, fault) : Archive::open(file, fault);
+            return got.bundle ? "" : "what arrived isn't a whole bundle: " + fault;
+        case E_DOWNLOAD_TYPE::Text:
+            if (got.bytes.starts_with("\xef\xbb\xbf")) got.bytes.erase(0, 3);  // a byte-order mark
+            return "";
+        default:
+            return "";
+    }
+}
+
+static bool isKept(const DownloadItem& item) {
+    return item.download_type == E_DOWNLOAD_TYPE::Assetbundle && !item.md5.empty() &&
+           FileUtils::checkFile(item.save_path) && FileUtils::GetFileHash(item.save_path) == item.md5;
 }
 
 void VexorDownloader::addLoadTask(DownloadItem item) {
@@ -47,6 +78,11 @@ bool VexorDownloader::isOver(const DownloadItem& item) const {
 }
 
 engine::Routine VexorDownloader::fetch(DownloadItem& item) {
+    Download kept;
+    if (isKept(item) && open(item, item.save_path, kept).empty()) {
+        if (item.callback) engine::guarded(item.path, [&] { item.callback(item, kept); });
+        co_return;
+    }
     for (;;) {
         Logger::info("userdata uri :" + item.path);
         if (!item.save_path.empty()) FileUtils::checkAndCreateFileDirectory(item.save_path);
@@ -55,9 +91,10 @@ engine::Routine VexorDownloader::fetch(DownloadItem& item) {
         co_await engine::Until([this, &item] { return isOver(item); });
         const std::unique_ptr<HttpRequest> done = std::move(curuwr);
         item.status = done->status();
-        const std::string fault = faultOf(item, *done);
+        Download got{.bytes = done->body(), .size = done->bytesReceived()};
+        const std::string fault = faultOf(item, *done, got);
         if (fault.empty()) {
-            if (item.callback) engine::guarded(item.path, [&] { item.callback(item, done->body()); });
+            if (item.callback) engine::guarded(item.path, [&] { item.callback(item, got); });
             co_return;
         }
         if (item.retry++ < MAX_RETRY) continue;
@@ -67,18 +104,23 @@ engine::Routine VexorDownloader::fetch(DownloadItem& item) {
 }
 
 // Puts a file that arrived whole into its place.
-std::string VexorDownloader::faultOf(const DownloadItem& item, const HttpRequest& done) {
+std::string VexorDownloader::faultOf(const DownloadItem& item, const HttpRequest& done, Download& got) {
     if (done.state() == HttpRequest::State::HttpError || done.state() == HttpRequest::State::NetworkError)
         return done.error();
     const std::string file = aside(item);
     const bool isTooMuch = done.bytesReceived() > item.size;
     if (done.state() == HttpRequest::State::Running && !isTooMuch) return "it arrives too slowly";
-    if (isTooMuch || (!item.md5.empty() && FileUtils::GetFileHash(file) != item.md5)) {
-        if (!file.empty()) engine::Files::remove(file);
-        return isTooMuch ? "more arrives than was promised" : "what arrived isn't what the list promised";
-    }
-    if (file.empty()) return {};
-    return engine::Files::rename(file, item.save_path) ? "" : "can't write " + item.save_path;
+    std::string fault;
+    if (isTooMuch)
+        fault = "more arrives than was promised";
+    else if (!item.md5.empty() && FileUtils::GetFileHash(file) != item.md5)
+        fault = "what arrived isn't what the list promised";
+    else
+        fault = open(item, file, got);
+    if (file.empty()) return fault;
+    if (fault.empty() && !engine::Files::rename(file, item.save_path)) fault = "can't write " + item.save_path;
+    if (!fault.empty()) engine::Files::remove(file);
+    return fault;
 }
 
 void VexorDownloader::Stop() {

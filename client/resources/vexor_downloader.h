@@ -10,14 +10,33 @@
 #include "engine/http/http_client.h"
 #include "engine/scene/routine.h"
 
-// One file to fetch: into memory, or, with a `save_path`, into a file that takes that place once it is whole.
+namespace engine {
+class Archive;
+class AudioClip;
+class Texture;
+}  // namespace engine
+
+enum class E_DOWNLOAD_TYPE { Bytes, Texture, Assetbundle, Text, Audio, SelfAssetBundle, NUM };
+
+// What arrived, as the item's type asks for it.
+struct Download {
+    std::string bytes;                         // Bytes, Text
+    std::shared_ptr<engine::Texture> texture;  // Texture
+    std::shared_ptr<engine::Archive> bundle;   // Assetbundle
+    std::shared_ptr<engine::AudioClip> audio;  // Audio
+    int64_t size = 0;                          // of the file
+};
+
+// One file to fetch: into memory, or, with a `save_path`, into a file that takes that place once it is whole. What
+// isn't of the type counts as failed. An Assetbundle that stands there with the right md5 isn't fetched again.
 struct DownloadItem {
     std::string path;  // its address
     std::string save_path;
+    E_DOWNLOAD_TYPE download_type = E_DOWNLOAD_TYPE::Bytes;
     std::string md5;     // of a saved file, in the short form; one that differs counts as failed
     int size = 4 << 20;  // more bytes than these aren't taken
     double stall = 10;   // seconds in which nothing arrives, and it counts as failed; for a text in twice as many
-    std::function<void(const DownloadItem&, const std::string& body)> callback;
+    std::function<void(const DownloadItem&, const Download& got)> callback;
     std::function<void(const DownloadItem&, const std::string& error)> failedCallback;
 
     int retry = 0;
@@ -40,7 +59,7 @@ class VexorDownloader : public Singleton<VexorDownloader> {
     engine::Routine downloadProcess();
     engine::Routine fetch(DownloadItem& item);
     bool isOver(const DownloadItem& item) const;
-    std::string faultOf(const DownloadItem& item, const engine::HttpRequest& done);
+    std::string faultOf(const DownloadItem& item, const engine::HttpRequest& done, Download& got);
     void downloadEnd();
 
     std::deque<DownloadItem> m_loadItems;

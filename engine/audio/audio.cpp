@@ -110,6 +110,7 @@ static std::string fileOf(const std::string& path) {
     return "sounds/" + nameOf(path) + ".wav";
 }
 
+AudioClip::AudioClip(std::string name, std::unique_ptr<Data> data) : m_name(std::move(name)), m_data(std::move(data)) {}
 AudioClip::~AudioClip() = default;
 
 std::shared_ptr<AudioClip> AudioClip::load(const std::string& path) {
@@ -121,10 +122,21 @@ std::shared_ptr<AudioClip> AudioClip::load(const std::string& path) {
         Log::warningOnce("there is no sound " + name + (Assets::exists(file) ? ", its file is broken" : ""));
         return nullptr;
     }
-    std::shared_ptr<AudioClip> clip(new AudioClip);
-    clip->m_name = name;
-    clip->m_data = std::move(data);
-    return clip;
+    return std::shared_ptr<AudioClip>(new AudioClip(name, std::move(data)));
+}
+
+// The library plays what there is of a file that ends too early.
+static bool isCut(std::string_view file) {
+    if (!file.starts_with("RIFF") || file.size() < 8) return false;
+    uint32_t rest = 0;
+    for (const size_t i : {7, 6, 5, 4}) rest = rest << 8 | static_cast<uint8_t>(file[i]);
+    return rest > file.size() - 8;
+}
+
+std::shared_ptr<AudioClip> AudioClip::decode(const std::string& name, const std::string& file) {
+    if (!isOpen() || isCut(file)) return nullptr;
+    auto data = std::make_unique<Data>(file);
+    return data->chunk ? std::shared_ptr<AudioClip>(new AudioClip(name, std::move(data))) : nullptr;
 }
 
 void AudioClip::prepare(const std::string& path) {

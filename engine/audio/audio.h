@@ -13,6 +13,8 @@ class AudioClip {
   public:
     // By asset path without extension; null, logged once with its name, when missing or broken.
     static std::shared_ptr<AudioClip> load(const std::string& path);
+    // Null when the bytes of a sound file aren't a whole sound.
+    static std::shared_ptr<AudioClip> decode(const std::string& name, const std::string& file);
     // Reads the file on another thread meanwhile, for a long piece that is heard soon.
     static void prepare(const std::string& path);
     // The same for all short sounds, so that no frame waits for one.
@@ -23,10 +25,10 @@ class AudioClip {
 
   private:
     friend class AudioSource;
-    AudioClip() = default;
-    std::string m_name;
     struct Data;
     struct Shelf;
+    AudioClip(std::string name, std::unique_ptr<Data> data);
+    std::string m_name;
     std::unique_ptr<Data> m_data;
 };
 

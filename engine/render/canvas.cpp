@@ -6,72 +6,21 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstddef>
-#include <map>
 #include <utility>
 
 #include "engine/base/log.h"
 #include "engine/render/glyphs.h"
 #include "engine/render/gpu.h"
 #include "engine/render/outline.h"
-#include "engine/render/shader.h"
+#include "engine/render/painter.h"
+#include "engine/render/render_texture.h"
 #include "engine/render/text.h"
 
 namespace engine {
 
 namespace {
 
-// One corner as the shader reads it. Places in the texture are in its pixels, so they hold while the glyph atlas grows.
-struct Corner {
-    float x, y;
-    float u, v;
-    uint32_t color, flash, effect;
-    float edge, edgeFrom;  // cover = distance * edge + edgeFrom
-    uint32_t texture;      // number among the draw call's textures; second byte: glowing
-
-    friend bool operator==(const Corner&, const Corner&) = default;
-};
-
 constexpr uint32_t plainEffect = 128 << 8;  // no grey, no brightness, whole
-
-struct Box {
-    int left = 0, top = 0, right = 0, bottom = 0;
-    friend bool operator==(const Box&, const Box&) = default;
-};
-
-// What a draw call does to the mask: nothing but obey it, or raise, lower or level the height that counts as inside.
-enum class MaskStep : uint8_t { None, Raise, Lower, Level };
-
-constexpr int maxTextures = 31;  // beside the glyph atlas, where the graphics card has room for them
-
-struct DrawCall {
-    size_t firstIndex = 0, indexCount = 0;
-    Box clip;
-    Blend blend = Blend::Normal;
-    MaskStep step = MaskStep::None;
-    uint8_t maskLevel = 0;
-    bool effects = false;
-    int textureCount = 0;
-    std::array<std::shared_ptr<Texture>, maxTextures> textures;
-
-    friend bool operator==(const DrawCall&, const DrawCall&) = default;
-};
-
-// All that decides how a picture comes out.
-struct Frame {
-    int width = 0, height = 0;
-    Color background;
-    std::vector<Corner> corners;
-    std::vector<uint32_t> indices;
-    std::vector<DrawCall> calls;
-
-    friend bool operator==(const Frame&, const Frame&) = default;
-    void clear() {
-        corners.clear();
-        indices.clear();
-        calls.clear();
-    }
-};
 
 uint32_t bytes(float a, float b, float c, float d) {
     const auto byte = [](float value) { return static_cast<uint32_t>(std::clamp(value, 0.f, 1.f) * 255 + 0.5f); };
@@ -86,10 +35,10 @@ float scaleOf(const Affine& m) {
     return std::sqrt(std::fabs(m.a * m.d - m.b * m.c));
 }
 
-}  // namespace
-
-struct Canvas::State : Frame {
+// A frame that is being drawn, with what its callers have set.
+struct Drawing : Sheet {
     bool open = false;
+    std::shared_ptr<RenderTexture> texture;  // that it is for, or none
 
     Affine transform;
     Material material;
@@ -99,27 +48,36 @@ struct Canvas::State : Frame {
     Box clip;
     uint8_t maskLevel = 0;
     std::vector<bool> masks;  // whether pushed at all
+    bool outlining = false;
+};
 
-    size_t done = 0;  // calls that the graphics card has got
-    bool cleared = false;
+int glyphFillings = 0;  // how often the glyph atlas was emptied
+
+// What a texture shows where it would show itself.
+Texture* nothing() {
+    static constexpr uint8_t clear[4] = {};
+    static const std::shared_ptr<Texture> one = Texture::fromPixels(1, 1, clear);
+    return one.get();
+}
+
+}  // namespace
+
+struct Canvas::State : Drawing {
+    std::vector<Drawing> below;  // those that wait for the end of a texture's
 
     Frame inWindow;               // what the window shows
     bool windowHolds = false;     // and whether that is still so
     bool straight = false;        // the present frame was drawn into the window, without a copy
     bool windowHasMasks = false;  // the window has a stencil buffer
-
-    unsigned target = 0, colors = 0, depths = 0, cornerBuffer = 0, indexBuffer = 0, cornerLayout = 0;
-    int targetWidth = 0, targetHeight = 0;
-    std::map<int, Shader> shaders;
-    int textureRoom = 15;  // what every phone has
+    Surface surface;              // for frames that aren't drawn into the window
 
     DrawCall& call(MaskStep step = MaskStep::None) {
         const Blend blend = material.blend == Blend::Add ? Blend::Normal : material.blend;
         if (calls.size() > done) {
             DrawCall& last = calls.back();
             if (last.clip == clip && last.blend == blend && last.step == step && step == MaskStep::None &&
-                last.maskLevel == maskLevel) {
-                last.effects = last.effects || effects;
+                last.maskLevel == maskLevel && last.outline == outlining) {
+                last.effects = !outlining && (last.effects || effects);
                 return last;
             }
         }
@@ -133,15 +91,17 @@ struct Canvas::State : Frame {
         next.blend = blend;
         next.step = step;
         next.maskLevel = maskLevel;
-        next.effects = effects;
+        next.effects = effects && !outlining;
+        next.outline = outlining;
         return next;
     }
 
     uint32_t textureNumber(Texture* texture, MaskStep step = MaskStep::None) {
+        if (this->texture && this->texture->isIn(texture)) texture = nothing();
         DrawCall* one = &call(step);
         for (int i = 0; i < one->textureCount; ++i)
             if (one->textures[static_cast<size_t>(i)].get() == texture) return static_cast<uint32_t>(i + 1);
-        if (one->textureCount == textureRoom) {
+        if (one->textureCount == Painter::inst().textureRoom) {
             const DrawCall full = *one;
             one = &newCall(full.clip, full.blend, full.step);
         }
@@ -186,12 +146,9 @@ struct Canvas::State : Frame {
     void fill(const std::vector<Vec2>& outline, Color color, const std::vector<uint32_t>* triangles = nullptr);
     void ring(const std::vector<Vec2>& outer, const std::vector<Vec2>& inner, Color color);
 
-    const Shader& shaderFor(int room, bool effects, bool cut);
-    void openBuffers();
-    bool openTarget();
-    void run(bool intoWindow = false);
-    bool usesMasks() const;
-    void release();
+    void begin(int width, int height, Color background);
+    void run(Drawing& drawing, bool intoWindow = false);
+    void renewGlyphs();
 };
 
 // ---- Shapes
@@ -389,6 +346,18 @@ void Canvas::picture(const Picture& picture, const Rect& place, bool tiled, cons
     }
 }
 
+void Canvas::outline(const Picture& picture, const Rect& place, float width) {
+    State& my = *m_state;
+    if (!my.open || !picture.texture || place.width <= 0 || place.height <= 0 || my.material.tint.a <= 0) return;
+    my.outlining = true;
+    my.newCall(my.clip, Blend::Normal, MaskStep::None);  // its shader reads one texture
+    Corner like = my.corner({}, my.material.tint);
+    like.texture |= my.textureNumber(picture.texture.get());
+    like.edge = width;
+    my.quad(my.transform, place, picture.pixels, like);
+    my.outlining = false;
+}
+
 void Canvas::sprite(const Picture& picture, const Affine& place, Color color, float glow) {
     State& my = *m_state;
     color = color * my.material.tint;
@@ -439,9 +408,7 @@ void Canvas::text(const TextBlock& text, Vec2 topLeft) {
         bool full = false;
         for (const TextBlock::Glyph& glyph : text.glyphs()) full = full || !GlyphAtlas::find(glyph.atlasEntry);
         if (!full) break;
-        my.run();
-        GlyphAtlas::clear();
-        my.windowHolds = false;
+        my.renewGlyphs();
     }
 
     // Shadows below all outlines, outlines below all letters, so that neighbours don't cover each other.
@@ -570,25 +537,48 @@ Canvas& Canvas::inst() {
     return *one;
 }
 
+void Canvas::State::begin(int width, int height, Color background) {
+    Frame::clear();
+    restart();
+    clips.clear();
+    masks.clear();
+    maskLevel = 0;
+    this->width = width;
+    this->height = height;
+    this->background = background;
+    glyphs = glyphFillings;
+    clip = {0, 0, width, height};
+    open = Gpu::context() != 0 && width > 0 && height > 0;
+    transform = {};
+    Canvas::inst().setMaterial({});
+}
+
 void Canvas::begin(int width, int height, Color background) {
     State& my = *m_state;
-    my.Frame::clear();
-    my.done = 0;
-    my.cleared = my.straight = false;
-    my.clips.clear();
-    my.masks.clear();
-    my.maskLevel = 0;
-    my.width = width;
-    my.height = height;
-    my.background = background;
-    my.clip = {0, 0, width, height};
-    my.open = Gpu::context() != 0 && width > 0 && height > 0;
-    my.transform = {};
-    setMaterial({});
+    my.below.clear();
+    my.texture = nullptr;
+    my.straight = false;
+    my.begin(width, height, background);
 }
 
 void Canvas::end() {
     m_state->open = false;
+}
+
+void Canvas::beginTexture(const std::shared_ptr<RenderTexture>& texture, Color background) {
+    State& my = *m_state;
+    my.below.push_back(std::exchange(static_cast<Drawing&>(my), {}));
+    my.texture = texture;
+    my.begin(texture->width(), texture->height(), background);
+}
+
+void Canvas::endTexture() {
+    State& my = *m_state;
+    if (my.below.empty()) return;
+    const std::shared_ptr<RenderTexture> texture = my.texture;
+    texture->take(std::move(my));
+    static_cast<Drawing&>(my) = std::move(my.below.back());
+    my.below.pop_back();
 }
 
 int Canvas::width() const {
@@ -620,194 +610,39 @@ int Canvas::drawCalls() const {
     return static_cast<int>(m_state->calls.size());
 }
 
-void Canvas::State::openBuffers() {
-    if (cornerLayout) return;
-    glGenVertexArrays(1, &cornerLayout);
-    glGenBuffers(1, &cornerBuffer);
-    glGenBuffers(1, &indexBuffer);
-    glBindVertexArray(cornerLayout);
-    glBindBuffer(GL_ARRAY_BUFFER, cornerBuffer);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer);
-    const auto field = [](unsigned number, int count, unsigned type, bool normalized, size_t offset) {
-        glEnableVertexAttribArray(number);
-        glVertexAttribPointer(number, count, type, normalized, sizeof(Corner), reinterpret_cast<const void*>(offset));
-    };
-    field(0, 2, GL_FLOAT, false, offsetof(Corner, x));
-    field(1, 2, GL_FLOAT, false, offsetof(Corner, u));
-    field(2, 4, GL_UNSIGNED_BYTE, true, offsetof(Corner, color));
-    field(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Corner, flash));
-    field(4, 4, GL_UNSIGNED_BYTE, true, offsetof(Corner, effect));
-    field(5, 2, GL_FLOAT, false, offsetof(Corner, edge));
-    field(6, 4, GL_UNSIGNED_BYTE, false, offsetof(Corner, texture));
-}
-
-bool Canvas::State::openTarget() {
-    if (!target) {
-        glGenFramebuffers(1, &target);
-        glGenRenderbuffers(1, &colors);
-        glGenRenderbuffers(1, &depths);
-    }
-    glBindFramebuffer(GL_FRAMEBUFFER, target);
-    if (targetWidth != width || targetHeight != height) {
-        targetWidth = width;
-        targetHeight = height;
-        glBindRenderbuffer(GL_RENDERBUFFER, colors);
-        glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, width, height);
-        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colors);
-        glBindRenderbuffer(GL_RENDERBUFFER, depths);
-        glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, width, height);
-        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, depths);
-        if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
-            Log::warningOnce("The graphics card refuses a picture of this size");
-    }
-    return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
-}
-
-const Shader& Canvas::State::shaderFor(int room, bool effects, bool cut) {
-    const int kind = room * 4 + (effects ? 2 : 0) + (cut ? 1 : 0);
-    auto shader = shaders.find(kind);
-    if (shader == shaders.end()) shader = shaders.emplace(kind, compileShader(room, effects, cut)).first;
-    return shader->second;
-}
-
 // Draws what was collected and not drawn yet.
-void Canvas::State::run(bool intoWindow) {
-    if (!Gpu::context() || width <= 0 || height <= 0 || (cleared && done == calls.size())) return;
-    const DriverWork work;
-    openBuffers();
-    if (intoWindow)
-        glBindFramebuffer(GL_FRAMEBUFFER, 0);
-    else if (!openTarget())
-        return;
-    glViewport(0, 0, width, height);
-    glDisable(GL_SCISSOR_TEST);
-    glDisable(GL_DEPTH_TEST);
-    glDisable(GL_CULL_FACE);
-    if (!cleared) {
-        cleared = true;
-        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-        glStencilMask(0xff);
-        glClearColor(background.r * background.a, background.g * background.a, background.b * background.a,
-                     background.a);
-        glClearStencil(0);
-        glClear(GL_COLOR_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
-    }
-    if (done == calls.size()) return;
-
-    glBindVertexArray(cornerLayout);
-    glBindBuffer(GL_ARRAY_BUFFER, cornerBuffer);
-    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size() * sizeof(Corner)), corners.data(),
-                 GL_STREAM_DRAW);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof(uint32_t)), indices.data(),
-                 GL_STREAM_DRAW);
-    glEnable(GL_SCISSOR_TEST);
-    glEnable(GL_BLEND);
-
-    Texture* glyphs = GlyphAtlas::texture();
-    const unsigned glyphId = glyphs ? glyphs->id() : 0;
-    const float glyphWidth = glyphs ? static_cast<float>(glyphs->width()) : 1;
-    const float glyphHeight = glyphs ? static_cast<float>(glyphs->height()) : 1;
-    for (; done < calls.size(); ++done) {
-        const DrawCall& one = calls[done];
-        if (one.indexCount == 0 || one.clip.right <= one.clip.left || one.clip.bottom <= one.clip.top) continue;
-
-        const int room = one.textureCount <= 3    ? std::max(one.textureCount, 1)
-                         : one.textureCount <= 15 ? 15
-                                                  : textureRoom;
-        const bool cut = one.step != MaskStep::None;
-        const Shader& shader = shaderFor(room, one.effects, cut);
-        if (!shader.program) continue;
-
-        std::array<float, 2 * (maxTextures + 1)> sizes;
-        sizes.fill(1);
-        sizes[0] = glyphWidth;
-        sizes[1] = glyphHeight;
-        // Loading a texture binds it, so all are asked for first.
-        std::array<unsigned, maxTextures> ids{};
-        for (size_t i = 0; i < static_cast<size_t>(one.textureCount); ++i) {
-            ids[i] = one.textures[i]->id();
-            sizes[2 * i + 2] = static_cast<float>(std::max(one.textures[i]->width(), 1));
-            sizes[2 * i + 3] = static_cast<float>(std::max(one.textures[i]->height(), 1));
-        }
-        glActiveTexture(GL_TEXTURE0);
-        glBindTexture(GL_TEXTURE_2D, glyphId);
-        for (int i = 0; i < one.textureCount; ++i) {
-            glActiveTexture(GL_TEXTURE1 + static_cast<unsigned>(i));
-            glBindTexture(GL_TEXTURE_2D, ids[static_cast<size_t>(i)]);
-        }
-        glActiveTexture(GL_TEXTURE0);
-        glUseProgram(shader.program);
-        glUniform2f(shader.toClip, 2 / static_cast<float>(width), -2 / static_cast<float>(height));
-        glUniform2fv(shader.sizes, room + 1, sizes.data());
-
-        glScissor(one.clip.left, height - one.clip.bottom, one.clip.right - one.clip.left,
-                  one.clip.bottom - one.clip.top);
-        if (one.blend == Blend::Multiply)
-            glBlendFunc(GL_DST_COLOR, GL_ONE_MINUS_SRC_ALPHA);
-        else
-            glBlendFunc(GL_ONE, one.blend == Blend::Screen ? GL_ONE_MINUS_SRC_COLOR : GL_ONE_MINUS_SRC_ALPHA);
-
-        const unsigned char paint = cut ? GL_FALSE : GL_TRUE;
-        glColorMask(paint, paint, paint, paint);
-        if (one.maskLevel == 0 && !cut) {
-            glDisable(GL_STENCIL_TEST);
-        } else {
-            glEnable(GL_STENCIL_TEST);
-            // What lies above the present height is left over from an inner mask and goes back to it.
-            glStencilFunc(one.step == MaskStep::Level ? GL_LESS : GL_EQUAL, one.maskLevel, 0xff);
-            const unsigned change = one.step == MaskStep::Raise   ? GL_INCR
-                                    : one.step == MaskStep::Lower ? GL_DECR
-                                    : one.step == MaskStep::Level ? GL_REPLACE
-                                                                  : GL_KEEP;
-            glStencilOp(GL_KEEP, GL_KEEP, change);
-        }
-        glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(one.indexCount), GL_UNSIGNED_INT,
-                       reinterpret_cast<const void*>(one.firstIndex * sizeof(uint32_t)));
-    }
-    glDisable(GL_SCISSOR_TEST);
-    glDisable(GL_STENCIL_TEST);
-    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+void Canvas::State::run(Drawing& drawing, bool intoWindow) {
+    if (drawing.texture)
+        drawing.texture->paint(drawing);
+    else if (intoWindow)
+        Painter::inst().paint(drawing, 0, false);
+    else if (surface.open(drawing.width, drawing.height, true))
+        Painter::inst().paint(drawing, surface.framebuffer(), false);
 }
 
-void Canvas::State::release() {
-    for (const auto& [kind, shader] : shaders)
-        if (shader.program) glDeleteProgram(shader.program);
-    shaders.clear();
-    if (target) {
-        glDeleteFramebuffers(1, &target);
-        glDeleteRenderbuffers(1, &colors);
-        glDeleteRenderbuffers(1, &depths);
-    }
-    if (cornerLayout) {
-        glDeleteVertexArrays(1, &cornerLayout);
-        glDeleteBuffers(1, &cornerBuffer);
-        glDeleteBuffers(1, &indexBuffer);
-    }
-    target = colors = depths = cornerLayout = cornerBuffer = indexBuffer = 0;
-    targetWidth = targetHeight = 0;
-    Frame::clear();
-    inWindow = {};
-    windowHolds = straight = false;
-    done = 0;
-    open = false;
-    width = height = 0;
-}
-
-bool Canvas::State::usesMasks() const {
-    return std::ranges::any_of(calls, [](const DrawCall& one) { return one.step != MaskStep::None; });
+// Throws all glyphs out, once everything that shows them is drawn.
+void Canvas::State::renewGlyphs() {
+    for (RenderTexture* one : RenderTexture::all()) one->id();
+    for (Drawing& one : below) run(one);
+    run(*this);
+    GlyphAtlas::clear();
+    ++glyphFillings;
+    for (Drawing& one : below) one.glyphs = glyphFillings;
+    glyphs = glyphFillings;
 }
 
 bool Canvas::show(int windowWidth, int windowHeight, bool anew) {
     State& my = *m_state;
     if (my.width <= 0 || my.height <= 0) return false;
+    my.countChanges();
     if (!anew && my.windowHolds && my.inWindow == my) return false;
     const bool sameSize = my.width == windowWidth && my.height == windowHeight;
     // A copy is made only where it is needed: for another size, for masks, or because a part is drawn already.
     my.straight = !my.cleared && sameSize && (my.windowHasMasks || !my.usesMasks());
-    my.run(my.straight);
+    my.run(my, my.straight);
     if (!my.straight) {
-        if (!my.target) return false;
-        glBindFramebuffer(GL_READ_FRAMEBUFFER, my.target);
+        if (!my.surface.isOpen()) return false;
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, my.surface.framebuffer());
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
         glBlitFramebuffer(0, 0, my.width, my.height, 0, 0, windowWidth, windowHeight, GL_COLOR_BUFFER_BIT,
                           sameSize ? GL_NEAREST : GL_LINEAR);
@@ -819,15 +654,12 @@ bool Canvas::show(int windowWidth, int windowHeight, bool anew) {
 
 std::vector<uint8_t> Canvas::pixels() {
     State& my = *m_state;
-    if (std::exchange(my.straight, false)) {
-        my.done = 0;
-        my.cleared = false;
-    }
-    my.run();
-    if (!my.cleared || !my.target) return {};
+    if (std::exchange(my.straight, false)) my.restart();
+    my.run(my);
+    if (!my.cleared || !my.surface.isOpen()) return {};
     const size_t row = static_cast<size_t>(my.width) * 4, rows = static_cast<size_t>(my.height);
     std::vector<uint8_t> upsideDown(row * rows), result(row * rows);
-    glBindFramebuffer(GL_FRAMEBUFFER, my.target);
+    glBindFramebuffer(GL_FRAMEBUFFER, my.surface.framebuffer());
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glReadPixels(0, 0, my.width, my.height, GL_RGBA, GL_UNSIGNED_BYTE, upsideDown.data());
     for (size_t y = 0; y < rows; ++y)
@@ -876,15 +708,16 @@ void Gpu::contextOpened() {
     int stencil = 0;
     glGetIntegerv(GL_STENCIL_BITS, &stencil);
     Canvas::inst().m_state->windowHasMasks = stencil >= 8;
-    Canvas::inst().m_state->textureRoom = software ? 3 : std::clamp(units - 1, 15, maxTextures);
-    // The window opens with what every frame needs, so that no frame waits for it.
-    const DriverWork work;
-    for (int room = 1; room <= 3; ++room)
-        for (const bool effects : {false, true}) Canvas::inst().m_state->shaderFor(room, effects, false);
+    Painter::inst().textureRoom = software ? 3 : std::clamp(units - 1, 15, maxTextures);
+    Painter::inst().prepare();
 }
 
 void Gpu::contextClosing() {
-    Canvas::inst().m_state->release();
+    Canvas::State& canvas = *Canvas::inst().m_state;
+    canvas.surface.release();
+    for (RenderTexture* one : RenderTexture::all()) one->m_surface.release();
+    canvas = {};
+    Painter::inst().release();
     GlyphAtlas::contextClosing();
     presentContext = 0;
 }

@@ -9,6 +9,7 @@
 
 namespace engine {
 
+class RenderTexture;
 class TextBlock;
 
 enum class Blend : uint8_t { Normal, Add, Multiply, Screen };
@@ -41,6 +42,10 @@ class Canvas {
     // Pixels of the target. Between begin() and end() drawing is allowed.
     void begin(int width, int height, Color background);
     void end();
+    // What is drawn between these two goes into the texture, in its pixels. They may stand within a frame and within
+    // each other. Where a texture would show itself, it shows nothing.
+    void beginTexture(const std::shared_ptr<RenderTexture>& texture, Color background = {0, 0, 0, 0});
+    void endTexture();
     int width() const;
     int height() const;
 
@@ -68,6 +73,8 @@ class Canvas {
     // A ring segment, for round cool-downs: from the top clockwise, `part` of the whole turn.
     void pie(const Rect& place, float part, Color fill, const Picture* picture = nullptr);
     void text(const TextBlock& text, Vec2 topLeft);
+    // A line of so many of the texture's pixels around what a picture shows, in the material's tint, beside the shape.
+    void outline(const Picture& picture, const Rect& place, float width);
     // A whole picture over the square from -0.5 to 0.5, y down, that `place` puts into the current transform: for the
     // many small things of an effect. `glow` 1 adds light to what lies below instead of covering it, less does some of
     // both.

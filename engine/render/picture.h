@@ -22,21 +22,28 @@ class Texture : public std::enable_shared_from_this<Texture> {
     static std::shared_ptr<Texture> fromBytes(int width, int height, const uint8_t* bytes);
     // Null, with a line in the log, when the file is missing or broken.
     static std::shared_ptr<Texture> fromFile(const std::string& path);
+    // Null when the bytes of a picture file aren't a whole picture.
+    static std::shared_ptr<Texture> decode(const std::string& file);
     // Read when it is first drawn or measured; a broken file shows nothing, with a line in the log.
     static std::shared_ptr<Texture> fromAssetLater(const std::string& path);
-    ~Texture();
+    virtual ~Texture();
     // Reads the file on another thread meanwhile, for a window that opens soon.
     void prepare();
 
     int width();
     int height();
     // The name in the present drawing context, 0 when there is nothing to draw.
-    unsigned id();
+    virtual unsigned id();
+    // Grows with each other picture of a texture that is drawn into.
+    virtual uint64_t timesDrawn() const { return 0; }
     // Replaces a part of the pixels.
     void update(int x, int y, int width, int height, const uint8_t* pixels);
 
+  protected:
+    Texture(int width = 0, int height = 0) : m_width(width), m_height(height) {}
+    int m_width, m_height;
+
   private:
-    Texture() = default;
     void load();
     using Bytes = std::function<std::optional<std::string>()>;
     static std::shared_ptr<Texture> from(const std::string& path, Bytes bytes);
@@ -45,7 +52,7 @@ class Texture : public std::enable_shared_from_this<Texture> {
     struct Read;    // what a file holds
     std::shared_ptr<std::future<Read>> m_reading;
     std::vector<uint8_t> m_pixels;  // until they are on the graphics card
-    int m_width = 0, m_height = 0, m_channels = 4;
+    int m_channels = 4;
     int m_copies = 1;  // sizes that stand in m_pixels, each half of the one before
     bool m_smooth = true;
     unsigned m_id = 0;

@@ -31,7 +31,7 @@ flat out vec4 v_flash;
 flat out vec4 v_effect;
 #endif
 void main() {
-    gl_Position = vec4(a_position * u_toClip + vec2(-1.0, 1.0), 0.0, 1.0);
+    gl_Position = vec4(a_position * u_toClip - vec2(1.0, sign(u_toClip.y)), 0.0, 1.0);
     v_texture = int(a_texture.x + 0.5);
     v_glow = a_texture.y / 255.0;
     v_place = a_pixel / u_sizes[v_texture];
@@ -68,6 +68,19 @@ float patches(vec2 at) {
     f = f * f * (3.0 - 2.0 * f);
     return mix(mix(spot(cell), spot(cell + vec2(1, 0)), f.x),
                mix(spot(cell + vec2(0, 1)), spot(cell + vec2(1, 1)), f.x), f.y);
+}
+#endif
+
+#ifdef OUTLINE
+// How steeply the shape's opacity changes over the line's width, beside the shape.
+float outline() {
+    vec2 far = v_edge.x / vec2(textureSize(u_texture[1], 0));
+    float around[9];
+    for (int i = 0; i < 9; ++i)
+        around[i] = textureLod(u_texture[1], v_place + far * vec2(i % 3 - 1, i / 3 - 1), 0.0).a;
+    float x = around[2] + 2.0 * around[5] + around[8] - around[0] - 2.0 * around[3] - around[6];
+    float y = around[6] + 2.0 * around[7] + around[8] - around[0] - 2.0 * around[1] - around[2];
+    return min(length(vec2(x, y)), 1.0) * (1.0 - around[4]);
 }
 #endif
 
@@ -109,12 +122,13 @@ static unsigned compile(unsigned kind, const std::string& source) {
     return shader;
 }
 
-Shader compileShader(int textures, bool effects, bool cut) {
+Shader compileShader(int textures, bool effects, bool cut, bool outline) {
     std::string head =
         "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2D;\n#define TEXTURES " +
         std::to_string(textures) + "\n";
     if (effects) head += "#define EFFECTS\n";
     if (cut) head += "#define CUT\n";
+    if (outline) head += "#define OUTLINE\n";
     // Samplers may only be picked by a constant.
     std::string pick =
         "if (v_texture == 0) color = vec4(clamp(texture(u_texture[0], v_place).r * v_edge.x + v_edge.y, 0.0, 1.0));\n";
@@ -124,6 +138,7 @@ Shader compileShader(int textures, bool effects, bool cut) {
         // The next smaller copy only where it is large enough: a figure that crouches mustn't turn soft.
         pick += " color = texture(u_texture[" + number + "], v_place, -0.3);\n";
     }
+    if (outline) pick = "color = vec4(outline());\n";
     std::string pixel = head + pixelSource;
     pixel.replace(pixel.find("PICK"), 4, pick);
 

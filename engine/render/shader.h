@@ -9,7 +9,8 @@ struct Shader {
 };
 
 // `textures` is the number of pictures textures beside the glyph atlas; `effects` adds grey, brightness, dissolve and
-// flash; `cut` leaves out what is less than half opaque, for masks. Program 0 when the driver refuses it.
-Shader compileShader(int textures, bool effects, bool cut);
+// flash; `cut` leaves out what is less than half opaque, for masks; `outline` draws a line around texture 1's shape.
+// Program 0 when the driver refuses it.
+Shader compileShader(int textures, bool effects, bool cut, bool outline);
 
 }  // namespace engine

@@ -3,6 +3,7 @@
 #include <SDL_image.h>
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 #include <utility>
 
@@ -62,6 +63,23 @@ std::shared_ptr<Texture> Texture::fromFile(const std::string& path) {
     return made->m_width > 0 ? made : nullptr;
 }
 
+// A JPEG file that ends too early would come out with a grey rest.
+static bool isCut(std::string_view file) {
+    if (!file.starts_with("\xff\xd8")) return false;
+    constexpr int mark = 0xff, end = 0xd9, scan = 0xda;
+    const auto byte = [&](size_t at) { return at < file.size() ? static_cast<uint8_t>(file[at]) : 0; };
+    const auto isInPixels = [&](size_t at) {
+        return byte(at) != mark || byte(at + 1) == 0 || (byte(at + 1) & 0xf8) == 0xd0;
+    };
+    size_t at = 2;
+    while (byte(at) == mark && byte(at + 1) != end) {
+        const int part = byte(at + 1);
+        at += part == mark ? 1 : 2 + static_cast<size_t>(byte(at + 2) << 8 | byte(at + 3));
+        while (part == scan && at < file.size() && isInPixels(at)) ++at;
+    }
+    return byte(at) != mark;
+}
+
 struct Texture::Read {
     std::vector<uint8_t> pixels;
     int width = 0, height = 0, copies = 1;
@@ -83,6 +101,7 @@ struct Texture::Read {
 
     static Read picture(const std::string& file) {
         Read read;
+        if (isCut(file)) return read;
         SDL_Surface* loaded = IMG_Load_RW(SDL_RWFromConstMem(file.data(), static_cast<int>(file.size())), 1);
         SDL_Surface* surface = loaded ? SDL_ConvertSurfaceFormat(loaded, SDL_PIXELFORMAT_RGBA32, 0) : nullptr;
         if (surface && surface->w > 0 && surface->h > 0) {
@@ -107,6 +126,14 @@ struct Texture::Read {
         return path.ends_with(".page") ? page(*file) : picture(*file);
     }
 };
+
+std::shared_ptr<Texture> Texture::decode(const std::string& file) {
+    Read read = Read::picture(file);
+    if (read.pixels.empty()) return nullptr;
+    std::shared_ptr<Texture> made(new Texture(read.width, read.height));
+    made->m_pixels = std::move(read.pixels);
+    return made;
+}
 
 void Texture::prepare() {
     if (!m_bytes || m_reading || !Gpu::context()) return;
@@ -149,8 +176,10 @@ unsigned Texture::id() {
         glBindTexture(GL_TEXTURE_2D, m_id);
         glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
         const bool color = m_channels == 4;
+        // A picture of one or two pixels has fewer.
+        const int sizes = std::min<int>(3, std::bit_width(static_cast<unsigned>(std::max(m_width, m_height))));
         // All sizes at once: asked for one by one, drivers make room and copy again and again.
-        glTexStorage2D(GL_TEXTURE_2D, m_smooth && color ? 3 : 1, color ? GL_RGBA8 : GL_R8, m_width, m_height);
+        glTexStorage2D(GL_TEXTURE_2D, m_smooth && color ? sizes : 1, color ? GL_RGBA8 : GL_R8, m_width, m_height);
         const uint8_t* from = m_pixels.data();
         for (int copy = 0; copy < m_copies; ++copy) {
             const int width = std::max(m_width >> copy, 1), height = std::max(m_height >> copy, 1);

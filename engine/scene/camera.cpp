@@ -5,6 +5,7 @@
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
 #include "engine/render/canvas.h"
+#include "engine/render/render_texture.h"
 #include "engine/scene/node.h"
 #include "engine/scene/renderer.h"
 #include "engine/toolkit/panel.h"
@@ -20,14 +21,26 @@ static std::vector<Camera*>& cameras() {
     return all;
 }
 
-static void drawScene() {
-    const Camera* camera = Device::screenWidth() > 0 ? Camera::main() : nullptr;
+void Camera::drawAll() {
+    if (Device::screenWidth() <= 0) return;
+    Canvas& canvas = Canvas::inst();
+    for (const Camera* one : cameras()) {
+        if (!one->targetTexture || !one->isOn()) continue;
+        const ui::Root& root = ui::Root::inst();
+        canvas.beginTexture(one->targetTexture);
+        one->show(canvas,
+                  Affine::scaling(static_cast<float>(one->targetTexture->width()) / (root.width() * root.scale()),
+                                  static_cast<float>(one->targetTexture->height()) / (root.height() * root.scale())),
+                  INT_MIN, INT_MAX);
+        canvas.endTexture();
+    }
     // A panel shows the rest above itself.
-    if (camera) camera->draw(Canvas::inst(), INT_MIN, ui::Panel::isShowing() ? Renderer::abovePanels - 1 : INT_MAX);
+    if (const Camera* camera = main())
+        camera->draw(canvas, INT_MIN, ui::Panel::isShowing() ? Renderer::abovePanels - 1 : INT_MAX);
 }
 
 Camera::Camera() {
-    [[maybe_unused]] static const bool hooked = (Loop::at(Phase::Draw).add(&drawScene), true);
+    [[maybe_unused]] static const bool hooked = (Loop::at(Phase::Draw).add(&drawAll), true);
     cameras().push_back(this);
 }
 
@@ -36,9 +49,14 @@ Camera::~Camera() {
 }
 
 Camera* Camera::main() {
+    Camera* found = nullptr;
     for (Camera* one : cameras())
-        if (one->enabled() && !one->isDestroyed() && one->node() && one->node()->activeInScene()) return one;
-    return nullptr;
+        if (!one->ofUi && one->isOn() && (!found || (found->targetTexture && !one->targetTexture))) found = one;
+    return found;
+}
+
+bool Camera::isOn() const {
+    return enabled() && !isDestroyed() && node() && node()->activeInScene();
 }
 
 float Camera::focus() const {
@@ -63,18 +81,28 @@ Vec3 Camera::screenToWorld(Vec3 point) const {
 }
 
 void Camera::draw(Canvas& canvas, int firstOrder, int lastOrder) const {
+    if (!targetTexture) show(canvas, {}, firstOrder, lastOrder);
+}
+
+void Camera::show(Canvas& canvas, const Affine& toTarget, int firstOrder, int lastOrder) const {
+    ui::Root& root = ui::Root::inst();
+    if (ofUi) return ui::Root::drawAlone(&root, canvas, toTarget * Affine::scaling(root.scale(), root.scale()));
     // Other trees of nodes belong to the UI.
     Node* tree = node();
     while (tree->parent()) tree = tree->parent();
-    const ui::Root& root = ui::Root::inst();
     canvas.setMaterial({});
-    drawSeen(tree, canvas, Affine{focus(), 0, 0, -focus(), middle().x, root.height() * root.scale() - middle().y},
-             node()->worldMatrix().inverse(), firstOrder, lastOrder);
+    const float top = root.height() * root.scale();
+    drawSeen(tree, canvas, toTarget * Affine{focus(), 0, 0, -focus(), middle().x, top - middle().y},
+             node()->worldMatrix().inverse(), [&](const Renderer& one) {
+                 return one.sortingOrder >= firstOrder && one.sortingOrder <= lastOrder && (!sees || sees(one));
+             });
 }
 
 Behaviour* Camera::copy() const {
     auto* made = new Camera;
     made->viewport = viewport;
+    made->sees = sees;
+    made->ofUi = ofUi;
     return made;
 }
 

@@ -112,10 +112,11 @@ void drawNode(Node* node, Canvas& canvas, const Affine& unitsToPixels) {
     draw(seen, canvas);
 }
 
-void drawSeen(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera, int first, int last) {
+void drawSeen(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera,
+              const std::function<bool(const Renderer&)>& sees) {
     std::vector<Seen> seen;
     Collector{unitsToPixels, true, seen}.add(node, toCamera, nullptr);
-    std::erase_if(seen, [&](const Seen& one) { return one.order < first || one.order > last; });
+    std::erase_if(seen, [&](const Seen& one) { return !sees(*one.renderer); });
     draw(seen, canvas);
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "engine/scene/behaviour.h"
 #include "engine/scene/math.h"
 
@@ -38,7 +40,8 @@ void setSortingOrder(Node* below, int order);
 // the node stands, y up, to pixels. The canvas's material applies; its transform is changed.
 void drawNode(Node* node, Canvas& canvas, const Affine& unitsToPixels);
 // The same as a camera sees it: `toCamera` leads from the units in which the node stands to the camera's, and
-// `unitsToPixels` counts for what stands one unit before it. Only orders from `first` to `last`.
-void drawSeen(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera, int first, int last);
+// `unitsToPixels` counts for what stands one unit before it. Only what it `sees`.
+void drawSeen(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera,
+              const std::function<bool(const Renderer&)>& sees);
 
 }  // namespace engine

@@ -63,6 +63,12 @@ void Loader::setUrl(std::string_view url) {
     place();
 }
 
+void Loader::setPicture(std::shared_ptr<const Picture> picture) {
+    setUrl("");
+    m_picture = std::move(picture);
+    place();
+}
+
 void Loader::LoadExternal() {
     onExternalLoadSuccess(Pictures::fromFile(m_url));
 }

@@ -23,6 +23,8 @@ class Loader : public Component {
     void setIcon(std::string_view url) override { setUrl(url); }
     Color color() const override { return m_color; }
     void setColor(Color color) override { m_color = color; }
+    // Shows a picture that has no address, such as a camera's.
+    void setPicture(std::shared_ptr<const Picture> picture);
     // The component that a package address made, its only child, or null.
     Component* component() const { return m_component; }
 

@@ -6,6 +6,11 @@
 #include "client/resources/orvel_manager.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/base/loop.h"
+#include "engine/render/canvas.h"
+#include "engine/render/render_texture.h"
+#include "engine/scene/camera.h"
+#include "engine/scene/node.h"
 #include "engine/toolkit/root.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
@@ -62,6 +67,32 @@ TEST_F(PlayTest, BrokenAndEndlessScriptsDoNoHarm) {
     game.run(3);
     EXPECT_TRUE(game.shows("BattleMainView/battleBtn"));
     EXPECT_TRUE(game.openSettings());
+}
+
+TEST_F(PlayTest, ScriptsShowTheWholeScreenInALoader) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.run(3);
+    const auto gold = [&] {
+        engine::Loop::frame();
+        const engine::Rect place = game.find("MainView/n102")->localToRoot({0, 0, 84, 84});
+        const std::vector<uint8_t> pixels = engine::Canvas::inst().pixels();
+        const auto x = static_cast<size_t>(place.x + 42) / 2, y = static_cast<size_t>(place.y + 80) / 2;
+        return std::vector<uint8_t>(&pixels[(y * 540 + x) * 4], &pixels[(y * 540 + x) * 4 + 3]);
+    };
+    const std::vector<uint8_t> before = gold();
+    run(R"(
+        local loader = uiWindowManager:GetWindow('MainView'):contentPane().n102
+        assert(CurScreenRender.ShowIn(loader, 'Stage Camera'))
+        assert(not CurScreenRender.ShowIn(loader, 'No Camera'))
+        whole = true)");
+    EXPECT_TRUE(OrvelManager::inst().GetGlobal("whole"));
+    EXPECT_NE(gold(), before) << game.picture("screen in a loader");
+
+    // The camera has nothing to do once the loader is gone.
+    game.find("MainView/n102")->dispose();
+    game.run(0.1);
+    EXPECT_EQ(engine::Node::find("Stage Camera")->get<engine::Camera>()->targetTexture, nullptr);
 }
 
 // The server's answer goes to the script instead of the model.

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <set>
 
+#include "client/battle/board/game_play_controller.h"
 #include "client/core/logger.h"
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
@@ -45,6 +46,7 @@ constexpr Moment moments[] = {
 class Strip {
   public:
     void take() {
+        GamePlayController::inst().OpenBattleShadow();  // as on a device with 60 frames a second
         engine::Loop::frame();
         m_frames.push_back(engine::Canvas::inst().pixels());
     }

@@ -6,15 +6,18 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/pieces_spawn.h"
 #include "client/battle/board/piecesprite.h"
+#include "client/battle/screen_effects.h"
 #include "client/fight_ui/playui.h"
-#include "engine/render/picture.h"
+#include "engine/render/render_texture.h"
 #include "engine/scene/beam.h"
 #include "engine/scene/camera.h"
 #include "engine/scene/node.h"
 #include "engine/scene/particles.h"
+#include "engine/scene/screen_image.h"
 #include "engine/scene/sprite.h"
 #include "engine/scene/templates.h"
 #include "engine/scene/world_text.h"
+#include "engine/toolkit/figure.h"
 #include "engine/toolkit/panel.h"
 
 using engine::Node;
@@ -22,7 +25,16 @@ using engine::Sprite;
 using engine::Vec3;
 
 // What lies above what.
-enum Order { Background = -20, Shadow = -1, OnBoard = 0, Plate = 10, Numbers = 11, RivalsMask = 20, WrongPress = 30 };
+enum Order {
+    Background = -20,
+    Shadow = -1,
+    OnBoard = 0,
+    Outline = 5,
+    Plate = 10,
+    Numbers = 11,
+    RivalsMask = 20,
+    WrongPress = 30
+};
 
 // The board lies a little lower than the screen's middle: heroes in the rival's last row wear hats.
 static constexpr float middle = -0.35f;
@@ -84,6 +96,26 @@ static Node* makeStorm(Node* parent) {
     return storm;
 }
 
+// A light line around the heroes, so that they stand out from the pieces.
+static void addOutline(GamePlayController& battle, Node* camera) {
+    Node* observer = place("outline camera", camera, {});
+    auto* heroes = observer->add<engine::Camera>();
+    heroes->targetTexture = std::make_shared<engine::RenderTexture>(1, 1);
+    heroes->sees = [](const engine::Renderer& one) { return dynamic_cast<const engine::Figure*>(&one) != nullptr; };
+    observer->add<SobelCamer>();
+
+    Node* outline = place("outline", camera, {0, 0, 24});
+    auto* image = outline->add<engine::ScreenImage>();
+    image->texture = heroes->targetTexture;
+    image->outline = 4;
+    image->sortingOrder = Outline;
+    outline->add<SobelContentSize>();
+
+    for (Node* one : {observer, outline}) one->setActive(false);
+    battle.m_OutlineCamrea = observer;
+    battle.m_Outline = outline;
+}
+
 Node* makeBattleScene() {
     engine::Templates::add("piece", &makePiece);
     engine::Templates::add("storm", &makeStorm);
@@ -104,6 +136,7 @@ Node* makeBattleScene() {
     battle->BoardBtm = sprite("bottom", gameplay, {0, middle - 17, 0}, Background);
     battle->offPressSpr = sprite("wrong press", gameplay, {}, WrongPress, "wrong_press");
     battle->offPressSpr->node()->setActive(false);
+    addOutline(*battle, camera);
 
     place("board", gameplay, {-5.2f, middle - 10.6f, 0})->add<GameBoardService>();
 

@@ -1,7 +1,9 @@
 #include "engine/scene/camera.h"
 
 #include "engine/base/loop.h"
+#include "engine/render/render_texture.h"
 #include "engine/scene/node.h"
+#include "engine/scene/screen_image.h"
 #include "engine/scene/sprite.h"
 #include "engine/toolkit/ui.h"
 #include "tests/engine/render/drawing.h"
@@ -118,6 +120,39 @@ TEST_F(CameraTest, TheSceneLiesBelowTheUi) {
     const uint8_t *left = &pixels[(50 * 100 + 45) * 4], *right = &pixels[(50 * 100 + 55) * 4];
     EXPECT_EQ(left[2], 255);
     EXPECT_EQ(right[0], 255);
+}
+
+TEST_F(CameraTest, DrawsIntoItsTextureAndThatIsShownInTheScene) {
+    ui::Root::start();
+    const auto seen = [](int x) {
+        engine::Loop::frame();
+        const std::vector<uint8_t> pixels = engine::Canvas::inst().pixels();
+        const uint8_t* at = &pixels[static_cast<size_t>(50 * 100 + x) * 4];
+        return static_cast<uint32_t>(at[0] << 16 | at[1] << 8 | at[2]);
+    };
+    const Sprite* hero = square(0xff0000, {0, 0, 24});
+    square(0x00ff00, {0, 0, 24}, 1);
+    auto* observer = Node::create("observer", scene)->add<Camera>();
+    observer->targetTexture = std::make_shared<engine::RenderTexture>(50, 50);
+    observer->sees = [=](const engine::Renderer& one) { return &one == hero; };
+    EXPECT_EQ(seen(50), 0x00ff00u);
+
+    Node* shown = Node::create("shown", scene);
+    shown->setLocalPosition({0, 0, 24});
+    auto* image = shown->add<engine::ScreenImage>();
+    image->texture = observer->targetTexture;
+    image->size = {100, 100};
+    image->sortingOrder = 2;
+    EXPECT_EQ(seen(50), 0xff0000u);
+    camera->viewport = {0.3f, 0, 1, 1};
+    EXPECT_EQ(seen(80), 0xff0000u) << "it shakes with the rest";
+    EXPECT_EQ(seen(50), 0u);
+    camera->viewport = {0, 0, 1, 1};
+
+    // The only camera that is left draws into its texture, and the screen stays empty.
+    camera->setEnabled(false);
+    EXPECT_EQ(Camera::main(), observer);
+    EXPECT_EQ(seen(50), 0u);
 }
 
 TEST_F(CameraTest, WhatIsInFrontLiesAboveAPanel) {

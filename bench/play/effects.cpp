@@ -1,0 +1,79 @@
+// What drawing into textures costs a frame, in all processors' time. Run it twice: as it is for drawing without a
+// graphics card, and with GALLIUM_NOOP=true for all but the drawing.
+#include <benchmark/benchmark.h>
+
+#include "client/battle/board/game_play_controller.h"
+#include "client/battle/screen_effects.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/log.h"
+#include "engine/base/loop.h"
+#include "engine/render/canvas.h"
+#include "engine/toolkit/root.h"
+#include "tests/play/rehearsal.h"
+#include "tests/server/fight/arena.h"
+
+// A client starts once in a process.
+static Practice& theGame() {
+    static Practice game({.width = 1080, .height = 1920});
+    return game;
+}
+
+static void drawFrames(benchmark::State& state) {
+    for (auto _ : state) {
+        engine::Loop::frame();
+        engine::Canvas::inst().show(1080, 1920, true);
+    }
+}
+
+// All windows once more, in a loader: 1.
+static void Lobby(benchmark::State& state) {
+    engine::Log::setQuiet(true);
+    Practice& game = theGame();
+    static const bool entered = game.enterGame();
+    if (!entered) return state.SkipWithError("the main frame wasn't reached");
+    game.run(5);
+    auto* loader = new ui::Loader;
+    loader->setSize(1080, 1920);
+    loader->setScale(0.25f, 0.25f);
+    ui::Root::inst().addChild(loader);
+    if (state.range(0) == 1) CurScreenRender::ShowIn(*loader, "Stage Camera");
+    game.run(0.1);
+    drawFrames(state);
+    loader->dispose();
+    game.run(0.1);
+}
+BENCHMARK(Lobby)
+    ->ArgName("screen in a texture")
+    ->DenseRange(0, 1)
+    ->Iterations(100)
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+
+// Limit: 0.3 ms more with GALLIUM_NOOP=true.
+static void Fight(benchmark::State& state) {
+    Practice& game = theGame();
+    static std::unique_ptr<Rehearsal> fight;
+    if (!fight) {
+        fight::Setup setup{.seed = 11};
+        for (fight::Fighter& fighter : setup.fighters) {
+            fighter.baseHp = 6000;
+            for (const int hero : {20002, 20003, 20010, 20016}) fighter.heroes.push_back({.heroId = hero, .level = 9});
+        }
+        fight = std::make_unique<Rehearsal>(game, std::make_shared<fight::Rulebook>(readRules()), setup);
+        fight::Dice dice(5);
+        for (int turn = 0; turn < 6; ++turn) {
+            fight->draw(anyLine(fight->fight(), dice));
+            fight->watch();
+        }
+        game.run(3);
+    }
+    GamePlayController& battle = GamePlayController::inst();
+    state.range(0) == 1 ? battle.OpenBattleShadow() : battle.CloseBattleShadow();
+    drawFrames(state);
+}
+BENCHMARK(Fight)
+    ->ArgName("outlines")
+    ->DenseRange(0, 1)
+    ->Iterations(100)
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);

@@ -1,0 +1,78 @@
+#include "client/battle/screen_effects.h"
+
+#include "engine/device/device.h"
+#include "engine/render/render_texture.h"
+#include "engine/scene/camera.h"
+#include "engine/scene/node.h"
+#include "engine/scene/screen_image.h"
+#include "engine/script/operation.h"
+
+using engine::Camera;
+using engine::Device;
+using engine::Node;
+using engine::RenderTexture;
+using engine::ScreenImage;
+
+void SobelCamer::start() {
+    const Camera* camera = node()->get<Camera>();
+    if (camera && camera->targetTexture) camera->targetTexture->setSize(Device::screenWidth(), Device::screenHeight());
+}
+
+// Nobody sees it between fights.
+void SobelCamer::onDisable() {
+    const Camera* camera = node()->get<Camera>();
+    if (camera && camera->targetTexture) camera->targetTexture->release();
+}
+
+void SobelContentSize::start() {
+    if (auto* image = node()->get<ScreenImage>())
+        image->size = {static_cast<float>(Device::screenWidth()), static_cast<float>(Device::screenHeight())};
+}
+
+void CurScreenRender::awake() {
+    if (!m_camera) return;
+    if (m_camera->targetTexture) m_camera->targetTexture->release();
+    m_texture = std::make_shared<RenderTexture>(Device::screenWidth(), Device::screenHeight());
+    m_camera->targetTexture = m_texture;
+    if (auto* image = node()->get<ScreenImage>()) image->texture = m_texture;
+    if (m_loader) m_loader->setPicture(m_texture->picture());
+}
+
+void CurScreenRender::update() {
+    if (m_hasLoader && !m_loader) return node()->destroy();
+    if (m_texture) m_texture->setSize(Device::screenWidth(), Device::screenHeight());
+}
+
+void CurScreenRender::onDestroy() {
+    Behaviour::onDestroy();
+    if (m_camera && m_camera->targetTexture == m_texture) m_camera->targetTexture = nullptr;
+}
+
+static Camera* cameraNamed(const std::string& name) {
+    if (const Node* known = Node::find(name)) return known->get<Camera>();
+    if (name != "Stage Camera") return nullptr;
+    auto* stage = Node::create(name)->add<Camera>();
+    stage->ofUi = true;
+    return stage;
+}
+
+bool CurScreenRender::ShowIn(ui::Loader& loader, const std::string& camera) {
+    Camera* found = cameraNamed(camera);
+    if (!found) return false;
+    Node* holder = Node::create("CurScreenRender");
+    holder->setActive(false);
+    auto* made = holder->add<CurScreenRender>();
+    made->m_camera = found;
+    made->m_loader = &loader;
+    made->m_hasLoader = true;
+    holder->setActive(true);
+    return true;
+}
+
+engine::Behaviour* CurScreenRender::copy() const {
+    auto* made = new CurScreenRender;
+    made->m_camera = m_camera;
+    return made;
+}
+
+OFFER(CurScreenRender::ShowIn);

@@ -1,0 +1,95 @@
+#include "engine/render/render_texture.h"
+
+#include <algorithm>
+
+#include "engine/render/gpu.h"
+
+namespace engine {
+
+std::vector<RenderTexture*>& RenderTexture::all() {
+    static auto* some = new std::vector<RenderTexture*>;
+    return *some;
+}
+
+RenderTexture::RenderTexture(int width, int height) : Texture(std::max(width, 1), std::max(height, 1)) {
+    all().push_back(this);
+}
+
+RenderTexture::~RenderTexture() {
+    std::erase(all(), this);
+    m_surface.release();
+}
+
+void RenderTexture::setSize(int width, int height) {
+    if (width == m_width && height == m_height) return;
+    release();
+    m_width = std::max(width, 1);
+    m_height = std::max(height, 1);
+    if (const std::shared_ptr<Picture> shown = m_picture.lock()) {
+        shown->width = shown->pixels.width = static_cast<float>(m_width);
+        shown->height = shown->pixels.height = static_cast<float>(m_height);
+    }
+}
+
+void RenderTexture::release() {
+    m_surface.release();
+    m_sheet = {};
+    ++m_timesDrawn;
+}
+
+std::shared_ptr<const Picture> RenderTexture::picture() {
+    std::shared_ptr<Picture> shown = m_picture.lock();
+    if (shown) return shown;
+    shown = std::make_shared<Picture>();
+    shown->texture = shared_from_this();
+    shown->width = shown->pixels.width = static_cast<float>(m_width);
+    shown->height = shown->pixels.height = static_cast<float>(m_height);
+    m_picture = shown;
+    return shown;
+}
+
+Rect RenderTexture::filled() const {
+    const auto width = static_cast<float>(m_width), height = static_cast<float>(m_height);
+    if (m_sheet.background.a > 0 && m_sheet.width > 0) return {0, 0, width, height};
+    if (m_sheet.corners.empty()) return {};
+    float left = width, top = height, right = 0, bottom = 0;
+    for (const Corner& one : m_sheet.corners) {
+        left = std::min(left, one.x), right = std::max(right, one.x);
+        top = std::min(top, one.y), bottom = std::max(bottom, one.y);
+    }
+    left = std::max(left, 0.f), top = std::max(top, 0.f);
+    return {left, top, std::max(std::min(right, width) - left, 0.f), std::max(std::min(bottom, height) - top, 0.f)};
+}
+
+// Whether the other one is this one, or shows it.
+bool RenderTexture::isIn(const Texture* other) const {
+    if (other == this) return true;
+    const auto* drawn = dynamic_cast<const RenderTexture*>(other);
+    return drawn && std::ranges::any_of(drawn->m_sheet.calls, [&](const DrawCall& call) {
+               return std::ranges::any_of(call.textures, [&](const auto& one) { return one && isIn(one.get()); });
+           });
+}
+
+void RenderTexture::take(Sheet&& drawn) {
+    drawn.countChanges();
+    // A part may be painted already, over the old picture.
+    if (!drawn.cleared && static_cast<const Frame&>(drawn) == m_sheet) return;
+    m_sheet = std::move(drawn);
+    ++m_timesDrawn;
+}
+
+bool RenderTexture::paint(Sheet& sheet) {
+    if (!m_surface.isOpen()) sheet.restart();
+    if (!m_surface.open(m_width, m_height, sheet.usesMasks())) return false;
+    Painter::inst().paint(sheet, m_surface.framebuffer(), true);
+    return true;
+}
+
+unsigned RenderTexture::id() {
+    if (!Gpu::context()) return 0;
+    m_sheet.width = m_width;
+    m_sheet.height = m_height;
+    return paint(m_sheet) ? m_surface.texture() : 0;
+}
+
+}  // namespace engine

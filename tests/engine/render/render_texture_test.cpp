@@ -1,0 +1,173 @@
+#include "engine/render/render_texture.h"
+
+#include "engine/render/glyphs.h"
+#include "engine/render/text.h"
+#include "tests/engine/render/drawing.h"
+
+using engine::Canvas;
+using engine::Color;
+using engine::RenderTexture;
+
+namespace {
+
+class RenderTextureTest : public DrawingTest {
+  protected:
+    void paint(const std::function<void()>& steps, const std::shared_ptr<RenderTexture>& into) {
+        canvas.beginTexture(into);
+        steps();
+        canvas.endTexture();
+    }
+    void paint(const std::function<void()>& steps) { paint(steps, texture); }
+    // The whole texture over the picture, on blue.
+    void show(const std::function<void()>& steps = {}) {
+        draw(
+            [&](Canvas&) {
+                if (steps) steps();
+                canvas.picture(*texture->picture(), {0, 0, 100, 100});
+            },
+            Color::rgb(0x0000ff));
+    }
+
+    Canvas& canvas = Canvas::inst();
+    std::shared_ptr<RenderTexture> texture = std::make_shared<RenderTexture>(50, 50);
+};
+
+TEST_F(RenderTextureTest, KeepsPlacesClipsMasksAndTransparency) {
+    const engine::Picture left = picture({"w."});
+    show([&] {
+        canvas.pushClip({0, 0, 50, 100});
+        paint([&] {
+            canvas.rectangle({0, 0, 50, 5}, Color::rgb(0xff0000));
+            canvas.pushClip({0, 10, 25, 5});
+            canvas.rectangle({0, 0, 50, 50}, Color::rgb(0x00ff00));
+            canvas.popClip();
+            canvas.pushMask(&left, {0, 20, 50, 10}, false);
+            canvas.rectangle({0, 0, 50, 50}, {});
+            canvas.popMask();
+            canvas.rectangle({0, 40, 50, 10}, Color::rgb(0xff0000, 0.5f));
+        });
+        canvas.popClip();
+    });
+    EXPECT_EQ(at(80, 5), 0xff0000u) << "the frame's own clip isn't the texture's";
+    EXPECT_EQ(at(40, 25), 0x00ff00u);
+    EXPECT_EQ(at(60, 25), 0x0000ffu);
+    EXPECT_EQ(at(40, 50), 0xffffffu);
+    EXPECT_EQ(at(60, 50), 0x0000ffu);
+    EXPECT_EQ(at(50, 70), 0x0000ffu);
+    EXPECT_EQ(at(50, 90), 0x80007fu);
+}
+
+TEST_F(RenderTextureTest, ShowsNothingUntilItIsDrawnIntoAndAfterEachChangeOfItsSize) {
+    const auto red = [&] { paint([&] { canvas.rectangle({0, 0, 500, 500}, Color::rgb(0xff0000)); }); };
+    show();
+    EXPECT_EQ(at(50, 50), 0x0000ffu);
+    show(red);
+    EXPECT_EQ(at(99, 99), 0xff0000u);
+    show();
+    EXPECT_EQ(at(99, 99), 0xff0000u);
+    texture->setSize(20, 80);
+    show();
+    EXPECT_EQ(at(50, 50), 0x0000ffu);
+    show(red);
+    EXPECT_EQ(at(99, 99), 0xff0000u);
+    texture->release();
+    show();
+    EXPECT_EQ(at(50, 50), 0x0000ffu);
+}
+
+TEST_F(RenderTextureTest, OutlivesTheDrawingContext) {
+    show([&] { paint([&] { canvas.rectangle({0, 0, 50, 50}, Color::rgb(0xff0000)); }); });
+    ASSERT_TRUE(engine::Device::open({"test", 100, 100, true}));
+    show();
+    EXPECT_EQ(at(50, 50), 0xff0000u);
+}
+
+TEST_F(RenderTextureTest, ShowsOthersButNeverItself) {
+    auto other = std::make_shared<RenderTexture>(50, 50);
+    const auto both = [&] {
+        paint([&] { canvas.picture(*texture->picture(), {0, 0, 50, 50}); }, other);
+        paint([&] {
+            canvas.picture(*other->picture(), {0, 0, 25, 50});
+            canvas.picture(*texture->picture(), {0, 0, 50, 25});
+            canvas.rectangle({25, 25, 25, 25}, Color::rgb(0x00ff00));
+        });
+    };
+    show(both);
+    show(both);
+    EXPECT_EQ(at(25, 75), 0x0000ffu);
+    EXPECT_EQ(at(75, 75), 0x00ff00u);
+
+    const std::weak_ptr<RenderTexture> left = other, right = texture;
+    texture = other = nullptr;
+    draw([](Canvas&) {});
+    EXPECT_TRUE(left.expired() && right.expired()) << "they don't keep each other alive";
+}
+
+TEST_F(RenderTextureTest, AFrameIsLeftOutOnlyWhileItsTexturesStayTheSame) {
+    const auto shown = [&](float x, bool late = false) {
+        const auto red = [&] { paint([&] { canvas.rectangle({x, 0, 10, 10}, Color::rgb(0xff0000)); }); };
+        canvas.begin(100, 100, {0, 0, 0, 1});
+        if (!late) red();
+        canvas.picture(*texture->picture(), {0, 0, 100, 100});
+        if (late) red();
+        canvas.end();
+        return canvas.show(100, 100);
+    };
+    EXPECT_TRUE(shown(0));
+    EXPECT_FALSE(shown(0));
+    EXPECT_TRUE(shown(20));
+    EXPECT_TRUE(shown(0, true));
+    EXPECT_FALSE(shown(0));
+}
+
+// Glyphs are thrown out when their atlas is full; what a texture shows of them is drawn before.
+TEST_F(RenderTextureTest, KeepsItsTextsWhenTheAtlasIsEmptied) {
+    engine::TextRun run;
+    run.text = "WWWW";
+    run.style.size = 30;
+    run.style.color = {};
+    engine::TextBlock text, others;
+    text.set({run}, 100, engine::TextAlign::Left);
+    const auto place = [&] {
+        const auto* slot = engine::GlyphAtlas::find(text.glyphs()[0].atlasEntry);
+        return slot ? std::pair(slot->x, slot->y) : std::pair<uint16_t, uint16_t>();
+    };
+    const auto before = place();
+    int lit = 0;
+    for (const bool full : {false, true}) {
+        draw([&](Canvas&) {
+            paint([&] { canvas.text(text, {0, 0}); });
+            for (int i = 0; full && i < 20000 && place() == before; i += 50) {
+                run.text.clear();
+                for (int k = 0; k < 50; ++k) {
+                    const int character = 0x4e00 + i + k;
+                    run.text +=
+                        {static_cast<char>(0xe0 | character >> 12), static_cast<char>(0x80 | (character >> 6 & 63)),
+                         static_cast<char>(0x80 | (character & 63))};
+                }
+                others.set({run}, 5000, engine::TextAlign::Left);
+                canvas.text(others, {0, 200});
+            }
+            canvas.picture(*texture->picture(), {0, 0, 50, 50});
+        });
+        if (!full) lit = countLit({0, 0, 50, 50});
+    }
+    EXPECT_NE(place(), before);
+    EXPECT_GT(lit, 100);
+    EXPECT_EQ(countLit({0, 0, 50, 50}), lit);
+}
+
+TEST_F(RenderTextureTest, AnOutlineLiesAroundTheShapeAlone) {
+    draw([&](Canvas&) {
+        paint([&] { canvas.rectangle({20, 20, 10, 10}, {}); });
+        canvas.setMaterial({.tint = Color::rgb(0xff0000)});
+        canvas.outline(*texture->picture(), {0, 0, 50, 50}, 3);
+    });
+    EXPECT_EQ(at(25, 25), 0u);
+    EXPECT_EQ(at(18, 25), 0xff0000u);
+    EXPECT_EQ(at(25, 31), 0xff0000u);
+    EXPECT_EQ(at(25, 35), 0u);
+    EXPECT_EQ(countLit({0, 0, 100, 100}) / 10, 15) << "three pixels around ten by ten";
+}
+
+}  // namespace
