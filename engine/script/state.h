@@ -43,6 +43,7 @@ struct Script::State {
         void* result;
         uint64_t run;  // of the function that stands in for the body
         bool ownBodyRan = false;
+        ScriptValue ownResult = {};  // an object that it gave out; all else is in `result` already
     };
     std::vector<Replaced> replaced;
 

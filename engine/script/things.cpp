@@ -202,21 +202,29 @@ int callOwnBody(lua_State* lua) {
         return luaL_error(lua,
                           "original() belongs into the function that replaces a method, not into a later callback");
     const size_t place = state.replaced.size() - 1;
-    const State::Replaced replaced = state.replaced[place];
-    const ScriptOperation::Signature& signature = replaced.operation->signature;
-    signature.arguments[0]->push(lua, replaced.self);
+    ScriptOperation& operation = *state.replaced[place].operation;
+    const ScriptOperation::Signature& signature = operation.signature;
+    signature.arguments[0]->push(lua, state.replaced[place].self);
     lua_insert(lua, 1);
     lua_settop(lua, static_cast<int>(signature.arguments.size()));
     struct OwnBody {
         ScriptOperation& operation;
         explicit OwnBody(ScriptOperation& operation) : operation(operation) { operation.ownBodyNext(true); }
         ~OwnBody() { operation.ownBodyNext(false); }
-    } const own(*replaced.operation);
-    const int results = invoke(lua, *replaced.operation, false);
+    } const ownBody(operation);
+    const int results = invoke(lua, operation, false);
     return translated(lua, [&] {
-        ScriptKeep keep;
-        if (signature.result) replaced.take(signature.result->take(lua, -1, keep), replaced.result);
-        state.replaced[place].ownBodyRan = true;
+        State::Replaced& own = state.replaced[place];
+        own.ownBodyRan = true;
+        if (!signature.result) return results;
+        // What can't be copied is the script's, unless it fails.
+        const auto* thing = static_cast<const ScriptThing*>(lua_touserdata(lua, -1));
+        if (thing && thing->owner) {
+            own.ownResult = ScriptStack::takeValue(lua, -1);
+        } else {
+            ScriptKeep keep;
+            own.take(signature.result->take(lua, -1, keep), own.result);
+        }
         return results;
     });
 }

@@ -32,6 +32,10 @@ class ScriptedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
         PATCHABLE(ScriptedView::Sell, count);
         return sold += count;
     }
+    std::unique_ptr<int> Take() {
+        PATCHABLE(ScriptedView::Take);
+        return std::make_unique<int>(++sold);
+    }
     int error = 0, sold = 0;
 };
 REGISTER_WINDOW(ScriptedView, Layer::Dialog);
@@ -128,6 +132,19 @@ TEST_F(Scripts, AMethodRunsOnceWhenItsPatchFailsAfterIt) {
         "test");
     EXPECT_EQ(view->Sell(1), 7);
     EXPECT_THROW(scripts.DoString("later()", "test"), engine::ScriptError);
+}
+
+// Such as a routine.
+TEST_F(Scripts, ResultsThatCantBeCopiedArriveWhole) {
+    auto* view = static_cast<ScriptedView*>(windows.GetWindow("ScriptedView"));
+    scripts.DoString("patch('ScriptedView', 'Take', function(self) return original() end)", "test");
+    const auto one = view->Take();
+    ASSERT_TRUE(one);
+    EXPECT_EQ(*one, 1);
+    scripts.DoString("patch('ScriptedView', 'Take', function(self) original() error('late') end)", "test");
+    const auto two = view->Take();
+    ASSERT_TRUE(two);
+    EXPECT_EQ(*two, 2);
 }
 
 TEST_F(Scripts, PatchesComeWithTheirWindow) {
