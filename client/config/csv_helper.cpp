@@ -1,13 +1,18 @@
 #include "client/config/csv_helper.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <stdexcept>
 
+#include "client/core/file_utils.h"
 #include "common/tables/column.h"
+#include "engine/base/csv.h"
 #include "engine/base/format.h"
 #include "engine/base/log.h"
 #include "engine/files/files.h"
+#include "engine/script/json.h"
+#include "engine/script/operation.h"
 
 using engine::Files;
 using engine::Log;
@@ -65,33 +70,87 @@ std::vector<std::string> CSVHelper::ConvertToArrayData(std::string_view text) {
     return elements;
 }
 
-std::vector<int> CSVHelper::ArrayDataConvertToInt(const std::vector<std::string>& elements) {
-    std::vector<int> numbers;
+template <class Number>
+static std::vector<Number> convert(const std::vector<std::string>& elements, const char* refusal) {
+    std::vector<Number> numbers;
     for (size_t i = 0; i < elements.size(); ++i) {
-        try {
-            numbers.push_back(ToInt(elements[i]));
-        } catch (const std::runtime_error&) {
-            throw std::runtime_error(engine::format("Index of {0} can't convert to integer, and data is {1}",
-                                                    static_cast<int>(i), elements[i]));
-        }
-    }
-    return numbers;
-}
-
-std::vector<float> CSVHelper::ArrayDataConvertToFloat(const std::vector<std::string>& elements) {
-    std::vector<float> numbers;
-    for (size_t i = 0; i < elements.size(); ++i) {
-        float number = 0;
-        const char* end = elements[i].data() + elements[i].size();
-        const auto [rest, error] = std::from_chars(elements[i].data(), end, number);
-        if (error != std::errc() || rest != end)
-            throw std::runtime_error(engine::format("Index of {0} can't convert to float, and data is {1}",
-                                                    static_cast<int>(i), elements[i]));
+        std::string_view text = elements[i];
+        while (!text.empty() && std::isspace(static_cast<unsigned char>(text.front()))) text.remove_prefix(1);
+        while (!text.empty() && std::isspace(static_cast<unsigned char>(text.back()))) text.remove_suffix(1);
+        if (text.size() > 1 && text[0] == '+' && text[1] != '-') text.remove_prefix(1);
+        Number number{};
+        const auto [rest, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+        if (error != std::errc() || rest != text.data() + text.size())
+            throw std::runtime_error(engine::format(refusal, static_cast<int>(i), elements[i]));
         numbers.push_back(number);
     }
     return numbers;
 }
 
+constexpr const char* noInteger = "Index of {0} can't convert to integer, and data is {1}";
+constexpr const char* noFloat = "Index of {0} can't convert to float, and data is {1}";
+constexpr const char* noDouble = "Index of {0} can't convert to double , and data is {1}";
+
+std::vector<int> CSVHelper::ArrayDataConvertToInt(const std::vector<std::string>& elements) {
+    return convert<int>(elements, noInteger);
+}
+std::vector<uint32_t> CSVHelper::ArrayDataConvertToUint(const std::vector<std::string>& elements) {
+    return convert<uint32_t>(elements, noInteger);
+}
+std::vector<float> CSVHelper::ArrayDataConvertToFloat(const std::vector<std::string>& elements) {
+    return convert<float>(elements, noFloat);
+}
+std::vector<double> CSVHelper::ArrayDataConvertToDouble(const std::vector<std::string>& elements) {
+    return convert<double>(elements, noDouble);
+}
+engine::Vec2 CSVHelper::ArrayDataConvertToVector2(const std::vector<std::string>& elements) {
+    const std::vector<float> parts = ArrayDataConvertToFloat(elements);
+    return {parts.at(0), parts.at(1)};
+}
+engine::Vec3 CSVHelper::ArrayDataConvertToVector3(const std::vector<std::string>& elements) {
+    const std::vector<float> parts = ArrayDataConvertToFloat(elements);
+    return {parts.at(0), parts.at(1), parts.at(2)};
+}
+
+engine::Json CSVHelper::ReadConfigFromCSV(const std::string& fileName) {
+    const auto saved = Files::isSafeName(fileName) ? FileUtils::loadTxtFile(SavedPath(fileName)) : std::nullopt;
+    return saved ? ReadConfigFromStr(*saved) : ReadConfigFromCSVOld(fileName);
+}
+
+engine::Json CSVHelper::ReadConfigFromCSVOld(const std::string& fileName) {
+    const auto text = Files::isSafeName(fileName) ? engine::loadTextAsset("Config/" + fileName) : std::nullopt;
+    if (!text) throw std::runtime_error("there is no built-in table : " + fileName + "not found!!");
+    return ReadConfigFromStr(*text);
+}
+
+engine::Json CSVHelper::ReadConfigFromStr(const std::string& content) {
+    engine::Json rows = engine::Json::array();
+    engine::CsvReader reader(content);
+    if (!reader.next()) return rows;
+    std::vector<std::string> headers(reader.cells().begin(), reader.cells().end());
+    for (size_t i = 0; i < headers.size(); ++i)
+        if (headers[i].empty()) headers[i] = "Column" + std::to_string(i);
+    reader.next();  // what the columns mean
+    while (reader.next()) {
+        engine::Json row = engine::Json::object();
+        for (size_t i = 0; i < headers.size(); ++i) row.set(headers[i], reader.cells()[i]);
+        rows.push(std::move(row));
+    }
+    return rows;
+}
+
+OFFER(CSVHelper::ReadConfigFromCSV);
+OFFER(CSVHelper::ReadConfigFromCSVOld);
+OFFER(CSVHelper::ReadConfigFromStr);
+OFFER_AS("CSVHelper::GetLeftCount", [](std::string_view text) { return std::ranges::count(text, '{'); });
+OFFER_AS("CSVHelper::GetRightCount", [](std::string_view text) { return std::ranges::count(text, '}'); });
+OFFER_AS("CSVHelper::IsArrayData", [](std::string_view text) {
+    return text.find('{') != std::string_view::npos && text.find('}') != std::string_view::npos;
+});
 OFFER(CSVHelper::ConvertToArrayData);
 OFFER(CSVHelper::ArrayDataConvertToInt);
+OFFER(CSVHelper::ArrayDataConvertToUint);
 OFFER(CSVHelper::ArrayDataConvertToFloat);
+OFFER(CSVHelper::ArrayDataConvertToDouble);
+OFFER(CSVHelper::ArrayDataConvertToVector2);
+OFFER(CSVHelper::ArrayDataConvertToVector3);

@@ -16,6 +16,7 @@ std::string languageconfigManager::GetLanguageCfgNameById(int id) const {
 }
 
 SystemLanguageConfigManager& SystemLanguageConfigManager::Instance() {
+    (void)&ScriptedSingle<SystemLanguageConfigManager>::known;
     static SystemLanguageConfigManager* instance = nullptr;
     if (!instance) {
         instance = new SystemLanguageConfigManager;
@@ -25,9 +26,24 @@ SystemLanguageConfigManager& SystemLanguageConfigManager::Instance() {
 }
 
 int SystemLanguageConfigManager::GetCurrLanguageId(const std::string& name) const {
+    const SystemLanguageConfig* row = GetConfig(name);
+    return row ? row->languageID : -1;
+}
+
+const SystemLanguageConfig* SystemLanguageConfigManager::GetConfig(const std::string& name) const {
     for (const std::unique_ptr<SystemLanguageConfig>& row : cfgList)
-        if (row->language == name) return row->languageID;
-    return -1;
+        if (row->language == name) return row.get();
+    return nullptr;
+}
+
+std::vector<const SystemLanguageConfig*> SystemLanguageConfigManager::GetAllConfig() const {
+    std::vector<const SystemLanguageConfig*> all;
+    for (const std::unique_ptr<SystemLanguageConfig>& row : cfgList) all.push_back(row.get());
+    return all;
+}
+
+std::string SystemLanguageConfigManager::GetLanguagePath(const std::string& name) const {
+    return languageconfigManager::Instance().GetLanguagePath(GetCurrLanguageId(name));
 }
 
 static std::vector<std::unique_ptr<SystemLanguageConfig>> readLanguages(const std::string& text) {
@@ -39,7 +55,7 @@ static std::vector<std::unique_ptr<SystemLanguageConfig>> readLanguages(const st
 }
 
 void SystemLanguageConfigManager::ReadText(const std::string& text) {
-    cfgList = readLanguages(text);
+    m_old.push_back(std::exchange(cfgList, readLanguages(text)));
 }
 
 bool SystemLanguageConfigManager::CheckText(const std::string& text, std::string& fault) const {
@@ -58,3 +74,11 @@ void SystemLanguageConfigManager::ChangeLanguage(int languageId) {
     CsvConfigProxy::inst().ReloadCsvFile(languageconfigManager::Instance().GetLanguageCfgNameById(languageId));
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_LANGUAGE_CHANGED);
 }
+
+OFFER(languageconfigManager::GetLanguagePath);
+OFFER(languageconfigManager::GetLanguageCfgNameById);
+OFFER(SystemLanguageConfigManager::GetConfig);
+OFFER(SystemLanguageConfigManager::GetAllConfig);
+OFFER(SystemLanguageConfigManager::GetCurrLanguageId);
+OFFER(SystemLanguageConfigManager::GetLanguagePath);
+OFFER(SystemLanguageConfigManager::ChangeLanguage);

@@ -41,6 +41,9 @@ class SystemLanguageConfigManager : public CsvConfigManagerBase {
     static SystemLanguageConfigManager& Instance();
 
     int GetCurrLanguageId(const std::string& name) const;  // -1 for an unknown one
+    const SystemLanguageConfig* GetConfig(const std::string& name) const;
+    std::vector<const SystemLanguageConfig*> GetAllConfig() const;
+    std::string GetLanguagePath(const std::string& name) const;  // empty for an unknown one
     // Everything is built anew in the other language: the player goes through the loading screen again.
     void ChangeLanguage(int languageId);
 
@@ -49,7 +52,9 @@ class SystemLanguageConfigManager : public CsvConfigManagerBase {
     const char* TableName() const override { return "systemlanguage_mobile"; }
 
   private:
-    std::vector<std::unique_ptr<SystemLanguageConfig>> cfgList;
+    using Rows = std::vector<std::unique_ptr<SystemLanguageConfig>>;
+    Rows cfgList;
+    std::vector<Rows> m_old;  // scripts may hold rows of these
 };
 
 struct translationConfig {

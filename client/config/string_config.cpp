@@ -2,6 +2,7 @@
 
 #include "client/config/csv_config_proxy.h"
 #include "client/config/language_config.h"
+#include "client/core/for_scripts.h"
 #include "client/core/game_config.h"
 
 // Line breaks are written as \n in the table.
@@ -72,3 +73,11 @@ bool StrConfigManager::CheckText(const std::string& text, std::string& fault) co
         return false;
     }
 }
+
+using Value = engine::FormatValue;
+OFFER_METHOD("stringTableconfigManager::GetString",
+             [](const stringTableconfigManager& texts, int id) { return texts.GetString(id); });
+OFFER_METHOD("stringTableconfigManager::GetString",
+             [](const stringTableconfigManager& texts, int id, Value first, Value second, Value third, Value fourth) {
+                 return texts.GetString(id, first, second, third, fourth);
+             });

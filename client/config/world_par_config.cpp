@@ -1,5 +1,6 @@
 #include "client/config/world_par_config.h"
 
+#include <algorithm>
 #include <iterator>
 #include <stdexcept>
 
@@ -20,6 +21,13 @@ int WorldParconfigManager::GetValue(int id) const {
 const WorldParconfig* WorldParconfigManager::GetConfig(int id) const {
     const auto found = cfgList.find(id);
     return found == cfgList.end() ? nullptr : &found->second;
+}
+
+std::vector<const WorldParconfig*> WorldParconfigManager::GetAllConfig() const {
+    std::vector<const WorldParconfig*> all;
+    for (const auto& [id, row] : cfgList) all.push_back(&row);
+    std::ranges::sort(all, {}, &WorldParconfig::ID);
+    return all;
 }
 
 void WorldParconfigManager::InitConfigByStr(const std::string& text) {
@@ -54,3 +62,5 @@ void WorldParconfigManager::UpdateWorldValue(const std::vector<WorldParItem>& it
 OFFER(WorldParconfigManager::GetValue);
 OFFER(WorldParconfigManager::GetConfig);
 OFFER(WorldParconfigManager::UpdateWorldValue);
+OFFER(WorldParconfigManager::GetAllConfig);
+OFFER(WorldParconfigManager::InitConfigByStr);

@@ -20,6 +20,7 @@ class WorldParconfigManager {
 
     int GetValue(int id) const;
     const WorldParconfig* GetConfig(int id) const;
+    std::vector<const WorldParconfig*> GetAllConfig() const;
     // Replaces all by those of a table text, each row in its place, since others may hold it; throws
     // std::runtime_error, and changes nothing, when it can't be read.
     void InitConfigByStr(const std::string& text);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <stdexcept>
 
 #include "client/core/helper.h"
 #include "client/core/time_utils.h"
@@ -219,8 +220,22 @@ void TimeCounter::update() {
     if (mlabel) mlabel->setText(coolTimePrefix + GetCoolTime());
 }
 
-OFFER_AS("TimeCoolDown::Begin",
-         [](ui::TextField& label, float leftTime) { return TimeCoolDown::Begin(&label, leftTime); });
+OFFER(CountDown::AddCountDown);
+OFFER(CountDown::SetCountDown);
+OFFER(CountDown::RemoveCountDown);
+OFFER(CountDown::StartCountDown);
+OFFER(CountDown::StopCountDown);
+
+// For a text field, or on a scene object.
+OFFER_AS("TimeCoolDown::Begin", [](engine::Object& on, float leftTime) {
+    if (auto* go = dynamic_cast<engine::Node*>(&on)) return TimeCoolDown::Begin(go, leftTime);
+    if (auto* label = dynamic_cast<ui::TextField*>(&on)) return TimeCoolDown::Begin(label, leftTime);
+    throw std::invalid_argument("neither a text field nor a scene object");
+});
+OFFER_AS("TimeCoolDown::Begin", [](engine::Node& go, ui::TextField& label, float leftTime) {
+    return TimeCoolDown::Begin(&go, &label, leftTime);
+});
+OFFER_AS("TimeCoolDown::StopTimeCoolDown", [](TimeCoolDown& one) { one.destroy(); });
 OFFER(TimeCoolDown::Stop);
 OFFER(TimeCoolDown::Pause);
 OFFER(TimeCoolDown::isPause);
@@ -232,6 +247,25 @@ OFFER(TimeCoolDown::checkTimeSpan);
 OFFER(TimeCoolDown::checkTimeSpanExceeded);
 OFFER(TimeCoolDown::checkTimeSpanLong);
 OFFER(TimeCoolDown::cancelCheckTimeSpan);
-OFFER_METHOD("TimeCoolDown::SetTimeType", [](TimeCoolDown& one, TimeCoolDown::TimeType type) { one.mTimeType = type; });
-OFFER_METHOD("TimeCoolDown::SetOnFinish",
-             [](TimeCoolDown& one, std::function<void()> finished) { one.OnFinish = std::move(finished); });
+OFFER(TimeCoolDown::CountTimeSpan);
+OFFER_FIELD(TimeCoolDown::OnUpdate);
+OFFER_FIELD(TimeCoolDown::OnUpdateTime);
+OFFER_FIELD(TimeCoolDown::OnFinish);
+OFFER_FIELD(TimeCoolDown::eventReceiver);
+OFFER_FIELD(TimeCoolDown::callWhenFinished);
+OFFER_FIELD(TimeCoolDown::mTimeType);
+OFFER_FIELD(TimeCoolDown::coolTimePrefix);
+OFFER_FIELD(TimeCoolDown::postfix);
+OFFER_FIELD(TimeCoolDown::mlabel);
+
+OFFER_AS("TimeCounter::Begin", [](engine::Node& go, std::optional<ui::TextField*> label) {
+    return TimeCounter::Begin(&go, label.value_or(nullptr));
+});
+OFFER(TimeCounter::Stop);
+OFFER(TimeCounter::Resume);
+OFFER(TimeCounter::ResetStarTime);
+OFFER(TimeCounter::GetCoolTime);
+OFFER(TimeCounter::CountTimeSpan);
+OFFER_FIELD(TimeCounter::OnUpdate);
+OFFER_FIELD(TimeCounter::coolTimePrefix);
+OFFER_FIELD(TimeCounter::mlabel);

@@ -61,6 +61,5 @@ bool EncryptoUtils::save(std::string_view bytes, const std::string& path) {
 }
 
 std::optional<std::string> EncryptoUtils::load(const std::string& path) {
-    const std::optional<std::string> bytes = engine::Files::read(path);
-    return bytes ? decryptoStream(*bytes) : std::nullopt;
+    return engine::Files::read(path);
 }

@@ -19,21 +19,48 @@ struct EncryptoUtils {
     static std::string MD5Encrypt(std::string_view bytes);  // 32 lower-case digits
     static bool IsMD5Match(std::string_view bytes, std::string_view expected) { return MD5Encrypt(bytes) == expected; }
 
-    // A record with FIELDS as a file that only this client reads.
+    // A record with FIELDS, or any JSON, as a file that only this client reads; with Crypto in the name, enciphered.
+    // None for what is missing or something else.
     template <class T>
-    static bool serializeDataCrypto(const T& record, const std::string& path) {
-        return save(encryptoStream(Codec::Encode(record)), path);
+    static bool serializeData(const T& object, const std::string& path) {
+        return save(textOf(object), path);
+    }
+    template <class T>
+    static std::optional<T> deserializeData(const std::string& path) {
+        const std::optional<std::string> text = load(path);
+        return text ? deserializeDataBytes<T>(*text) : std::nullopt;
+    }
+    template <class T>
+    static std::optional<T> deserializeDataBytes(std::string_view bytes) {
+        std::string fault;
+        T object;
+        JsonData json = JsonData::parse(bytes, fault);
+        if (!fault.empty()) return {};
+        if constexpr (std::is_same_v<T, JsonData>)
+            object = std::move(json);
+        else if (!Codec::Decode(json, object))
+            return {};
+        return object;
+    }
+    template <class T>
+    static bool serializeDataCrypto(const T& object, const std::string& path) {
+        return save(encryptoStream(textOf(object)), path);
     }
     template <class T>
     static std::optional<T> deserializeDataCrypto(const std::string& path) {
-        const std::optional<std::string> text = load(path);
-        std::string fault;
-        T record;
-        if (!text || !Codec::Decode(JsonData::parse(*text, fault), record)) return {};
-        return record;
+        const std::optional<std::string> bytes = load(path);
+        const std::optional<std::string> text = bytes ? decryptoStream(*bytes) : std::nullopt;
+        return text ? deserializeDataBytes<T>(*text) : std::nullopt;
     }
 
   private:
+    template <class T>
+    static std::string textOf(const T& object) {
+        if constexpr (std::is_same_v<T, JsonData>)
+            return object.dump();
+        else
+            return Codec::Encode(object);
+    }
     static bool save(std::string_view bytes, const std::string& path);
     static std::optional<std::string> load(const std::string& path);
 };

@@ -106,6 +106,9 @@ class EventCtrl : public Singleton<EventCtrl> {
     // A function of a script hears an event with whatever that tells.
     void AddScriptListener(const std::string& key, const engine::ScriptValue& function);
     void RemoveScriptListener(std::string_view key, const engine::ScriptValue& function);
+    // An event by its text, or a number that stands for the replies of a command, raised by a script with values of its
+    // own. Throws std::exception when the listeners take others.
+    void TriggerByScript(const engine::ScriptValue& event, std::span<const engine::ScriptValue> values);
 
     // Replies, by the command of the reply class that the method takes.
     template <class T, class C, class R, class Reply>
@@ -122,8 +125,12 @@ class EventCtrl : public Singleton<EventCtrl> {
     // Sets the server clock from the reply, then raises its command.
     void ServerRspd(const HttpMsgRspdBase& data);
 
-    bool ContainsEvent(std::string_view eventType) const { return StrTheRouter.find(eventType) != StrTheRouter.end(); }
-    bool ContainsEvent(int eventType) const { return IntTheRouter.contains(eventType); }
+    bool ContainsEvent(std::string_view eventType) const {
+        return StrTheRouter.find(eventType) != StrTheRouter.end() || m_scripts.contains(eventType);
+    }
+    bool ContainsEvent(int eventType) const {
+        return IntTheRouter.contains(eventType) || ContainsEvent(ReplyKey(eventType));
+    }
     // Calls only the listener that was added last; false without one.
     bool TriggerLast(std::string_view eventType);
     void Cleanup();
@@ -133,12 +140,23 @@ class EventCtrl : public Singleton<EventCtrl> {
         explicit ListenerList(std::type_index signature) : signature(signature) {}
         virtual ~ListenerList() = default;
         virtual bool empty() const = 0;
+        virtual void raise(std::span<const engine::ScriptValue> values) const = 0;
         const std::type_index signature;
     };
     template <class... Args>
     struct TypedList : ListenerList {
         TypedList() : ListenerList(typeid(void(Args...))) {}
         bool empty() const override { return event.empty(); }
+        void raise(std::span<const engine::ScriptValue> values) const override {
+            if constexpr ((std::is_default_constructible_v<std::decay_t<Args>> && ...))
+                if (values.size() == sizeof...(Args)) return raise(values, std::index_sequence_for<Args...>());
+            throw std::invalid_argument("the event's listeners take other values");
+        }
+        template <size_t... I>
+        void raise([[maybe_unused]] std::span<const engine::ScriptValue> values, std::index_sequence<I...>) const {
+            const engine::Event<Args...> snapshot = event;
+            snapshot.raise(values[I].template as<std::decay_t<Args>>()...);
+        }
         engine::Event<Args...> event;
     };
     using StrRouter = std::map<std::string, std::unique_ptr<ListenerList>, std::less<>>;

@@ -5,14 +5,19 @@
 #include <filesystem>
 
 #include "client/core/game_config.h"
+#include "engine/base/format.h"
 #include "engine/base/hash.h"
 #include "engine/base/log.h"
+#include "engine/base/utf.h"
 #include "engine/device/device.h"
 #include "engine/files/files.h"
 
 using engine::Files;
 
 bool FileUtils::checkFile(const std::string& path) { return Files::exists(path); }
+bool FileUtils::checkDirectory(const std::string& path) {
+    return std::filesystem::is_directory(path);
+}
 void FileUtils::checkAndCreateDirectory(const std::string& folder) { Files::createFolders(folder); }
 
 void FileUtils::checkAndCreateFileDirectory(const std::string& path) {
@@ -20,13 +25,58 @@ void FileUtils::checkAndCreateFileDirectory(const std::string& path) {
     if (slash != std::string::npos && slash > 0) Files::createFolders(path.substr(0, slash));
 }
 
+static std::string fromUtf16(std::string_view bytes, bool lowFirst) {
+    std::string text;
+    char32_t high = 0;  // the first half of a pair
+    for (size_t at = 0; at + 1 < bytes.size(); at += 2) {
+        const auto byte = [&](size_t i) { return static_cast<char32_t>(static_cast<unsigned char>(bytes[at + i])); };
+        const char32_t unit = byte(lowFirst ? 1 : 0) << 8 | byte(lowFirst ? 0 : 1);
+        if (unit >= 0xD800 && unit < 0xDC00) {
+            high = unit;
+        } else {
+            const bool isPair = high != 0 && unit >= 0xDC00 && unit < 0xE000;
+            engine::appendCharacter(text, isPair ? 0x10000 + ((high - 0xD800) << 10) + (unit - 0xDC00) : unit);
+            high = 0;
+        }
+    }
+    return text;
+}
+
 std::optional<std::string> FileUtils::loadTxtFile(const std::string& path) {
     std::optional<std::string> text = Files::read(path);
-    if (text && text->starts_with("\xEF\xBB\xBF")) text->erase(0, 3);
+    if (!text) return text;
+    if (text->starts_with("\xEF\xBB\xBF")) text->erase(0, 3);
+    if (text->starts_with("\xFF\xFE")) return fromUtf16(text->substr(2), true);
+    if (text->starts_with("\xFE\xFF")) return fromUtf16(text->substr(2), false);
     return text;
 }
 
 bool FileUtils::saveTxtFileUTF8(const std::string& path, std::string_view content) { return Files::write(path, content); }
+
+bool FileUtils::saveTxtFileUnicode(const std::string& path, std::string_view content) {
+    std::string bytes;
+    const auto add = [&](char32_t unit) {
+        bytes += static_cast<char>(unit & 255);
+        bytes += static_cast<char>(unit >> 8);
+    };
+    for (size_t at = 0; at < content.size();) {
+        const char32_t letter = engine::nextCharacter(content, at);
+        if (letter < 0x10000) {
+            add(letter);
+        } else {
+            add(0xD800 + ((letter - 0x10000) >> 10));
+            add(0xDC00 + ((letter - 0x10000) & 1023));
+        }
+    }
+    return Files::write(path, bytes);
+}
+
+std::optional<std::string> FileUtils::loadFile(const std::string& path) {
+    return Files::read(path);
+}
+bool FileUtils::saveFile(std::string_view bytes, const std::string& path) {
+    return Files::write(path, bytes);
+}
 
 bool FileUtils::saveFileCheckDir(std::string_view bytes, const std::string& path) {
     checkAndCreateFileDirectory(path);
@@ -61,12 +111,33 @@ std::string FileUtils::GetFileHash(const std::string& path) {
 
 void FileUtils::CopyDirectory(const std::string& from, const std::string& to) {
     namespace fs = std::filesystem;
+    // All is listed before anything is written: the target may lie in the source.
+    std::vector<fs::path> files, folders;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(from))
+        if (entry.is_directory() || entry.is_regular_file())
+            (entry.is_directory() ? folders : files).push_back(entry.path().lexically_relative(from));
     fs::create_directories(to);
-    for (const fs::directory_entry& entry : fs::directory_iterator(from))
-        if (entry.is_regular_file())
-            fs::copy_file(entry, to / entry.path().filename(), fs::copy_options::overwrite_existing);
-    for (const fs::directory_entry& entry : fs::directory_iterator(from))
-        if (entry.is_directory()) CopyDirectory(entry.path(), to / entry.path().filename());
+    for (const fs::path& folder : folders) {
+        engine::Log::info("dd:" + (to / folder).string());
+        fs::create_directories(to / folder);
+    }
+    for (const fs::path& file : files) {
+        engine::Log::info("ff:" + (to / file).string());
+        fs::copy_file(from / file, to / file, fs::copy_options::overwrite_existing);
+    }
+}
+
+std::string PathUtil::PathFormat(const std::vector<std::string>& pieces) {
+    std::filesystem::path whole;
+    for (const std::string& piece : pieces) whole /= piece;
+    if (!whole.is_absolute()) throw std::invalid_argument("not an absolute path: " + whole.string());
+    std::string address;
+    for (const unsigned char letter : whole.lexically_normal().string()) {
+        const bool stays =
+            std::isalnum(letter) || std::string_view("-._~!$&'()*+,;=:@/").find(letter) != std::string::npos;
+        address += stays ? std::string(1, letter) : engine::format("%{0:X2}", static_cast<int>(letter));
+    }
+    return address;
 }
 
 std::string PathUtil::MailFilePath(std::string_view userId) {

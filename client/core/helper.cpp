@@ -9,6 +9,8 @@
 #include "engine/base/format.h"
 #include "engine/base/random.h"
 #include "engine/scene/node.h"
+#include "engine/scene/sprite.h"
+#include "engine/script/operation.h"
 
 using engine::format;
 
@@ -162,6 +164,13 @@ int64_t Helper::FormatTimeToLong(DateTime dateTime) {
     return std::stoll(dateTime.ToString("yyyyMMddHHmmss"));
 }
 
+void Helper::GrayBuilding(engine::Node* node, bool gray) {
+    constexpr float dim = 75 / 255.f;
+    for (engine::Behaviour* one : node->behaviours())
+        if (auto* sprite = dynamic_cast<engine::Sprite*>(one))
+            sprite->tint = gray ? engine::Color{dim, dim, dim} : engine::Color{};
+}
+
 void Helper::ResetTransform(engine::Node* node) {
     node->setLocalPosition({0, 0, 0});
     node->setLocalScale({1, 1, 1});
@@ -180,5 +189,31 @@ int Helper::getRandomValuefromweights(std::span<const int> weights) {
     return -1;
 }
 
+OFFER(Helper::StringParseToIntArray);
+OFFER(Helper::StringParseTouintArray);
+OFFER(Helper::StringParseTofloatArray);
+OFFER(Helper::StrToStrArray);
 OFFER(Helper::GetMoneyStr);
+OFFER(Helper::GetUnitSizeByByte);
+OFFER(Helper::GetHexColorByColor);
+OFFER(Helper::GetColorByColorHex);
 OFFER(Helper::SetColorString);
+OFFER(Helper::FormatTimeSpanMS);
+OFFER(Helper::FormatTimeSpanMSM);
+OFFER(Helper::FormatTimeSpanHM);
+OFFER(Helper::FormatTimeSpanHMS);
+OFFER(Helper::FormatAllTime);
+OFFER(Helper::FromateTimeSpan_DH_HM_MS_zh);
+OFFER(Helper::FormatThreeUnit);
+OFFER(Helper::FormatThreeUnitDHM);
+OFFER(Helper::FormatDayORHM);
+OFFER(Helper::FormatDayORHM2);
+OFFER(Helper::FormatShortTimeSpan);
+OFFER(Helper::FormatCountDown);
+OFFER(Helper::ConvertTimeToTS);
+OFFER(Helper::ConvertTimeToString);
+OFFER(Helper::FormatTimeToLong);
+OFFER(Helper::GrayBuilding);
+OFFER(Helper::ResetTransform);
+OFFER_AS("Helper::getRandomValuefromweights",
+         [](const std::vector<int>& weights) { return Helper::getRandomValuefromweights(weights); });

@@ -44,6 +44,8 @@ struct Helper {
     static std::string ConvertTimeToString(uint32_t seconds) { return FormatTimeSpanMS(ConvertTimeToTS(seconds)); }
     static int64_t FormatTimeToLong(DateTime dateTime);  // yyyyMMddHHmmss as a number
 
+    // Only what the node itself shows.
+    static void GrayBuilding(engine::Node* node, bool gray);
     static void ResetTransform(engine::Node* node);
     // An index by weight, or -1 when no weight is above 0.
     static int getRandomValuefromweights(std::span<const int> weights);

@@ -1,7 +1,8 @@
 #include "client/core/logger.h"
 
+#include "client/core/for_scripts.h"
+#include "client/core/platform.h"
 #include "engine/files/files.h"
-#include "engine/script/operation.h"
 
 static const char* nameOf(E_LOG_TAG tag) {
     switch (tag) {
@@ -50,10 +51,21 @@ void Logger::LogCallInfo(const std::source_location& caller) {
     engine::Log::info("[" + std::string(caller.function_name()) + "] called");
 }
 
+using Value = engine::FormatValue;
+
 OFFER_AS("Logger::info", [](std::string_view text, const engine::ScriptValue& tag) {
     tag ? Logger::info(text, static_cast<E_LOG_TAG>(tag.as<int>())) : Logger::info(text);
 });
+OFFER_AS("Logger::Print", [](std::string_view text) { Logger::info(text); });
+OFFER_AS("Logger::LogFormat", &Logger::LogFormat<Value, Value, Value, Value>);
+OFFER_AS("Logger::LogErrorFormat", &Logger::LogErrorFormat<Value, Value, Value, Value>);
 OFFER(Logger::warning);
+OFFER_AS("Logger::warning", [](std::string_view pattern, Value first, Value second, Value third, Value fourth) {
+    Logger::warning(engine::format(pattern, first, second, third, fourth));
+});
 OFFER(Logger::error);
 OFFER(Logger::logException);
 OFFER(Logger::filed);
+OFFER_AS("Logger::LogCallInfo",
+         [](const engine::ScriptPlace& caller) { engine::Log::info("[" + caller.text + "] called"); });
+OFFER_AS("Logger::init", [] { Logger::IS_MOBILE = SDKUtil::GetCurrOSType() != EOsType::None; });

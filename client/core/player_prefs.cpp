@@ -1,7 +1,10 @@
 #include "client/core/player_prefs.h"
 
+#include <algorithm>
+
 #include "client/core/date_time.h"
 #include "engine/files/files.h"
+#include "engine/script/operation.h"
 
 using engine::Preferences;
 
@@ -10,7 +13,7 @@ static const char* nameOf(E_PlayerPrefs key) { return key == E_PlayerPrefs::SV ?
 static const char* nameOf(E_LOCAL_DATA key) {
     static const char* const names[] = {"Account",       "Password",      "GameVersion",  "NewInstalled",
                                         "ConfigVersion", "ServerVersion", "RoleProtocol", "Num"};
-    return names[static_cast<int>(key)];
+    return names[std::clamp(static_cast<int>(key), 0, static_cast<int>(E_LOCAL_DATA::Num))];
 }
 
 std::optional<std::string> PlayerPrefsUtil::GetStringPlayerPrefs(E_PlayerPrefs key) {
@@ -40,3 +43,17 @@ std::string LocalDataUtils::getString(E_LOCAL_DATA key, std::string_view fallbac
     return Preferences::getText(nameOf(key)).value_or(std::string(fallback));
 }
 void LocalDataUtils::del(E_LOCAL_DATA key) { Preferences::remove(nameOf(key)); }
+
+OFFER(PlayerPrefsUtil::GetStringPlayerPrefs);
+OFFER(PlayerPrefsUtil::SetStringPlayerPrefs);
+OFFER_AS("PlayerPrefsUtil::GetDailyFlag", [](E_DailyFlag flag, const std::optional<std::string>& date) {
+    return PlayerPrefsUtil::GetDailyFlag(flag, date.value_or(""));
+});
+OFFER_AS("PlayerPrefsUtil::SetDailyFlag", [](E_DailyFlag flag, bool value, const std::optional<std::string>& date) {
+    PlayerPrefsUtil::SetDailyFlag(flag, value, date.value_or(""));
+});
+OFFER(LocalDataUtils::setInt);
+OFFER(LocalDataUtils::getInt);
+OFFER(LocalDataUtils::setString);
+OFFER(LocalDataUtils::getString);
+OFFER(LocalDataUtils::del);

@@ -20,7 +20,5 @@ void SystemRegistry::InitGame() {
 }
 
 void SystemRegistry::OnUpdate() {
-    const auto update = [](auto* one) { engine::guarded("update", [one] { one->OnUpdate(); }); };
-    for (size_t i = 0; i < mModleProxList.size(); ++i) update(mModleProxList[i]);
-    for (size_t i = 0; i < mSystemList.size(); ++i) update(mSystemList[i]);
+    for (void (*const step)() : m_steps) engine::guarded("update", step);
 }

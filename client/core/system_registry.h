@@ -54,4 +54,5 @@ class SystemRegistry : public Singleton<SystemRegistry> {
 
     std::vector<IGameSystem*> mSystemList;
     std::vector<IModleProx*> mModleProxList;
+    std::vector<void (*)()> m_steps;  // of all models, then of all controllers
 };

@@ -90,3 +90,9 @@ void GameInfo::UpdateTimeZone(int srvTimeZone) {
 }
 
 OFFER(TimeUtils::ServerTime);
+OFFER(TimeUtils::GetNowMillisecs);
+OFFER(TimeUtils::DateTimeToUnixTimestamp);
+OFFER(TimeUtils::UnixTimestampToDateTime);
+OFFER(TimeUtils::SecondsToTimeString);
+OFFER(TimeUtils::getDateTimeStr);
+OFFER(GameInfo::CurrentTime);

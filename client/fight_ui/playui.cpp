@@ -38,6 +38,7 @@ static constexpr int secondsShown = 20;        // the countdown begins to show
 static constexpr engine::Color loss = {1, 0.42f, 0.32f, 1}, gain = {0.59f, 0.88f, 0.47f, 1};
 
 playui::Side playui::side(CampType camp) const {
+    PATCHABLE(playui::side, camp);
     UI_play& v = *mView;
     const PvpData& fight = PvpDataProxy::inst().currPvpData;
     if (camp == CampType::Camp_A)
@@ -92,6 +93,7 @@ playui::Side playui::side(CampType camp) const {
 }
 
 void playui::InitStart() {
+    PATCHABLE(playui::InitStart);
     auto* panel = node()->get<ui::Panel>();
     mView = panel ? dynamic_cast<UI_play*>(panel->ui()) : nullptr;
     if (!mView) return;
@@ -106,6 +108,7 @@ void playui::InitStart() {
 }
 
 void playui::ResetUI() {
+    PATCHABLE(playui::ResetUI);
     if (!mView) return;
     for (const CampType camp : {CampType::Camp_A, CampType::Camp_B}) {
         const Side one = side(camp);
@@ -116,6 +119,7 @@ void playui::ResetUI() {
 }
 
 void playui::UpdateInfoUI() {
+    PATCHABLE(playui::UpdateInfoUI);
     if (!mView) InitStart();
     if (!mView) return;
     ShowRole(side(CampType::Camp_B), "headicon/Avt_Artificer");
@@ -129,6 +133,7 @@ void playui::UpdateInfoUI() {
 }
 
 void playui::ShowRole(const Side& side, const char* standardHead) {
+    PATCHABLE(playui::ShowRole, side, standardHead);
     const RoleInfo& role = side.role;
     side.name->setText(role.name);
     UIHepler::SetGTextFlash(side.name, role.isActivePassport);
@@ -168,6 +173,7 @@ void playui::ShowBuffs(const Side& side) {
 
 // Training partners may have more hit points than anybody can count.
 void playui::ShowEnemyHp(int hp) {
+    PATCHABLE(playui::ShowEnemyHp, hp);
     const bool endless = hp > shownAsEndless;
     mView->m_enemy_bar->m_wuqiongda->setVisible(endless);
     mView->m_enemy_bar->m_wuqiongda->setText("∞");
@@ -176,6 +182,7 @@ void playui::ShowEnemyHp(int hp) {
 }
 
 void playui::updateBaseHp(bool isSelf, int lastHP, int talentID, int talentNum) {
+    PATCHABLE(playui::updateBaseHp, isSelf, lastHP, talentID, talentNum);
     if (!mView) return;
     const CampType camp = isSelf ? CampType::Camp_A : CampType::Camp_B;
     const Side one = side(camp);
@@ -200,6 +207,7 @@ void playui::updateBaseHp(bool isSelf, int lastHP, int talentID, int talentNum) 
 }
 
 void playui::ShowBaseTalent(CampType camp, int talent, int number) {
+    PATCHABLE(playui::ShowBaseTalent, camp, talent, number);
     side(CampType::Camp_A).talentShown->setSelectedIndex(0);
     side(CampType::Camp_B).talentShown->setSelectedIndex(0);
     const Side one = side(camp);
@@ -211,6 +219,7 @@ void playui::ShowBaseTalent(CampType camp, int talent, int number) {
 }
 
 void playui::onChangeState(int bouts) {
+    PATCHABLE(playui::onChangeState, bouts);
     if (!mView) return;
     GamePlayController::inst().onPieceResetSize();
     HideRemainTimeUI();
@@ -226,6 +235,7 @@ void playui::onChangeState(int bouts) {
 // Steps 4 and 6 are offered late in the player's turn, by what they speak of. That stays to be read while the rival
 // thinks, over his bar.
 void playui::DealGuide() {
+    PATCHABLE(playui::DealGuide);
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const int step = GuideSys::inst().m_CurGuideIndex;
     if ((step == 5 || step == 7) && !fight.isSelfCamp()) return mView->m_tipFrom.show(UI_play::TipFrom::above);
@@ -235,6 +245,7 @@ void playui::DealGuide() {
 }
 
 void playui::ShowRound(bool selfRound) {
+    PATCHABLE(playui::ShowRound, selfRound);
     if (!mView) return;
     RemoveAllItemSkill();
     pvpplay::UI_RoundPlay& banner = *mView->m_Round;
@@ -248,6 +259,7 @@ void playui::ShowRound(bool selfRound) {
 
 // Into the picture of whose round it is.
 void playui::FlyRound(bool selfRound) {
+    PATCHABLE(playui::FlyRound, selfRound);
     const Side one = side(selfRound ? CampType::Camp_A : CampType::Camp_B);
     ui::Component& banner = *mView->m_Round;
     const Vec2 goal = one.head[0]->position() +
@@ -269,6 +281,7 @@ void playui::FlyRound(bool selfRound) {
 }
 
 void playui::RemainUITime(int roundid, bool isShow) {
+    PATCHABLE(playui::RemainUITime, roundid, isShow);
     if (!mView || GuideSys::inst().m_CurGuideIndex <= GuideStep::lastOfSecondFight) return;
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const RoundData& round = fight.RefreshData.roundData;
@@ -283,6 +296,7 @@ void playui::RemainUITime(int roundid, bool isShow) {
 }
 
 void playui::SetRound(int roundid) {
+    PATCHABLE(playui::SetRound, roundid);
     const PvpDataProxy& fight = PvpDataProxy::inst();
     if (fight.m_ExtraTime) m_ExtraRoundId = roundid + fight.RefreshData.roundData.roundId;
     if (mView) mView->m_roundNum1->setText(std::to_string(roundid));
@@ -327,6 +341,7 @@ Routine playui::DelayTime() {
 }
 
 void playui::ShowPieceTip(int count) {
+    PATCHABLE(playui::ShowPieceTip, count);
     if (!mView) return;
     if (count < 1) return mView->m_showCurTip.show(UI_play::ShowCurTip::hidden);
     if (mView->m_showCurTip.shows(UI_play::ShowCurTip::hidden)) {
@@ -338,6 +353,7 @@ void playui::ShowPieceTip(int count) {
 }
 
 void playui::ToGiveUp(int roundid) {
+    PATCHABLE(playui::ToGiveUp, roundid);
     uiWindowManager& windows = uiWindowManager::inst();
     const PvpDataProxy& fight = PvpDataProxy::inst();
     if (GuideSys::inst().m_CurGuideIndex <= GuideStep::lastOfSecondFight || fight.m_matchType == EMatchType::Training)
@@ -347,6 +363,7 @@ void playui::ToGiveUp(int roundid) {
 }
 
 void playui::SetOvertimeFlag(bool open) {
+    PATCHABLE(playui::SetOvertimeFlag, open);
     if (!mView) return;
     mView->m_OvertimeCtrl.show(open ? UI_play::OvertimeCtrl::overtime : UI_play::OvertimeCtrl::normal);
     if (open) mView->m_overtimeAnim->play();

@@ -56,6 +56,7 @@ static const BlowClass& blowClass(double share) {
 }
 
 void playui::BeHitEffect(int currentHp, int lastHp, CampType camp) {
+    PATCHABLE(playui::BeHitEffect, currentHp, lastHp, camp);
     const Side one = side(camp);
     const int damage = currentHp - lastHp;
     one.number->setText(engine::format("-{0}", damage));
@@ -72,10 +73,12 @@ void playui::BeHitEffect(int currentHp, int lastHp, CampType camp) {
 }
 
 void playui::SetBaseTx(CampType camp, const std::string& effect) {
+    PATCHABLE(playui::SetBaseTx, camp, effect);
     if (engine::Node* shown = UIVfxDatas::Place(side(camp).blow, effect, {0, 0, 0}, 0.55f)) shown->destroyAfter(2);
 }
 
 void playui::MuchDamage(int damage, bool isShowZM) {
+    PATCHABLE(playui::MuchDamage, damage, isShowZM);
     if (isShowZM) {
         play("hit_2");
         play("cheers_1");
@@ -86,6 +89,7 @@ void playui::MuchDamage(int damage, bool isShowZM) {
 
 // Coins jump out of the rival's picture into the player's.
 void playui::ShowGoldVfx(int count) {
+    PATCHABLE(playui::ShowGoldVfx, count);
     play("GoldClaim1");
     const ui::Loader &from = *mView->m_n43, &to = *mView->m_n93;
     const Vec2 middle{from.width() / 2, from.height() / 2};
@@ -102,6 +106,7 @@ void playui::ShowGoldVfx(int count) {
 }
 
 pvpplay::UI_goldVfxCom* playui::GetGoldItem() {
+    PATCHABLE(playui::GetGoldItem);
     pvpplay::UI_goldVfxCom* coin = nullptr;
     if (pool.empty()) {
         coin = pvpplay::UI_goldVfxCom::CreateInstance();
@@ -118,11 +123,13 @@ pvpplay::UI_goldVfxCom* playui::GetGoldItem() {
 }
 
 void playui::RemoveGoldItem(pvpplay::UI_goldVfxCom* item) {
+    PATCHABLE(playui::RemoveGoldItem, item);
     item->setVisible(false);
     pool.push_back(item);
 }
 
 void playui::ShowMoveSkillPieces(int skillID) {
+    PATCHABLE(playui::ShowMoveSkillPieces, skillID);
     if (!mView || skillID < 1 || std::ranges::count(m_moveSkillIds, skillID)) return;
     m_moveSkillIds.push_back(skillID);
     ui::List& list = *mView->m_moveSkillViews;
@@ -145,6 +152,7 @@ void playui::MoveSkillRender(int index, ui::Widget* item) {
 }
 
 void playui::RemoveItemMoveSkill(int skillID) {
+    PATCHABLE(playui::RemoveItemMoveSkill, skillID);
     const auto found = std::ranges::find(m_moveSkillIds, skillID);
     if (!mView || found == m_moveSkillIds.end()) return;
     mView->m_moveSkillViews->removeChildToPoolAt(static_cast<int>(found - m_moveSkillIds.begin()));
@@ -152,12 +160,14 @@ void playui::RemoveItemMoveSkill(int skillID) {
 }
 
 void playui::RemoveAllItemSkill() {
+    PATCHABLE(playui::RemoveAllItemSkill);
     if (!mView || m_moveSkillIds.empty()) return;
     m_moveSkillIds.clear();
     mView->m_moveSkillViews->removeChildrenToPool();
 }
 
 void playui::MoveSkillPieces() {
+    PATCHABLE(playui::MoveSkillPieces);
     if (!mView || !mView->m_showMS.shows(UI_play::ShowMS::shown)) return;
     for (ui::Widget* child : mView->m_moveSkillViews->children()) {
         auto* row = static_cast<pvpplay::UI_moveskillView*>(child);
@@ -169,6 +179,7 @@ void playui::MoveSkillPieces() {
 
 // Without a hero the skills just vanish; with one they fly into him.
 void playui::HideMoveSkillPieces(piecesprite* hero) {
+    PATCHABLE(playui::HideMoveSkillPieces, hero);
     if (!mView) return;
     ui::List& list = *mView->m_moveSkillViews;
     const engine::Camera* camera = engine::Camera::main();
@@ -181,6 +192,7 @@ void playui::HideMoveSkillPieces(piecesprite* hero) {
 }
 
 void playui::ShowSkillCGPieces(int heroID, bool isDelay) {
+    PATCHABLE(playui::ShowSkillCGPieces, heroID, isDelay);
     if (!mView) return;
     if (heroID < 1 || m_moveSkillIds.empty()) return mView->m_skillcgCon.show(UI_play::SkillcgCon::hidden);
     // Skills that act at the same moment are announced together, in the words of the last one.
@@ -212,6 +224,7 @@ static void hideLater(engine::Node* owner, ui::Controller* shown) {
 }
 
 void playui::ShowEmo(bool isSelf, int id) {
+    PATCHABLE(playui::ShowEmo, isSelf, id);
     if (!mView || !PvpDataProxy::inst().m_ShowEmo) return;
     const Side one = side(isSelf ? CampType::Camp_A : CampType::Camp_B);
     if (id < 1 || id > one.emo->m_emoTypeCon->pageCount()) return;
@@ -221,6 +234,7 @@ void playui::ShowEmo(bool isSelf, int id) {
 }
 
 void playui::ShowPhrase(bool isSelf, int id) {
+    PATCHABLE(playui::ShowPhrase, isSelf, id);
     const PhraseConfig* phrase = PhraseConfigManager::Instance().GetConfig(id);
     if (!mView || !phrase || !PvpDataProxy::inst().m_ShowEmo) return;
     const Side one = side(isSelf ? CampType::Camp_A : CampType::Camp_B);
@@ -231,10 +245,12 @@ void playui::ShowPhrase(bool isSelf, int id) {
 }
 
 void playui::ShowDisConnected(bool show) {
+    PATCHABLE(playui::ShowDisConnected, show);
     if (mView) mView->m_DisConnectCon.show(show ? UI_play::DisConnectCon::shown : UI_play::DisConnectCon::hidden);
 }
 
 void playui::EnemyGiveUp(bool show) {
+    PATCHABLE(playui::EnemyGiveUp, show);
     if (!mView) return;
     mView->m_guidetipCon.show(show ? UI_play::GuidetipCon::shown : UI_play::GuidetipCon::hidden);
     if (!show) return;
@@ -244,6 +260,7 @@ void playui::EnemyGiveUp(bool show) {
 }
 
 void playui::ShowGameResult(bool isWin) {
+    PATCHABLE(playui::ShowGameResult, isWin);
     HideRemainTimeUI();
     if (!mView) return;
     pvpplay::UI_winFailView& view = *mView->m_gameResult;
@@ -255,6 +272,7 @@ void playui::ShowGameResult(bool isWin) {
 }
 
 void playui::ResultAniEnd(bool isWin) {
+    PATCHABLE(playui::ResultAniEnd, isWin);
     PvpDataProxy& fight = PvpDataProxy::inst();
     uiWindowManager& windows = uiWindowManager::inst();
     windows.HideWindow<GiveUpView>();
@@ -278,6 +296,7 @@ void playui::ResultAniEnd(bool isWin) {
 }
 
 void playui::LeaveBattle() {
+    PATCHABLE(playui::LeaveBattle);
     GamePlayController::isInBattle = false;
     BattleMainSys::inst().CloseGameOver(true, false);
 }

@@ -94,13 +94,18 @@ void OrvelManager::install(const std::string& key, const ScriptValue::Argument* 
     const auto outer = std::exchange(m_installing, &replaced);
     const bool isWhole = engine::guarded(key, [&] {
         item.use_script_env = target != nullptr;
-        item.script_table = target ? environment().makeEnvironment() : ScriptValue();
-        if (target) item.script_table.set("self", *target);
+        item.script_table = target ? getNewScriptEnviroment(*target) : ScriptValue();
         environment().run("require('" + item.file + "')", key, item.script_table);
     });
     if (!isWhole)
         for (PatchSlotBase* slot : replaced) slot->clear();
     m_installing = outer;
+}
+
+ScriptValue OrvelManager::getNewScriptEnviroment(const ScriptValue::Argument& target) {
+    const ScriptValue table = environment().makeEnvironment();
+    table.set("self", target);
+    return table;
 }
 
 void OrvelManager::DisposeHotfix(const std::string& key) {
@@ -128,4 +133,18 @@ static void patch(const std::string& className, const std::string& method, const
     OrvelManager::inst().Replace(className, method, function);
 }
 OFFER(patch);
-OFFER_AS("OrvelManager::SetLuaStart", [](bool start) { OrvelManager::inst().luaStart = start; });
+OFFER_FIELD(OrvelManager::luaStart);
+OFFER(OrvelManager::Start);
+OFFER(OrvelManager::RunLua);
+OFFER(OrvelManager::DoString);
+OFFER(OrvelManager::GetGlobal);
+OFFER(OrvelManager::Update);
+OFFER(OrvelManager::SetHotfixList);
+OFFER_METHOD("OrvelManager::Hotfix", [](OrvelManager& scripts, const std::string& key, ScriptValue target, bool own) {
+    scripts.Hotfix(key, target, own);
+});
+OFFER(OrvelManager::DisposeHotfix);
+OFFER_METHOD("OrvelManager::getNewScriptEnviroment", [](OrvelManager& scripts, const ScriptValue& chunkName,
+                                                        const ScriptValue& env, const ScriptValue& target) {
+    return scripts.getNewScriptEnviroment({&engine::scriptType<ScriptValue>, &target});
+});

@@ -47,6 +47,8 @@ class OrvelManager : public Singleton<OrvelManager> {
         install(key, useScriptEnv ? &self : nullptr);
     }
     void DisposeHotfix(const std::string& key);
+    // The table of a patch that has its own: it finds the globals too, and its target as `self`.
+    engine::ScriptValue getNewScriptEnviroment(const engine::ScriptValue::Argument& target);
     // Replaces a method, or gives its body back when `function` is none. Throws when no method has the name.
     void Replace(const std::string& className, const std::string& method, const engine::ScriptValue& function);
 

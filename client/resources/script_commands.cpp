@@ -11,4 +11,5 @@ bool CSCallLuaConfig::contains(std::vector<int>& list, int msgcmd) {
             engine::guarded("MsgWhiteList", [&] { list = commands.as<std::vector<int>>(); });
     return std::ranges::find(list, msgcmd) != list.end();
 }
+OFFER(CSCallLuaConfig::BlackListContainsMsgcmd);
 OFFER(CSCallLuaConfig::WhitListContainsMsgcmd);

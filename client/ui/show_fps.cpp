@@ -31,5 +31,5 @@ void ShowFPS::onDestroy() {
     SingletonMono::onDestroy();
 }
 
-OFFER_METHOD("ShowFPS::setInterval", [](ShowFPS& shown, float seconds) { shown.updateInterval = seconds; });
+OFFER_FIELD(ShowFPS::updateInterval);
 OFFER_AS("showFrameRate", [] { ShowFPS::inst(); });

@@ -83,3 +83,10 @@ void FeatureWindow::screenChanged(bool onScreen) {
 void FeatureWindow::CloseOnEscape() {
     m_closesOnEscape = true;
 }
+
+OFFER(FeatureWindow::URL);
+OFFER(FeatureWindow::packagename);
+OFFER(FeatureWindow::componentname);
+OFFER_FIELD(FeatureWindow::isBase);
+OFFER_FIELD(FeatureWindow::m_WindowOpen);
+OFFER_FIELD(FeatureWindow::m_WindowClose);

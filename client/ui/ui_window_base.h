@@ -17,6 +17,10 @@ class FeatureWindow : public ui::Window {
     virtual std::string packagename() const;
     std::string componentname() const;
 
+    // Scripts look at them and set them.
+    bool isBase = false;  // a page of the main frame
+    engine::Ref<ui::Transition> m_WindowOpen, m_WindowClose;
+
   protected:
     bool makeContent() override;
     void DoShowAnimation() override;
@@ -34,8 +38,6 @@ class FeatureWindow : public ui::Window {
     // A global table of the scripts that bears the window's name. It gets the content, and runs its own OnInit,
     // AddListeners, OnShown, RemoveListeners and OnHide before the window's.
     engine::ScriptValue luaWindow;
-    bool isBase = false;
-    engine::Ref<ui::Transition> m_WindowOpen, m_WindowClose;
 
   private:
     void tellScript(const char* hook);

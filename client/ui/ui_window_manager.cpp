@@ -149,10 +149,19 @@ void uiWindowManager::ShowLuaWindowView(const std::string& viewType, int param) 
         engine::guarded(viewType, [&] { open.call(scripts, viewType, param); });
 }
 
+using Callback = uiWindowManager::UIShowCallback;
+OFFER_METHOD("uiWindowManager::ShowWindow", [](uiWindowManager& windows, const std::string& name, Callback OnUIShow) {
+    return windows.ShowWindow(name, OnUIShow);
+});
 OFFER_METHOD("uiWindowManager::ShowWindow",
-             [](uiWindowManager& windows, const std::string& name) { return windows.ShowWindow(name); });
-OFFER_METHOD("uiWindowManager::PopupWindow",
-             [](uiWindowManager& windows, const std::string& name) { return windows.PopupWindow(name); });
+             [](uiWindowManager& windows, const std::string& name, bool autoPop, Callback OnUIShow) {
+                 Window* window = windows.GetWindow(name);
+                 if (window && !window->isShowing()) window->isAutoPop = autoPop;
+                 return windows.ShowWindow(name, OnUIShow);
+             });
+OFFER_METHOD("uiWindowManager::PopupWindow", [](uiWindowManager& windows, const std::string& name, Callback OnUIShow) {
+    return windows.PopupWindow(name, OnUIShow);
+});
 // With its content, which a window's methods rely on.
 OFFER_METHOD("uiWindowManager::GetWindow", [](uiWindowManager& windows, const std::string& name) -> Window* {
     Window* window = windows.GetWindow(name);
@@ -163,7 +172,10 @@ OFFER_METHOD("uiWindowManager::HideWindow", [](uiWindowManager& windows, const s
 });
 OFFER_METHOD("uiWindowManager::IsAlreadyShowed",
              [](uiWindowManager& windows, const std::string& name) { return windows.IsAlreadyShowed(name); });
+OFFER(uiWindowManager::DestroyWindow);
 OFFER(uiWindowManager::HideAllWindow);
+OFFER(uiWindowManager::RemoveAllUI);
+OFFER_FIELD(uiWindowManager::isHideAllWindow);
 OFFER(uiWindowManager::ShowLuaWindowView);
 OFFER_METHOD("uiWindowManager::checkNeedDisposeHotfix",
              [](uiWindowManager&, const std::string& name) { OrvelManager::inst().DisposeHotfix(name); });

@@ -59,6 +59,8 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     ui::Window* PopupWindow(const std::string& name, const UIShowCallback& OnUIShow = {});
     // `dispose` forgets a showing window; the next show builds a new one.
     void HideWindow(const std::string& name, bool dispose = false);
+    // Forgets a window; whoever holds it goes on with it.
+    void DestroyWindow(const std::string& name);
     bool IsAlreadyShowed(const std::string& name);
     // It shows, and nothing above it waits for a tap.
     bool IsOnTop(const std::string& name);
@@ -101,6 +103,5 @@ class uiWindowManager : public Singleton<uiWindowManager> {
 
   private:
     ui::Window* prepare(const std::string& name);
-    void DestroyWindow(const std::string& name);
     std::map<std::string, engine::Ref<ui::Window>> windowList;
 };

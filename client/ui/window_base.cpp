@@ -1,5 +1,6 @@
 #include "client/ui/window_base.h"
 
+#include "client/core/logger.h"
 #include "client/resources/ui_package_manager.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/log.h"
@@ -8,19 +9,26 @@
 using engine::ScriptValue;
 
 bool WindowBase::makeContent() {
-    ui::Component* content = nullptr;
-    const bool isWhole = engine::guarded("a window of a script", [&] {
-        const auto package = luaTable["package"].as<std::string>(), component = luaTable["uiname"].as<std::string>();
-        UIPackageManager::inst().AddUIPackage(package);
-        content = ui::Package::createObject(package.substr(package.rfind('/') + 1), component);
-        if (!content) throw engine::ScriptError("there is no component " + component + " in " + package);
-        setContentPane(content);
-        content->makeFullScreen();
-        content->center();
-        luaTable.set("contentPane", *content);
-        luaTable.set("window", *this);
+    return !luaTable || engine::guarded("a window of a script", [this] {
+        CreatObject(luaTable["package"].as<std::string>(), luaTable["uiname"].as<std::string>());
     });
-    return isWhole;
+}
+
+void WindowBase::CreatObject(const std::string& package, const std::string& comname) {
+    UIPackageManager::inst().AddUIPackage(package);
+    ui::Component* content = ui::Package::createObject(package.substr(package.rfind('/') + 1), comname);
+    if (!content) throw engine::ScriptError("there is no component " + comname + " in " + package);
+    setContentPane(content);
+    content->makeFullScreen();
+    content->center();
+    if (!luaTable) return;
+    luaTable.set("contentPane", *content);
+    luaTable.set("window", *this);
+}
+
+void WindowBase::ClerLuaFunction() {
+    luaTable = {};
+    Logger::info("Clera Function");
 }
 
 bool WindowBase::Run(const char* hook) {
@@ -34,3 +42,5 @@ static WindowBase* make(const ScriptValue& table) {
     return window;
 }
 OFFER_AS("WindowBase", &make);
+OFFER(WindowBase::CreatObject);
+OFFER(WindowBase::ClerLuaFunction);

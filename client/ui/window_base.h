@@ -5,10 +5,15 @@
 
 // A window whose whole behaviour is a table of a script: "package" and "uiname" name its content, and it may have the
 // functions OnInit, OnShown, OnHide, DoShowAnimation and DoHideAnimation, which get the table. The table gets the
-// window as "window" and the content as "contentPane".
+// window as "window" and the content as "contentPane". Without a table it is empty until CreatObject fills it.
 class WindowBase : public ui::Window {
   public:
     explicit WindowBase(engine::ScriptValue table) : luaTable(std::move(table)) {}
+
+    // Throws ScriptError when there is no such component. The package is named by its path, "UIRes/MsgBoxUI".
+    void CreatObject(const std::string& package, const std::string& comname);
+    // The table's functions aren't called any more.
+    void ClerLuaFunction();
 
   protected:
     bool makeContent() override;

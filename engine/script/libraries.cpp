@@ -201,6 +201,7 @@ static void remove(lua_State* lua, const char* library, std::initializer_list<co
 
 void openLibraries(lua_State* lua) {
     offerToolkit();
+    offerScene();
     offerJson();
     State& state = State::of(lua);
     static const luaL_Reg libraries[] = {

@@ -19,6 +19,7 @@ class ScriptOperation {
         const ScriptType* result;                      // null: none
         Invoke invoke;                                 // pushes the result, if there is one
         bool isMethod;
+        bool isField = false;  // reads or sets one
     };
 
     ScriptOperation(const char* name, const Signature& signature);
@@ -105,6 +106,21 @@ template <auto Function>
 inline constexpr const ScriptOperation::Signature& scriptMethod =
     ScriptSignatureFor<decltype(Function)>::Type::AsMethod::template of<Function>;
 
+// What reads a field, and what sets it.
+template <auto Member>
+struct ScriptField;
+template <class C, class T, T C::*Member>
+struct ScriptField<Member> {
+    static const T& get(const C& object) { return object.*Member; }
+    static void set(C& object, T value) { object.*Member = std::move(value); }
+    static constexpr ScriptOperation::Signature asField(ScriptOperation::Signature signature) {
+        signature.isField = true;
+        return signature;
+    }
+    static constexpr ScriptOperation::Signature reader = asField(scriptMethod<&get>),
+                                                writer = asField(scriptMethod<&set>);
+};
+
 // The one object of its class, which scripts find by the class's name.
 struct ScriptSingle {
     ScriptSingle(const std::type_info& type, void (*push)(lua_State* state));
@@ -115,8 +131,11 @@ struct ScriptSingle {
 }  // namespace engine
 
 // Lists what isn't patchable but offered to scripts all the same: a method or a function of a class; a function under a
-// name of its own; and a function that takes the object first, as a method of its class.
+// name of its own; a function that takes the object first, as a method of its class; and a field, to be read and set.
 #define OFFER(function) OFFER_ONE(#function, engine::scriptSignature<&function>, __COUNTER__)
+#define OFFER_FIELD(field)                                               \
+    OFFER_ONE(#field, engine::ScriptField<&field>::reader, __COUNTER__); \
+    OFFER_ONE(#field "=", engine::ScriptField<&field>::writer, __COUNTER__)
 #define OFFER_AS(name, ...) OFFER_ONE(name, engine::scriptSignature<+(__VA_ARGS__)>, __COUNTER__)
 #define OFFER_METHOD(name, ...) OFFER_ONE(name, engine::scriptMethod<+(__VA_ARGS__)>, __COUNTER__)
 #define OFFER_ONE(name, signature, count) OFFER_NAMED(name, signature, count)

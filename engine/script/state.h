@@ -74,10 +74,13 @@ struct ScriptValue::Held {
 
 // Of the things of a class.
 void pushMetatable(lua_State* lua, const std::type_info& type);
+// Pushes a table with the fields of the thing that stands there.
+void pushFields(lua_State* lua, int index);
 // Pushes the function that calls the one of these that fits the arguments.
 void pushOperations(lua_State* lua, std::vector<const ScriptOperation*> overloads);
 // Bring their files' operations into the program: nobody else names them.
 void offerToolkit();
+void offerScene();
 void offerJson();
 // What scripts find without defining it.
 void openLibraries(lua_State* lua);

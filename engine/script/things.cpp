@@ -49,13 +49,25 @@ static void pushField(lua_State* lua, const Field& field, const void* record) {
     }
 }
 
-// A copy: lists may grow while a script still looks at one of their records.
-static void pushRecord(lua_State* lua, const RecordType& type, const void* record) {
-    ScriptStack::pushList(lua);
+static void copyFields(lua_State* lua, const RecordType& type, const void* record) {
     for (const Field* field = type.fields; field->name; ++field) {
         pushField(lua, *field, record);
         lua_setfield(lua, -2, field->name);
     }
+}
+
+// A copy: lists may grow while a script still looks at one of their records.
+static void pushRecord(lua_State* lua, const RecordType& type, const void* record) {
+    ScriptStack::pushList(lua);
+    copyFields(lua, type, record);
+}
+
+void pushFields(lua_State* lua, int index) {
+    const ScriptThing& thing = thingAt(lua, index);
+    if (!thing.kind || !thing.kind->own.type) ScriptStack::refuse(lua, index, "record");
+    ScriptStack::pushList(lua);
+    for (const ScriptClass::Fields& fields : {thing.kind->common, thing.kind->own})
+        if (fields.type) copyFields(lua, fields.type(), fields.record(thing.plain));
 }
 
 static bool pushField(lua_State* lua, const RecordType& type, const void* record, const char* name) {
@@ -74,27 +86,39 @@ static bool pushField(lua_State* lua, const ScriptThing& thing, const char* name
     return false;
 }
 
-// Operations are found once for each class and stay in the upvalue.
-static bool pushOperation(lua_State* lua, const char* name) {
-    if (lua_getfield(lua, lua_upvalueindex(1), name) != LUA_TNIL) return true;
+// Operations are found once for each class and stay in the upvalue; one that reads or sets a field stands there itself.
+static bool pushOperation(lua_State* lua, const std::string& name) {
+    if (lua_getfield(lua, lua_upvalueindex(1), name.c_str()) != LUA_TNIL) return true;
     lua_pop(lua, 1);
+    const std::string className = ScriptStack::typeName(typeOf(thingAt(lua, 1)));
     std::vector<const ScriptOperation*> fitting;
-    for (const ScriptOperation* operation : ScriptOperation::all())
-        if (operation->signature.isMethod && operation->ownName() == name &&
-            operation->signature.arguments[0]->fits(lua, 1))
-            fitting.push_back(operation);
+    for (const ScriptOperation* one : ScriptOperation::all())
+        if (one->ownName() == name &&
+            (one->signature.isMethod ? one->signature.arguments[0]->fits(lua, 1) : one->className() == className))
+            fitting.push_back(one);
     if (fitting.empty()) return false;
-    pushOperations(lua, std::move(fitting));
+    if (fitting[0]->signature.isField)
+        lua_pushlightuserdata(lua, const_cast<ScriptOperation*>(fitting[0]));
+    else
+        pushOperations(lua, std::move(fitting));
     lua_pushvalue(lua, -1);
-    lua_setfield(lua, lua_upvalueindex(1), name);
+    lua_setfield(lua, lua_upvalueindex(1), name.c_str());
     return true;
 }
+
+static int invoke(lua_State* lua, const ScriptOperation& operation, bool needsObjects);
 
 static int index(lua_State* lua) {
     const ScriptThing& thing = thingAt(lua, 1);
     const char* name = luaL_checkstring(lua, 2);
     return translated(lua, [&] {
-        if (pushField(lua, thing, name) || pushOperation(lua, name)) return 1;
+        if (pushField(lua, thing, name)) return 1;
+        if (pushOperation(lua, name)) {
+            if (!lua_islightuserdata(lua, -1)) return 1;
+            const auto& field = *static_cast<const ScriptOperation*>(lua_touserdata(lua, -1));
+            lua_settop(lua, 1);
+            return invoke(lua, field, true);
+        }
         if (auto* component = dynamic_cast<ui::Component*>(thing.object.get())) {
             if (const ui::Widget* child = component->child(name)) return ScriptStack::pushObject(lua, child), 1;
         }
@@ -103,7 +127,16 @@ static int index(lua_State* lua) {
 }
 
 static int setField(lua_State* lua) {
-    return luaL_error(lua, "the game's objects are changed by their operations; keep your own values in a table");
+    thingAt(lua, 1);
+    const char* name = luaL_checkstring(lua, 2);
+    return translated(lua, [&] {
+        if (!pushOperation(lua, std::string(name) + "="))
+            throw ScriptError(std::string(name) + " can't be set; keep your own values in a table");
+        const auto& field = *static_cast<const ScriptOperation*>(lua_touserdata(lua, -1));
+        lua_settop(lua, 3);
+        lua_remove(lua, 2);
+        return invoke(lua, field, false);
+    });
 }
 
 static int callThing(lua_State* lua) {
@@ -135,12 +168,15 @@ static int freeThing(lua_State* lua) {
 void pushMetatable(lua_State* lua, const std::type_info& type) {
     if (lua_rawgetp(lua, LUA_REGISTRYINDEX, &type) == LUA_TTABLE) return;
     lua_pop(lua, 1);
-    static const luaL_Reg functions[] = {{"__newindex", setField},  {"__call", callThing}, {"__eq", sameThing},
-                                         {"__tostring", nameThing}, {"__gc", freeThing},   {nullptr, nullptr}};
+    static const luaL_Reg functions[] = {
+        {"__call", callThing}, {"__eq", sameThing}, {"__tostring", nameThing}, {"__gc", freeThing}, {nullptr, nullptr}};
     luaL_newlib(lua, functions);
     lua_newtable(lua);
+    lua_pushvalue(lua, -1);
     lua_pushcclosure(lua, index, 1);
-    lua_setfield(lua, -2, "__index");
+    lua_setfield(lua, -3, "__index");
+    lua_pushcclosure(lua, setField, 1);
+    lua_setfield(lua, -2, "__newindex");
     lua_pushboolean(lua, false);
     lua_setfield(lua, -2, "__metatable");
     lua_pushvalue(lua, -1);

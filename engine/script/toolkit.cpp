@@ -98,6 +98,7 @@ OFFER(Window::isShowing);
 OFFER(Window::contentPane);
 OFFER(Window::Center);
 OFFER(Window::BringToFront);
+OFFER_FIELD(Window::isAutoPop);
 
 OFFER_AS("UIPackage::CreateObject", [](std::string_view package, std::string_view name) -> Widget* {
     Widget* made = Package::createObject(package, name);

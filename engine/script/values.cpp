@@ -240,23 +240,54 @@ void ScriptStack::takeRecord(lua_State* lua, int index, const RecordType& type, 
     }
 }
 
-void ScriptConvert<Vec2>::push(lua_State* lua, Vec2 value) {
+static constexpr const char* axes[] = {"x", "y", "z"};
+
+static void pushPlace(lua_State* lua, std::initializer_list<float> parts) {
     ScriptStack::pushList(lua);
-    ScriptStack::pushNumber(lua, value.x);
-    ScriptStack::setField(lua, "x");
-    ScriptStack::pushNumber(lua, value.y);
-    ScriptStack::setField(lua, "y");
+    for (const char* const* axis = axes; const float part : parts) {
+        ScriptStack::pushNumber(lua, part);
+        ScriptStack::setField(lua, *axis++);
+    }
 }
-Vec2* ScriptConvert<Vec2>::take(lua_State* lua, int index, ScriptKeep& keep) {
-    if (!lua_istable(lua, index)) ScriptStack::refuse(lua, index, "place with x and y");
-    float parts[2];
-    const char* const names[] = {"x", "y"};
-    for (int i = 0; i < 2; ++i) {
-        ScriptStack::field(lua, index, names[i]);
-        parts[i] = static_cast<float>(ScriptStack::takeNumber(lua, -1));
+static void takePlace(lua_State* lua, int index, std::initializer_list<float*> parts) {
+    if (!lua_istable(lua, index))
+        ScriptStack::refuse(lua, index, parts.size() == 2 ? "place with x and y" : "place with x, y and z");
+    index = lua_absindex(lua, index);
+    for (const char* const* axis = axes; float* part : parts) {
+        ScriptStack::field(lua, index, *axis++);
+        *part = static_cast<float>(ScriptStack::takeNumber(lua, -1));
         ScriptStack::pop(lua);
     }
-    return keep.make<Vec2>(Vec2{parts[0], parts[1]});
+}
+
+void ScriptConvert<Vec2>::push(lua_State* lua, Vec2 value) {
+    pushPlace(lua, {value.x, value.y});
+}
+Vec2* ScriptConvert<Vec2>::take(lua_State* lua, int index, ScriptKeep& keep) {
+    auto* place = keep.make<Vec2>();
+    takePlace(lua, index, {&place->x, &place->y});
+    return place;
+}
+void ScriptConvert<Vec3>::push(lua_State* lua, Vec3 value) {
+    pushPlace(lua, {value.x, value.y, value.z});
+}
+Vec3* ScriptConvert<Vec3>::take(lua_State* lua, int index, ScriptKeep& keep) {
+    auto* place = keep.make<Vec3>();
+    takePlace(lua, index, {&place->x, &place->y, &place->z});
+    return place;
+}
+
+char* ScriptConvert<char>::take(lua_State* lua, int index, ScriptKeep& keep) {
+    const std::string text = ScriptStack::takeText(lua, index);
+    if (text.size() != 1) ScriptStack::refuse(lua, index, "text of one letter");
+    return keep.make<char>(text[0]);
+}
+
+ScriptPlace* ScriptConvert<ScriptPlace>::take(lua_State* lua, int, ScriptKeep& keep) {
+    luaL_where(lua, 1);
+    std::string text = lua_tostring(lua, -1);
+    lua_pop(lua, 1);
+    return keep.make<ScriptPlace>(text.substr(0, text.rfind(':')));
 }
 
 ScriptValue::Held::~Held() {

@@ -351,6 +351,28 @@ struct ScriptConvert<Vec2> {
     static void push(lua_State* state, Vec2 value);
     static Vec2* take(lua_State* state, int index, ScriptKeep& keep);
 };
+template <>
+struct ScriptConvert<Vec3> {
+    static void push(lua_State* state, Vec3 value);
+    static Vec3* take(lua_State* state, int index, ScriptKeep& keep);
+};
+
+// A text of one letter.
+template <>
+struct ScriptConvert<char> {
+    static void push(lua_State* state, char value) { ScriptStack::pushText(state, {&value, 1}); }
+    static char* take(lua_State* state, int index, ScriptKeep& keep);
+};
+
+// Where the script stands that calls, as "module:line". The caller gives nothing for it.
+struct ScriptPlace {
+    std::string text;
+};
+template <>
+struct ScriptConvert<ScriptPlace> {
+    static void push(lua_State* state, const ScriptPlace& value) { ScriptStack::pushText(state, value.text); }
+    static ScriptPlace* take(lua_State* state, int index, ScriptKeep& keep);
+};
 
 template <>
 struct ScriptConvert<ScriptValue> {

@@ -15,14 +15,16 @@ bool needsNone(const std::string& definition) {
 
 TEST(PatchableMethods, BeginWithTheirSlot) {
     const std::vector<Source> sources = sourcesIn("client");
-    const std::regex patchable("class (\\w+) .*(?:TSingletonHotfix<|UIWindowBase<)");
+    const std::regex patchable(
+        "class (?:(\\w+) .*(?:TSingletonHotfix<|UIWindowBase<)|"
+        "(HeroBase|piecesprite|piecesSpawn|SkillBase|playui|QSLuaBehaviour) :)");
     const std::regex ofNoObject("^    static .*[ *&](\\w+)\\(");
     std::set<std::string> classes, statics;
     std::smatch found;
     for (const Source& source : sources) {
         std::string current;
         for (const std::string& line : source.lines) {
-            if (std::regex_search(line, found, patchable)) classes.insert(current = found[1]);
+            if (std::regex_search(line, found, patchable)) classes.insert(current = found[1].str() + found[2].str());
             if (std::regex_search(line, found, ofNoObject)) statics.insert(current + "::" + found[1].str());
         }
     }

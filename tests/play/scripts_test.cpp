@@ -13,7 +13,11 @@
 #include "engine/scene/node.h"
 #include "engine/toolkit/root.h"
 #include "tests/play/play_test.h"
+#include "tests/play/rehearsal.h"
 #include "tests/server/caller.h"
+#include "tests/server/fight/arena.h"
+
+#include <gmock/gmock.h>
 
 static void run(const std::string& text) {
     OrvelManager::inst().DoString(text, "test");
@@ -108,4 +112,27 @@ TEST_F(PlayTest, ScriptsTakeRepliesOver) {
     EXPECT_TRUE(game.waitFor([] { return static_cast<bool>(OrvelManager::inst().GetGlobal("talents")); }, 10));
     EXPECT_EQ(changes, 0);
     TalentProxy::inst().changed.clear();
+}
+
+// What the heroes, the cells and the screen of a fight do goes through the scripts, and the fight stays as it was.
+TEST_F(PlayTest, ScriptsTakePartInAFight) {
+    Practice& game = start({.width = 270, .height = 480});
+    ASSERT_TRUE(game.enterGame());
+    run(R"(
+        calls = {}
+        for class, method in pairs{piecesprite = 'CreadHero', HeroBase = 'onBirth', playui = 'UpdateInfoUI'} do
+            patch(class, method, function(self, ...) calls[class] = true return original(...) end)
+        end)");
+    const auto rules = std::make_shared<const fight::Rulebook>(readRules());
+    fight::Setup setup{.seed = 1};
+    for (fight::Fighter& fighter : setup.fighters)
+        for (std::map<int, int> ofColour; const auto& [id, hero] : rules->heroes)
+            if (ofColour.emplace(static_cast<int>(hero.colour), id).second)
+                fighter.heroes.push_back({.heroId = id, .level = 2});
+    fight::Dice dice(1);
+    Rehearsal fight(game, rules, setup);
+    ASSERT_TRUE(fight.draw(anyLine(fight.fight(), dice)) && fight.watch());
+    run("assert(calls.piecesprite and calls.HeroBase and calls.playui) GamePlayController.ui:EnemyGiveUp(true)");
+    game.run(1);
+    EXPECT_THAT(fight.differences(), testing::IsEmpty()) << game.picture("scripted fight");
 }

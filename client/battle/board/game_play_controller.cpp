@@ -204,3 +204,5 @@ void GamePlayController::OpenBattleBloom() {
 void GamePlayController::CloseBattleBloom() {
     show(m_Bloom, false);
 }
+
+OFFER_FIELD(GamePlayController::ui);

@@ -61,6 +61,7 @@ static bool attacks(int hero) {
 
 // The shadow stays on the ground while its hero turns.
 void HeroBase::FreeShadow() {
+    PATCHABLE(HeroBase::FreeShadow);
     Node* holder = node()->parent() ? node()->parent()->parent() : nullptr;
     if (m_Shadow && holder) m_Shadow->setParent(holder, true);
 }
@@ -76,6 +77,7 @@ static void leanTo(piecesprite& view, Vec3 aim) {
 }
 
 void HeroBase::StandUpright(piecesprite* view) {
+    PATCHABLE(HeroBase::StandUpright, view);
     const Heroconfig* row = HeroconfigManager::Instance().GetConfig(heroid);
     if (row && row->is_standBy == 1) onStandBy();
     if (!view || !view->heronode) return;
@@ -139,6 +141,7 @@ engine::Routine HeroBase::HeroAttack(CampType camp, int index, int, int skillId,
 
 // Shows one blow of a list, on its cell and at the base.
 void HeroBase::Land(const AttackRspd& blow) {
+    PATCHABLE(HeroBase::Land, blow);
     if (piecesprite* target = GameBoardService::inst().GetPiecesprite(blow.atkTargetIndex))
         target->onDamage(blow.TargetheroHp, heroid, blow.hpsource, 0);
     const bool own = blow.TargetCamp == PvpDataProxy::inst().currPvpData.inCamp;
@@ -169,7 +172,8 @@ engine::Routine HeroBase::HeroKDEAttacks(AttackRspd data, CampType camp, Ref<pie
     if (self) StandUpright(view);
 }
 
-void HeroBase::HeroAttacks(const AttackRspd& data, CampType, piecesprite* view) {
+void HeroBase::HeroAttacks(const AttackRspd& data, CampType camp, piecesprite* view) {
+    PATCHABLE_AS(void(HeroBase::*)(const AttackRspd&, CampType, piecesprite*), HeroBase::HeroAttacks, data, camp, view);
     Land(data);
     if (attacks(heroid)) StandUpright(view);
 }

@@ -28,19 +28,23 @@ static const Heroconfig& rowOf(int hero) {
 }
 
 void HeroBase::start() {
+    PATCHABLE(HeroBase::start);
     m_IsPlayStand = false;
     ResetShadowPos();
 }
 
 engine::Figure* HeroBase::figure() const {
+    PATCHABLE(HeroBase::figure);
     return node()->getInChildren<engine::Figure>(true);
 }
 
 void HeroBase::SetWhole() {
+    PATCHABLE(HeroBase::SetWhole);
     if (engine::Figure* body = figure()) body->setFloat(dissolved, 0);
 }
 
 void HeroBase::PlayHeroAnima(const std::string& trigger) {
+    PATCHABLE(HeroBase::PlayHeroAnima, trigger);
     if (!mAnimator) mAnimator = node()->getInChildren<engine::Animator>();
     if (!mAnimator) return;
     mAnimator->setEnabled(true);
@@ -48,6 +52,7 @@ void HeroBase::PlayHeroAnima(const std::string& trigger) {
 }
 
 void HeroBase::ResetShadowPos() {
+    PATCHABLE(HeroBase::ResetShadowPos);
     if (!m_Shadow) m_Shadow = node()->child("shadow");
     Node* holder = node()->parent() ? node()->parent()->parent() : nullptr;
     if (!m_Shadow || !holder) return;
@@ -61,6 +66,7 @@ void HeroBase::ResetShadowPos() {
 }
 
 void HeroBase::onBirth() {
+    PATCHABLE(HeroBase::onBirth);
     if (GamePlayController::isInBattle) MusicManager::inst().PlaySound(rowOf(heroid).sound_stand);
     SetWhole();
     m_IsIceState = false;
@@ -70,6 +76,7 @@ void HeroBase::onBirth() {
 }
 
 void HeroBase::onStandBy() {
+    PATCHABLE(HeroBase::onStandBy);
     if (m_IsPlayStand) return;
     SetWhole();
     PlayHeroAnima("IsStand");
@@ -77,6 +84,7 @@ void HeroBase::onStandBy() {
 }
 
 void HeroBase::PlaySkillAnimator(int action) {
+    PATCHABLE(HeroBase::PlaySkillAnimator, action);
     constexpr int strikes = 1;
     if (action == strikes) return onAttack();
     if (!m_BuffDic.empty()) return;
@@ -85,12 +93,14 @@ void HeroBase::PlaySkillAnimator(int action) {
 }
 
 void HeroBase::onAttack() {
+    PATCHABLE(HeroBase::onAttack);
     MusicManager::inst().PlaySound(rowOf(heroid).sound_atk);
     PlayHeroAnima("IsAtk");
 }
 
 // What the attacker's blow leaves on this hero.
 void HeroBase::ShowHit(int atkHero, Node* at) {
+    PATCHABLE(HeroBase::ShowHit, atkHero, at);
     const Hero* attacker = atkHero > 0 ? HerosInfo::inst().getHeroInfoByID(atkHero) : nullptr;
     if (!attacker || !at) return;
     Node* hit = effects::take(atkHero, FightRecType::HeroBeHitFx, attacker->AtkhitPrefab, node());
@@ -110,6 +120,7 @@ engine::Routine HeroBase::onHit(int atkHero, engine::Ref<Node> at, int skillId) 
 }
 
 void HeroBase::onDie(int atkHero, Node* at) {
+    PATCHABLE(HeroBase::onDie, atkHero, at);
     if (mAnimator) mAnimator->setEnabled(true);
     MusicManager::inst().PlaySound(rowOf(heroid).sound_death);
     PlayHeroAnima("IsDie");
@@ -129,7 +140,8 @@ engine::Routine HeroBase::SetDeath() {
     }
 }
 
-void HeroBase::AddBuff(int id, Node*) {
+void HeroBase::AddBuff(int id, Node* at) {
+    PATCHABLE(HeroBase::AddBuff, id, at);
     const Buffconfig* config = BuffconfigManager::Instance().GetConfig(id);
     if (!config) return;
     if (mAnimator && !m_IsIceState) mAnimator->setEnabled(true);
@@ -150,6 +162,7 @@ void HeroBase::AddBuff(int id, Node*) {
 }
 
 void HeroBase::SetNewMaterial() {
+    PATCHABLE(HeroBase::SetNewMaterial);
     engine::Figure* body = figure();
     if (!body || !body->setShader("Card/c_ice")) return;
     if (!mAnimator) mAnimator = node()->getInChildren<engine::Animator>();
@@ -158,6 +171,7 @@ void HeroBase::SetNewMaterial() {
 }
 
 void HeroBase::RemoveBuff(int id) {
+    PATCHABLE(HeroBase::RemoveBuff, id);
     if (id == coldSnap && m_IsIceState) {
         m_IsIceState = false;
         if (engine::Figure* body = figure()) body->setShader("DG/toon");
@@ -171,6 +185,7 @@ void HeroBase::RemoveBuff(int id) {
 }
 
 void HeroBase::RemoveHeroAllBUff() {
+    PATCHABLE(HeroBase::RemoveHeroAllBUff);
     for (const int id : std::vector<int>(m_AllBuffId)) RemoveBuff(id);
     if (m_IsIceState) RemoveBuff(coldSnap);
 }

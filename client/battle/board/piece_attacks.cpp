@@ -42,6 +42,7 @@ engine::Routine piecesprite::Attack(CampType camp, std::vector<AttackRspd> data)
 }
 
 void piecesprite::BaseOnHit(CampType camp, int atkheroID) {
+    PATCHABLE(piecesprite::BaseOnHit, camp, atkheroID);
     const Hero* attacker = atkheroID < 1 ? nullptr : HerosInfo::inst().getHeroInfoByID(atkheroID);
     if (!attacker) return;
     engine::Node* hit = effects::take(atkheroID, FightRecType::HeroBeHitFx, attacker->AtkhitPrefab, node()->parent());

@@ -19,6 +19,7 @@
 static constexpr int tonic = 40020;
 
 void piecesprite::AddBuff(int id) {
+    PATCHABLE(piecesprite::AddBuff, id);
     if (!HeroObj) return;
     HeroObj->AddBuff(id, hitFxPos);
     const Buffconfig* buff = id == tonic ? BuffconfigManager::Instance().GetConfig(id) : nullptr;
@@ -28,12 +29,14 @@ void piecesprite::AddBuff(int id) {
 }
 
 void piecesprite::RemoveBuff(int id) {
+    PATCHABLE(piecesprite::RemoveBuff, id);
     if (!HeroObj) return;
     HeroObj->RemoveBuff(id);
     if (id == tonic) Lend(-m_poisonous);
 }
 
 void piecesprite::Lend(int hp) {
+    PATCHABLE(piecesprite::Lend, hp);
     pieceHeroData* hero = PvpDataProxy::inst().getPieceHeroDataBypos(point_x, point_y);
     if (!hero) return;
     m_poisonous += hp;
@@ -42,6 +45,7 @@ void piecesprite::Lend(int hp) {
 }
 
 void piecesprite::AddBuffToPieces(int id) {
+    PATCHABLE(piecesprite::AddBuffToPieces, id);
     const Buffconfig* config = BuffconfigManager::Instance().GetConfig(id);
     if (!config) return;
     MusicManager::inst().PlaySound(config->sound_buff);
@@ -58,6 +62,7 @@ void piecesprite::AddBuffToPieces(int id) {
 }
 
 void piecesprite::RemovePieceBuff(int id) {
+    PATCHABLE(piecesprite::RemovePieceBuff, id);
     const auto mark = m_PieceBuffDic.find(id);
     if (mark == m_PieceBuffDic.end() || !mark->second) return;
     mark->second->setActive(false);
@@ -66,6 +71,7 @@ void piecesprite::RemovePieceBuff(int id) {
 }
 
 void piecesprite::AddBaseBuff(CampType camp, int id) {
+    PATCHABLE(piecesprite::AddBaseBuff, camp, id);
     Logger::info("基地buff");
     const Buffconfig* config = BuffconfigManager::Instance().GetConfig(id);
     if (!config) return;

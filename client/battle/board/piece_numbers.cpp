@@ -54,10 +54,12 @@ static std::vector<HpStep> hpSteps(const std::string& text) {
 }
 
 int piecesprite::shownHp() const {
+    PATCHABLE(piecesprite::shownHp);
     return number(hptext->text());
 }
 
 void piecesprite::SettleHp() {
+    PATCHABLE(piecesprite::SettleHp);
     m_CreateHeroHP.stop();
     stopRoutine("rising");
     stopRoutine(counting);
@@ -78,6 +80,7 @@ static void fly(WorldText* label, Vec3 from, Vec3 to, float size, float grown, d
 }
 
 float piecesprite::labelHeight() const {
+    PATCHABLE(piecesprite::labelHeight);
     return 1 - static_cast<float>(point_y - 4) / 10;
 }
 
@@ -92,6 +95,7 @@ engine::Routine piecesprite::SetCreateHeroHp() {
 }
 
 void piecesprite::ShowHpStep(EHpSource source, int value, int talent) {
+    PATCHABLE(piecesprite::ShowHpStep, source, value, talent);
     switch (source) {
         case EHpSource::InitHp:
             return hptext->setText(std::to_string(value));
@@ -110,6 +114,7 @@ void piecesprite::ShowHpStep(EHpSource source, int value, int talent) {
 }
 
 void piecesprite::CreateHeroHpAni(int number, const std::string& symbol, int lasthp) {
+    PATCHABLE(piecesprite::CreateHeroHpAni, number, symbol, lasthp);
     if (!AddHpAni) return;
     AddHpAni->setColor({});
     AddHpAni->setText(symbol + std::to_string(number));
@@ -144,6 +149,7 @@ engine::Routine piecesprite::ShowTalentAni(int lastHp) {
 }
 
 void piecesprite::ShowTalent(int talentId, bool isAdd, int number) {
+    PATCHABLE(piecesprite::ShowTalent, talentId, isAdd, number);
     if (!talentMeshPro) return;
     if (auto* icon = talentIcon ? talentIcon->get<engine::Sprite>() : nullptr)
         icon->picture = TalentSpriteInfo::getSpriteById(talentId);
@@ -158,6 +164,7 @@ void piecesprite::ShowTalent(int talentId, bool isAdd, int number) {
 }
 
 void piecesprite::FlyHp(int cur, int last) {
+    PATCHABLE(piecesprite::FlyHp, cur, last);
     if (!AddHpAni) return;
     const int change = last - cur;
     AddHpAni->setOutline(outline);
@@ -181,6 +188,7 @@ engine::Routine piecesprite::HPAnis(int cur, int last) {
 }
 
 void piecesprite::Pulse() {
+    PATCHABLE(piecesprite::Pulse);
     if (!hpPanel) return;
     constexpr float rest = 1.3f;
     Tween::scaleTo(hpPanel, {2, 2, 2}, 0.2)
@@ -191,6 +199,7 @@ void piecesprite::Pulse() {
 }
 
 void piecesprite::AddHp(int lasthp, const std::string& hpsource) {
+    PATCHABLE(piecesprite::AddHp, lasthp, hpsource);
     if (!HeroObj) return;
     Logger::LogFormat("英雄_血量{0}", lasthp);
     if (lasthp > 0) HeroObj->onAddHp();
@@ -199,6 +208,7 @@ void piecesprite::AddHp(int lasthp, const std::string& hpsource) {
 }
 
 void piecesprite::ShowChange(int lasthp, const std::string& hpsource) {
+    PATCHABLE(piecesprite::ShowChange, lasthp, hpsource);
     SettleHp();
     m_DamageHPSource = hpsource;
     m_heroHP = lasthp;
@@ -212,6 +222,7 @@ void piecesprite::ShowChange(int lasthp, const std::string& hpsource) {
 }
 
 void piecesprite::onDamage(int lasthp, int atkHero, const std::string& hpsource, int skillId) {
+    PATCHABLE(piecesprite::onDamage, lasthp, atkHero, hpsource, skillId);
     if (!HeroObj) return;
     Logger::LogFormat("{0},{1}受到攻击,剩余血量{2}", point_x, point_y, lasthp);
     if (lasthp < 1) {
@@ -225,6 +236,7 @@ void piecesprite::onDamage(int lasthp, int atkHero, const std::string& hpsource,
 }
 
 void piecesprite::StartDeiToHide() {
+    PATCHABLE(piecesprite::StartDeiToHide);
     startRoutine(DieToHide(), "DieToHide");
 }
 

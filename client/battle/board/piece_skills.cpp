@@ -38,6 +38,7 @@ struct piecesprite::Cast {
 
 // The way to a cell or a base, in units of the board.
 Vec3 piecesprite::WayTo(int target, bool ownTurn) const {
+    PATCHABLE(piecesprite::WayTo, target, ownTurn);
     int column = ownTurn ? 4 : 0, row = ownTurn ? 10 : -1;
     if (target != theBase) {
         column = target % GameBoardService::horizontal_count;
@@ -47,6 +48,7 @@ Vec3 piecesprite::WayTo(int target, bool ownTurn) const {
 }
 
 std::shared_ptr<piecesprite::Cast> piecesprite::BeginCast(int skillId, engine::Action<> callback) {
+    PATCHABLE(piecesprite::BeginCast, skillId, callback);
     auto cast = std::make_shared<Cast>();
     *cast = {skillId, SkillsInfo::inst().getSkillInfoByID(skillId),
              SkillInfoConfigManager::Instance().GetConfig(skillId), std::move(callback)};
@@ -58,10 +60,12 @@ std::shared_ptr<piecesprite::Cast> piecesprite::BeginCast(int skillId, engine::A
 }
 
 Node* piecesprite::CastEffect(const Cast& cast) {
+    PATCHABLE(piecesprite::CastEffect, cast);
     return effects::take(cast.skillId, FightRecType::HeroSkillFx, cast.assets->SkillPrefab, node());
 }
 
 Node* piecesprite::CastOnSelf(const Cast& cast, const std::vector<int>& targets) {
+    PATCHABLE(piecesprite::CastOnSelf, cast, targets);
     // These strike where they are aimed, not where they come from.
     const bool strikes = cast.skillId == 30018 || cast.skillId == 30019 || cast.skillId == 30027;
     const piecesprite* target =
@@ -75,6 +79,7 @@ Node* piecesprite::CastOnSelf(const Cast& cast, const std::vector<int>& targets)
 }
 
 void piecesprite::CastOnTarget(const Cast& cast, int target) {
+    PATCHABLE(piecesprite::CastOnTarget, cast, target);
     const piecesprite* cell = GameBoardService::inst().GetPiecesprite(target);
     if (!cell) return;
     Node* effect = CastEffect(cast);
@@ -85,6 +90,7 @@ void piecesprite::CastOnTarget(const Cast& cast, int target) {
 
 // The mark that a shot leaves where it lands.
 void piecesprite::ShowSkillHit(const Cast& cast, int target) {
+    PATCHABLE(piecesprite::ShowSkillHit, cast, target);
     if (cast.assets->isHit != SkillHitFx::SkillHit) return;
     const bool own = PvpDataProxy::inst().isSelfCamp();
     const piecesprite* cell = GameBoardService::inst().GetPiecesprite(target);
@@ -101,6 +107,7 @@ void piecesprite::ShowSkillHit(const Cast& cast, int target) {
 }
 
 void piecesprite::Shoot(const std::shared_ptr<Cast>& cast, int target) {
+    PATCHABLE(piecesprite::Shoot, cast, target);
     const bool own = PvpDataProxy::inst().isSelfCamp();
     const piecesprite* cell = GameBoardService::inst().GetPiecesprite(target);
     if (target != theBase && !cell) return;
@@ -149,6 +156,7 @@ engine::Routine piecesprite::PlaySkill(int skillId, std::vector<int> targets, en
 }
 
 void piecesprite::PlayNowSkill(int skillId, std::vector<int> targets, engine::Action<> callback) {
+    PATCHABLE(piecesprite::PlayNowSkill, skillId, targets, callback);
     const std::shared_ptr<Cast> cast = BeginCast(skillId, std::move(callback));
     if (!cast->assets) return cast->tell();
     switch (cast->assets->playtype) {
@@ -187,6 +195,7 @@ engine::Routine piecesprite::CreateAllFx(int skillId) {
 }
 
 Node* piecesprite::NamedEffect(const std::string& name, const std::string& templateName, float seconds) {
+    PATCHABLE(piecesprite::NamedEffect, name, templateName, seconds);
     Node* effect = piecesSpawn::inst().GetHeroObject(name);
     if (!effect) effect = engine::Templates::make(templateName, node());
     effect->setParent(node(), false);
@@ -197,10 +206,12 @@ Node* piecesprite::NamedEffect(const std::string& name, const std::string& templ
 }
 
 void piecesprite::CreateNewSkillPiece() {
+    PATCHABLE_AS(void(piecesprite::*)(), piecesprite::CreateNewSkillPiece);
     NamedEffect("skillcreate", HerosInfo::inst().skillPieceCreate, 1);
 }
 
 void piecesprite::CreateNewSkillPiece(piecesprite* target, int skillid) {
+    PATCHABLE_AS(void(piecesprite::*)(piecesprite*, int), piecesprite::CreateNewSkillPiece, target, skillid);
     const Skill* assets = SkillsInfo::inst().getSkillInfoByID(skillid);
     if (!assets || !target) return;
     Node* effect = effects::take(skillid, FightRecType::HeroSkillFx, assets->SkillPrefab, node());
@@ -210,6 +221,7 @@ void piecesprite::CreateNewSkillPiece(piecesprite* target, int skillid) {
 }
 
 void piecesprite::CreatePieceHit() {
+    PATCHABLE(piecesprite::CreatePieceHit);
     constexpr int whoseHit = 20013;
     const Hero* hero = HerosInfo::inst().getHeroInfoByID(whoseHit);
     if (hero) NamedEffect("piecehit", hero->AtkhitPrefab, 2);

@@ -29,10 +29,12 @@ static bool holds(const std::deque<Ref<T>>& pool, const T* object) {
 static constexpr int tutorialFirst = 1, tutorialLast = 8;
 
 void piecesSpawn::InitBoard() {
+    PATCHABLE(piecesSpawn::InitBoard);
     InitPeices();
 }
 
 void piecesSpawn::InitPeices() {
+    PATCHABLE(piecesSpawn::InitPeices);
     Node* scene = node()->parent() ? node()->parent()->parent() : nullptr;
     if (!scene) return;
     if (!m_Gameplay) m_Gameplay = scene->child("Gameplay");
@@ -54,11 +56,13 @@ void piecesSpawn::InitPeices() {
 }
 
 void piecesSpawn::ActiveTrans() {
+    PATCHABLE(piecesSpawn::ActiveTrans);
     for (const NodeRef& one : m_InitTrans)
         if (one) one->setActive(true);
 }
 
 void piecesSpawn::HideActiveTrans() {
+    PATCHABLE(piecesSpawn::HideActiveTrans);
     for (const NodeRef& one : m_InitTrans)
         if (one) one->setActive(false);
     if (m_Panel) m_Panel->destroy();
@@ -66,6 +70,7 @@ void piecesSpawn::HideActiveTrans() {
 }
 
 void piecesSpawn::ActivePlayUI() {
+    PATCHABLE(piecesSpawn::ActivePlayUI);
     for (Node* child : std::vector<Node*>(GameBoardService::inst().node()->children())) {
         auto* view = child->get<piecesprite>();
         if (view) addtopool(view);
@@ -73,6 +78,7 @@ void piecesSpawn::ActivePlayUI() {
 }
 
 void piecesSpawn::CreateInitHero() {
+    PATCHABLE(piecesSpawn::CreateInitHero);
     piecesprite* cell = m_InitPieces ? m_InitPieces->get<piecesprite>() : nullptr;
     if (!cell) return;
     pieceHeroData hero;
@@ -85,10 +91,12 @@ void piecesSpawn::CreateInitHero() {
 }
 
 void piecesSpawn::ShowEnemyMask(bool on) {
+    PATCHABLE(piecesSpawn::ShowEnemyMask, on);
     if (m_EnemyMask) m_EnemyMask->setActive(on && PvpDataProxy::inst().isSelfCamp());
 }
 
 void piecesSpawn::SetMaskPosScale() {
+    PATCHABLE(piecesSpawn::SetMaskPosScale);
     // The bases' marks follow the screen, which is there by now.
     for (const int corner : {0, GameBoardService::horizontal_count * GameBoardService::vertical_count - 1})
         if (piecesprite* view = GameBoardService::inst().GetPiecesprite(corner)) view->PlaceBaseMark();
@@ -101,6 +109,7 @@ void piecesSpawn::SetMaskPosScale() {
 }
 
 piecesprite* piecesSpawn::creatPiece() {
+    PATCHABLE(piecesSpawn::creatPiece);
     Node* made = Templates::make(PiecesInfo::inst().piecesPerfab, node());
     made->setName("pieces" + std::to_string(count++));
     made->setActive(false);
@@ -110,6 +119,7 @@ piecesprite* piecesSpawn::creatPiece() {
 }
 
 piecesprite* piecesSpawn::GetPiece(PieceSkill color, PieceType type, Node* parent) {
+    PATCHABLE(piecesSpawn::GetPiece, color, type, parent);
     while (!pieceList.empty() && !pieceList.front()) pieceList.pop_front();
     piecesprite* view = nullptr;
     if (pieceList.empty()) {
@@ -128,6 +138,7 @@ piecesprite* piecesSpawn::GetPiece(PieceSkill color, PieceType type, Node* paren
 }
 
 void piecesSpawn::addtopool(piecesprite* view) {
+    PATCHABLE(piecesSpawn::addtopool, view);
     if (holds(pieceList, view)) return;
     // Whatever still moves it would move the cell that it becomes next.
     for (Node* part : view->node()->withDescendants()) engine::Tween::killAll(part);
@@ -149,9 +160,11 @@ static void collect(std::deque<Ref<Node>>& pool, Node* object, Node* parent) {
 }
 
 void piecesSpawn::CollectSelectFx(Node* effect) {
+    PATCHABLE(piecesSpawn::CollectSelectFx, effect);
     collect(selectFxLists, effect, node());
 }
 void piecesSpawn::CollectSelectSkillFx(Node* effect) {
+    PATCHABLE(piecesSpawn::CollectSelectSkillFx, effect);
     collect(selectSkillFxLists, effect, node());
 }
 
@@ -161,13 +174,16 @@ static engine::Routine collectLater(std::deque<Ref<Node>>& pool, Ref<Node> objec
 }
 
 void piecesSpawn::CollectHideFx(Node* effect) {
+    PATCHABLE(piecesSpawn::CollectHideFx, effect);
     startRoutine(collectLater(hideFxLists, effect, node()));
 }
 void piecesSpawn::CollectHideSkillFx(Node* effect) {
+    PATCHABLE(piecesSpawn::CollectHideSkillFx, effect);
     startRoutine(collectLater(hideSkillFxLists, effect, node()));
 }
 
 std::deque<piecesSpawn::NodeRef>* piecesSpawn::pool(int id, FightRecType kind) {
+    PATCHABLE(piecesSpawn::pool, id, kind);
     switch (kind) {
         case FightRecType::HeroModel:
             return &m_RecHeroObjs[id];
@@ -197,6 +213,7 @@ static Node* takeFrom(std::deque<Ref<Node>>& pool) {
 }
 
 Node* piecesSpawn::GetHeroObject(int id, FightRecType kind) {
+    PATCHABLE_AS(Node * (piecesSpawn::*)(int, FightRecType), piecesSpawn::GetHeroObject, id, kind);
     std::deque<NodeRef>* from = pool(id, kind);
     Node* object = from ? takeFrom(*from) : nullptr;
     if (object && kind == FightRecType::HeroModel) object->setActive(true);
@@ -204,11 +221,13 @@ Node* piecesSpawn::GetHeroObject(int id, FightRecType kind) {
 }
 
 Node* piecesSpawn::GetHeroObject(const std::string& name) {
+    PATCHABLE_AS(Node * (piecesSpawn::*)(const std::string&), piecesSpawn::GetHeroObject, name);
     return takeFrom(m_OthersFxs[name]);
 }
 
 // Where pooled objects of a kind wait.
 Node* piecesSpawn::waitingRoom(FightRecType kind) {
+    PATCHABLE(piecesSpawn::waitingRoom, kind);
     const char* name = kind == FightRecType::HeroModel   ? "heroRec"
                        : kind == FightRecType::HeroAtkFx ? "atkFxRec"
                                                          : "hitfxRec";
@@ -222,6 +241,7 @@ static engine::Routine backLater(std::deque<Ref<Node>>& pool, Ref<Node> object, 
 }
 
 void piecesSpawn::recycle(std::deque<NodeRef>& into, Node* object, Node* room, float delay) {
+    PATCHABLE(piecesSpawn::recycle, into, object, room, delay);
     if (!object) return;
     // It plays on where it stands until its time is over.
     object->setParent(room, true);
@@ -232,9 +252,13 @@ void piecesSpawn::recycle(std::deque<NodeRef>& into, Node* object, Node* room, f
 }
 
 void piecesSpawn::RecHeroObjects(int id, Node* object, FightRecType kind, float delay) {
+    PATCHABLE_AS(void(piecesSpawn::*)(int, Node*, FightRecType, float), piecesSpawn::RecHeroObjects, id, object, kind,
+                 delay);
     if (std::deque<NodeRef>* into = pool(id, kind)) recycle(*into, object, waitingRoom(kind), delay);
 }
 
 void piecesSpawn::RecHeroObjects(const std::string& name, Node* object, float delay) {
+    PATCHABLE_AS(void(piecesSpawn::*)(const std::string&, Node*, float), piecesSpawn::RecHeroObjects, name, object,
+                 delay);
     recycle(m_OthersFxs[name], object, waitingRoom(FightRecType::OthersFx), delay);
 }

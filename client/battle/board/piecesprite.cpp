@@ -33,18 +33,22 @@ static constexpr float iconScale = 1.4f, selectedScale = 1.55f;
 static constexpr double secondsARow = 0.08;
 
 void piecesprite::start() {
+    PATCHABLE(piecesprite::start);
     // One that was placed before its first frame keeps what it shows by now.
     if (GameBoardService::inst().GetPiecespriteByPos(point_x, point_y) != this) Reset();
 }
 
 void piecesprite::pressed() {
+    PATCHABLE(piecesprite::pressed);
     GamePlayController::inst().onPieceMouseDown(this);
 }
 void piecesprite::entered() {
+    PATCHABLE(piecesprite::entered);
     if (!m_gray) GamePlayController::inst().onPieceMouseEnter(this);
 }
 
 void piecesprite::setpoint(int x, int y) {
+    PATCHABLE(piecesprite::setpoint, x, y);
     point_x = x;
     point_y = y;
     float px = 0, py = 0;
@@ -53,10 +57,12 @@ void piecesprite::setpoint(int x, int y) {
 }
 
 bool piecesprite::GetCamp() const {
+    PATCHABLE(piecesprite::GetCamp);
     return point_y < GameBoardService::vertical_count / 2;
 }
 
 void piecesprite::show(const Piece* piece) {
+    PATCHABLE(piecesprite::show, piece);
     if (!piece) return;
     m_type = piece->type;
     m_color = piece->color;
@@ -64,29 +70,36 @@ void piecesprite::show(const Piece* piece) {
 }
 
 void piecesprite::setType(PieceType type) {
+    PATCHABLE(piecesprite::setType, type);
     m_type = type;
     resetType();
 }
 void piecesprite::setColor(PieceSkill kind) {
+    PATCHABLE(piecesprite::setColor, kind);
     m_color = kind;
     resetColor();
 }
 void piecesprite::resetType() {
+    PATCHABLE(piecesprite::resetType);
     show(PiecesInfo::inst().GetPiecInfoByType(static_cast<int>(m_type)));
 }
 void piecesprite::ReSetDefaultSpite() {
+    PATCHABLE(piecesprite::ReSetDefaultSpite);
     resetType();
 }
 void piecesprite::resetColor() {
+    PATCHABLE(piecesprite::resetColor);
     show(PiecesInfo::inst().GetPiecInfoBySkill(static_cast<int>(m_color)));
 }
 
 void piecesprite::setGray(bool on) {
+    PATCHABLE(piecesprite::setGray, on);
     m_gray = on;
     if (spriteRenderer) spriteRenderer->tint = on ? engine::Color{0.5f, 0.5f, 0.5f, 1} : engine::Color{};
 }
 
 void piecesprite::Reset() {
+    PATCHABLE(piecesprite::Reset);
     DefaultPieceBuff();
     if (hpPanel) hpPanel->setActive(false);
     // A model that still stands here was not handed back.
@@ -103,12 +116,14 @@ void piecesprite::Reset() {
 }
 
 void piecesprite::PlaceBaseMark() {
+    PATCHABLE(piecesprite::PlaceBaseMark);
     piecesSpawn& scene = piecesSpawn::inst();
     if (point_x == 4 && point_y == 9 && scene.m_TargetPos) scene.m_TargetPos->setPosition(GetBasePos(CampType::Camp_B));
     if (point_x == 0 && point_y == 0 && scene.m_SelfPos) scene.m_SelfPos->setPosition(GetBasePos(CampType::Camp_A));
 }
 
 Vec3 piecesprite::GetBasePos(CampType camp) const {
+    PATCHABLE(piecesprite::GetBasePos, camp);
     const engine::Camera* camera = engine::Camera::main();
     const playui* screen = GamePlayController::inst().ui;
     if (!camera || !screen || !screen->mView) return {};
@@ -127,6 +142,7 @@ Vec3 piecesprite::GetBasePos(CampType camp) const {
 }
 
 void piecesprite::Selected(bool on) {
+    PATCHABLE(piecesprite::Selected, on);
     if (HeroObj || !iconTransform) return;
     const float scale = on ? selectedScale : iconScale;
     Tween::scaleTo(iconTransform, {scale, scale, scale}, 0.2);
@@ -136,12 +152,14 @@ void piecesprite::Selected(bool on) {
 }
 
 void piecesprite::SetSelectPiece() {
+    PATCHABLE(piecesprite::SetSelectPiece);
     if (m_color == PieceSkill::pieceEmpty && spriteRenderer)
         if (auto lit = PiecesInfo::inst().GetSelectPiece(static_cast<int>(m_type))) spriteRenderer->picture = lit;
 }
 
 // A skill piece has marks and effects of its own, unless any colour may take it.
 bool piecesprite::looksSkilled() const {
+    PATCHABLE(piecesprite::looksSkilled);
     return isSkill(m_color) && m_type != PieceType::pieceCommon;
 }
 
@@ -158,6 +176,7 @@ static Node* takeOrMake(std::deque<Ref<Node>>& pool, const std::string& name, No
 }
 
 void piecesprite::SetLine() {
+    PATCHABLE(piecesprite::SetLine);
     piecesSpawn& scene = piecesSpawn::inst();
     const bool skilled = looksSkilled();
     NodeRef& mark = skilled ? m_LineSkillPart : m_LineNormalPart;
@@ -168,6 +187,7 @@ void piecesprite::SetLine() {
 }
 
 void piecesprite::CancelLine() {
+    PATCHABLE(piecesprite::CancelLine);
     piecesSpawn::inst().CollectSelectFx(m_LineNormalPart);
     piecesSpawn::inst().CollectSelectSkillFx(m_LineSkillPart);
     m_LineNormalPart = m_LineSkillPart = nullptr;
@@ -175,6 +195,7 @@ void piecesprite::CancelLine() {
 }
 
 void piecesprite::Move(int y) {
+    PATCHABLE(piecesprite::Move, y);
     if (y < 0 || y >= GameBoardService::vertical_count || isMove) return;
     isMove = true;
     const double seconds = std::abs(y - point_y) * secondsARow;
@@ -185,12 +206,14 @@ void piecesprite::Move(int y) {
 }
 
 void piecesprite::onMoveCoplete() {
+    PATCHABLE(piecesprite::onMoveCoplete);
     if (GameBoardService::inst().checkMove(point_x, point_y) == 0) isMove = false;
     Face();
 }
 
 // A hero looks at the other half, from wherever he stands by now.
 void piecesprite::Face() {
+    PATCHABLE(piecesprite::Face);
     const bool own = GetCamp();
     currCamp = own ? CampType::Camp_A : CampType::Camp_B;
     if (!HeroObj) return;
@@ -201,6 +224,7 @@ void piecesprite::Face() {
 
 // The model of a hero, out of the pool or new, as his assets say.
 HeroBase* piecesprite::PlaceModel(const pieceHeroData& hero) {
+    PATCHABLE(piecesprite::PlaceModel, hero);
     const Hero* assets = HerosInfo::inst().getHeroInfoByID(hero.UID);
     if (!assets) assets = HerosInfo::inst().getHeroInfoByColorType(static_cast<int>(hero.colorType));
     if (!assets || !heronode) {
@@ -226,6 +250,7 @@ HeroBase* piecesprite::PlaceModel(const pieceHeroData& hero) {
 }
 
 void piecesprite::CreadHero() {
+    PATCHABLE(piecesprite::CreadHero);
     if (!GamePlayController::isInBattle) return;
     const std::shared_ptr<pieceData> cell = PvpDataProxy::inst().currPvpData.board[point_x][point_y];
     const std::shared_ptr<pieceHeroData> hero = cell ? cell->heros : nullptr;
@@ -248,6 +273,7 @@ void piecesprite::CreadHero() {
 }
 
 void piecesprite::InitHeroTest(const pieceHeroData& hero) {
+    PATCHABLE(piecesprite::InitHeroTest, hero);
     setType(hero.colorType);
     HeroTest = PlaceModel(hero);
     if (HeroTest) HeroTest->onBirth();
@@ -256,6 +282,7 @@ void piecesprite::InitHeroTest(const pieceHeroData& hero) {
 }
 
 void piecesprite::StartBattleEvent(const std::string& hpSource, int lasthp) {
+    PATCHABLE(piecesprite::StartBattleEvent, hpSource, lasthp);
     m_heroHP = lasthp;
     SettleHp();
     m_hpStr = hpSource;
@@ -264,21 +291,25 @@ void piecesprite::StartBattleEvent(const std::string& hpSource, int lasthp) {
 }
 
 void piecesprite::SetColorPanel(PieceType type) {
+    PATCHABLE(piecesprite::SetColorPanel, type);
     auto* plate = hpPanel ? hpPanel->get<engine::Sprite>() : nullptr;
     if (plate) plate->picture = BattleMapsInfo::inst().getHeroInfoByColor(static_cast<int>(type) - 1);
 }
 
 bool piecesprite::GetContainsHeroObj() const {
+    PATCHABLE(piecesprite::GetContainsHeroObj);
     return static_cast<bool>(HeroObj);
 }
 
 Node* piecesprite::DestoryHeroibj() {
+    PATCHABLE(piecesprite::DestoryHeroibj);
     if (!HeroObj) return nullptr;
     if (HeroObj->m_Shadow) HeroObj->m_Shadow->setActive(false);
     return HeroObj->node();
 }
 
-void piecesprite::pieceHide(float duration, bool del, bool playfx, bool) {
+void piecesprite::pieceHide(float duration, bool del, bool playfx, bool rightNow) {
+    PATCHABLE(piecesprite::pieceHide, duration, del, playfx, rightNow);
     DefaultPieceBuff();
     CancelLine();
     if (HeroObj) {
@@ -296,6 +327,7 @@ void piecesprite::pieceHide(float duration, bool del, bool playfx, bool) {
 }
 
 void piecesprite::PlayHideFx() {
+    PATCHABLE(piecesprite::PlayHideFx);
     piecesSpawn& scene = piecesSpawn::inst();
     const bool skilled = looksSkilled();
     const PiecesInfo& pieces = PiecesInfo::inst();
@@ -306,6 +338,7 @@ void piecesprite::PlayHideFx() {
 }
 
 void piecesprite::OnRemove() {
+    PATCHABLE(piecesprite::OnRemove);
     GameBoardService& board = GameBoardService::inst();
     if (board.GetPiecespriteByPos(point_x, point_y) == this)
         board.Removepiece(point_x, point_y);
@@ -314,6 +347,7 @@ void piecesprite::OnRemove() {
 }
 
 void piecesprite::DefaultPieceBuff() {
+    PATCHABLE(piecesprite::DefaultPieceBuff);
     for (const int id : m_PiecesBuffId) {
         const auto known = m_PieceBuffDic.find(id);
         if (known == m_PieceBuffDic.end()) continue;

@@ -32,6 +32,7 @@ static Spot spotOf(int index) {
 }
 
 void SkillBase::Die(Spot at, int attacker) {
+    PATCHABLE(SkillBase::Die, at, attacker);
     const Ref<piecesprite> view = at.view();
     at.clear();
     if (!view) return;
@@ -43,6 +44,7 @@ void SkillBase::Die(Spot at, int attacker) {
 
 // A loss that no blow shows.
 void SkillBase::Hurt(Spot at, int damage, bool dies) {
+    PATCHABLE(SkillBase::Hurt, at, damage, dies);
     pieceHeroData* hero = at.hero();
     if (!hero) return;
     hero->hp -= damage;
@@ -52,6 +54,7 @@ void SkillBase::Hurt(Spot at, int damage, bool dies) {
 
 // What a blow does to the model; how it looks comes after. Without a living hero on the cell it meets the base.
 AttackRspd SkillBase::Apply(const RoundEvent_NormalAtk& attack, int skillID) {
+    PATCHABLE(SkillBase::Apply, attack, skillID);
     AttackRspd result;
     result.attackerIndex = GetPos(attack.heroXy).index();
     result.TargetCamp = rivalCamp();
@@ -95,6 +98,7 @@ Routine SkillBase::ERoundConfusion(RoundEvent_Confusion attack) {
 }
 
 void SkillBase::HitBack(Spot attacker, int damage) {
+    PATCHABLE(SkillBase::HitBack, attacker, damage);
     pieceHeroData* hero = attacker.hero();
     if (!hero || damage <= 0) return;
     hero->hp -= damage;

@@ -19,10 +19,12 @@ static constexpr int bubble = 40007, underTheBranches = 40035;
 enum class Bearer { Hero = 0, MoversBase = 1, RivalsBase = 2, Piece = 3, AnyPiece = 4 };
 
 void SkillBase::AddHeroBuffEvent(Spot at, int buffId) {
+    PATCHABLE(SkillBase::AddHeroBuffEvent, at, buffId);
     if (piecesprite* view = at.hero() ? at.view() : nullptr) view->AddBuff(buffId);
 }
 
 void SkillBase::AddBaseBuff(bool moversBase, int buffId) {
+    PATCHABLE(SkillBase::AddBaseBuff, moversBase, buffId);
     (moversBase ? mover() : rival()).buffId.push_back(buffId);
     // The corner cell keeps the effects at both bases.
     if (piecesprite* corner = Spot{0, 0}.view()) corner->AddBaseBuff(moversBase ? moverCamp() : rivalCamp(), buffId);

@@ -116,6 +116,7 @@ Routine SkillBase::ERoundChangePosition(RoundEvent_ChangePosition change) {
 
 // Out of the model at once, and off the board over some time.
 void SkillBase::Remove(Spot at, float seconds) {
+    PATCHABLE(SkillBase::Remove, at, seconds);
     at.clear();
     if (piecesprite* view = at.view()) view->pieceHide(seconds, true);
 }

@@ -99,6 +99,7 @@ Routine SkillBase::ERoundSpriteFill(RoundEvent_SpriteFill fill) {
 }
 
 std::shared_ptr<pieceData> SkillBase::GetPiece() {
+    PATCHABLE(SkillBase::GetPiece);
     PieceType colour = PieceType::pieceCommon;
     if (m_slotsCount < m_slots.size()) {
         const FightSlot& slot = m_slots[m_slotsCount++];
@@ -174,6 +175,7 @@ Routine SkillBase::ShowCutIn(piecesprite* view, int heroId) {
 
 // A piece that carries a skill takes a plain one's place.
 void SkillBase::CreateSkillPieces(const FightSlot& slot) {
+    PATCHABLE(SkillBase::CreateSkillPieces, slot);
     const Spot at = GetPos(slot.xy);
     if (!at.isOnBoard()) return;
     const auto kind = static_cast<ESpriteType>(slot.spriteType);

@@ -208,6 +208,7 @@ void SkillBase::ChangeBaseHp(RoleInfo& base, int by) {
 }
 
 Vec3 SkillBase::GetBasePos(CampType camp) const {
+    PATCHABLE(SkillBase::GetBasePos, camp);
     constexpr float depth = 20;
     const playui* screen = GamePlayController::inst().ui;
     const engine::Camera* camera = engine::Camera::main();
@@ -229,12 +230,14 @@ static void flash(const std::string& templateName, piecesprite* view, Vec3 at, f
 }
 
 void SkillBase::PlaySkillHitFx(int skillId, piecesprite* view, CampType camp) {
+    PATCHABLE(SkillBase::PlaySkillHitFx, skillId, view, camp);
     const Skill* skill = SkillsInfo::inst().getSkillInfoByID(skillId);
     if (skill && (view || camp != CampType::NONE))
         flash(skill->SkillHitPrefab, view, view ? Vec3{} : GetBasePos(camp), 0.2f);
 }
 
 void SkillBase::PlaySkill2Fx(int skillId, piecesprite* view, CampType camp) {
+    PATCHABLE(SkillBase::PlaySkill2Fx, skillId, view, camp);
     const Skill* skill = SkillsInfo::inst().getSkillInfoByID(skillId);
     if (skill && (view || camp != CampType::NONE))
         flash(skill->SkillPrefab2, view, view ? Vec3{} : GetBasePos(camp), 0.3f);
@@ -256,6 +259,7 @@ Routine SkillBase::PlaySkillEvent(Spot from, int skillID, std::vector<Spot> targ
 }
 
 void SkillBase::PlaySkillNow(Spot from, int skillID, std::vector<Spot> targets) {
+    PATCHABLE(SkillBase::PlaySkillNow, from, skillID, targets);
     if (piecesprite* caster = from.view()) caster->PlayNowSkill(skillID, indexes(targets), {});
 }
 

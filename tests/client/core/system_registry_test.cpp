@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "client/app/game_manager.h"
+#include "client/resources/orvel_manager.h"
 #include "engine/device/device.h"
 #include "tests/client/client_test.h"
 
@@ -55,6 +56,25 @@ TEST_F(WholeClient, TheAKeyIsALetterWhileAFieldIsEdited) {
     EXPECT_FALSE(asksToExit());
     engine::Device::endTyping();
     EXPECT_TRUE(asksToExit());
+}
+
+// Also what a feature only inherits is replaced under its own name, and goes with its patches.
+TEST_F(WholeClient, ScriptsFillTheStepsOfFeatures) {
+    OrvelManager& scripts = OrvelManager::inst();
+    scripts.DoString(R"(
+        steps = 0
+        patch('ShopProxy', 'OnUpdate', function(self) steps = steps + 1 original() end))",
+                     "test");
+    const auto steps = [&] { return scripts.GetGlobal("steps").as<int>(); };
+    frame();
+    frame();
+    const int before = steps();
+    EXPECT_GT(before, 0);
+    SystemRegistry::inst().RegistryTSingleHotFix();
+    scripts.DoString("ShopProxy:Release()", "test");
+    frame();
+    EXPECT_EQ(steps(), before);
+    scripts.Dispose();
 }
 
 }  // namespace

@@ -288,4 +288,21 @@ TEST_F(Scripts, SendCommandsAndReadTables) {
     EXPECT_EQ(scripts.GetGlobal("value").as<int>(), 5);
 }
 
+TEST_F(Scripts, ShowWindowsAndFillEmptyOnes) {
+    scripts.DoString(R"(
+        local shown = uiWindowManager:ShowWindow('ScriptedView', true, function() steps = 'shown ' end)
+        assert(shown.isAutoPop and shown:packagename() == 'MsgBoxUI')
+        shown.isBase = true
+        uiWindowManager:DestroyWindow('ScriptedView')
+        assert(not uiWindowManager:IsAlreadyShowed('ScriptedView'))
+        shown:Hide()
+        own = WindowBase()
+        own:CreatObject('UIRes/MsgBoxUI', 'MsgBox')
+        own:Show()
+        steps = steps .. tostring(own:isShowing()) .. own:contentPane().title:width())",
+                     "test");
+    EXPECT_TRUE(text("steps").starts_with("shown true")) << text("steps");
+    EXPECT_EQ(ui::Root::inst().numChildren(), 1);
+}
+
 }  // namespace

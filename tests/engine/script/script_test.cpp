@@ -24,6 +24,7 @@ struct ScriptedShop : Object {
     void fail() { throw std::runtime_error("the shop is closed"); }
     void onSale(Action<int> listener) { sale = listener; }
     Action<int> sale;
+    Ref<ScriptedShop> next;
 };
 OFFER(ScriptedShop::sell);
 OFFER(ScriptedShop::priceOf);
@@ -31,6 +32,8 @@ OFFER(ScriptedShop::setPrice);
 OFFER(ScriptedShop::prices);
 OFFER(ScriptedShop::fail);
 OFFER(ScriptedShop::onSale);
+OFFER_FIELD(ScriptedShop::sold);
+OFFER_FIELD(ScriptedShop::next);
 
 struct ScriptedMath {
     static int twice(int value) { return value * 2; }
@@ -113,6 +116,20 @@ TEST_F(ScriptTest, CallsWhatIsOffered) {
 
     shop->destroy();
     EXPECT_NE(fault("shop:sell(1)").find("gone"), std::string::npos);
+}
+
+TEST_F(ScriptTest, ReadsAndSetsFields) {
+    auto* shop = new ScriptedShop;
+    script.run("function try(s) shop = s; s.sold = s.sold + 3; s.next = s; same = s.next == s; s.next = nil end",
+               "test");
+    script.global("try").call(shop);
+    EXPECT_EQ(shop->sold, 3);
+    EXPECT_TRUE(result<bool>("same"));
+    EXPECT_FALSE(shop->next);
+    EXPECT_NE(fault("shop.sold = 'many'").find("a string stands where a whole number"), std::string::npos);
+    EXPECT_NE(fault("shop.sell = 5").find("can't be set"), std::string::npos);
+    shop->destroy();
+    EXPECT_NE(fault("shop.sold = 5").find("gone"), std::string::npos);
 }
 
 TEST_F(ScriptTest, ReadsAndMakesRecordsByFieldName) {

@@ -1,0 +1,21 @@
+#include "client/core/for_scripts.h"
+
+#include "engine/files/archive.h"
+#include "engine/files/files.h"
+
+using namespace engine;
+
+DataPath* ScriptConvert<DataPath>::take(lua_State* state, int index, ScriptKeep& keep) {
+    std::string path = ScriptStack::takeText(state, index);
+    const std::string folder = Files::persistentFolder() + "/";
+    if (path.starts_with(folder)) path.erase(0, folder.size());
+    if (!staysInside(path)) throw ScriptError("scripts reach no file outside the data folder: " + path);
+    return keep.make<DataPath>(DataPath{folder + path});
+}
+
+FormatValue* ScriptConvert<FormatValue>::take(lua_State* state, int index, ScriptKeep& keep) {
+    const ScriptValue value = ScriptStack::takeValue(state, index);
+    if (const auto whole = value.maybe<long long>()) return keep.make<FormatValue>(*whole);
+    if (const auto fraction = value.maybe<double>()) return keep.make<FormatValue>(*fraction);
+    return keep.make<FormatValue>(*keep.make<std::string>(value ? value.as<std::string>() : ""));
+}

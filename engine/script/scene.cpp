@@ -1,0 +1,36 @@
+// What scripts can do with places in the scene and with what stands there.
+#include "engine/scene/node.h"
+#include "engine/scene/sprite.h"
+#include "engine/scene/templates.h"
+#include "engine/scene/world_text.h"
+#include "engine/script/operation.h"
+#include "engine/script/state.h"
+
+namespace engine {
+
+using OrNone = std::optional<Node*>;
+
+OFFER_AS("Node::create", [](std::string name, OrNone parent) { return Node::create(name, parent.value_or(nullptr)); });
+OFFER_AS("Templates::make",
+         [](std::string_view name, OrNone parent) { return Templates::make(name, parent.value_or(nullptr)); });
+OFFER(Node::find);
+OFFER(Node::name);
+OFFER(Node::parent);
+OFFER(Node::child);
+OFFER(Node::children);
+OFFER(Node::active);
+OFFER(Node::setActive);
+OFFER(Node::position);
+OFFER(Node::setPosition);
+OFFER(Node::setLocalPosition);
+OFFER(Node::setLocalEuler);
+OFFER(Node::setLocalScale);
+OFFER(Node::destroyAfter);
+OFFER(Behaviour::node);
+OFFER(WorldText::text);
+OFFER(WorldText::setText);
+OFFER_FIELD(Sprite::tint);
+
+void offerScene() {}
+
+}  // namespace engine
