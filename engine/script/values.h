@@ -186,7 +186,7 @@ struct ScriptConvert {
     static T* take(lua_State* state, int index, ScriptKeep& keep) {
         if (T* found = find(state, index)) return found;
         if constexpr (!isObject && ListsFields<T> && std::is_default_constructible_v<T>) {
-            T* made = keep.make<T>();
+            T* made = makeRecord(keep);
             ScriptStack::takeRecord(state, index, T::recordType(), made);
             return made;
         }
@@ -194,6 +194,19 @@ struct ScriptConvert {
     }
 
   private:
+    static constexpr bool isRow = requires {
+        T::columns();
+        requires std::is_same_v<typename T::Self, T>;
+    };
+    // Whoever is given a row may keep a pointer to it: rows of tables stay as long as the program runs.
+    static T* makeRecord(ScriptKeep& keep) {
+        if constexpr (isRow) {
+            static auto& rows = *new std::vector<std::unique_ptr<T>>;
+            return rows.emplace_back(new T).get();
+        } else {
+            return keep.make<T>();
+        }
+    }
     template <class Listed>
     static constexpr ScriptClass::Fields fieldsOf() {
         return {&Listed::recordType, [](const void* object) -> const void* {
@@ -206,16 +219,11 @@ struct ScriptConvert {
         if constexpr (requires { typename T::CommonFields; }) kind.common = fieldsOf<typename T::CommonFields>();
         if constexpr (std::is_invocable_v<const T&>)
             kind.call = [](const void* object) { (*static_cast<const T*>(object))(); };
-        // Single objects, and rows of tables.
-        kind.lasts = requires {
+        kind.lasts = isRow || requires {
             T::inst();
         }
         || requires {
             T::Instance();
-        }
-        || requires {
-            T::columns();
-            requires std::is_same_v<typename T::Self, T>;
         };
         return kind;
     }

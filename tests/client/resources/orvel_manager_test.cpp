@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "client/config/hero_config.h"
 #include "client/core/game_event_type.h"
 #include "client/core/logger.h"
 #include "client/core/system_registry.h"
@@ -36,6 +37,11 @@ class ScriptedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
         PATCHABLE(ScriptedView::Take);
         return std::make_unique<int>(++sold);
     }
+    void Mark(const Heroconfig& row) {
+        PATCHABLE(ScriptedView::Mark, row);
+        marked = &row;
+    }
+    const Heroconfig* marked = nullptr;
     int error = 0, sold = 0;
 };
 REGISTER_WINDOW(ScriptedView, Layer::Dialog);
@@ -192,6 +198,14 @@ TEST_F(Scripts, TheEntryModuleAndTheTableOfAWindow) {
     windows.ShowWindow("ScriptedView");
     windows.HideWindow("ScriptedView");
     EXPECT_EQ(text("steps"), "init run AddListeners hello RemoveListeners OnHide ");
+}
+
+// As rows of tables do, which the game points to for as long as it likes.
+TEST_F(Scripts, RowsMadeByScriptsStay) {
+    auto* view = static_cast<ScriptedView*>(windows.ShowWindow("ScriptedView"));
+    scripts.DoString("uiWindowManager:GetWindow('ScriptedView'):Mark{ID = 5, name = ('long'):rep(9)}", "test");
+    scripts.DoString("uiWindowManager:GetWindow('ScriptedView'):Price(1)", "test");
+    EXPECT_EQ(view->marked->name.size(), 36u);
 }
 
 // Its window's code relies on each.
