@@ -32,7 +32,7 @@ using Item = SettingUI::UI_settingItem;
 using Row = SettingUI::UI_languageItem;
 
 static const TextId on = 11001, off = 11002, sound = 11004, music = 11005, languageTitle = 11007, richEffects = 11008,
-                    linked = 11009, linkAccount = 11021, friendlierWords = 93001;
+                    linked = 11009, linkAccount = 11021, account = 11026, friendlierWords = 93001;
 static const TextId logOutTitle = 11023, logOutUnlinked = 11024, logOut = 11025;
 
 static int renamePrice() {
@@ -138,7 +138,7 @@ void SettingView::SetItems() {
 
     const bool bound = AccountProx::inst().account.isBind;
     view.m_googlePlay->m_btnSizeCtr.show(Item::BtnSizeCtr::wide);
-    view.m_googlePlay->m_itemTitleText->setText(linkAccount);
+    view.m_googlePlay->m_itemTitleText->setText(account);
     view.m_googlePlay->m_ButtonColor.show(bound ? Item::ButtonColor::off : Item::ButtonColor::offer);
     view.m_googlePlay->m_BtnTitle->setText(bound ? linked : linkAccount);
     view.m_bindRwardCtrl.show(bound ? View::BindRwardCtrl::bound : View::BindRwardCtrl::free);

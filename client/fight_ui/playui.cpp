@@ -116,6 +116,7 @@ void playui::ResetUI() {
         one.bar->setValue(500);
         one.barTitle->setVisible(false);
     }
+    mView->m_campTip.show(UI_play::CampTip::nobody);
 }
 
 void playui::UpdateInfoUI() {
@@ -143,9 +144,13 @@ void playui::ShowRole(const Side& side, const char* standardHead) {
     for (ui::Loader* frame : side.frame) frame->setUrl(UIHepler::GetAvatarFrameIcon(role.avatarFrame));
     ShowTeam(side.team, role.heroList);
     ShowBuffs(side);
-    side.barTitle->setVisible(true);
     side.bar->setMax(role.maxHp);
-    side.bar->tweenValue(std::max(0, role.hp), 0.2);
+    // At a fight's start there is nothing yet to count down from.
+    if (side.barTitle->visible())
+        side.bar->tweenValue(std::max(0, role.hp), 0.2);
+    else
+        side.bar->setValue(std::max(0, role.hp));
+    side.barTitle->setVisible(true);
     side.extra->setMax(role.maxHp);
     side.extra->setValue(0);
     side.damage->setSelectedIndex(0);
