@@ -15,4 +15,6 @@ class FloatTipsController : public Singleton<FloatTipsController> {
     void ShowTips(const std::string& text);
     void ShowView();
     void ClearTipsItem();
+    // There is something to read.
+    bool IsTipShowing() const;
 };

@@ -21,6 +21,11 @@ void FloatTipsController::ClearTipsItem() {
     if (FloatTipsView* view = uiWindowManager::inst().Showing<FloatTipsView>()) view->ClearTipsItem();
 }
 
+bool FloatTipsController::IsTipShowing() const {
+    const FloatTipsView* view = uiWindowManager::inst().Showing<FloatTipsView>();
+    return view && view->IsTipShowing();
+}
+
 void FloatTipsView::OnInit() {
     PATCHABLE(FloatTipsView::OnInit);
     setTouchable(false);
@@ -64,6 +69,11 @@ void FloatTipsView::Vanish(Item* item) {
 void FloatTipsView::ClearTipsItem() {
     PATCHABLE(FloatTipsView::ClearTipsItem);
     if (tipItem) tipItem->setVisible(false);
+}
+
+bool FloatTipsView::IsTipShowing() const {
+    PATCHABLE(FloatTipsView::IsTipShowing);
+    return tipItem && tipItem->visible();
 }
 
 void FloatTipsView::OnShown() {

@@ -11,6 +11,7 @@ class FloatTipsView : public UIWindowBase<MsgBoxUI::UI_floatTipsUI> {
   public:
     void ShowFloatingItem(const std::string& text);
     void ClearTipsItem();
+    bool IsTipShowing() const;
 
   protected:
     void OnInit() override;

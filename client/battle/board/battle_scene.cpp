@@ -75,8 +75,10 @@ static Node* makePiece(Node* parent) {
     view->hpPanel = plate->node();
     view->hpPanel->setLocalScale({1.3f, 1.3f, 1.3f});
     view->hptext = label("number", view->hpPanel, {}, 1);
-    view->AddHpAni = label("addHP", view->hpPanel, {}, 1);
-    view->talentMeshPro = label("talent", view->hpPanel, {}, 1);
+    // What flies off the plate stands beside it: the plate's pulse would throw it out of the board.
+    Node* flying = place("flying", cell, view->hpPanel->localPosition(), 1.3f);
+    view->AddHpAni = label("addHP", flying, {}, 1);
+    view->talentMeshPro = label("talent", flying, {}, 1);
     view->talentIcon = sprite("icon", view->talentMeshPro->node(), {-0.6f, 0, 0}, Numbers)->node();
     view->talentMeshPro->node()->setActive(false);
     view->hpPanel->setActive(false);

@@ -9,7 +9,6 @@
 #include "client/core/helper.h"
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
-#include "client/fight/pvp_data_proxy.h"
 #include "client/heroes/talent_sprite_info.h"
 #include "engine/scene/node.h"
 #include "engine/scene/sprite.h"
@@ -27,6 +26,9 @@ using engine::WorldText;
 static constexpr float outline = 0.24f;
 // At most one number counts on a cell, or an old one would end on top of the new one.
 static constexpr const char* counting = "counting";
+// Over the hero's head, from his plate. In the board's own plane: what is nearer to the camera drifts off the board in
+// the outer rows.
+static constexpr Vec3 overHead{-0.5f, 1, 0}, beside{-0.5f, 0, 0};
 static constexpr Color red = {0.95f, 0.3f, 0.22f, 1}, green = {0.15f, 0.58f, 0.2f, 1};
 
 static int number(std::string_view text) {
@@ -79,11 +81,6 @@ static void fly(WorldText* label, Vec3 from, Vec3 to, float size, float grown, d
                                                                                    }});
 }
 
-float piecesprite::labelHeight() const {
-    PATCHABLE(piecesprite::labelHeight);
-    return 1 - static_cast<float>(point_y - 4) / 10;
-}
-
 engine::Routine piecesprite::SetCreateHeroHp() {
     for (const HpStep& step : hpSteps(m_hpStr)) {
         if (step.source == EHpSource::HeroPower && step.value != 1) MusicManager::inst().PlaySound("hero_hp_grow");
@@ -118,9 +115,7 @@ void piecesprite::CreateHeroHpAni(int number, const std::string& symbol, int las
     if (!AddHpAni) return;
     AddHpAni->setColor({});
     AddHpAni->setText(symbol + std::to_string(number));
-    const float x = static_cast<float>(point_x);
-    const bool own = PvpDataProxy::inst().isSelfCamp();
-    fly(AddHpAni, {own ? -x / 10 : 0.2f - x / 5, labelHeight(), -4}, {-0.1f, 0, 0}, 2, 0.6f, 0.4, Ease::QuadOut);
+    fly(AddHpAni, overHead, {-0.1f, 0, 0}, 2.6f, 0.6f, 0.4, Ease::QuadOut);
     startRoutine(CountAfter(0.4, lasthp), "rising");
 }
 
@@ -156,7 +151,7 @@ void piecesprite::ShowTalent(int talentId, bool isAdd, int number) {
     talentMeshPro->setOutline(outline);
     talentMeshPro->setColor(isAdd ? green : red);
     talentMeshPro->setText((isAdd ? "+" : "-") + std::to_string(number));
-    fly(talentMeshPro, {PvpDataProxy::inst().isSelfCamp() ? 0 : -0.2f, 0, -4}, {0, 1, -4}, 1, 1.6f, 0.3, Ease::QuadOut);
+    fly(talentMeshPro, beside, overHead, 1.4f, 2.2f, 0.3, Ease::QuadOut);
     engine::after(0.3, [mark = talentMeshPro] {
         if (mark) mark->node()->setActive(false);
     });
@@ -170,9 +165,7 @@ void piecesprite::FlyHp(int cur, int last) {
     AddHpAni->setOutline(outline);
     AddHpAni->setColor(change < 0 ? red : green);
     AddHpAni->setText((change > 0 ? "+" : "") + std::to_string(change));
-    const float x = -static_cast<float>(point_x) / 5;
-    const float start = PvpDataProxy::inst().isSelfCamp() ? x : x - 0.2f;
-    fly(AddHpAni, {start, 0, -4}, {x, labelHeight(), -4}, 1, 1.6f, 0.6, Ease::OutBack);
+    fly(AddHpAni, beside, overHead, 1.4f, 2.2f, 0.6, Ease::OutBack);
 }
 
 engine::Routine piecesprite::HPAnis(int cur, int last) {

@@ -117,7 +117,6 @@ class piecesprite : public engine::Touchable {
     int shownHp() const;
     // Whatever still counts is there at once.
     void SettleHp();
-    float labelHeight() const;
     engine::Routine SetCreateHeroHp();
     void ShowHpStep(EHpSource source, int value, int talent);
     void CreateHeroHpAni(int number, const std::string& symbol, int lasthp);
