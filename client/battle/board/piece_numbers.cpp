@@ -26,9 +26,9 @@ using engine::WorldText;
 static constexpr float outline = 0.24f;
 // At most one number counts on a cell, or an old one would end on top of the new one.
 static constexpr const char* counting = "counting";
-// Over the hero's head, from his plate. In the board's own plane: what is nearer to the camera drifts off the board in
-// the outer rows.
-static constexpr Vec3 overHead{-0.5f, 1, 0}, beside{-0.5f, 0, 0};
+// Over the hero's head, from his plate: before the flash of a blow, but close to the board, or they would drift off it
+// in the outer rows.
+static constexpr Vec3 overHead{-0.5f, 1.3f, -0.5f}, beside{-0.5f, 0, -0.5f};
 static constexpr Color red = {0.95f, 0.3f, 0.22f, 1}, green = {0.15f, 0.58f, 0.2f, 1};
 
 static int number(std::string_view text) {
