@@ -76,7 +76,7 @@ class Cue {
     bool came = false;
 
   private:
-    void hear(const engine::LogLine& line) { came |= line.text.starts_with(m_event); }
+    void hear(const engine::LogLine& line) { came |= line.text.find(m_event) != std::string::npos; }
     std::string m_event;
 };
 

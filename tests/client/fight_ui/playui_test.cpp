@@ -33,6 +33,12 @@ class BattleScreen : public FightUi {
     playui* screen = nullptr;
 };
 
+TEST_F(BattleScreen, BeginsWithTheRightNumbersAndNobodysTurn) {
+    EXPECT_EQ(view().m_self_bar->shownValue(), 100);
+    EXPECT_EQ(view().m_enemy_bar->shownValue(), 100);
+    EXPECT_EQ(view().m_campTip.page(), UI_play::CampTip::nobody);
+}
+
 TEST_F(BattleScreen, ABlowLooksAsHardAsItIs) {
     using Look = UI_play::MyDamageBgCon;
     const struct {
