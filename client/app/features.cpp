@@ -1,12 +1,16 @@
 #include "client/app/features.h"
 
+#include <deque>
+#include <string>
+
 #include "client/core/system_registry.h"
 #include "client/resources/orvel_manager.h"
 
 // What features inherit from their interfaces, under each one's own name for the scripts.
 template <class T>
 static const char* named(const char* method) {
-    return (new std::string(className(typeid(T)) + "::" + method))->c_str();  // as long as the program runs
+    static auto& names = *new std::deque<std::string>;  // as long as the program runs
+    return names.emplace_back(className(typeid(T)) + "::" + method).c_str();
 }
 
 template <class T>

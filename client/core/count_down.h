@@ -42,7 +42,7 @@ class CountDown : public Singleton<CountDown> {
 // Counts down on the device's clock from a scene object, and writes the time left into a text field.
 class TimeCoolDown : public engine::Behaviour {
   public:
-    enum TimeType {
+    enum TimeType : int {
         FormatCountDown,
         FormatShortTimeSpan,
         FormatDayTimeSpan,
@@ -60,7 +60,7 @@ class TimeCoolDown : public engine::Behaviour {
         FormatDayORHM2
     };
     // Actions that may pass only once in a while.
-    enum ETimeSpanCheckType { NONE, ABYSS, DAILY_MISSION, SWITCH_LEVEL, GUEST_LOGIN_IOS, GAMECENTER_LOGIN_IOS, NUM };
+    enum ETimeSpanCheckType : int { NONE, ABYSS, DAILY_MISSION, SWITCH_LEVEL, GUEST_LOGIN_IOS, GAMECENTER_LOGIN_IOS, NUM };
 
     std::function<void()> OnUpdate;
     std::function<void(float secondsLeft)> OnUpdateTime;

@@ -89,14 +89,18 @@ void uiWindowManager::HideWindow(const std::string& name, bool dispose) {
     if (!window || !window->isShowing()) return;
     if (dispose) {
         DestroyWindow(name);
-        window->disposeWhenHidden = true;
         OrvelManager::inst().DisposeHotfix(name);
     }
     window->Hide();
 }
 
 void uiWindowManager::DestroyWindow(const std::string& name) {
-    windowList.erase(name);
+    const auto known = windowList.extract(name);
+    if (!known || !known.mapped()) return;
+    if (known.mapped()->isShowing())
+        known.mapped()->disposeWhenHidden = true;
+    else
+        known.mapped()->dispose();
 }
 
 bool uiWindowManager::IsAlreadyShowed(const std::string& name) {

@@ -153,7 +153,7 @@ struct ScriptStack {
 template <class T>
 concept ScriptText = std::is_same_v<T, std::string> || std::is_same_v<T, std::string_view>;
 template <class T>
-concept ScriptNumber = std::is_arithmetic_v<T> || std::is_enum_v<T>;
+concept ScriptNumber = std::is_arithmetic_v<T> || (std::is_enum_v<T> && requires { T{0}; });
 template <class T>
 concept ListsFields = requires {
     { T::recordType() } -> std::same_as<const RecordType&>;

@@ -119,7 +119,7 @@ static void offer(FightBook& book, GC_Fight_Result_Rspd& result, ECupRankProtect
 static bool isGoldenByTalent(Visit& visit, const Player& player) {
     const int more = talentValue(visit, player.id, TalentEffect::GoldenChests);
     const int golden = visit.tables.parameter(50103);
-    return more > 0 && static_cast<int>(visit.world.chance() % 10000) < golden * more * 100 / (100 - golden);
+    return more > 0 && static_cast<int>(visit.world.chance() % 10000) < golden * more * 100 / std::max(100 - golden, 1);
 }
 
 static void payChest(Visit& visit, Player& player, FightBook& book, GC_Fight_Result_Rspd& result) {

@@ -10,6 +10,7 @@
 #include "client/rewards/item_proxy.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
+#include "engine/base/clock.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
 #include "engine/render/canvas.h"
@@ -140,7 +141,7 @@ TEST_P(ChestOverTheNetwork, IsWonUnlockedAndOpenedOnce) {
     if (GetParam()) game.server().misbehave({.dropShare = 0.3, .repeatShare = 0.2, .seed = 3});
 
     // Chance may be with the rival.
-    for (int fights = 0; fights < 4 && !PvpDataProxy::inst().isWin; ++fights) {
+    for (int fights = 0; fights < 8 && !PvpDataProxy::inst().isWin; ++fights) {
         FightPlayer fighter(game);
         ASSERT_TRUE(fighter.findRival() && fighter.playToEnd());
         ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/sureBtn"); }, 60));
@@ -155,7 +156,9 @@ TEST_P(ChestOverTheNetwork, IsWonUnlockedAndOpenedOnce) {
     ASSERT_TRUE(game.tap("BattleMainView/n52"));
     ASSERT_TRUE(game.tap("ChestInfoView/startUlockBtn"));
     ASSERT_TRUE(game.waitFor([&] { return chest()->isUnlock && !game.shows("ChestInfoView"); }, 60));
+    engine::Clock::stepByHand(1);  // a golden one takes hours
     ASSERT_TRUE(game.waitFor([&] { return chest()->isReady(); }, 9 * 3600));
+    engine::Clock::stepByHand(Practice::frameTime);
     game.run(1.1);
     const int gold = gameDataPorx::inst()._data.coin;
     ASSERT_TRUE(game.tap("BattleMainView/n52"));

@@ -29,8 +29,6 @@
 
 using namespace engine;
 
-static constexpr double frameTime = 1.0 / 30;
-
 static std::unique_ptr<server::Server> startServer(const Practice::Options& options, const std::string& folder,
                                                    int port = 0) {
     server::Options settings;

@@ -16,6 +16,7 @@ class Widget;
 // by hand, real time only where an answer travels. Widgets are named by path: "MsgBoxView/okBtn", list rows by index.
 class Practice {
   public:
+    static constexpr double frameTime = 1.0 / 30;
     struct Options {
         std::string folder;                // of this player's data; a new one when empty
         std::string language = "English";  // of the device
