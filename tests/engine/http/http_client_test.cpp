@@ -62,8 +62,10 @@ class RawServer {
                 text.append(bytes, static_cast<size_t>(count));
             }
             request = text;
-            const bool hold = holds;  // before the answer is out and the test goes on
-            if (send(client, answer.data(), answer.size(), MSG_NOSIGNAL) < 0) perror("send");
+            // Once the answer is out the test goes on, and sets the next one.
+            const bool hold = holds;
+            const std::string bytesToSend = answer;
+            if (send(client, bytesToSend.data(), bytesToSend.size(), MSG_NOSIGNAL) < 0) perror("send");
             while (hold && !m_ends && !readable(client)) continue;
             close(client);
         }
