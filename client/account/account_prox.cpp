@@ -7,6 +7,8 @@
 #include "client/app/game_manager.h"
 #include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
+#include "client/core/file_utils.h"
+#include "client/core/for_scripts.h"
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
 #include "client/core/player_prefs.h"
@@ -234,3 +236,5 @@ void AccountProx::CoverAccount(const CloudAccountInfo& other) {
     StoredAccount::userId.set(account.userID);
     StoredAccount::token.set(account.token);
 }
+
+OFFER_VALUE_AS("PathUtil::MailFilePath", [] { return PathUtil::MailFilePath(AccountProx::inst().getUId()); });

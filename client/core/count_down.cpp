@@ -4,6 +4,7 @@
 #include <array>
 #include <stdexcept>
 
+#include "client/core/for_scripts.h"
 #include "client/core/helper.h"
 #include "client/core/time_utils.h"
 #include "engine/base/clock.h"
@@ -111,6 +112,7 @@ void TimeCoolDown::SetFinishTime(float leftTime) {
 
 void TimeCoolDown::SetLabelInfo(std::string info) {
     s_setLabel = std::move(info);
+    b_setLabel = true;
 }
 
 void TimeCoolDown::Pause(bool value) {
@@ -166,8 +168,8 @@ void TimeCoolDown::update() {
     }
     if (OnUpdate) OnUpdate();
     if (!mlabel) return;
-    mlabel->setText(s_setLabel.empty() ? coolTimePrefix + GetCoolTime() + postfix
-                                       : engine::format(s_setLabel, GetCoolTime()));
+    mlabel->setText(b_setLabel ? engine::format(s_setLabel, GetCoolTime())
+                               : coolTimePrefix + GetCoolTime() + postfix);
     if (OnUpdateTime) OnUpdateTime(static_cast<float>(m_countTimeSpan.milliseconds) / 1000);
 }
 
@@ -183,7 +185,7 @@ bool TimeCoolDown::checkTimeSpan(ETimeSpanCheckType type, int span) {
 }
 
 bool TimeCoolDown::checkTimeSpanExceeded(ETimeSpanCheckType type, int defaultTimeSpan) {
-    return checkTimeSpan(type, std::clamp(defaultTimeSpan, 1, 5));
+    return checkTimeSpan(type, std::clamp(defaultTimeSpan, TIME_SPAN_MIN, TIME_SPAN_MAX));
 }
 
 void TimeCoolDown::cancelCheckTimeSpan(ETimeSpanCheckType type) {
@@ -247,7 +249,11 @@ OFFER(TimeCoolDown::checkTimeSpan);
 OFFER(TimeCoolDown::checkTimeSpanExceeded);
 OFFER(TimeCoolDown::checkTimeSpanLong);
 OFFER(TimeCoolDown::cancelCheckTimeSpan);
+OFFER_VALUE(TimeCoolDown::TIME_SPAN_MIN);
+OFFER_VALUE(TimeCoolDown::TIME_SPAN_MAX);
+OFFER_VALUE(TimeCoolDown::TIME_SPAN_LONG);
 OFFER(TimeCoolDown::CountTimeSpan);
+OFFER_AS("TimeCoolDown::ServerNow", &DateTime::Now);
 OFFER_FIELD(TimeCoolDown::OnUpdate);
 OFFER_FIELD(TimeCoolDown::OnUpdateTime);
 OFFER_FIELD(TimeCoolDown::OnFinish);
@@ -256,7 +262,10 @@ OFFER_FIELD(TimeCoolDown::callWhenFinished);
 OFFER_FIELD(TimeCoolDown::mTimeType);
 OFFER_FIELD(TimeCoolDown::coolTimePrefix);
 OFFER_FIELD(TimeCoolDown::postfix);
+OFFER_FIELD(TimeCoolDown::b_setLabel);
+OFFER_FIELD(TimeCoolDown::s_setLabel);
 OFFER_FIELD(TimeCoolDown::mlabel);
+OFFER_FIELD(TimeCoolDown::FinishTime);
 
 OFFER_AS("TimeCounter::Begin", [](engine::Node& go, std::optional<ui::TextField*> label) {
     return TimeCounter::Begin(&go, label.value_or(nullptr));
@@ -266,6 +275,8 @@ OFFER(TimeCounter::Resume);
 OFFER(TimeCounter::ResetStarTime);
 OFFER(TimeCounter::GetCoolTime);
 OFFER(TimeCounter::CountTimeSpan);
+OFFER_AS("TimeCounter::ServerNow", &DateTime::Now);
 OFFER_FIELD(TimeCounter::OnUpdate);
 OFFER_FIELD(TimeCounter::coolTimePrefix);
 OFFER_FIELD(TimeCounter::mlabel);
+OFFER_FIELD(TimeCounter::isStop);

@@ -61,6 +61,7 @@ class TimeCoolDown : public engine::Behaviour {
     };
     // Actions that may pass only once in a while.
     enum ETimeSpanCheckType : int { NONE, ABYSS, DAILY_MISSION, SWITCH_LEVEL, GUEST_LOGIN_IOS, GAMECENTER_LOGIN_IOS, NUM };
+    static constexpr int TIME_SPAN_MIN = 1, TIME_SPAN_MAX = 5, TIME_SPAN_LONG = 180;  // seconds
 
     std::function<void()> OnUpdate;
     std::function<void(float secondsLeft)> OnUpdateTime;
@@ -69,7 +70,10 @@ class TimeCoolDown : public engine::Behaviour {
     std::string callWhenFinished;
     TimeType mTimeType = FormatShortTimeSpan;
     std::string coolTimePrefix, postfix;
+    bool b_setLabel = false;  // s_setLabel instead, a pattern with {0} for the time
+    std::string s_setLabel;
     engine::Ref<ui::TextField> mlabel;
+    DateTime FinishTime;
 
     static TimeCoolDown* Begin(engine::Node* go, float leftTime);
     static TimeCoolDown* Begin(engine::Node* go, ui::TextField* label, float leftTime);
@@ -79,7 +83,7 @@ class TimeCoolDown : public engine::Behaviour {
     void Stop(bool destoryOnLoad);
     static void ClearTCDPool();
     void SetFinishTime(float leftTime);
-    void SetLabelInfo(std::string info);  // a pattern with {0} for the time
+    void SetLabelInfo(std::string info);
     void Pause(bool value);
     bool isPause() const { return m_pause; }
     std::string GetCoolTime() const;
@@ -88,7 +92,7 @@ class TimeCoolDown : public engine::Behaviour {
     // Passes when the last pass of its kind is at least `span` seconds ago.
     static bool checkTimeSpan(ETimeSpanCheckType type, int span);
     static bool checkTimeSpanExceeded(ETimeSpanCheckType type, int defaultTimeSpan);
-    static bool checkTimeSpanLong(ETimeSpanCheckType type) { return checkTimeSpan(type, 180); }
+    static bool checkTimeSpanLong(ETimeSpanCheckType type) { return checkTimeSpan(type, TIME_SPAN_LONG); }
     static void cancelCheckTimeSpan(ETimeSpanCheckType type);
 
   protected:
@@ -96,10 +100,9 @@ class TimeCoolDown : public engine::Behaviour {
 
   private:
     TimeSpan m_countTimeSpan;
-    DateTime FinishTime, PauseTime;
+    DateTime PauseTime;
     bool m_pause = false;
     bool m_destoryOnLoad = false;
-    std::string s_setLabel;
 };
 
 // Counts up from a start and writes minutes and seconds, three times a second.
@@ -108,6 +111,7 @@ class TimeCounter : public engine::Behaviour {
     std::function<void()> OnUpdate;
     std::string coolTimePrefix;
     engine::Ref<ui::TextField> mlabel;
+    bool isStop = false;
 
     static TimeCounter* Begin(engine::Node* go, ui::TextField* label = nullptr);
     void Stop();
@@ -120,7 +124,6 @@ class TimeCounter : public engine::Behaviour {
     void update() override;
 
   private:
-    bool isStop = false;
     TimeSpan m_countTimeSpan;
     DateTime m_startTime;
 };

@@ -26,20 +26,12 @@ void FileUtils::checkAndCreateFileDirectory(const std::string& path) {
 }
 
 static std::string fromUtf16(std::string_view bytes, bool lowFirst) {
-    std::string text;
-    char32_t high = 0;  // the first half of a pair
+    std::u16string units;
     for (size_t at = 0; at + 1 < bytes.size(); at += 2) {
-        const auto byte = [&](size_t i) { return static_cast<char32_t>(static_cast<unsigned char>(bytes[at + i])); };
-        const char32_t unit = byte(lowFirst ? 1 : 0) << 8 | byte(lowFirst ? 0 : 1);
-        if (unit >= 0xD800 && unit < 0xDC00) {
-            high = unit;
-        } else {
-            const bool isPair = high != 0 && unit >= 0xDC00 && unit < 0xE000;
-            engine::appendCharacter(text, isPair ? 0x10000 + ((high - 0xD800) << 10) + (unit - 0xDC00) : unit);
-            high = 0;
-        }
+        const auto byte = [&](size_t i) { return static_cast<unsigned char>(bytes[at + i]); };
+        units += static_cast<char16_t>(byte(lowFirst ? 1 : 0) << 8 | byte(lowFirst ? 0 : 1));
     }
-    return text;
+    return engine::fromUtf16(units);
 }
 
 std::optional<std::string> FileUtils::loadTxtFile(const std::string& path) {
@@ -55,18 +47,9 @@ bool FileUtils::saveTxtFileUTF8(const std::string& path, std::string_view conten
 
 bool FileUtils::saveTxtFileUnicode(const std::string& path, std::string_view content) {
     std::string bytes;
-    const auto add = [&](char32_t unit) {
+    for (const char16_t unit : engine::toUtf16(content)) {
         bytes += static_cast<char>(unit & 255);
         bytes += static_cast<char>(unit >> 8);
-    };
-    for (size_t at = 0; at < content.size();) {
-        const char32_t letter = engine::nextCharacter(content, at);
-        if (letter < 0x10000) {
-            add(letter);
-        } else {
-            add(0xD800 + ((letter - 0x10000) >> 10));
-            add(0xDC00 + ((letter - 0x10000) & 1023));
-        }
     }
     return Files::write(path, bytes);
 }

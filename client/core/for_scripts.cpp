@@ -17,5 +17,17 @@ FormatValue* ScriptConvert<FormatValue>::take(lua_State* state, int index, Scrip
     const ScriptValue value = ScriptStack::takeValue(state, index);
     if (const auto whole = value.maybe<long long>()) return keep.make<FormatValue>(*whole);
     if (const auto fraction = value.maybe<double>()) return keep.make<FormatValue>(*fraction);
+    if (const auto flag = value.maybe<bool>(); value && flag) return keep.make<FormatValue>(*flag ? "true" : "false");
     return keep.make<FormatValue>(*keep.make<std::string>(value ? value.as<std::string>() : ""));
+}
+
+void ScriptConvert<ScriptTable>::push(lua_State* state, const ScriptTable& value) {
+    if (value.table) return ScriptStack::pushValue(state, value.table);
+    ScriptStack::pushList(state);
+    value.table = ScriptStack::takeValue(state, -1);
+}
+
+ScriptTable* ScriptConvert<ScriptTable>::take(lua_State* state, int index, ScriptKeep& keep) {
+    ScriptStack::listLength(state, index);  // refuses what is no table
+    return keep.make<ScriptTable>(ScriptTable{ScriptStack::takeValue(state, index)});
 }

@@ -18,7 +18,7 @@ struct engine::ScriptConvert<DataPath> {
     static DataPath* take(lua_State* state, int index, ScriptKeep& keep);
 };
 
-// A value that a pattern shows: a number or a text.
+// What a pattern or the log shows: a number, a text, a flag or nothing.
 template <>
 struct engine::ScriptConvert<engine::FormatValue> {
     static void push(lua_State* state, const FormatValue& value) { ScriptStack::pushText(state, value.shown({})); }
@@ -35,3 +35,43 @@ struct ForScripts<Function> {
     static R call(Given<Args>... args) { return Function(std::forward<Given<Args>>(args)...); }
 };
 #define OFFER_FILES(function) OFFER_AS(#function, &ForScripts<&function>::call)
+
+constexpr engine::ScriptOperation::Signature asField(engine::ScriptOperation::Signature signature) {
+    signature.isField = true;
+    return signature;
+}
+// A field of an object that only a function can tell: it takes the object.
+#define OFFER_READER(name, ...) OFFER_ONE(name, fieldReader<+(__VA_ARGS__)>, __COUNTER__)
+template <auto Function>
+inline constexpr engine::ScriptOperation::Signature fieldReader = asField(engine::scriptMethod<Function>);
+
+// A value of a class itself, from a variable or from what a function gives: PathUtil.HeadIconPath. One that scripts may
+// set, too: Logger.ENABLED = true.
+#define OFFER_VALUE(source) OFFER_VALUE_AS(#source, &source)
+#define OFFER_VALUE_AS(name, ...) OFFER_ONE(name, valueField<&valueForScripts<+(__VA_ARGS__)>>, __COUNTER__)
+#define OFFER_VARIABLE(variable) \
+    OFFER_VALUE(variable);       \
+    OFFER_ONE(#variable "=", valueField<&setByScripts<&variable>>, __COUNTER__)
+template <auto Source>
+auto valueForScripts() {
+    if constexpr (std::is_invocable_v<decltype(Source)>)
+        return Source();
+    else
+        return *Source;
+}
+template <auto Variable>
+void setByScripts(decltype(valueForScripts<Variable>()) value) {
+    *Variable = std::move(value);
+}
+template <auto Function>
+inline constexpr engine::ScriptOperation::Signature valueField = asField(engine::scriptSignature<Function>);
+
+// A table that scripts keep at an object of the game; empty until they fill it.
+struct ScriptTable {
+    mutable engine::ScriptValue table;
+};
+template <>
+struct engine::ScriptConvert<ScriptTable> {
+    static void push(lua_State* state, const ScriptTable& value);
+    static ScriptTable* take(lua_State* state, int index, ScriptKeep& keep);
+};

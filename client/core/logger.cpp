@@ -1,5 +1,7 @@
 #include "client/core/logger.h"
 
+#include <filesystem>
+
 #include "client/core/for_scripts.h"
 #include "client/core/platform.h"
 #include "engine/files/files.h"
@@ -43,7 +45,8 @@ void Logger::filed(std::string_view text) {
     constexpr size_t CACHE_LENGTH = 4096;
     m_logCache += text;
     if (m_logCache.size() <= CACHE_LENGTH) return;
-    if (!engine::Files::append(LOG_PATH, m_logCache)) error(LOG_PATH + " can't be written");
+    const std::string file = std::filesystem::path(engine::Files::persistentFolder()) / LOG_PATH;
+    if (!engine::Files::append(file, m_logCache)) error(file + " can't be written");
     m_logCache.clear();
 }
 
@@ -53,19 +56,24 @@ void Logger::LogCallInfo(const std::source_location& caller) {
 
 using Value = engine::FormatValue;
 
-OFFER_AS("Logger::info", [](std::string_view text, const engine::ScriptValue& tag) {
-    tag ? Logger::info(text, static_cast<E_LOG_TAG>(tag.as<int>())) : Logger::info(text);
+OFFER_AS("Logger::info", [](Value message, std::optional<E_LOG_TAG> tag) {
+    tag ? Logger::info(message.shown({}), *tag) : Logger::info(message.shown({}));
 });
-OFFER_AS("Logger::Print", [](std::string_view text) { Logger::info(text); });
+OFFER_AS("Logger::Print", [](Value message) { Logger::info(message.shown({})); });
 OFFER_AS("Logger::LogFormat", &Logger::LogFormat<Value, Value, Value, Value>);
 OFFER_AS("Logger::LogErrorFormat", &Logger::LogErrorFormat<Value, Value, Value, Value>);
-OFFER(Logger::warning);
+OFFER_AS("Logger::warning", [](Value message) { Logger::warning(message.shown({})); });
 OFFER_AS("Logger::warning", [](std::string_view pattern, Value first, Value second, Value third, Value fourth) {
     Logger::warning(engine::format(pattern, first, second, third, fourth));
 });
-OFFER(Logger::error);
+OFFER_AS("Logger::error", [](Value message) { Logger::error(message.shown({})); });
 OFFER(Logger::logException);
 OFFER(Logger::filed);
 OFFER_AS("Logger::LogCallInfo",
          [](const engine::ScriptPlace& caller) { engine::Log::info("[" + caller.text + "] called"); });
 OFFER_AS("Logger::init", [] { Logger::IS_MOBILE = SDKUtil::GetCurrOSType() != EOsType::None; });
+OFFER_VARIABLE(Logger::ENABLED);
+OFFER_VARIABLE(Logger::IS_MOBILE);
+OFFER_VARIABLE(Logger::m_ignoreTag);
+OFFER_VALUE(Logger::LOG_PATH);
+OFFER_ONE("Logger::LOG_PATH=", valueField<+[](const DataPath& path) { Logger::LOG_PATH = path; }>, __COUNTER__);

@@ -27,7 +27,7 @@ enum class E_LOG_TAG {
 struct Logger {
     static inline bool ENABLED = false;
     static inline bool IS_MOBILE = false;            // errors are warnings then
-    static inline std::string LOG_PATH = "log.txt";  // of filed()
+    static inline std::string LOG_PATH = "log.txt";  // of filed(), in the data folder
     static inline E_LOG_TAG m_ignoreTag = E_LOG_TAG::BUFF;
 
     static void info(std::string_view text) {

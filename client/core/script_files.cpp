@@ -3,6 +3,7 @@
 #include "client/core/file_utils.h"
 #include "client/core/for_scripts.h"
 #include "client/core/zip_utils.h"
+#include "engine/files/files.h"
 #include "engine/script/json.h"
 
 using engine::Json;
@@ -28,8 +29,20 @@ OFFER_FILES(FileUtils::CopyDirectory);
 OFFER(FileUtils::GetStringMD5);
 OFFER(FileUtils::GetBytesMD5);
 OFFER(PathUtil::PathFormat);
-OFFER(PathUtil::ASSET_BUNDLE_LOCAL);
-OFFER(PathUtil::HOT_UPDATE_REMOTE);
+
+OFFER_VALUE(PathUtil::HeadIconPath);
+OFFER_VALUE(PathUtil::RankIconPath);
+OFFER_VALUE(PathUtil::MainRankIconPath);
+OFFER_VALUE(PathUtil::HeroCardPath);
+OFFER_VALUE(PathUtil::ChestIconPath);
+OFFER_VALUE(PathUtil::BattleSencePath);
+OFFER_VALUE(PathUtil::GuildBadgePath);
+OFFER_VALUE_AS("PathUtil::THIS_TIME_AB", [] { return std::string(); });
+OFFER_VALUE_AS("PathUtil::STREAMING_ASSET", [] { return engine::Files::contentFolder() + "/"; });
+OFFER_VALUE(PathUtil::ASSET_BUNDLE_STREAMING);
+OFFER_VALUE_AS("PathUtil::ASSET_BUNDLE", &PathUtil::ASSET_BUNDLE_LOCAL);
+OFFER_VALUE(PathUtil::ASSET_BUNDLE_LOCAL);
+OFFER_VALUE(PathUtil::HOT_UPDATE_REMOTE);
 
 OFFER_FILES(ZipUtils::Compress);
 OFFER(ZipUtils::Decompress);
@@ -47,9 +60,12 @@ OFFER_KEPT("serializeObjectWithEncrypto", &ForScripts<&EncryptoUtils::serializeD
 OFFER_KEPT("desrializeObjectWithDecrypto", &ForScripts<&EncryptoUtils::deserializeDataCrypto<Json>>::call);
 OFFER_KEPT("encryptoStream", &EncryptoUtils::encryptoStream);
 OFFER_KEPT("decryptoStream", &EncryptoUtils::decryptoStream);
+OFFER_KEPT("encryptoDataBytes", &EncryptoUtils::encryptoStream);
+OFFER_KEPT("decryptoDataBytes", &EncryptoUtils::decryptoStream);
 OFFER_AS("EncryptoUtils::XORBytes", [](std::string bytes, std::string_view key) {
     EncryptoUtils::XORBytes(bytes, key);
     return bytes;
 });
+OFFER_AS("EncryptoUtils::Init", [] {});
 OFFER(EncryptoUtils::MD5Encrypt);
 OFFER(EncryptoUtils::IsMD5Match);

@@ -5,7 +5,8 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/script/operation.h"
+#include "client/core/for_scripts.h"
+#include "engine/base/utf.h"
 
 void StringUtils::clearChars(Chars buffer) {
     std::ranges::fill(buffer, u'\0');
@@ -123,28 +124,35 @@ std::vector<float> StringUtils::ParseStringToFloatArr(std::string_view text, std
 // Scripts make their buffers here, and read them as texts.
 using Chars = std::u16string;
 
-static Chars widen(std::string_view text) {
-    return {text.begin(), text.end()};
-}
+// What goes into a buffer: a text, or another buffer.
+struct Letters : Chars {};
+template <>
+struct engine::ScriptConvert<Letters> {
+    static void push(lua_State* state, const Letters& value) { ScriptStack::pushText(state, fromUtf16(value)); }
+    static Letters* take(lua_State* state, int index, ScriptKeep& keep) {
+        const Chars* buffer = ScriptConvert<Chars>::find(state, index);
+        return keep.make<Letters>(Letters{buffer ? *buffer : toUtf16(ScriptStack::takeText(state, index))});
+    }
+};
+
 OFFER_AS("StringUtils::newChars", [](int length) {
     constexpr int most = 1 << 16;
     return std::make_shared<Chars>(static_cast<size_t>(std::clamp(length, 0, most)), u'\0');
 });
-OFFER_AS("StringUtils::toText", [](Chars& chars) {
-    std::string text;
-    for (const char16_t one : chars)
-        if (one != 0) text += static_cast<char>(one);
-    return text;
+OFFER_AS("StringUtils::toText", [](const Chars& chars) {
+    Chars filled = chars;
+    std::erase(filled, u'\0');
+    return engine::fromUtf16(filled);
 });
 OFFER_AS("StringUtils::clearChars", [](Chars& chars) { StringUtils::clearChars(chars); });
 OFFER_AS("StringUtils::getLength", [](Chars& chars) { return StringUtils::getLength(chars); });
 OFFER_AS("StringUtils::copyChars",
-         [](Chars& chars, std::string_view text) { StringUtils::copyChars(chars, widen(text)); });
-OFFER_AS("StringUtils::replaceChars", [](Chars& chars, std::string_view text, int startPos) {
-    StringUtils::replaceChars(chars, widen(text), startPos);
+         [](Chars& chars, const Letters& source) { StringUtils::copyChars(chars, source); });
+OFFER_AS("StringUtils::replaceChars", [](Chars& chars, const Letters& letters, int startPos) {
+    StringUtils::replaceChars(chars, letters, startPos);
 });
 OFFER_AS("StringUtils::compareChars",
-         [](Chars& chars, std::string_view text) { return StringUtils::compareChars(chars, widen(text)); });
+         [](Chars& chars, const Letters& letters) { return StringUtils::compareChars(chars, letters); });
 OFFER_AS("StringUtils::moveChars", [](Chars& chars, int offset) { StringUtils::moveChars(chars, offset); });
 OFFER_AS("StringUtils::reverse", [](Chars& chars, int length) { StringUtils::reverse(chars, length); });
 OFFER_AS("StringUtils::int2Chars", [](int value, int startPos, int length, Chars& chars) {
@@ -161,3 +169,6 @@ OFFER_AS("StringUtils::int2CharsAsFloat",
          [](int left, int right, int keep, Chars& chars) { StringUtils::int2CharsAsFloat(left, right, keep, chars); });
 OFFER(StringUtils::ParseStringToIntArr);
 OFFER(StringUtils::ParseStringToFloatArr);
+OFFER_VALUE(StringUtils::SPLIT_PARAM);
+OFFER_VALUE(StringUtils::SPLIT_HASH);
+OFFER_VALUE(StringUtils::SPLIT_UNDER_DASH);

@@ -14,6 +14,7 @@ using engine::Files;
 
 void ZipUtils::Decompress(std::string dataBytes, const std::string& dir, const EntryCallback& entryCallback,
                           bool saveLocal) {
+    if (!engine::staysInside("./" + dir)) throw std::invalid_argument(dir + " leads out of the data folder");
     std::string fault;
     const std::shared_ptr<Archive> archive = Archive::fromBytes(std::move(dataBytes), fault);
     if (!archive) throw std::runtime_error("the archive can't be opened: " + fault);

@@ -46,6 +46,34 @@ void appendCharacter(std::string& utf8, char32_t c) {
     }
 }
 
+std::u16string toUtf16(std::string_view utf8) {
+    std::u16string units;
+    for (size_t at = 0; at < utf8.size();) {
+        const char32_t character = nextCharacter(utf8, at);
+        if (character > 0xFFFF) {
+            units += static_cast<char16_t>(0xD7C0 + (character >> 10));
+            units += static_cast<char16_t>(0xDC00 | (character & 0x3FF));
+        } else {
+            units += static_cast<char16_t>(character);
+        }
+    }
+    return units;
+}
+
+std::string fromUtf16(std::u16string_view units) {
+    std::string utf8;
+    const auto isHalf = [&](size_t at, char16_t first) { return at < units.size() && (units[at] & 0xFC00) == first; };
+    for (size_t at = 0; at < units.size(); ++at) {
+        if (isHalf(at, 0xD800) && isHalf(at + 1, 0xDC00)) {
+            appendCharacter(utf8, 0x10000u + ((units[at] & 0x3FFu) << 10) + (units[at + 1] & 0x3FFu));
+            ++at;
+        } else {
+            appendCharacter(utf8, (units[at] & 0xF800) == 0xD800 ? 0xFFFD : units[at]);
+        }
+    }
+    return utf8;
+}
+
 int utf16Length(std::string_view utf8) {
     int length = 0;
     for (size_t at = 0; at < utf8.size();) length += nextCharacter(utf8, at) > 0xFFFF ? 2 : 1;

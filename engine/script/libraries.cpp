@@ -151,6 +151,23 @@ static bool pushSingle(lua_State* lua, const std::string& name) {
     return true;
 }
 
+// Fields of a class itself: the upvalue has the functions that read them by their names, and those that set them.
+static int readStatic(lua_State* lua) {
+    if (lua_rawget(lua, lua_upvalueindex(1)) != LUA_TNIL) lua_call(lua, 0, 1);
+    return 1;
+}
+static int setStatic(lua_State* lua) {
+    lua_pushfstring(lua, "%s=", luaL_tolstring(lua, 2, nullptr));
+    if (lua_rawget(lua, lua_upvalueindex(1)) != LUA_TNIL) {
+        lua_pushvalue(lua, 3);
+        lua_call(lua, 1, 0);
+    } else {
+        lua_settop(lua, 3);
+        lua_rawset(lua, 1);
+    }
+    return 0;
+}
+
 // A table of the operations that need no object.
 static bool pushStatics(lua_State* lua, const std::string& name) {
     std::map<std::string_view, std::vector<const ScriptOperation*>> byName;
@@ -158,11 +175,22 @@ static bool pushStatics(lua_State* lua, const std::string& name) {
         if (!one->signature.isMethod && one->className() == name) byName[one->ownName()].push_back(one);
     if (byName.empty()) return false;
     lua_newtable(lua);
+    lua_newtable(lua);
     for (auto& [own, overloads] : byName) {
+        const int table = overloads[0]->signature.isField ? -3 : -4;
         ScriptStack::pushText(lua, own);
         pushOperations(lua, std::move(overloads));
-        lua_rawset(lua, -3);
+        lua_rawset(lua, table);
     }
+    lua_newtable(lua);
+    lua_pushvalue(lua, -2);
+    lua_pushcclosure(lua, readStatic, 1);
+    lua_setfield(lua, -2, "__index");
+    lua_pushvalue(lua, -2);
+    lua_pushcclosure(lua, setStatic, 1);
+    lua_setfield(lua, -2, "__newindex");
+    lua_setmetatable(lua, -3);
+    lua_pop(lua, 1);
     return true;
 }
 

@@ -45,6 +45,8 @@ INSTANTIATE_TEST_SUITE_P(
                     Call{"FileUtils.GetStringMD5('')", "d41d8cd98f00b204e9800998ecf8427e"},
                     Call{"PathUtil.PathFormat{'/a', 'b c/../d e'}", "/a/d%20e"},
                     Call{"PathUtil.PathFormat{'/a', '/b'}", "/b"},
+                    Call{"PathUtil.HeadIconPath .. 7", "headicon/7"},
+                    Call{"NewExtensions.GetHDString({h = 12}, 'h') .. '!'", "12!"},
                     Call{"EncryptoUtils.decryptoStream(EncryptoUtils.encryptoStream('pearl'))", "pearl"},
                     Call{"EncryptoUtils.XORBytes(EncryptoUtils.XORBytes('pearl', 'key'), 'key')", "pearl"},
                     Call{"CSVHelper.ConvertToArrayData('{1;{2;3};4}')", "1 {2;3} 4"},
@@ -71,7 +73,8 @@ INSTANTIATE_TEST_SUITE_P(
     Offers, Refused,
     testing::Values("FileUtils.loadTxtFile('../secret')", "FileUtils.loadTxtFile('/etc/passwd')",
                     "FileUtils.CopyDirectory('notes', '/tmp/notes')", "ZipUtils.Compress('/etc', 'all.zip')",
-                    "FileUtils.serializeData({}, 'a/../../b')", "CSVHelper.ReadConfigFromCSV('../hero_mobile')",
+                    "FileUtils.serializeData({}, 'a/../../b')", "ZipUtils.Decompress('', '../out', nil, true)",
+                    "Logger.LOG_PATH = '/etc/log'", "Logger.ENABLED = 'yes'", "CSVHelper.ReadConfigFromCSV('../hero_mobile')",
                     "PathUtil.PathFormat{'a', 'b'}", "Helper.StringParseToIntArray('1::2', ':')",
                     "Helper.StringParseToIntArray('1', '::')", "TimeCoolDown.checkTimeSpan(1000000, 5)"));
 
@@ -94,10 +97,8 @@ TEST_F(Offers, FilesStayBelowTheDataFolder) {
 }
 
 TEST_F(Offers, WriteIntoTheLog) {
-    Logger::ENABLED = true;
-    run("Logger.LogFormat('{1} of {0:00}', 5, 'pearl') Logger.Print('plain')\nLogger.LogCallInfo()");
-    Logger::ENABLED = false;
-    run("Logger.LogFormat('silent {0}', 5) Logger.warning('loud {0}', 5)");
+    run("Logger.ENABLED = true Logger.LogFormat('{1} of {0:00}', 5, 'pearl') Logger.Print('plain')\nLogger.LogCallInfo()");
+    run("Logger.ENABLED = false Logger.LogFormat('silent {0}', 5) Logger.warning('loud {0}', 5)");
     EXPECT_TRUE(logged("pearl of 05\nplain\n[test:2] called\nloud 5\n"));
 }
 
@@ -141,6 +142,25 @@ TEST_F(Offers, GiveAPlaceInTheSceneToAModule) {
     EXPECT_TRUE(logged("there is no module Examples.NoSuchModule"));
     frame();
     EXPECT_EQ(valueOf("started"), "signpost");
+}
+
+// A buffer has places for letters, not for bytes.
+TEST_F(Offers, BuffersOfLetters) {
+    run(R"(
+        first, second = StringUtils.newChars(4), StringUtils.newChars(4)
+        StringUtils.replaceChars(first, '分钟', 2)
+        StringUtils.int2Chars(15, 0, 0, first)
+        StringUtils.copyChars(second, first))");
+    EXPECT_EQ(valueOf("StringUtils.toText(second)"), "15分钟");
+}
+
+TEST_F(Offers, StatesThatScriptsGiveASense) {
+    run(R"(
+        local city = {EnterState = function(state, from) entered = from end}
+        patch('FSMBase', 'EnterState', function(machine, number) machine.m_FSMList[number]:EnterState('level') end)
+        GameStatesManager.m_FSMList[3] = city
+        GameStatesManager.Inst():EnterState(3))");
+    EXPECT_EQ(valueOf("entered"), "level");
 }
 
 TEST_F(Offers, CoolDownsOutOfThePool) {
