@@ -1,5 +1,6 @@
 #include "engine/script/json.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/script/operation.h"
@@ -31,11 +32,13 @@ void ScriptConvert<Json>::push(lua_State* lua, const Json& json) {
     }
 }
 
+constexpr int mostValues = 1 << 20;
+
 static Json readTable(lua_State* lua, int index, int depth, int& values);
 
 // Tables may share others, so that few of them stand for more values than there is memory.
 static Json read(lua_State* lua, int index, int depth, int& values) {
-    constexpr int deepest = 100, mostValues = 1 << 20;
+    constexpr int deepest = 100;
     if (depth > deepest || ++values > mostValues) throw ScriptError("the table is too deep or too large for JSON");
     luaL_checkstack(lua, 8, nullptr);
     switch (lua_type(lua, index)) {
@@ -90,6 +93,8 @@ Json* ScriptConvert<Json>::take(lua_State* lua, int index, ScriptKeep& keep) {
 }
 
 static Json decode(std::string_view text) {
+    const auto mayBeginValue = [](char sign) { return sign == ',' || sign == '[' || sign == '{'; };
+    if (std::ranges::count_if(text, mayBeginValue) > mostValues) throw ScriptError("the JSON text is too large");
     std::string fault;
     Json json = Json::parse(text, fault);
     if (!fault.empty()) throw ScriptError("this is no JSON: " + fault);

@@ -1,4 +1,5 @@
 // What scripts find in their environment without defining it.
+#include <algorithm>
 #include <iterator>
 
 #include "engine/base/log.h"
@@ -65,13 +66,74 @@ static int repeat(lua_State* lua) {
     lua_call(lua, lua_gettop(lua) - 1, 1);
     return 1;
 }
+// There is no memory for a table with more items.
+static void checkRange(lua_State* lua, lua_Integer first, lua_Integer last) {
+    constexpr lua_Unsigned most = 1 << 22;
+    if (first <= last && static_cast<lua_Unsigned>(last) - static_cast<lua_Unsigned>(first) > most)
+        luaL_error(lua, "too many elements");
+}
 static int moveItems(lua_State* lua) {
-    constexpr lua_Integer most = 1 << 24;
-    if (luaL_checkinteger(lua, 3) - luaL_checkinteger(lua, 2) > most)
-        return luaL_error(lua, "too many elements to move");
+    checkRange(lua, luaL_checkinteger(lua, 2), luaL_checkinteger(lua, 3));
     lua_pushvalue(lua, lua_upvalueindex(1));
     lua_insert(lua, 1);
     lua_call(lua, lua_gettop(lua) - 1, 1);
+    return 1;
+}
+
+static int joinItems(lua_State* lua) {
+    luaL_checktype(lua, 1, LUA_TTABLE);
+    lua_settop(lua, 4);
+    if (lua_isnil(lua, 4)) {
+        lua_pushinteger(lua, luaL_len(lua, 1));
+        lua_replace(lua, 4);
+    }
+    checkRange(lua, luaL_optinteger(lua, 3, 1), luaL_checkinteger(lua, 4));
+    return lua_tocfunction(lua, lua_upvalueindex(1))(lua);
+}
+
+// Its upvalue is what a script compares with, or nil.
+static int isBefore(lua_State* lua) {
+    State::of(lua).countSteps(lua, 1 + (lua_type(lua, 1) == LUA_TSTRING ? lua_rawlen(lua, 1) / 64 : 0));
+    if (lua_isnil(lua, lua_upvalueindex(1))) return lua_pushboolean(lua, lua_compare(lua, 1, 2, LUA_OPLT)), 1;
+    lua_pushvalue(lua, lua_upvalueindex(1));
+    lua_insert(lua, 1);
+    lua_call(lua, 2, 1);
+    return 1;
+}
+static int sortItems(lua_State* lua) {
+    lua_settop(lua, 2);
+    if (lua_isnil(lua, 2) || lua_iscfunction(lua, 2)) lua_pushcclosure(lua, isBefore, 1);
+    return lua_tocfunction(lua, lua_upvalueindex(1))(lua);
+}
+
+// Copies one item after the other, each by the step.
+static void shiftItems(lua_State* lua, lua_Integer from, lua_Integer to, lua_Integer step) {
+    for (; from != to; from += step) {
+        State::of(lua).countSteps(lua, 1);
+        lua_geti(lua, 1, from + step);
+        lua_seti(lua, 1, from);
+    }
+}
+static int insertItem(lua_State* lua) {
+    luaL_checktype(lua, 1, LUA_TTABLE);
+    const int arguments = lua_gettop(lua);
+    if (arguments != 2 && arguments != 3) return luaL_error(lua, "wrong number of arguments to 'insert'");
+    const lua_Integer end = std::min(luaL_len(lua, 1), LUA_MAXINTEGER - 1) + 1;
+    const lua_Integer place = arguments == 2 ? end : luaL_checkinteger(lua, 2);
+    luaL_argcheck(lua, place == end || (place > 0 && place < end), 2, "position out of bounds");
+    shiftItems(lua, end, place, -1);
+    lua_seti(lua, 1, place);
+    return 0;
+}
+static int removeItem(lua_State* lua) {
+    luaL_checktype(lua, 1, LUA_TTABLE);
+    const lua_Integer last = luaL_len(lua, 1);
+    const lua_Integer place = luaL_optinteger(lua, 2, last);
+    luaL_argcheck(lua, place == last || (place > 0 && place - 1 <= last), 2, "position out of bounds");
+    lua_geti(lua, 1, place);
+    if (place < last) shiftItems(lua, place, last, 1);
+    lua_pushnil(lua);
+    lua_seti(lua, 1, std::max(place, last));
     return 1;
 }
 
@@ -239,12 +301,17 @@ void openLibraries(lua_State* lua) {
         luaL_requiref(lua, library.name, library.func, 1);
         lua_pop(lua, 1);
     }
+    openPatterns(lua);
     remove(lua, "_G", {"dofile", "loadfile", "collectgarbage", "warn"});
     remove(lua, "string", {"dump"});
     remove(lua, "os", {"execute", "exit", "getenv", "remove", "rename", "setlocale", "tmpname"});
 
     wrap(lua, "string", "rep", repeat);
     wrap(lua, "table", "move", moveItems);
+    wrap(lua, "table", "concat", joinItems);
+    wrap(lua, "table", "sort", sortItems);
+    wrap(lua, "table", "insert", insertItem);
+    wrap(lua, "table", "remove", removeItem);
     wrap(lua, "_G", "xpcall", protectedCall);
 
     static const luaL_Reg own[] = {

@@ -13,7 +13,9 @@ using State = Script::State;
 constexpr size_t mostMemory = 64 << 20;
 constexpr double patience = 1;         // seconds of processor time
 constexpr double anOperation = 0.001;  // counts for at most so many: it may open a window, or load
-constexpr int instructions = 1000;     // between two looks at the time
+constexpr int instructions = 1000;     // between two looks at the time, if none of them can take long
+constexpr int heavyInstructions = 50;  // one may work on all that a script has in memory
+constexpr size_t littleMemory = 4 << 20;
 constexpr int operationsAtOnce = 1000;
 
 static double processorTime() {
@@ -35,8 +37,8 @@ static void* allocate(void* user, void* block, size_t oldSize, size_t size) {
 // Once the time is over every further instruction fails, so no pcall can go on.
 static void countInstructions(lua_State* lua, lua_Debug*) {
     State& state = State::of(lua);
-    if (!state.outOfTime && lua_gethookcount(lua) == 1)
-        lua_sethook(lua, countInstructions, LUA_MASKCOUNT, instructions);
+    const int next = state.memory > littleMemory ? heavyInstructions : instructions;
+    if (!state.outOfTime && lua_gethookcount(lua) != next) lua_sethook(lua, countInstructions, LUA_MASKCOUNT, next);
     state.lookAtTime(lua);
 }
 

@@ -33,6 +33,7 @@ struct Script::State {
     double lastLook = 0;         // processor time when the outermost one was last looked at
     double spent = 0;            // by its scripts since it began
     int operations = 0;          // that were called since the last look
+    size_t steps = 0;            // of long calls, since they last looked
     bool outOfTime = false;
 
     // The methods whose bodies a script replaces at the moment.
@@ -54,6 +55,12 @@ struct Script::State {
     static State& of(lua_State* state) { return **static_cast<State**>(lua_getextraspace(state)); }
     bool isGood(const ScriptThing& thing) const;
     void countOperation(lua_State* lua);
+    // For what does much in one call: looks at the time now and then.
+    void countSteps(lua_State* lua, size_t count) {
+        if ((steps += count) < 10000) return;
+        steps = 0;
+        lookAtTime(lua);
+    }
     // Stops what has run for too long.
     void lookAtTime(lua_State* lua);
 
@@ -82,6 +89,8 @@ void pushOperations(lua_State* lua, std::vector<const ScriptOperation*> overload
 void offerToolkit();
 void offerScene();
 void offerJson();
+// Puts searches that can be stopped in place of the string library's.
+void openPatterns(lua_State* lua);
 // What scripts find without defining it.
 void openLibraries(lua_State* lua);
 // original(...): the body of the method that the running function replaces.

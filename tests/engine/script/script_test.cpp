@@ -92,13 +92,66 @@ TEST_P(Endless, IsStopped) {
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(30));
     EXPECT_EQ(fault("for i = 1, 1e6 do end"), "") << "the next one has its own time";
 }
-INSTANTIATE_TEST_SUITE_P(Script, Endless,
-                         testing::Values("while true do end",
-                                         "while true do pcall(function() while true do end end) end",
-                                         "coroutine.wrap(function() while true do end end)()",
-                                         "while true do ScriptedMath.twice(1) end",
-                                         "local function again() while true do end end xpcall(again, again)",
-                                         "local t = ('x'):rep(1 << 20) while true do t:reverse() end"));
+INSTANTIATE_TEST_SUITE_P(
+    Script, Endless,
+    testing::Values("while true do end", "while true do pcall(function() while true do end end) end",
+                    "coroutine.wrap(function() while true do end end)()", "while true do ScriptedMath.twice(1) end",
+                    "local function again() while true do end end xpcall(again, again)",
+                    "local t = ('x'):rep(1 << 20) while true do t:reverse() end", "('a'):rep(5000):find('.-.-.-.-b')",
+                    "('('):rep(1e6):match('%b()')", "('a'):rep(1e6):gsub('(b-)', ('%1'):rep(1e6))",
+                    "local t = {} for i = 1, 2e6 do t[i] = i end table.sort(t, rawequal)",
+                    "table.insert(setmetatable({}, {__len = function() return 1 << 60 end}), 1, 0)"));
+
+// What a search gives, its results set apart by spaces; or what it says is wrong.
+struct Pattern {
+    const char* search;
+    const char* result;
+};
+class Patterns : public ScriptTest, public testing::WithParamInterface<Pattern> {};
+
+TEST_P(Patterns, AreFound) {
+    const std::string wrong =
+        fault(std::string("local s = 'to be, or not to be' local r = table.pack(") + GetParam().search +
+              ") for i = 1, r.n do r[i] = tostring(r[i]) end result = table.concat(r, ' ')");
+    EXPECT_EQ(wrong.empty() ? result<std::string>("result") : wrong.substr(wrong.find(' ') + 1), GetParam().result)
+        << GetParam().search;
+}
+INSTANTIATE_TEST_SUITE_P(
+    Script, Patterns,
+    testing::Values(
+        Pattern{"s:find('be')", "4 5"}, Pattern{"s:find('be', -3)", "18 19"}, Pattern{"s:find('', 99)", "nil"},
+        Pattern{"s:find('.', 1, true)", "nil"}, Pattern{"('a.b'):find('.', 1, true)", "2 2"},
+        Pattern{"s:find('(%a+)%W+(%a+)', 4)", "4 9 be or"}, Pattern{"s:match('^(%l-) ()')", "to 4"},
+        Pattern{"s:match('^be')", "nil"}, Pattern{"s:match('be$')", "be"}, Pattern{"s:match('(t.).*%1')", "to"},
+        Pattern{"('f(a(b)c)d'):match('%b()')", "(a(b)c)"},
+        Pattern{"('THE (quick) fox'):find('%f[%a]%a+%f[%A]', 2)", "6 10"},
+        Pattern{"('x-]^1'):gsub('[]^-]', '')", "x1 3"}, Pattern{"('a\\0b'):find('%z')", "2 2"},
+        Pattern{"('abc'):gsub('', '-')", "-a-b-c- 4"}, Pattern{"('abc'):gsub('%w', '%0%0', 2)", "aabbc 2"},
+        Pattern{"('a=1, b=2'):gsub('(%w)=(%w)', '%2=%1')", "1=a, 2=b 2"}, Pattern{"('aaa'):gsub('^a', 'b')", "baa 1"},
+        Pattern{"('$a $b'):gsub('%$(%w)', {a = 5, b = false})", "5 $b 2"},
+        Pattern{"('ab'):gsub('.', function(c) return c == 'a' and c:upper() end)", "Ab 2"},
+        Pattern{"(function(t) for k, v in ('a=1, b=2'):gmatch('(%w)=(%w)', 3) do t = t .. k .. v end return t end)('')",
+                "b2"},
+        Pattern{"s:find('[a')", "malformed pattern (missing ']')"},
+        Pattern{"s:find('%')", "malformed pattern (ends with '%')"},
+        Pattern{"s:find('%1')", "invalid capture index %1"}, Pattern{"s:find('(t')", "unfinished capture"},
+        Pattern{"s:gsub('t', '%2')", "invalid capture index %2"}, Pattern{"s:find(('a?'):rep(250))", "1 0"},
+        Pattern{"('a'):rep(250):find(('a?'):rep(250))", "pattern too complex"}));
+
+TEST_F(ScriptTest, ListsAreChangedAndSorted) {
+    EXPECT_EQ(fault(R"(
+        local t = {3, 1, 2}
+        table.insert(t, 5) table.insert(t, 1, 4)
+        assert(table.concat(t, ' ') == '4 3 1 2 5')
+        assert(table.remove(t, 2) == 3 and table.remove(t) == 5 and table.remove(t, 4) == nil)
+        assert(table.concat(t, ' ') == '4 1 2' and table.concat(t, '', 2, 3) == '12' and #t == 3)
+        table.sort(t) assert(table.concat(t) == '124')
+        table.sort(t, function(a, b) return a > b end) assert(table.concat(t) == '421')
+        assert(table.remove{} == nil)
+        assert(not pcall(table.insert, t, 9, 1) and not pcall(table.remove, t, 9) and not pcall(table.sort, {1, 'a'}))
+    )"),
+              "");
+}
 
 TEST_F(ScriptTest, CallsWhatIsOffered) {
     auto* shop = new ScriptedShop;
