@@ -5,8 +5,7 @@
 #include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/base_level_views.h"
-#include "client/lobby/battle_main_view.h"
-#include "client/ui/float_tips_controller.h"
+#include "client/lobby/battle_main_sys.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/enums.h"
 #include "common/messages/player.h"
@@ -29,8 +28,7 @@ void BaseHomeSys::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
 }
 
 void BaseHomeSys::Celebrate() {
-    if (!m_levelWaits || !uiWindowManager::inst().IsOnTop("MainView")) return;
-    if (FloatTipsController::inst().IsTipShowing()) return;  // such as a new rank's name
+    if (!m_levelWaits || !BattleMainSys::inst().MayCelebrate()) return;
     m_levelWaits = false;
     ShowBaseHomeView();
     if (BaseBaseCarView* view = uiWindowManager::inst().Showing<BaseBaseCarView>()) view->ShowVfx();

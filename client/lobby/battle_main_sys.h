@@ -55,6 +55,9 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void ShowHeroUpgradeTips();
     void ShowLackOfPowerView();
 
+    // News that open by themselves come one after the other, while the player has nothing but the lobby before him.
+    bool MayCelebrate();
+
     // Redraw what shows.
     void RefreshBattleChest();
     void RefreshHeadRedPoint();

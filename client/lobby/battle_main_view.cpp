@@ -240,11 +240,17 @@ void BattleMainView::ShowRankIcon() {
 }
 
 // Once, with the rank that opens them.
-static void announceFreeFights() {
+bool BattleMainView::AnnounceFreeFights() {
+    PATCHABLE(BattleMainView::AnnounceFreeFights);
     const gameData& player = gameDataPorx::inst()._data;
     const bool isNew = player.rankMaxChange && player.rank >= WorldParconfigManager::Instance().GetValue(freeFightRank);
-    if (isNew && !PlayerPrefsUtil::GetStringPlayerPrefs(E_PlayerPrefs::FreeBattleTips))
-        uiWindowManager::inst().ShowWindow("UnlockNewModeView");
+    if (!isNew || PlayerPrefsUtil::GetStringPlayerPrefs(E_PlayerPrefs::FreeBattleTips)) return false;
+    return uiWindowManager::inst().ShowWindow("UnlockNewModeView") != nullptr;
+}
+
+bool BattleMainView::IsCelebrating() const {
+    PATCHABLE(BattleMainView::IsCelebrating);
+    return mContentPane()->m_newRank->playing() || m_flyingKeys > 0;
 }
 
 void BattleMainView::ShowNewRank() {
@@ -252,11 +258,7 @@ void BattleMainView::ShowNewRank() {
     if (mContentPane()->m_born->playing()) return;
     BattleMainProxy::inst().rankChange = false;
     MusicManager::inst().PlaySound("Upgrade1");
-    // What it opens comes next: free fights, then chests.
-    mContentPane()->m_newRank->play([] {
-        announceFreeFights();
-        BattleMainSys::inst().RefreshBattleChest();
-    });
+    mContentPane()->m_newRank->play();
 }
 
 void BattleMainView::ShowGuild() {

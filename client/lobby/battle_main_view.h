@@ -17,6 +17,9 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void RefreshUserInfo();
     // The emblem turns over: a new rank that nobody has seen yet.
     void ShowNewRank();
+    // False when there is nothing to tell.
+    bool AnnounceFreeFights();
+    bool IsCelebrating() const;
 
     // Chests (lobby_chests.cpp).
     void RefreshChest();

@@ -88,7 +88,6 @@ static constexpr int firstKeyTimer = 2001;
 
 void BattleMainView::PlayOpenAllChestAni() {
     PATCHABLE(BattleMainView::PlayOpenAllChestAni);
-    if (mContentPane()->m_newRank->playing()) return;
     const auto places = ServerEventProxy::inst().GetServerEventDataByType(EServerEventType::RankUpUnlockChest);
     if (!places || places->empty()) return;
     int number = 0;

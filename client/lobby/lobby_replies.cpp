@@ -16,6 +16,7 @@
 #include "client/shop/shop_sys.h"
 #include "client/tasks/activity_task_proxy.h"
 #include "client/tasks/task_data_prox.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/account.h"
 #include "common/messages/activities.h"
@@ -146,9 +147,17 @@ void BattleMainSys::RefreshBattleChest() {
     const bool keysWait =
         ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest).has_value();
     if (!keysWait) page->RefreshChest();
-    if (!uiWindowManager::inst().IsOnTop("MainView")) return;
+    if (!MayCelebrate()) return;
     if (BattleMainProxy::inst().rankChange) return page->ShowNewRank();
-    if (keysWait) page->PlayOpenAllChestAni();
+    // What a new rank opens comes next: free fights, then chests.
+    if (!page->AnnounceFreeFights() && keysWait) page->PlayOpenAllChestAni();
+}
+
+bool BattleMainSys::MayCelebrate() {
+    PATCHABLE(BattleMainSys::MayCelebrate);
+    const BattleMainView* page = showing<BattleMainView>();
+    return uiWindowManager::inst().IsOnTop("MainView") && !FloatTipsController::inst().IsTipShowing() &&
+           !(page && page->IsCelebrating());
 }
 
 // He may have opened it on another device.

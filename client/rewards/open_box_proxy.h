@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <optional>
 #include <set>
 #include <vector>
@@ -16,15 +17,17 @@ struct OpenBoxModel {
     int chestId = 0;
 };
 
-// What the reward reveal shows next; a later request replaces one that nobody has seen.
+// What the reward reveal shows, and what came while it did.
 class OpenBoxProxy : public Singleton<OpenBoxProxy>, public IModleProx {
   public:
     std::optional<OpenBoxModel> data;
+    std::deque<OpenBoxModel> later;
     std::set<int> newItems;  // of what the reveal shows, what the player never had before
 
     void OnEnter() override {}
     void Forget() override {
         data.reset();
+        later.clear();
         newItems.clear();
     }
     void SetItems(std::vector<OneItem> items, int boxId, E_ItemShowType type) {

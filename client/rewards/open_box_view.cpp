@@ -365,7 +365,7 @@ void OpenBoxView::OnHide() {
     view.m_boxModel->setHeld(nullptr);
     ClearGlow();
     view.m_shine->stop();
-    OpenBoxProxy::inst().newItems.clear();
+    if (OpenBoxProxy::inst().later.empty()) OpenBoxProxy::inst().newItems.clear();
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_OPENCHESTVIEW_HIDE);
     if (BattleMainView* page = uiWindowManager::inst().Showing<BattleMainView>()) {
         page->RefreshPiggy(true);

@@ -42,20 +42,30 @@ void ShopSys::SeekGems(E_ShopOrderType tab) {
 
 // ---- Rewards
 
-void ShopSys::ShowOpenChest(const std::vector<OneItem>& items, int chestId) {
-    OpenBoxProxy::inst().SetItems(items, chestId, E_ItemShowType::OpenChest);
+// One after the other: whoever opens two chests at once sees both.
+static void reveal(const OpenBoxModel& gift) {
+    OpenBoxProxy& gifts = OpenBoxProxy::inst();
+    if (uiWindowManager::inst().IsAlreadyShowed<OpenBoxView>()) return gifts.later.push_back(gift);
+    gifts.SetItems(gift.itemList, gift.chestId, gift.type);
     uiWindowManager::inst().ShowWindow<OpenBoxView>();
 }
 
+void ShopSys::ShowOpenChest(const std::vector<OneItem>& items, int chestId) {
+    reveal({E_ItemShowType::OpenChest, items, chestId});
+}
+
 void ShopSys::ShowGotItems(const std::vector<OneItem>& items) {
-    OpenBoxProxy::inst().SetItems(items, 0, E_ItemShowType::ShowAll);
-    uiWindowManager::inst().ShowWindow<OpenBoxView>();
+    reveal({E_ItemShowType::ShowAll, items});
 }
 
 void ShopSys::HideOpenBoxView() {
     uiWindowManager::inst().HideWindow<OpenBoxView>();
     uiWindowManager::inst().ShowWindow<MainView>();
-    BattleMainSys::inst().ShowGetAsset();
+    std::deque<OpenBoxModel>& later = OpenBoxProxy::inst().later;
+    if (later.empty()) return BattleMainSys::inst().ShowGetAsset();
+    const OpenBoxModel next = later.front();
+    later.pop_front();
+    reveal(next);
 }
 
 void ShopSys::ShowBoxInfoView(int chestId, bool isBuy, E_CurrencyType currencyType, int price,

@@ -1,5 +1,4 @@
 // Between two fights: chests are won, unlocked and opened, and what was in them is the player's.
-#include "common/messages/lobby.h"
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/fight/pvp_data_proxy.h"
@@ -8,6 +7,9 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
+#include "client/rewards/open_box_proxy.h"
+#include "client/ui/float_tips_controller.h"
+#include "common/messages/lobby.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
 #include "engine/base/clock.h"
@@ -35,6 +37,15 @@ void expectNothingLostOrDoubled(Practice& game) {
     EXPECT_EQ(gameDataPorx::inst()._data.gems, data.gem);
     for (const OneItem& item : same.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
         EXPECT_EQ(ItemProxy::inst().GetItemCount(item.itemId), item.count) << item.itemId;
+}
+
+void debug(Practice& game, std::initializer_list<const char*> commands) {
+    for (const char* command : commands) {
+        CG_GM_Cmd_Rqst request;
+        request.command = command;
+        request.Send(0);
+        game.run(0.5);
+    }
 }
 
 // Card by card, or at once.
@@ -80,14 +91,77 @@ TEST_F(PlayTest, ANewPlayerIsLedFromHisFirstFightToHisFirstLevel) {
 TEST_F(PlayTest, ANewRankUnlocksEveryChest) {
     Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
     ASSERT_TRUE(game.enterGame());
-    for (const char* command : {"chest 10211", "chest 10221", "cup 40"}) {
-        CG_GM_Cmd_Rqst request;
-        request.command = command;
-        request.Send(0);
-        game.run(0.5);
-    }
+    debug(game, {"chest 10211", "chest 10221", "cup 40"});
     for (const char* slot : {"n52", "n53"})
         EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/" + std::string(slot) + "/openBox"); }, 10));
+}
+
+TEST_F(PlayTest, WhatArrivesDuringARevealIsSeenAfterIt) {
+    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    ASSERT_TRUE(game.enterGame());
+    debug(game, {"chest 10221", "cup 40"});
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/n52/openBox"); }, 10));
+    game.run(4);
+    BattleMainProxy::inst().ChestKeyOpenRqst(1);
+    ASSERT_TRUE(game.tap("BattleMainView/n51"));
+    for (const int chest : {10221, 10113}) {
+        ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView/skipBtn"); }, 10));
+        EXPECT_EQ(OpenBoxProxy::inst().data->chestId, chest);
+        ASSERT_TRUE(game.tap("OpenBoxView/skipBtn") && game.tap("OpenBoxView/okBtn"));
+        game.run(0.6);
+    }
+    EXPECT_TRUE(game.waitFor([&] { return !game.shows("OpenBoxView"); }, 5));
+}
+
+// A rank's name, what it opens, the keys for the chests, a new level: nothing lies over another.
+TEST_F(PlayTest, NewsComeOneAfterTheOther) {
+    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    ASSERT_TRUE(game.enterGame());
+    game.run(2);
+    debug(game, {"chest 10211", "cup 200", "exp 60"});
+    const char* const news[] = {"UnlockNewModeView", "BaseBaseCarView", "FloatTipsView"};
+    std::set<std::string> seen;
+    game.waitFor(
+        [&] {
+            int atOnce = 0;
+            for (const char* one : news) {
+                const bool shows = one == news[2] ? FloatTipsController::inst().IsTipShowing() : game.shows(one);
+                atOnce += shows;
+                if (shows) seen.insert(one);
+            }
+            EXPECT_LE(atOnce, 1);
+            if (atOnce > 1) return true;
+            for (const char* window : {news[0], news[1]})
+                if (game.shows(window)) game.back();
+            return seen.size() == std::size(news) && game.shows("BattleMainView/n52/openBox");
+        },
+        30);
+    EXPECT_EQ(seen.size(), std::size(news));
+    EXPECT_TRUE(game.shows("BattleMainView/n52/openBox"));
+}
+
+// The price of a better box still stands there when a new one has come.
+TEST_F(PlayTest, ARuneBoxThatRenewsItselfTakesNoRunesForTheOldOne) {
+    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    ASSERT_TRUE(game.enterGame());
+    debug(game, {"runes 100"});
+    game.run(2);
+    ASSERT_TRUE(game.tap("BattleMainView/ExpeditionBtn") && game.waitFor([&] { return game.shows("RuneBoxView"); }, 5));
+    game.run(1.1);
+    ASSERT_TRUE(game.tap("RuneBoxView/ActiveBtn") && game.tap("RuneBoxTipsView/ActiveBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("RuneBoxView/upgradeBtn"); }, 10));
+    ASSERT_TRUE(game.tap("RuneBoxView/upgradeBtn") && game.shows("RuneBoxTipsView"));
+    const int runes = gameDataPorx::inst()._data.runeData.spriteRed;
+
+    const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
+    engine::Clock::stepByHand(1);
+    ASSERT_TRUE(game.waitFor([&] { return box->boxState == 0; }, 9 * 3600));
+    engine::Clock::stepByHand(Practice::frameTime);
+    ASSERT_TRUE(game.tap("RuneBoxTipsView/ActiveBtn"));
+    EXPECT_TRUE(game.waitFor([] { return FloatTipsController::inst().IsTipShowing(); }, 5)) << "why it can't be";
+    EXPECT_EQ(gameDataPorx::inst()._data.runeData.spriteRed, runes);
+    game.back();
+    EXPECT_TRUE(game.shows("RuneBoxView/ActiveBtn")) << "the new one can be woken";
 }
 
 TEST_F(PlayTest, TheBackKeyBringsHomeWhatAChestGave) {
@@ -106,9 +180,7 @@ TEST_F(PlayTest, TheBackKeyBringsHomeWhatAChestGave) {
 TEST_F(PlayTest, ANewLevelInterruptsNobody) {
     Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
     ASSERT_TRUE(game.enterGame() && game.openSettings());
-    CG_GM_Cmd_Rqst request;
-    request.command = "exp 30";
-    request.Send(0);
+    debug(game, {"exp 30"});
     ASSERT_TRUE(game.waitFor([] { return gameDataPorx::inst()._data.level == 2; }, 10));
     game.run(2);
     EXPECT_FALSE(game.shows("BaseBaseCarView"));
