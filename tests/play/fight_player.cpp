@@ -142,6 +142,7 @@ static std::string wrongView(const BoardCell& at) {
     if (!cell->heros && (view->type() != cell->colorType || isSkill(view->color()) != isSkill(cell->m_SkillType)))
         return "shows another piece";
     if (!cell->heros && view->iconTransform->localScale().x < 1) return "hides its piece";
+    if (!view->AddHpAni->text().empty()) return "still shows " + view->AddHpAni->text();
     return "";
 }
 

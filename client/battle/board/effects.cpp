@@ -31,6 +31,8 @@ bool lead(Node* effect, Vec3 from, Vec3 to) {
     if (!line || line->Trans.size() < 2 || !line->Trans[0] || !line->Trans[1]) return false;
     line->Trans[0]->setPosition(from);
     line->Trans[1]->setPosition(to);
+    // One out of the pool would show its last way for a frame.
+    if (line->_lineRenderer) line->_lineRenderer->points = {from, to};
     return true;
 }
 

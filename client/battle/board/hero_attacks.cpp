@@ -184,25 +184,27 @@ engine::Routine HeroBase::HeroAttacks(std::vector<AttackRspd> list, CampType cam
     const Ref<HeroBase> self = this;
     if (attacks(heroid) && assets && view) {
         co_await Seconds(assets->delayAtkTime);
-        // To both corners of the other side, and over all between them.
+        // High over both corners of the other side, to come down on all between them.
         const bool own = PvpDataProxy::inst().isSelfCamp();
         for (const int corner : {own ? 25 : 24, own ? 29 : 20}) {
             if (!self || !view) break;
-            const Aim aim = aimAt(*view, camp, corner);
+            Aim aim = aimAt(*view, camp, corner);
             leanTo(*view, aim.point);
+            constexpr float outOfSight = 14;
+            aim.point.y += own ? outOfSight : -outOfSight;
+            aim.way += outOfSight;
             Node* effect = engine::Templates::make(assets->BulletPrefab, view->node());
             effects::raise(effect);
             effect->setLocalPosition(view->currCamp == CampType::Camp_A ? view->selfAtkFxPos : view->enemyAtkFxPos);
-            launch(*assets, effect, aim);
-            effect->destroyAfter(2);
+            effect->destroyAfter(launch(*assets, effect, aim));
             co_await Seconds(0.3);
         }
         co_await Seconds(0.5);
     }
-    for (const AttackRspd& blow : list) {
+    for (const AttackRspd& blow : list)
         if (piecesprite* target = GameBoardService::inst().GetPiecesprite(blow.atkTargetIndex))
             SkillBase::inst().PlaySkill2Fx(blow.atkBeSkill, target, CampType::NONE);
-        Land(blow);
-    }
+    co_await Seconds(0.12);  // that is how long they fall
+    for (const AttackRspd& blow : list) Land(blow);
     if (self) StandUpright(view);
 }

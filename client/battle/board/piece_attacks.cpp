@@ -1,4 +1,7 @@
 // A cell's hero attacks, and what a blow at a base looks like.
+#include <functional>
+#include <memory>
+
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/effects.h"
 #include "client/battle/board/game_play_controller.h"
@@ -30,9 +33,12 @@ engine::Routine piecesprite::Attack(CampType camp, std::vector<AttackRspd> data)
     }
     for (const AttackRspd& blow : data) {
         if (!HeroObj) co_return;
-        HeroObj->onAttack();
         const std::vector<int> target(1, blow.atkTargetIndex);
-        co_await PlaySkill(skill, target, {});
+        const auto landed = std::make_shared<bool>(false);
+        const std::function<void()> tell = [landed] { *landed = true; };
+        co_await PlaySkill(skill, target, tell);
+        const std::function<bool()> hasLanded = [landed] { return *landed || !GamePlayController::isInBattle; };
+        co_await engine::Until(hasLanded);
         if (!HeroObj) co_return;
         if (HeroObj->heroid == fromTheHill)
             co_await HeroObj->HeroKDEAttacks(blow, camp, this);

@@ -54,7 +54,9 @@ std::shared_ptr<piecesprite::Cast> piecesprite::BeginCast(int skillId, engine::A
              SkillInfoConfigManager::Instance().GetConfig(skillId), std::move(callback)};
     if (cast->config) {
         MusicManager::inst().PlaySound(cast->config->sound_skill_cast);
-        if (HeroObj) HeroObj->PlaySkillAnimator(cast->config->skill_action);
+        // A skill may go on from whoever it struck: he doesn't strike himself.
+        if (HeroObj && GetCamp() == PvpDataProxy::inst().isSelfCamp())
+            HeroObj->PlaySkillAnimator(cast->config->skill_action);
     }
     return cast;
 }
@@ -117,10 +119,12 @@ void piecesprite::Shoot(const std::shared_ptr<Cast>& cast, int target) {
     const Vec3 end = cell ? cell->targetFxPos->position() : GetBasePos(own ? CampType::Camp_B : CampType::Camp_A);
     const float seconds = WayTo(target, own).length() * secondsAUnit;
     shot->lookAt(end);
-    engine::Tween::moveTo(shot, end, seconds)->ease(engine::Ease::Linear)->onComplete({this, [this, cast, target] {
-                                                                                           ShowSkillHit(*cast, target);
-                                                                                           cast->tell();
-                                                                                       }});
+    const auto land = [this, cast, target] {
+        if (cast->config) MusicManager::inst().PlaySound(cast->config->sound_skill_hit);
+        ShowSkillHit(*cast, target);
+        cast->tell();
+    };
+    engine::Tween::moveTo(shot, end, seconds)->ease(engine::Ease::Linear)->onComplete({this, land});
     piecesSpawn::inst().RecHeroObjects(cast->skillId, shot, FightRecType::HeroSkillFx, seconds + 0.1f);
 }
 
@@ -149,10 +153,14 @@ engine::Routine piecesprite::PlaySkill(int skillId, std::vector<int> targets, en
                 break;
         }
     }
+    // What flies is heard and tells when it lands.
+    if (cast->assets && cast->assets->playtype == SkillPlayType::playFly) {
+        constexpr double longestFlight = 1;
+        engine::after(longestFlight, [cast] { cast->tell(); });
+        co_return;
+    }
     if (cast->config) MusicManager::inst().PlaySound(cast->config->sound_skill_hit);
-    // A shot that is still on its way tells when it lands.
-    constexpr double longestFlight = 1;
-    engine::after(longestFlight, [cast] { cast->tell(); });
+    cast->tell();
 }
 
 void piecesprite::PlayNowSkill(int skillId, std::vector<int> targets, engine::Action<> callback) {

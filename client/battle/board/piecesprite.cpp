@@ -102,6 +102,9 @@ void piecesprite::Reset() {
     PATCHABLE(piecesprite::Reset);
     DefaultPieceBuff();
     if (hpPanel) hpPanel->setActive(false);
+    // A number that was still flying has been stopped by now.
+    for (const auto& flying : {AddHpAni, talentMeshPro})
+        if (flying) flying->setText("");
     // A model that still stands here was not handed back.
     HeroObj = nullptr;
     if (heronode && !heronode->children().empty()) heronode->children().front()->destroy();
@@ -177,12 +180,21 @@ static Node* takeOrMake(std::deque<Ref<Node>>& pool, const std::string& name, No
 
 void piecesprite::SetLine() {
     PATCHABLE(piecesprite::SetLine);
+    Mark(looksSkilled());
+}
+
+void piecesprite::AwaitHero() {
+    PATCHABLE(piecesprite::AwaitHero);
+    Mark(true);
+}
+
+void piecesprite::Mark(bool golden) {
+    PATCHABLE(piecesprite::Mark, golden);
     piecesSpawn& scene = piecesSpawn::inst();
-    const bool skilled = looksSkilled();
-    NodeRef& mark = skilled ? m_LineSkillPart : m_LineNormalPart;
+    NodeRef& mark = golden ? m_LineSkillPart : m_LineNormalPart;
     if (mark) return;
-    mark = takeOrMake(skilled ? scene.selectSkillFxLists : scene.selectFxLists,
-                      skilled ? HerosInfo::inst().selectSkillFx : HerosInfo::inst().lineFx, node());
+    mark = takeOrMake(golden ? scene.selectSkillFxLists : scene.selectFxLists,
+                      golden ? HerosInfo::inst().selectSkillFx : HerosInfo::inst().lineFx, node());
     mark->setLocalPosition({0, 0, -0.1f});
 }
 

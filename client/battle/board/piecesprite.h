@@ -62,6 +62,8 @@ class piecesprite : public engine::Touchable {
     void SetSelectPiece();
     void SetLine();
     void CancelLine();
+    // Lit like a skill piece on the line, until a hero stands here.
+    void AwaitHero();
     void Move(int y);
     void CreadHero();
     void InitHeroTest(const pieceHeroData& hero);
@@ -107,6 +109,7 @@ class piecesprite : public engine::Touchable {
   private:
     void show(const Piece* piece);
     bool looksSkilled() const;
+    void Mark(bool golden);
     void Face();
     HeroBase* PlaceModel(const pieceHeroData& hero);
     void PlayHideFx();

@@ -134,7 +134,10 @@ Routine SkillBase::PVPHeroAttack(AttackRspd data) {
 }
 
 Routine SkillBase::ERoundAtkBase(RoundEvent_AtkBase attack) {
-    co_await PlaySkillEvent(GetPos(attack.heroXy), attack.bySkillId);
+    constexpr int whoseHit = 20004;
+    const Spot from = GetPos(attack.heroXy);
+    co_await PlaySkillUntilItLands(from, attack.bySkillId, {});
+    if (piecesprite* view = from.view()) view->BaseOnHit(rivalCamp(), whoseHit);
     ChangeBaseHp(rival(), -attack.atkBaseHp);
     co_await Seconds(0.5);
 }

@@ -135,6 +135,7 @@ Routine SkillBase::ERoundDestorySprite(RoundEvent_DestroySprite blast) {
 }
 
 Routine SkillBase::ERoundHeroDisappear(RoundEvent_HeroDisappear leaving) {
+    if (leaving.bySkillId > 0) co_await PlayNormalEvent(leaving.bySkillId);
     co_await Seconds(0.5);
     for (const Spot& one : GetPosList(leaving.heroList)) Die(one);
     co_await Seconds(0.2);

@@ -3,13 +3,15 @@
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/board/play_logic.h"
 #include "client/battle/playback/skill_base.h"
+#include "client/config/skill_config.h"
+#include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 
 using engine::Routine;
 using engine::Seconds;
 
-static constexpr int secondHelping = 30005, undertow = 30028, longFuse = 30038, smallStorm = 30043,
-                     oneMoreRound = 30044;
+static constexpr int secondHelping = 30005, undertow = 30028, slowClock = 30036, longFuse = 30038,
+                     chainReaction = 30040, smallStorm = 30043, oneMoreRound = 30044;
 
 Routine SkillBase::ERoundAddHp(RoundEvent_AddHp heal) {
     if (heal.bySkillId != secondHelping) co_await PlayNormalEvent(heal.bySkillId);
@@ -45,13 +47,23 @@ Routine SkillBase::ERoundAddBaseHp(RoundEvent_AddBaseHp heal) {
     }
 }
 
+// The skill that a loss looks and sounds like: no blow tells why it happens.
+static int causeOf(const RoundEvent_DelHp& loss) {
+    if (loss.bySkillId == longFuse) return chainReaction;  // the fuse has burnt down
+    return loss.bySkillId == 0 && loss.byBuffId == 0 ? slowClock : loss.bySkillId;
+}
+
 Routine SkillBase::ERoundDelHp(RoundEvent_DelHp loss) {
+    const int cause = causeOf(loss);
+    if (const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(cause))
+        MusicManager::inst().PlaySound(cause == undertow ? skill->sound_skill_cast : skill->sound_skill_hit);
     for (const HeroDelHp& one : loss.delHpList) {
         if (one.xy.empty()) {
             ChangeBaseHp(mover(), -one.delHp);
             continue;
         }
         const Spot at = GetPos(one.xy);
+        PlaySkillHitFx(cause, at.view(), CampType::NONE);
         if (loss.bySkillId == smallStorm)
             if (piecesprite* caster = GetPos(loss.heroXy).view()) caster->CreateNewSkillPiece(at.view(), smallStorm);
         if (one.delIsDie == 0 && loss.bySkillId != longFuse && loss.byBuffId > 0) AddHeroBuffEvent(at, loss.byBuffId);
@@ -61,14 +73,16 @@ Routine SkillBase::ERoundDelHp(RoundEvent_DelHp loss) {
 }
 
 Routine SkillBase::ERoundRevive(RoundEvent_Revive revival) {
-    co_await Seconds(1.5);
     const FightSlot& slot = revival.slot;
     const Spot at = GetPos(slot.xy);
     if (!at.isOnBoard()) co_return;
     at.put(PvpDataProxy::CreatePieceData(at.x, at.y, static_cast<PieceType>(slot.colour), PieceSkill::pieceEmpty));
     NetPlayLogic::inst().CreateHero(slot);
-    if (piecesprite* view = GameBoardService::inst().setChangeNewPiece(at.x, at.y)) view->pieceHide(0.2f, false, false);
-    co_await Seconds(0.6);
+    if (piecesprite* view = GameBoardService::inst().setChangeNewPiece(at.x, at.y)) {
+        view->pieceHide(0, false, false);
+        view->AwaitHero();
+    }
+    co_await Seconds(2.1);
     co_await PlaySkillEvent(at, revival.bySkillId);
     if (at.view() && !at.view()->GetContainsHeroObj()) co_await creatHero(at, 0, false);
     co_await Seconds(1);

@@ -65,6 +65,7 @@ Routine SkillBase::ERoundMoveList(RoundEvent_MoveList move) {
         hasSkill |= isSkill(one->color());
         one->pieceHide(0.2f, one != m_LastPieceData);
     }
+    if (m_LastPieceData) m_LastPieceData->AwaitHero();
     MusicManager::inst().PlaySound(hasSkill ? "skill_active" : "MATCH");
 }
 
@@ -214,6 +215,7 @@ Routine SkillBase::creatHero(Spot at, int skillID, bool isRightNow) {
             if (PvpDataProxy::inst().isSelfCamp()) MusicManager::inst().PlaySound("cheers_1");
         }
     }
+    view->CancelLine();
     view->CreadHero();
     if (!isRightNow) co_await Seconds(0.2);
 }
@@ -249,6 +251,7 @@ Routine SkillBase::operating(OperatingRspd rspd) {
     const Spot at = last ? Spot{last->point_x, last->point_y} : Spot{};
     for (const Ref<piecesprite>& one : line)
         if (one) one->pieceHide(0.3f, one != last);
+    if (last) last->AwaitHero();
     constexpr int stepWithTwoViews = 6;
     GuideSys::inst().HideGuideView();
     if (GuideSys::inst().m_CurGuideIndex == stepWithTwoViews) GuideSys::inst().ShowGuideView(stepWithTwoViews);

@@ -254,8 +254,6 @@ Routine SkillBase::PlaySkillEvent(Spot from, int skillID, std::vector<Spot> targ
     piecesprite* caster = from.view();
     if (!caster) co_return;
     co_await caster->PlaySkill(skillID, indexes(targets), {});
-    constexpr int overTheWall = 30008, whoseHit = 20004;
-    if (skillID == overTheWall && from.view()) from.view()->BaseOnHit(rivalCamp(), whoseHit);
 }
 
 void SkillBase::PlaySkillNow(Spot from, int skillID, std::vector<Spot> targets) {
