@@ -44,6 +44,7 @@ TEST(UiStrings, EveryDesignedTextIsTranslated) {
         ASSERT_FALSE(translated.empty()) << file;
 
         std::set<std::string> children;
+        std::string missing;  // as it has to stand there
         for (const auto& [name, package] : layouts.packages)
             for (const auto& [item, layout] : package.items)
                 for (const pugi::xml_node child : layout.root.children()) {
@@ -55,11 +56,11 @@ TEST(UiStrings, EveryDesignedTextIsTranslated) {
                     if (layout.root.attribute("draft").as_bool() || !hasLetters(english)) continue;
                     const auto found = translated.find(address);
                     if (found == translated.end())
-                        ADD_FAILURE() << layout.place(child) << ": \"" << english << "\" has no translation in "
-                                      << file;
+                        missing += "  <text of=\"" + address + "\">" + english + "</text>\n";
                     else
                         EXPECT_EQ(variables(found->second), variables(english)) << file << ": " << address;
                 }
+        EXPECT_TRUE(missing.empty()) << "these lines aren't in " << file << " yet:\n" << missing;
         for (const auto& [address, text] : translated)
             EXPECT_TRUE(children.contains(address)) << file << ": there is no " << address;
     }

@@ -171,7 +171,7 @@ TEST_F(PlayTest, ASearchThatIsCalledOffCostsNothing) {
 }
 
 TEST_F(PlayTest, WhoLeavesAFightSeesItsResultWhenHeComesBack) {
-    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    Practice& game = start();
     ASSERT_TRUE(game.enterGame());
     ASSERT_TRUE(FightPlayer(game).findRival() && game.waitFor(mayDraw, 120));
     CG_Fight_GmCmd_Rqst order;
@@ -190,14 +190,9 @@ TEST_F(PlayTest, WhoLeavesAFightSeesItsResultWhenHeComesBack) {
 
 // What a fight brings ends where the player finds it: the chest is opened, and the new rank shows what it opens.
 TEST_F(PlayTest, AfterAWonFightEverythingLandsInTheLobby) {
-    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    Practice& game = start();
     ASSERT_TRUE(game.enterGame());
-    for (const char* command : {"cup 170", "chest 10201", "chest 10201", "chest 10201"}) {
-        CG_GM_Cmd_Rqst request;
-        request.command = command;
-        request.Send(0);
-        game.run(0.5);
-    }
+    game.debug({"cup 170", "chest 10201", "chest 10201", "chest 10201"});
     game.run(5);
     ASSERT_TRUE(FightPlayer(game).findRival());
     ASSERT_TRUE(game.waitFor(mayDraw, 120));

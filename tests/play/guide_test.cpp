@@ -2,14 +2,12 @@
 #include <random>
 #include <set>
 
-#include "client/account/account_prox.h"
 #include "client/account/sdk_manager.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/guide/guide_sys.h"
 #include "engine/device/device.h"
 #include "tests/play/newcomer.h"
 #include "tests/play/play_test.h"
-#include "tests/server/caller.h"
 
 namespace {
 
@@ -99,12 +97,9 @@ TEST_F(PlayTest, EachNewPlayerOfADeviceIsShownTheWay) {
 
 // What the guide stored never arrived.
 TEST_F(PlayTest, AnExperiencedPlayerNeverFightsTheOpeningAgain) {
-    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    Practice& game = start();
     ASSERT_TRUE(game.enterGame());
-    Caller same(game.server());
-    same.token = AccountProx::inst().account.token;
-    same.debug("cup 500");
-    same.debug("guide 1");
+    game.debug({"cup 500", "guide 1"});
     ASSERT_TRUE(changeAccount(game, engine::NativeSdk::Login::Guest) && game.enterGame());
     game.run(3);
     EXPECT_TRUE(game.shows("BattleMainView"));

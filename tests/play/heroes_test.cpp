@@ -24,7 +24,7 @@ class Heroes : public PlayTest {
   protected:
     // A game on the page of heroes, after debug commands.
     void begin(std::initializer_list<std::string> commands) {
-        m_play = &start({.server = [](server::Options& options) { options.debug = true, options.seed = 1; }});
+        m_play = &start({.server = [](server::Options& options) { options.seed = 1; }});
         ASSERT_TRUE(game().enterGame());
         change(commands);
         ASSERT_TRUE(game().tap("MainView/botomlist/1"));

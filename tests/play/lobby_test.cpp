@@ -1,4 +1,5 @@
 // Between two fights: chests are won, unlocked and opened, and what was in them is the player's.
+#include "common/messages/lobby.h"
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/fight/pvp_data_proxy.h"
@@ -9,7 +10,6 @@
 #include "client/rewards/item_proxy.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/ui/float_tips_controller.h"
-#include "common/messages/lobby.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
 #include "engine/base/clock.h"
@@ -37,15 +37,6 @@ void expectNothingLostOrDoubled(Practice& game) {
     EXPECT_EQ(gameDataPorx::inst()._data.gems, data.gem);
     for (const OneItem& item : same.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
         EXPECT_EQ(ItemProxy::inst().GetItemCount(item.itemId), item.count) << item.itemId;
-}
-
-void debug(Practice& game, std::initializer_list<const char*> commands) {
-    for (const char* command : commands) {
-        CG_GM_Cmd_Rqst request;
-        request.command = command;
-        request.Send(0);
-        game.run(0.5);
-    }
 }
 
 // Card by card, or at once.
@@ -89,17 +80,17 @@ TEST_F(PlayTest, ANewPlayerIsLedFromHisFirstFightToHisFirstLevel) {
 }
 
 TEST_F(PlayTest, ANewRankUnlocksEveryChest) {
-    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    Practice& game = start();
     ASSERT_TRUE(game.enterGame());
-    debug(game, {"chest 10211", "chest 10221", "cup 40"});
+    game.debug({"chest 10211", "chest 10221", "cup 40"});
     for (const char* slot : {"n52", "n53"})
         EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/" + std::string(slot) + "/openBox"); }, 10));
 }
 
 TEST_F(PlayTest, WhatArrivesDuringARevealIsSeenAfterIt) {
-    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    Practice& game = start();
     ASSERT_TRUE(game.enterGame());
-    debug(game, {"chest 10221", "cup 40"});
+    game.debug({"chest 10221", "cup 40"});
     ASSERT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/n52/openBox"); }, 10));
     game.run(4);
     BattleMainProxy::inst().ChestKeyOpenRqst(1);
@@ -115,10 +106,10 @@ TEST_F(PlayTest, WhatArrivesDuringARevealIsSeenAfterIt) {
 
 // A rank's name, what it opens, the keys for the chests, a new level: nothing lies over another.
 TEST_F(PlayTest, NewsComeOneAfterTheOther) {
-    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    Practice& game = start();
     ASSERT_TRUE(game.enterGame());
     game.run(2);
-    debug(game, {"chest 10211", "cup 200", "exp 60"});
+    game.debug({"chest 10211", "cup 200", "exp 60"});
     const char* const news[] = {"UnlockNewModeView", "BaseBaseCarView", "FloatTipsView"};
     std::set<std::string> seen;
     game.waitFor(
@@ -142,9 +133,9 @@ TEST_F(PlayTest, NewsComeOneAfterTheOther) {
 
 // The price of a better box still stands there when a new one has come.
 TEST_F(PlayTest, ARuneBoxThatRenewsItselfTakesNoRunesForTheOldOne) {
-    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    Practice& game = start();
     ASSERT_TRUE(game.enterGame());
-    debug(game, {"runes 100"});
+    game.debug({"runes 100"});
     game.run(2);
     ASSERT_TRUE(game.tap("BattleMainView/ExpeditionBtn") && game.waitFor([&] { return game.shows("RuneBoxView"); }, 5));
     game.run(1.1);
@@ -178,9 +169,9 @@ TEST_F(PlayTest, TheBackKeyBringsHomeWhatAChestGave) {
 }
 
 TEST_F(PlayTest, ANewLevelInterruptsNobody) {
-    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    Practice& game = start();
     ASSERT_TRUE(game.enterGame() && game.openSettings());
-    debug(game, {"exp 30"});
+    game.debug({"exp 30"});
     ASSERT_TRUE(game.waitFor([] { return gameDataPorx::inst()._data.level == 2; }, 10));
     game.run(2);
     EXPECT_FALSE(game.shows("BaseBaseCarView"));
@@ -205,11 +196,11 @@ TEST_F(PlayTest, TheLobbyRestsWhileNobodyActs) {
 class ChestOverTheNetwork : public PlayTest, public testing::WithParamInterface<bool> {};
 
 TEST_P(ChestOverTheNetwork, IsWonUnlockedAndOpenedOnce) {
-    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    Practice& game = start();
     ASSERT_TRUE(game.enterGame());
     for (const int hero : {20002, 20003, 20010, 20016})
-        for (int level = 1; level < 12; ++level) sameLogin(game).debug("hero " + std::to_string(hero));
-    sameLogin(game).debug("cup 35");
+        for (int level = 1; level < 12; ++level) game.debug({"hero " + std::to_string(hero)});
+    game.debug({"cup 35"});
     if (GetParam()) game.server().misbehave({.dropShare = 0.3, .repeatShare = 0.2, .seed = 3});
 
     // Chance may be with the rival.

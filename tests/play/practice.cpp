@@ -13,7 +13,9 @@
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/piecesprite.h"
+#include "client/net/net_manager.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/server.h"
 #include "common/round/round_events.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
@@ -34,6 +36,7 @@ static std::unique_ptr<server::Server> startServer(const Practice::Options& opti
     server::Options settings;
     settings.port = port;
     settings.quiet = !std::getenv("SERVER_LOG");
+    settings.debug = true;
     settings.content = sourceDir() + "/content";
     settings.data = sourceDir() + "/server/data";
     settings.database = folder + "/server.db";
@@ -200,6 +203,15 @@ bool Practice::enterGame() {
 
 bool Practice::openSettings() {
     return tap("BattleMainView/otherBtn") && tap("BattleMainView/settingBtn") && shows("SettingView");
+}
+
+void Practice::debug(std::initializer_list<std::string> commands) {
+    for (const std::string& command : commands) {
+        CG_GM_Cmd_Rqst request;
+        request.command = command;
+        request.Send(0);
+        waitFor([] { return !NetManager::inst().isQueued(CG_GM_Cmd_Rqst::wCmd); });
+    }
 }
 
 std::string Practice::picture(const std::string& name) {

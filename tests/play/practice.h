@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <initializer_list>
 #include <memory>
 #include <string>
 
@@ -65,6 +66,8 @@ class Practice {
     bool enterGame();
     // From the lobby.
     bool openSettings();
+    // Gives the player something, as the server's debug commands do (docs/server.md); the game hears of it.
+    void debug(std::initializer_list<std::string> commands);
 
     // Saves what the screen shows as a PNG in picturesFolder and names the file.
     std::string picture(const std::string& name);

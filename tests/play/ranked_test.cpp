@@ -1,7 +1,6 @@
 // Fights against the server, from the search to the result. After each turn both boards must be the same.
 #include <cstdlib>
 
-#include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/lobby/battle_main_proxy.h"
@@ -11,22 +10,14 @@
 #include "engine/toolkit/widget.h"
 #include "tests/play/fight_player.h"
 #include "tests/play/play_test.h"
-#include "tests/server/caller.h"
 
 #include <gmock/gmock.h>
 
 namespace {
 
-// Another connection of the same login.
-Caller sameLogin(Practice& game) {
-    Caller same(game.server());
-    same.token = AccountProx::inst().account.token;
-    return same;
-}
-
 void strengthenHeroes(Practice& game) {
     for (const int hero : {20002, 20003, 20010, 20016})
-        for (int level = 1; level < 12; ++level) sameLogin(game).debug("hero " + std::to_string(hero));
+        for (int level = 1; level < 12; ++level) game.debug({"hero " + std::to_string(hero)});
 }
 
 bool mayDraw() {
@@ -51,17 +42,11 @@ class RankedFight : public PlayTest, public testing::WithParamInterface<int> {};
 TEST_P(RankedFight, KeepsBothBoardsEqualToItsEnd) {
     const char* chosen = std::getenv("RANKED_SEED");
     const auto seed = static_cast<unsigned>(chosen ? std::atoi(chosen) : 1);
-    Practice& game = start({.server = [&](server::Options& options) {
-        options.seed = seed;
-        options.debug = true;
-    }});
+    Practice& game = start({.server = [&](server::Options& options) { options.seed = seed; }});
     ASSERT_TRUE(game.enterGame());
     if (GetParam() > 0) {
-        sameLogin(game).debug("cup " + std::to_string(GetParam()));
-        sameLogin(game).debug("exp " + std::to_string(GetParam() * 2));
+        game.debug({"cup " + std::to_string(GetParam()), "exp " + std::to_string(GetParam() * 2)});
         strengthenHeroes(game);
-        CG_User_Data_Rqst().Send(0);
-        ASSERT_TRUE(game.waitFor([] { return gameDataPorx::inst()._data.cup == GetParam(); }));
     }
     const int cups = gameDataPorx::inst()._data.cup;
     playToTheEnd(game);
@@ -83,14 +68,12 @@ TEST_F(PlayTest, TwentyFightsGoOnOverABadNetwork) {
 }
 
 TEST_F(PlayTest, WhoGivesUpMaySaveHisCupsAndFightAgain) {
-    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    Practice& game = start();
     ASSERT_TRUE(game.enterGame());
-    sameLogin(game).debug("cup 500");
     // Whose base doesn't fall in the first rounds, and who leaves the rival's standing.
-    sameLogin(game).debug("exp 20000");
-    CG_User_Data_Rqst().Send(0);
+    game.debug({"cup 500", "exp 20000"});
     const int& cups = gameDataPorx::inst()._data.cup;
-    ASSERT_TRUE(game.waitFor([&] { return cups == 500; }));
+    ASSERT_EQ(cups, 500);
     ASSERT_TRUE(FightPlayer(game).findRival());
     const auto mayGiveUp = [&game] {
         const ui::Widget* button = game.find("GiveUpView/giveupBtn");
@@ -114,10 +97,7 @@ TEST_F(PlayTest, WhoGivesUpMaySaveHisCupsAndFightAgain) {
 }
 
 TEST_F(PlayTest, AnAdvertMultipliesTheGoldOfAWonFight) {
-    Practice& game = start({.server = [&](server::Options& options) {
-        options.seed = 1;
-        options.debug = true;
-    }});
+    Practice& game = start({.server = [&](server::Options& options) { options.seed = 1; }});
     ASSERT_TRUE(game.enterGame());
     // Strong enough to win.
     strengthenHeroes(game);

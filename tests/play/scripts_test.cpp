@@ -1,5 +1,4 @@
 // The game is changed by scripts while it runs, and outlives those that are broken.
-#include "client/account/account_prox.h"
 #include "client/heroes/talent_proxy.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
@@ -14,7 +13,6 @@
 #include "engine/toolkit/root.h"
 #include "tests/play/play_test.h"
 #include "tests/play/rehearsal.h"
-#include "tests/server/caller.h"
 #include "tests/server/fight/arena.h"
 
 #include <gmock/gmock.h>
@@ -24,13 +22,11 @@ static void run(const std::string& text) {
 }
 
 TEST_F(PlayTest, TheExamplesOfScriptsWork) {
-    Practice& game = start({.server = [](server::Options& options) { options.debug = true; }});
+    Practice& game = start();
     ASSERT_TRUE(game.enterGame());
-    Caller same(game.server());
-    same.token = AccountProx::inst().account.token;
-    same.debug("chest 10201");
+    game.debug({"chest 10201"});
     BattleMainSys::inst().GetBattleChestInfo(0);
-    ASSERT_TRUE(game.waitFor([] { return BattleMainProxy::inst().GetBattleChestByPosition(1) != nullptr; }, 10));
+    ASSERT_TRUE(game.waitFor([] { return BattleMainProxy::inst().GetBattleChestByPosition(1)->chestId != 0; }, 10));
 
     run("require 'Examples.PriceText'");
     ASSERT_TRUE(game.tap("BattleMainView/n52"));

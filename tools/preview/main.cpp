@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <set>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -23,6 +24,7 @@
 #include "engine/toolkit/layout.h"
 #include "engine/toolkit/ui.h"
 #include "tools/source_dir.h"
+#include "tools/uigen/layouts.h"
 
 using namespace engine;
 namespace fs = std::filesystem;
@@ -133,6 +135,16 @@ pid_t startPacking(const fs::path& program, const std::string& content) {
 void finishPacking(pid_t child) {
     int status = 0;
     if (child < 0 || waitpid(child, &status, 0) != child || status != 0) failed = true;
+}
+
+// What the build would refuse.
+void checkLayouts(const std::vector<std::string>& shown) {
+    Layouts layouts;
+    layouts.read(sourceDir() + "/content/ui");
+    check(layouts, sourceDir() + "/content/pictures");
+    std::set<std::string> packages;
+    for (const std::string& one : shown) packages.insert(one.substr(0, one.find_first_of("/:")));
+    for (const std::string& package : packages) failed = !layouts.report(package) || failed;
 }
 
 void setLanguage(const std::string& language) {
@@ -361,6 +373,7 @@ void run(int count, char** arguments) {
     Files::setContentFolder(content);
     Clock::stepByHand(1.0 / 30);
     if (!Device::open({"preview", 1080, 1920, true})) fail("nothing can be drawn here");
+    checkLayouts(options.what);
     finishPacking(packing);
     setLanguage(options.language);
     ui::Root::start();

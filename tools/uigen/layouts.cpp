@@ -1,6 +1,7 @@
 #include "layouts.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -65,4 +66,14 @@ const Layout* Layouts::find(const std::string& address) const {
     if (package == packages.end()) return nullptr;
     const auto item = package->second.items.find(address.substr(slash + 1));
     return item == package->second.items.end() ? nullptr : &item->second;
+}
+
+bool Layouts::report(const std::string& package) const {
+    bool good = true;
+    for (const std::string& fault : faults) {
+        if (fault.find("/" + package + "/") == std::string::npos) continue;
+        std::fprintf(stderr, "%s\n", fault.c_str());
+        good = false;
+    }
+    return good;
 }

@@ -29,8 +29,10 @@ struct Layouts {
 
     void read(const std::string& folder);
     const Layout* find(const std::string& address) const;  // "package/item"
+    // Prints the faults of one package; false when it has any.
+    bool report(const std::string& package) const;
 };
 
-// Compares every layout with what docs/ui-packages.md allows: kinds, attributes, pictures, components, controllers, pages,
-// groups, relations, targets. Faults are added to the layouts' own.
+// Compares every layout with what docs/ui-packages.md allows: kinds, attributes, pictures, components, controllers,
+// pages, groups, relations, targets. Faults are added to the layouts' own.
 void check(Layouts& layouts, const std::string& picturesFolder);

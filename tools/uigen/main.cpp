@@ -1,7 +1,8 @@
 // Turns the layouts of content/ui into classes: a header and a source a component, one binder a package. Files whose
 // text stays the same aren't touched, so a change of looks alone compiles nothing again.
 //
-//     uigen <ui folder> <pictures folder> <output folder> [package]
+//     uigen <output folder> <ui folder> <package>
+//     uigen --check <ui folder> <pictures folder> <package>     says what is wrong with them
 
 #include <cstdio>
 #include <filesystem>
@@ -210,22 +211,22 @@ void generate(const Layouts& layouts, const PackageLayouts& package, const std::
 }  // namespace
 
 int main(int count, char** arguments) {
-    if (count < 4) {
-        std::fprintf(stderr, "usage: uigen <ui folder> <pictures folder> <output folder> [package]\n");
+    const std::string first = count > 1 ? arguments[1] : "";
+    const bool checks = first == "--check";
+    if (count < (checks ? 5 : 4)) {
+        std::fprintf(stderr,
+                     "usage: uigen --check <ui folder> <pictures folder> <package>\n"
+                     "       uigen <output folder> <ui folder> <package>\n");
         return 2;
     }
-    const std::string only = count > 4 ? arguments[4] : "";
+    const std::string package = arguments[count - 1];
     Layouts layouts;
-    layouts.read(arguments[1]);
-    check(layouts, arguments[2]);
-    int faults = 0;
-    for (const std::string& fault : layouts.faults) {
-        if (!only.empty() && fault.find("/" + only + "/") == std::string::npos) continue;
-        std::fprintf(stderr, "%s\n", fault.c_str());
-        ++faults;
+    layouts.read(arguments[2]);
+    if (checks) {
+        check(layouts, arguments[3]);
+        return layouts.report(package) ? 0 : 1;
     }
-    if (faults) return 1;
-    for (const auto& [name, package] : layouts.packages)
-        if (only.empty() || only == name) generate(layouts, package, std::filesystem::path(arguments[3]) / name);
+    if (const auto found = layouts.packages.find(package); found != layouts.packages.end())
+        generate(layouts, found->second, std::filesystem::path(first) / package);
     return 0;
 }

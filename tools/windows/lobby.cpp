@@ -1,0 +1,49 @@
+#include "client/lobby/battle_main_sys.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/reward_detail_controller.h"
+#include "tools/windows/windows.h"
+
+static constexpr int ironChest = 10211, goldenChest = 10221;
+
+static std::function<void(Practice&)> settings(const char* place) {
+    return [place](Practice& game) {
+        show("SettingView")(game);
+        game.run(0.5);
+        game.tap(place);
+    };
+}
+
+static void showSources(Practice& game) {
+    RewardDetailController::inst().ShowRewardDetail(2, 0, "1_120,2_10,4_5,32_15,64_7",
+                                                    game.find("BattleMainView/userNameText"));
+}
+
+static const Windows lobby(
+    {"coin 123456", "gem 5000", "exp 400", "cup 640", "key 7", "runes 500", "chest 10211", "chest 10221",
+     "chest 10201"},
+    {
+        {"lobby", nothing},
+        {"lobby-menu", tap({"BattleMainView/otherBtn"})},
+        {"settings", show("SettingView")},
+        {"settings-language", settings("SettingView/language/btn")},
+        {"settings-name", settings("SettingView/changeNameBtn")},
+        {"settings-code", settings("SettingView/codeRewardBtn")},
+        {"bind", show("BindView")},
+        {"bind-account", show("BindAccountView")},
+        {"looks", show("HeadView")},
+        {"chest", [](Practice&) { BattleMainSys::inst().ShowBattleInfoView(1); }},
+        {"chest-content",
+         [](Practice&) { ShopSys::inst().ShowBoxInfoView(ironChest, false, E_CurrencyType::NONE, 0, {}); }},
+        {"chest-price",
+         [](Practice&) { ShopSys::inst().ShowBoxInfoView(goldenChest, true, E_CurrencyType::GEMS, 250, {}); }},
+        {"runes", show("RuneBoxView")},
+        {"runes-wake", [](Practice&) { BattleMainSys::inst().ShowRuneBoxTipeView(E_RuneBoxTipsType::Active); }},
+        {"level", show("BaseBaseCarView")},
+        {"levels", show("BaseLevelDeatilTipView")},
+        {"grow", show("HeroUpTipsView")},
+        {"rivals", show("LackOfPowerView")},
+        {"limit", show("BattleLimitView")},
+        {"free-fights", show("UnlockNewModeView")},
+        {"sources", showSources},
+        {"shop", tap({"MainView/botomlist/0"})},
+    });

@@ -1,0 +1,134 @@
+// windows <folder> [language] [size] [name]: opens every window that a player meets outside fights, off screen, after
+// some play. Leaves a picture of each, and all of them in sheet.jpg. With a name only those that have it in theirs; or
+// the window class that is called so.
+#include <cstdio>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "client/account/account_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/lobby/main_view.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/toolkit/ui.h"
+#include "tools/opening/sheet.h"
+#include "tools/windows/windows.h"
+
+std::vector<const Windows*>& Windows::all() {
+    static std::vector<const Windows*> list;
+    return list;
+}
+
+Windows::Windows(std::vector<std::string> gifts, std::vector<Window> windows)
+    : gifts(std::move(gifts)), windows(std::move(windows)) {
+    all().push_back(this);
+}
+
+std::function<void(Practice&)> show(const char* window) {
+    return [=](Practice&) { uiWindowManager::inst().ShowWindow(window); };
+}
+
+std::function<void(Practice&)> tap(std::vector<const char*> places) {
+    return [=](Practice& game) {
+        for (const char* place : places) game.tap(place);
+    };
+}
+
+namespace {
+
+class Tour {
+  public:
+    Tour(Practice& game, std::string wanted) : m_game(game), m_wanted(std::move(wanted)) {}
+
+    void visit(const std::vector<Windows::Window>& windows) {
+        for (const Windows::Window& one : windows) {
+            if (one.name.find(m_wanted) == std::string::npos) continue;
+            one.open(m_game);
+            m_game.run(one.settles);
+            const std::string number = std::to_string(pictures.size() + 1);
+            pictures.push_back(m_game.picture((number.size() < 2 ? "0" : "") + number + "-" + one.name));
+            std::printf("%s\n", pictures.back().c_str());
+            std::fflush(stdout);
+            closeAll();
+        }
+    }
+    // All that lie above the lobby, or above the login.
+    void closeAll() {
+        const auto stays = [this](const ui::Window& window) {
+            if (m_game.shows("MainView")) return window.sortingOrder() <= static_cast<int>(Layer::Frame);
+            return window.name == "LoadingView" || window.name == "LoginView";
+        };
+        for (int round = 0; round < 3; ++round) {  // some lead to another one
+            const std::vector<ui::Widget*> shown = ui::Root::inst().children();
+            for (ui::Widget* one : shown)
+                if (auto* window = dynamic_cast<ui::Window*>(one); window && !stays(*window)) window->Hide();
+            m_game.run(0.4);
+        }
+        if (m_game.shows("BattleMainView/settingBtn")) m_game.back();
+        if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) {
+            frame->ChangeUIView(E_MainViewRelevanceView::BATTLE_MAIN);
+            m_game.run(0.5);
+        }
+    }
+
+    std::vector<std::string> pictures;
+
+  private:
+    Practice& m_game;
+    std::string m_wanted;
+};
+
+}  // namespace
+
+static int fail(const std::string& why) {
+    std::fprintf(stderr, "%s\n", why.c_str());
+    return 1;
+}
+
+int main(int count, char** arguments) {
+    const std::filesystem::path folder = count > 1 ? arguments[1] : "pictures";
+    std::filesystem::create_directories(folder);
+    int width = 540, height = 960;
+    if (count > 3 && std::sscanf(arguments[3], "%dx%d", &width, &height) != 2)
+        return fail("the size reads like 540x960");
+    const std::string wanted = count > 4 ? arguments[4] : "";
+    Practice game({.language = count > 2 ? arguments[2] : "English",
+                   .width = width,
+                   .height = height,
+                   .server = [](server::Options& options) { options.seed = 1; }});
+    game.picturesFolder = std::filesystem::absolute(folder).string();
+    Tour tour(game, wanted);
+
+    const auto atTheDoor = [&] { return game.shows("LoginView/guestBtn"); };
+    if (!game.waitFor([&] { return atTheDoor() || game.shows("NoticeView"); })) return fail("the game doesn't start");
+    if (game.shows("NoticeView")) tour.visit({{"notice", nothing}});
+    tour.closeAll();
+    if (!game.waitFor(atTheDoor)) return fail("no login shows");
+    tour.visit({
+        {"login", nothing},
+        {"login-phone", tap({"LoginView/selectBtn", "LoginView/phoneLogin"})},
+        {"login-account", tap({"LoginView/accountLoginTitle"})},
+        {"register", tap({"LoginView/registerBtn"})},
+        {"age", tap({"LoginView/returnBtn", "LoginView/rightAgeBtn"})},
+        {"privacy", show("PrivacyPolicyView")},
+        {"agreement", [](Practice&) { AccountSys::inst().ShowProtocolView(0); }},
+    });
+    if (!game.enterGame()) return fail("the login leads nowhere");
+    tour.visit({{"lobby-new", nothing}});
+
+    std::vector<Windows::Window> windows;
+    for (const Windows* feature : Windows::all()) {
+        for (const std::string& gift : feature->gifts) game.debug({gift});
+        windows.insert(windows.end(), feature->windows.begin(), feature->windows.end());
+    }
+    BattleMainSys::inst().GetBattleChestInfo(0);
+    for (int news = 0; news < 2; ++news) {
+        game.run(4);
+        tour.closeAll();
+    }
+    if (uiWindowManager::IsBuilt(wanted)) windows = {{wanted, show(wanted.c_str())}};
+    tour.visit(windows);
+    if (tour.pictures.empty()) return fail("no window is called " + wanted);
+    constexpr int columns = 9;
+    return writeSheet(tour.pictures, columns, (folder / "sheet.jpg").string()) ? 0 : fail("the sheet can't be written");
+}

@@ -1,0 +1,40 @@
+// What all features open: questions, tips, rewards.
+#include "client/rewards/new_item_tip_view.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "tools/windows/windows.h"
+
+static constexpr int pip = 20002, quince = 20022, goldenChest = 10221;
+
+static MsgBoxContent question(int times) {
+    MsgBoxContent box;
+    box.title = UIHepler::GetString("Log out?");
+    for (int i = 0; i < times; ++i)
+        box.content +=
+            UIHepler::GetString("Your game isn't linked to an account yet. Only this device knows it.") + " ";
+    box.checkBoxTxt = box.title;
+    box.btnText = MsgBoxContent::ok;
+    box.cancelBtnText = MsgBoxContent::cancel;
+    box.okBtnClick = [] {};
+    return box;
+}
+
+static std::vector<OneItem> gifts() {
+    return {{2, 120}, {pip, 12}, {quince, 1}};
+}
+
+static const Windows shared(
+    {},
+    {
+        {"question", [](Practice&) { MsgBoxController::inst().ShowMsgBox(question(1)); }},
+        {"question-long", [](Practice&) { MsgBoxController::inst().ShowMsgBox(question(20)); }},
+        {"question-check", [](Practice&) { MsgBoxController::inst().ShowCheckMsgBox(question(2)); }},
+        {"gold", [](Practice&) { MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::HeroLevelUp, 200000, {}); }},
+        {"tip", [](Practice&) { FloatTipsController::inst().ShowTips(question(1).content); }, 0.5},
+        {"slow", show("NetLongTimeView")},
+        {"chest-opens", [](Practice&) { ShopSys::inst().ShowOpenChest(gifts(), goldenChest); }, 2},
+        {"gifts", [](Practice&) { ShopSys::inst().ShowGotItems(gifts()); }, 4},
+        {"new-hero", [](Practice&) { NewItemTipView::Announce(quince); }},
+    });

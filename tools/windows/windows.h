@@ -1,0 +1,31 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "tests/play/practice.h"
+
+// The windows of one feature, as `windows` opens them above the main frame. Each feature has a file here:
+//
+//     static const Windows mail({"mail 3"}, {{"mail", show("MailView")}, {"letter", tap({"MailView/mailsList/0"})}});
+//
+// First comes what the player needs for them, as debug commands of the server.
+class Windows {
+  public:
+    struct Window {
+        std::string name;
+        std::function<void(Practice&)> open;
+        double settles = 1.5;  // seconds
+    };
+    Windows(std::vector<std::string> gifts, std::vector<Window> windows);
+
+    std::vector<std::string> gifts;
+    std::vector<Window> windows;
+    static std::vector<const Windows*>& all();
+};
+
+// Ways to open one.
+std::function<void(Practice&)> show(const char* window);
+std::function<void(Practice&)> tap(std::vector<const char*> places);
+inline void nothing(Practice&) {}
