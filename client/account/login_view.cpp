@@ -64,6 +64,11 @@ void LoginView::OnShown() {
     AccountInput::showNoticeOrPing();
 }
 
+void LoginView::OnHide() {
+    PATCHABLE(LoginView::OnHide);
+    m_formListens.stop();
+}
+
 void LoginView::ShowContent(const std::string& reason) {
     PATCHABLE(LoginView::ShowContent, reason);
     mContentPane()->m_showContent.show(View::ShowContent::shown);
@@ -140,13 +145,17 @@ void LoginView::OnPhoneLoginTitleClick() {
 
 void LoginView::OnPhoneLoginClick() {
     PATCHABLE(LoginView::OnPhoneLoginClick);
-    if (isSelectProtocol) return mContentPane()->m_showPhoneLogin.show(View::ShowPhoneLogin::shown);
+    if (isSelectProtocol) {
+        m_formListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &LoginView::OnReturnBtnClick);
+        return mContentPane()->m_showPhoneLogin.show(View::ShowPhoneLogin::shown);
+    }
     mContentPane()->m_showTipsCtrl.show(View::ShowTipsCtrl::shown);
     FloatTipsController::inst().ShowTips(acceptFirst);
 }
 
 void LoginView::OnReturnBtnClick() {
     PATCHABLE(LoginView::OnReturnBtnClick);
+    m_formListens.stop();
     mContentPane()->m_showPhoneLogin.show(View::ShowPhoneLogin::hidden);
 }
 

@@ -17,6 +17,7 @@ class LoginView : public UIWindowBase<AccountUI::UI_LoginView> {
     void OnInit() override;
     void AddListeners() override;
     void OnShown() override;
+    void OnHide() override;
 
   private:
     void CheckAccountInputSize();
@@ -39,6 +40,7 @@ class LoginView : public UIWindowBase<AccountUI::UI_LoginView> {
     void UpdateTime();
     void LoginWithConsent(ELoginType type);
 
+    Listening m_formListens;  // to the back key, while the form for phone or account lies over the choices
     bool isSelectProtocol = false;
     std::optional<ELoginType> m_wanted;  // asked for before the tick
 };

@@ -1,5 +1,7 @@
 #include "client/lobby/base_level_views.h"
 
+#include <algorithm>
+
 #include "client/config/rank_config.h"
 #include "client/config/task_config.h"
 #include "client/core/music_manager.h"
@@ -36,7 +38,8 @@ void BaseBaseCarView::SetBaseCarData() {
     const Baseconfig* now = BaseconfigManager::Instance().GetLevelConfig(player.level);
     const Baseconfig* next = BaseconfigManager::Instance().GetLevelConfig(player.level + 1);
     if (!now) return;
-    view.m_expprocess->setMax(now->exp);
+    view.m_level.show(next ? UI_BaseHomeCar::Level::next : UI_BaseHomeCar::Level::highest);
+    view.m_expprocess->setMax(std::max(now->exp, 1));  // full on the highest level, which asks for none
     view.m_expprocess->setValue(player.exp);
     view.m_expText->setText(next ? engine::format("{0}/{1}", player.exp, now->exp) : std::to_string(player.exp));
     view.m_desc->setText(UIHepler::GetString(now->dec));

@@ -1,5 +1,6 @@
 #include "client/lobby/main_view.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -116,7 +117,7 @@ void MainView::RefreshUI() {
     view.m_diamondnum->setText(std::to_string(player.gems));
     view.m_baseItem->m_baselevel->setText(std::to_string(player.level));
     const Baseconfig* level = BaseconfigManager::Instance().GetLevelConfig(player.level);
-    view.m_basebar->setMax(level ? level->exp : 1);
+    view.m_basebar->setMax(level ? std::max(level->exp, 1) : 1);
     view.m_basebar->setValue(player.exp);
 }
 
