@@ -13,17 +13,30 @@ static const char* named(const char* method) {
     return names.emplace_back(className(typeid(T)) + "::" + method).c_str();
 }
 
-template <class T>
-struct Inherited {
-    static void OnExit(T& one) { one.OnExit(); }
-    static inline const engine::ScriptOperation exit{named<T>("OnExit"), engine::scriptMethod<&OnExit>};
-
-    // A patch may fill the step of a feature that has none.
-    static void OnUpdate(T& one) {
-        if (update.filled && update.call(one)) return;
-        one.OnUpdate();
+// The steps of the interfaces. The game itself takes the first two; scripts take any, and give a body to one that the
+// feature hasn't written.
+#define STEP(step)                                 \
+    struct step {                                  \
+        static constexpr const char* name = #step; \
+        template <class T>                         \
+        static constexpr auto method = &T::step;   \
     }
-    static inline PatchSlot<T, void> update{named<T>("OnUpdate"), engine::scriptMethod<&OnUpdate>};
+STEP(OnEnter);
+STEP(OnUpdate);
+STEP(OnExit);
+STEP(OnReadModel);
+STEP(saveData);
+
+template <class T, class Step>
+struct StepOf {
+    static constexpr bool isOwn = std::is_same_v<decltype(Step::template method<T>), void (T::*const)()>;
+    static void take(T& one) {
+        if constexpr (!isOwn)
+            if (known.filled && known.call(one)) return;
+        (one.*Step::template method<T>)();
+    }
+    static inline std::conditional_t<isOwn, const engine::ScriptOperation, PatchSlot<T, void>> known{
+        named<T>(Step::name), engine::scriptMethod<&take>};
 };
 
 template <class T>
@@ -39,16 +52,18 @@ struct Patchable {
 
 template <class T>
 static void step() {
-    (void)&Inherited<T>::exit;
-    constexpr bool hasOwn = std::is_same_v<decltype(&T::OnUpdate), void (T::*)()>;
-    if constexpr (hasOwn)
-        T::inst().OnUpdate();
-    else
-        Inherited<T>::OnUpdate(T::inst());
+    StepOf<T, OnUpdate>::take(T::inst());
+}
+
+template <class T, class... Steps>
+static void offer() {
+    ((void)&StepOf<T, Steps>::known, ...);
 }
 
 template <class Base, class... T>
 static void create(std::vector<Base*>& all, std::vector<void (*)()>& steps, Features<T...>) {
+    (offer<T, OnEnter, OnExit>(), ...);
+    if constexpr (std::is_same_v<Base, IModleProx>) (offer<T, OnReadModel, saveData>(), ...);
     all = {&T::inst()...};
     steps.insert(steps.end(), {&step<T>...});
 }

@@ -49,14 +49,15 @@ const void* RowTable::find(int key) const {
 }
 
 void CsvConfigManagerBase::InitCSVConfig() {
-    const std::string name = TableName(), saved = CSVHelper::SavedPath(name);
-    if (const auto text = FileUtils::loadTxtFile(saved)) {
+    const std::string name = TableName();
+    if (const auto text = CSVHelper::SavedText(name)) {
         try {
             ReadText(*text);
             md5 = FileUtils::GetStringMD5(*text);
             return;
         } catch (const std::exception& error) {
             Log::warning("table " + name + ": the saved copy is set aside: " + error.what());
+            const std::string saved = CSVHelper::SavedPath(name);
             Files::rename(saved, saved + ".bad");
         }
     }

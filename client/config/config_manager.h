@@ -64,8 +64,9 @@ template <class Manager, class Row>
 struct ScriptedTable {
     static const Row* get(const Manager& table, int key) { return table.GetConfig(key); }
     static const std::vector<const Row*>& getAll(const Manager& table) { return table.GetAllConfig(); }
+    static void readAgain(Manager& table) { table.InitCSVConfig(); }
     static inline const engine::ScriptOperation one{"GetConfig", engine::scriptMethod<&get>},
-        all{"GetAllConfig", engine::scriptMethod<&getAll>};
+        all{"GetAllConfig", engine::scriptMethod<&getAll>}, again{"InitCSVConfig", engine::scriptMethod<&readAgain>};
 };
 
 // The table of one row class; `Manager` is the class that derives from this and names the file in CONFIG_NAME.
@@ -78,6 +79,7 @@ class ConfigManager : public RowTable {
         (void)&ScriptedSingle<Manager>::known;
         (void)&ScriptedTable<Manager, Row>::one;
         (void)&ScriptedTable<Manager, Row>::all;
+        (void)&ScriptedTable<Manager, Row>::again;
         static Manager* instance = nullptr;
         if (!instance) {
             instance = new Manager;

@@ -6,13 +6,13 @@
 #include <stdexcept>
 
 #include "client/core/file_utils.h"
+#include "client/core/for_scripts.h"
 #include "common/tables/column.h"
 #include "engine/base/csv.h"
 #include "engine/base/format.h"
 #include "engine/base/log.h"
 #include "engine/files/files.h"
 #include "engine/script/json.h"
-#include "engine/script/operation.h"
 
 using engine::Files;
 using engine::Log;
@@ -112,25 +112,33 @@ engine::Vec3 CSVHelper::ArrayDataConvertToVector3(const std::vector<std::string>
     return {parts.at(0), parts.at(1), parts.at(2)};
 }
 
-engine::Json CSVHelper::ReadConfigFromCSV(const std::string& fileName) {
-    const auto saved = Files::isSafeName(fileName) ? FileUtils::loadTxtFile(SavedPath(fileName)) : std::nullopt;
-    return saved ? ReadConfigFromStr(*saved) : ReadConfigFromCSVOld(fileName);
+std::optional<std::string> CSVHelper::SavedText(const std::string& table) {
+    return LOCAL_MARK || !Files::isSafeName(table) ? std::nullopt : FileUtils::loadTxtFile(SavedPath(table));
 }
 
-engine::Json CSVHelper::ReadConfigFromCSVOld(const std::string& fileName) {
+static CSVHelper::Table tableOf(const std::string& text, bool hasSecondNotes) {
+    return {CSVHelper::ReadConfigFromStr(text, hasSecondNotes), FileUtils::GetStringMD5(text)};
+}
+
+CSVHelper::Table CSVHelper::ReadConfigFromCSV(const std::string& fileName, bool hasSecondNotes, bool isReadOld) {
+    const auto saved = isReadOld ? std::nullopt : SavedText(fileName);
+    return saved ? tableOf(*saved, hasSecondNotes) : ReadConfigFromCSVOld(fileName, hasSecondNotes);
+}
+
+CSVHelper::Table CSVHelper::ReadConfigFromCSVOld(const std::string& fileName, bool hasSecondNotes) {
     const auto text = Files::isSafeName(fileName) ? engine::loadTextAsset("Config/" + fileName) : std::nullopt;
     if (!text) throw std::runtime_error("there is no built-in table : " + fileName + "not found!!");
-    return ReadConfigFromStr(*text);
+    return tableOf(*text, hasSecondNotes);
 }
 
-engine::Json CSVHelper::ReadConfigFromStr(const std::string& content) {
+engine::Json CSVHelper::ReadConfigFromStr(const std::string& content, bool hasSecondNotes) {
     engine::Json rows = engine::Json::array();
     engine::CsvReader reader(content);
     if (!reader.next()) return rows;
     std::vector<std::string> headers(reader.cells().begin(), reader.cells().end());
     for (size_t i = 0; i < headers.size(); ++i)
         if (headers[i].empty()) headers[i] = "Column" + std::to_string(i);
-    reader.next();  // what the columns mean
+    if (hasSecondNotes) reader.next();
     while (reader.next()) {
         engine::Json row = engine::Json::object();
         for (size_t i = 0; i < headers.size(); ++i) row.set(headers[i], reader.cells()[i]);
@@ -139,9 +147,30 @@ engine::Json CSVHelper::ReadConfigFromStr(const std::string& content) {
     return rows;
 }
 
-OFFER(CSVHelper::ReadConfigFromCSV);
-OFFER(CSVHelper::ReadConfigFromCSVOld);
-OFFER(CSVHelper::ReadConfigFromStr);
+template <>
+struct engine::ScriptConvert<CSVHelper::Table> {
+    static void push(lua_State* state, const CSVHelper::Table& table) {
+        ScriptConvert<Json>::push(state, table.rows);
+        ScriptStack::pushText(state, table.md5);
+        ScriptStack::setField(state, "md5");
+    }
+    static CSVHelper::Table* take(lua_State* state, int index, ScriptKeep&) {
+        ScriptStack::refuse(state, index, "table's name");
+    }
+};
+
+OFFER_AS("CSVHelper::ReadConfigFromCSV",
+         [](const std::string& fileName, std::optional<bool> hasSecondNotes, bool isReadOld) {
+             return CSVHelper::ReadConfigFromCSV(fileName, hasSecondNotes.value_or(true), isReadOld);
+         });
+OFFER_AS("CSVHelper::ReadConfigFromCSVOld", [](const std::string& fileName, std::optional<bool> hasSecondNotes) {
+    return CSVHelper::ReadConfigFromCSVOld(fileName, hasSecondNotes.value_or(true));
+});
+OFFER_AS("CSVHelper::ReadConfigFromStr",
+         [](const std::string& content) { return CSVHelper::ReadConfigFromStr(content); });
+OFFER_VALUE_AS("CSVHelper::ConfigPath", [] { return "Config/"; });
+OFFER_VALUE(CSVHelper::NewConfigPath);
+OFFER_VARIABLE(CSVHelper::LOCAL_MARK);
 OFFER_AS("CSVHelper::GetLeftCount", [](std::string_view text) { return std::ranges::count(text, '{'); });
 OFFER_AS("CSVHelper::GetRightCount", [](std::string_view text) { return std::ranges::count(text, '}'); });
 OFFER_AS("CSVHelper::IsArrayData", [](std::string_view text) {

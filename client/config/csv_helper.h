@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,12 +13,19 @@ struct CSVHelper {
     // Saved copies from the server; they win over the built-in tables.
     static std::string NewConfigPath();
     static std::string SavedPath(std::string_view table) { return NewConfigPath() + std::string(table) + ".csv"; }
+    static inline bool LOCAL_MARK = false;  // only the built-in ones are read; scripts may set it
+    static std::optional<std::string> SavedText(const std::string& table);
 
-    // Any table as a list of its rows, each with its cells by their headers. Throws std::runtime_error for one that
-    // isn't there or can't be read.
-    static engine::Json ReadConfigFromCSV(const std::string& fileName);
-    static engine::Json ReadConfigFromCSVOld(const std::string& fileName);  // always the built-in one
-    static engine::Json ReadConfigFromStr(const std::string& content);
+    // Any table, for scripts: a list of its rows, each with its cells by their headers, that also has the text's `md5`.
+    // `hasSecondNotes`: the row below the headers says what they mean. Throws std::runtime_error for a table that isn't
+    // there or can't be read.
+    struct Table {
+        engine::Json rows;
+        std::string md5;
+    };
+    static Table ReadConfigFromCSV(const std::string& fileName, bool hasSecondNotes = true, bool isReadOld = false);
+    static Table ReadConfigFromCSVOld(const std::string& fileName, bool hasSecondNotes = true);  // the built-in one
+    static engine::Json ReadConfigFromStr(const std::string& content, bool hasSecondNotes = true);
 
     // Decimal, blanks around it and a plus sign allowed. Throws std::runtime_error for anything else.
     static int ToInt(std::string_view text);

@@ -2,8 +2,10 @@
 
 #include "client/config/csv_config_proxy.h"
 #include "client/core/event_ctrl.h"
+#include "client/core/for_scripts.h"
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 
 std::string languageconfigManager::GetLanguagePath(int id) const {
     const languageconfig* row = GetConfig(id);
@@ -75,6 +77,7 @@ void SystemLanguageConfigManager::ChangeLanguage(int languageId) {
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_LANGUAGE_CHANGED);
 }
 
+OFFER_VALUE_AS("languageconfigManager::LANGUAGE_CONFIG_NAME", [] { return "str_mobile"; });
 OFFER(languageconfigManager::GetLanguagePath);
 OFFER(languageconfigManager::GetLanguageCfgNameById);
 OFFER(SystemLanguageConfigManager::GetConfig);
@@ -82,3 +85,10 @@ OFFER(SystemLanguageConfigManager::GetAllConfig);
 OFFER(SystemLanguageConfigManager::GetCurrLanguageId);
 OFFER(SystemLanguageConfigManager::GetLanguagePath);
 OFFER(SystemLanguageConfigManager::ChangeLanguage);
+
+// Both rows have it.
+static std::vector<std::string> stringToList(std::string_view text) {
+    return Helper::StrToStrArray(text, ':');
+}
+OFFER_AS("translationConfig::stringToList", &stringToList);
+OFFER_AS("StrConfig::stringToList", &stringToList);

@@ -3,10 +3,12 @@
 #include "engine/scene/node.h"
 
 // The text of what a table has under a key; none when it has nothing there.
-OFFER_AS("NewExtensions::GetHDString", [](const ScriptTable& ht, const std::string& key) {
+static std::optional<std::string> textUnder(const ScriptTable& ht, const std::string& key) {
     const engine::ScriptValue value = ht.table[key.c_str()];
     return value ? std::optional(value.as<std::string>()) : std::nullopt;
-});
+}
+OFFER_AS("NewExtensions::GetHDString", &textUnder);
+OFFER_AS("UIHepler::GetString", &textUnder);
 
 struct DelayEvents {};
 OFFER_AS("DelayEvents::new", [] { return std::make_shared<DelayEvents>(); });

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "client/battle/board/piece_data.h"
+#include "client/core/constructed.h"
 #include "engine/scene/behaviour.h"
 #include "ui_packages/pvpplay/UI_play.h"
 
@@ -20,6 +21,8 @@ struct RoleInfo;
 // nothing here does anything.
 class playui : public engine::Behaviour {
   public:
+    playui() { constructed(this); }
+
     engine::Ref<pvpplay::UI_play> mView;
     bool m_PlayBGM = false;           // the battle's music was started
     std::vector<int> m_moveSkillIds;  // skills on the drawn line

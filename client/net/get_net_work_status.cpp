@@ -1,14 +1,15 @@
 #include "client/net/get_net_work_status.h"
 
+#include <ifaddrs.h>
+#include <net/if.h>
 #include <netdb.h>
 #include <netinet/ip_icmp.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <memory>
-#include <stdexcept>
 
-#include "engine/script/operation.h"
+#include "client/core/for_scripts.h"
 
 bool GetNetWorkStatus::PingNetAddress(const std::string& host) {
     addrinfo wanted{}, *found = nullptr;
@@ -29,9 +30,39 @@ bool GetNetWorkStatus::PingNetAddress(const std::string& host) {
     return answered;
 }
 
-int GetNetWorkStatus::GetNetConnectedState(const std::string&) {
-    throw std::runtime_error("this system doesn't tell how it is connected");
+std::optional<int> GetNetWorkStatus::InternetGetConnectedState() {
+    ifaddrs* found = nullptr;
+    if (getifaddrs(&found) != 0) return std::nullopt;
+    const std::unique_ptr<ifaddrs, void (*)(ifaddrs*)> all(found, freeifaddrs);
+    int flags = 0;
+    for (const ifaddrs* one = found; one; one = one->ifa_next) {
+        constexpr unsigned up = IFF_UP | IFF_RUNNING;
+        if (!one->ifa_addr || (one->ifa_addr->sa_family != AF_INET && one->ifa_addr->sa_family != AF_INET6)) continue;
+        if ((one->ifa_flags & (up | IFF_LOOPBACK)) != up) continue;
+        flags |= one->ifa_flags & IFF_POINTOPOINT ? INTERNET_CONNECTION_MODEM : INTERNET_CONNECTION_LAN;
+    }
+    return flags == 0 ? std::nullopt : std::optional(flags);
 }
 
+int GetNetWorkStatus::GetNetConnectedState(const std::string& host) {
+    const std::optional<int> flags = InternetGetConnectedState();
+    if (!flags) return 1;
+    const bool byModem = *flags & INTERNET_CONNECTION_MODEM;
+    return (byModem ? 2 : 3) + (PingNetAddress(host) ? 0 : 2);
+}
+
+void GetNetWorkStatus::btnJudge_Click() {
+    static const char* const verdicts[] = {"网络未连接", "采用调治解调器上网", "采用网卡上网",
+                                           "采用调治解调器上网,但是联不通指定网络", "采用网卡上网,但是联不通指定网络"};
+    const int state = GetNetConnectedState("www.wikipedia.org");
+    if (text) text->setText(verdicts[state - 1]);
+}
+
+OFFER_VALUE(GetNetWorkStatus::INTERNET_CONNECTION_MODEM);
+OFFER_VALUE(GetNetWorkStatus::INTERNET_CONNECTION_LAN);
+OFFER_FIELD(GetNetWorkStatus::text);
+OFFER(GetNetWorkStatus::InternetGetConnectedState);
 OFFER(GetNetWorkStatus::PingNetAddress);
 OFFER(GetNetWorkStatus::GetNetConnectedState);
+OFFER(GetNetWorkStatus::btnJudge_Click);
+static const auto& known = ScriptedSingle<GetNetWorkStatus>::known;

@@ -3,8 +3,11 @@
 #include <algorithm>
 
 #include "client/core/build_settings.h"
+#include "client/core/for_scripts.h"
+#include "common/wire/message.h"
 #include "engine/base/hash.h"
-#include "engine/script/operation.h"
+
+using engine::ScriptValue;
 
 static bool isSize(int size) {
     return size == 1 || size == 2 || size == 4 || size == 8;
@@ -22,7 +25,7 @@ bool MsgHead::SetHead(uint16_t inMsgLen, uint16_t inMsgCmd) {
 }
 
 bool MsgHead::Write(int64_t value, int size) {
-    if (!isSize(size) || curBufPos < 0 || curBufPos + size >= INNER_BUFF_SIZE) return false;
+    if (!isSize(size) || curBufPos < 0 || curBufPos >= INNER_BUFF_SIZE - size) return false;
     for (int i = 0; i < size; ++i)
         innerBuf[static_cast<size_t>(curBufPos++)] = static_cast<char>(static_cast<uint64_t>(value) >> (8 * i));
     return true;
@@ -81,17 +84,34 @@ bool MsgHead::PrepareResendSeqID() {
     return true;
 }
 
-std::optional<MsgHead::Packet> MsgHead::TryGetMsgHead(std::string_view bytes, bool& isEncryptSt) {
+void MsgHead::IncKeyMsgSeq() {
+    keyMsgSeq = Request<0>().msgSeq;
+}
+
+std::optional<MsgHead::Packet> MsgHead::TryGetMsgHeadDecrypt(std::string_view bytes) {
     MsgHead head;
-    const auto length = head.Read(bytes, 2, false);
-    if (!length || bytes.size() < static_cast<size_t>(*length)) return std::nullopt;
-    const bool isStatus = static_cast<size_t>(*length) == StEncDec::valid.size() && StEncDec::IsValid(bytes);
-    if (isStatus && (bytes.size() >= MSG_HEAD_SIZE || !isEncryptSt)) {
-        isEncryptSt = true;
-        return Packet{static_cast<int>(*length), 0, 0, {}};
-    }
-    if (!head.HeadFromByte(bytes, 0)) return std::nullopt;
+    if (!head.HeadFromByte(bytes, 0) || bytes.size() < head.msgLen) return std::nullopt;
     return Packet{head.msgLen, head.msgCmd, head.msgSeq, std::string(bytes.substr(0, head.msgLen))};
+}
+
+std::optional<MsgHead::Packet> MsgHead::TryGetMsgHead(std::string_view bytes, bool isEncryptSt) {
+    const bool isStatus = bytes.starts_with(std::string_view(StEncDec().GetBytes()).substr(0, StEncDec::THIS_PKG_LEN));
+    if (isStatus && (bytes.size() >= MSG_HEAD_SIZE || !isEncryptSt))
+        return Packet{StEncDec::THIS_PKG_LEN, 0, 0, {}, true};
+    return TryGetMsgHeadDecrypt(bytes);
+}
+
+bool StEncDec::IsValidStEncDec() const {
+    const StEncDec valid;
+    return checkbt1 == valid.checkbt1 && checkbt2 == valid.checkbt2 && checkbt3 == valid.checkbt3 &&
+           checkbt4 == valid.checkbt4;
+}
+
+std::string StEncDec::GetBytes() const {
+    std::string bytes(16, '\0');
+    const int all[] = {pkgLen & 255, pkgLen >> 8, checkbt1, checkbt2, checkbt3, checkbt4};
+    std::ranges::transform(all, bytes.begin(), [](int one) { return static_cast<char>(one); });
+    return bytes;
 }
 
 std::optional<std::string> MsgHead::build_md5(std::string_view id, std::string_view passwrd, std::string_view random) {
@@ -136,24 +156,85 @@ std::optional<std::string> MsgHead::SimpleCrypt(std::string_view inPwd, std::str
     return build_md5(BuildSettings::passwordKey, inPwd, inRand1);
 }
 
+// In scripts a number has its size as the second argument, a text its length as the first one. A list is written whole,
+// up to the first number that finds no room.
+static bool writeAny(MsgHead& head, const ScriptValue& first, const ScriptValue& second) {
+    const auto size = second.maybe<int>();
+    if (!size) return head.WriteText(first.as<int>(), second.as<std::string>());
+    const auto list = first.maybe<std::vector<int64_t>>();
+    if (!list) return head.Write(first.maybe<bool>() ? first.as<bool>() : first.as<int64_t>(), *size);
+    return std::ranges::all_of(*list, [&](int64_t one) { return head.Write(one, *size); });
+}
+static std::optional<std::vector<int64_t>> readList(MsgHead& head, std::string_view bytes, int size, bool isSigned,
+                                                    int count) {
+    std::vector<int64_t> list;
+    while (std::ssize(list) < count) {
+        const auto one = head.Read(bytes, size, isSigned);
+        if (!one) return std::nullopt;
+        list.push_back(*one);
+    }
+    return list;
+}
+static std::string_view part(std::string_view bytes, int offset, int length) {
+    if (offset < 0 || length < 0 || static_cast<size_t>(offset) > bytes.size())
+        throw std::out_of_range("there aren't so many bytes");
+    return bytes.substr(static_cast<size_t>(offset), static_cast<size_t>(length));
+}
+
 OFFER_AS("MsgHead::new", [] { return std::make_shared<MsgHead>(); });
+OFFER_FIELD(MsgHead::msgLen);
+OFFER_FIELD(MsgHead::msgCmd);
+OFFER_FIELD(MsgHead::msgSeq);
+OFFER_FIELD(MsgHead::checkMagicNumber);
+OFFER_FIELD(MsgHead::tgtID);
+OFFER_FIELD(MsgHead::keyMsgSeq);
+OFFER_FIELD(MsgHead::curBufPos);
+OFFER_READER("MsgHead::innerBuf", [](const MsgHead& head) { return std::string_view(head.innerBuf); });
 OFFER(MsgHead::SetHead);
-OFFER(MsgHead::Write);
-OFFER(MsgHead::WriteText);
+OFFER_METHOD("MsgHead::Write", &writeAny);
 OFFER(MsgHead::FillTail);
-OFFER(MsgHead::HeadFromByte);
+OFFER_METHOD("MsgHead::HeadFromByte", [](MsgHead& head, std::string_view bytes, int arrOffset, int inLen) {
+    return inLen >= MsgHead::MSG_HEAD_SIZE && head.HeadFromByte(bytes, arrOffset);
+});
 OFFER(MsgHead::Read);
+OFFER_METHOD("MsgHead::Read", &readList);
 OFFER(MsgHead::ReadText);
 OFFER(MsgHead::ResetMseSeq);
 OFFER(MsgHead::PrepareResendSeqID);
+OFFER(MsgHead::IncKeyMsgSeq);
+OFFER_METHOD("MsgHead::GetKeyMsgSeq", [](const MsgHead& head) { return head.keyMsgSeq; });
+OFFER_AS("MsgHead::TryGetMsgHead", [](std::string_view bytes, int arrOffset, int inLen, bool isEncryptSt) {
+    return MsgHead::TryGetMsgHead(part(bytes, arrOffset, inLen), isEncryptSt);
+});
+OFFER_AS("MsgHead::TryGetMsgHeadDecrypt", [](std::string_view bytes, int arrOffset, int inLen) {
+    return MsgHead::TryGetMsgHeadDecrypt(part(bytes, arrOffset, inLen));
+});
+OFFER_FIELD(MsgHead::Packet::msgLen);
+OFFER_FIELD(MsgHead::Packet::msgCmd);
+OFFER_FIELD(MsgHead::Packet::msgSeq);
+OFFER_FIELD(MsgHead::Packet::message);
+OFFER_FIELD(MsgHead::Packet::isEncryptSt);
 OFFER(MsgHead::build_md5);
 OFFER(MsgHead::md5_trans_unchar);
 OFFER(MsgHead::hash_passwd);
-OFFER(MsgHead::SimpleCrypt);
-OFFER_METHOD("MsgHead::GetBytes", [](const MsgHead& head) {
-    return head.innerBuf.substr(0, static_cast<size_t>(std::clamp(head.curBufPos, 0, MsgHead::INNER_BUFF_SIZE)));
+OFFER_AS("MsgHead::SimpleCrypt", [](std::string_view inPwd, std::string_view inRand1, std::optional<std::string>) {
+    return MsgHead::SimpleCrypt(inPwd, inRand1);
 });
-OFFER_METHOD("MsgHead::GetHead", [](const MsgHead& head) {
-    return std::vector<int64_t>{head.msgLen,           head.msgCmd, head.msgSeq,
-                                head.checkMagicNumber, head.tgtID,  head.keyMsgSeq};
+
+OFFER_AS("StEncDec::new", [] { return std::make_shared<StEncDec>(); });
+OFFER_FIELD(StEncDec::pkgLen);
+OFFER_FIELD(StEncDec::checkbt1);
+OFFER_FIELD(StEncDec::checkbt2);
+OFFER_FIELD(StEncDec::checkbt3);
+OFFER_FIELD(StEncDec::checkbt4);
+OFFER(StEncDec::SetToValidStruct);
+OFFER(StEncDec::SetToInvalidStruct);
+OFFER(StEncDec::IsValidStEncDec);
+OFFER_AS("StEncDec::ValidPkgLen", [] { return StEncDec::THIS_PKG_LEN; });
+OFFER_METHOD("StEncDec::GetMsgLen", [](const StEncDec&) { return StEncDec::THIS_PKG_LEN; });
+OFFER_METHOD("StEncDec::IsTcp", [](const StEncDec&) { return true; });
+OFFER(StEncDec::GetBytes);
+OFFER_METHOD("StEncDec::FromByteArray", [](const StEncDec&, std::string_view, int, int) {
+    throw std::logic_error("error call StEncDec.FromByteArray");
 });
+OFFER_METHOD("StEncDec::PrepareForResend", [](const StEncDec&) {});

@@ -31,14 +31,19 @@ class MsgHead {
 
     static bool ResetMseSeq();
     bool PrepareResendSeqID();
+    // Takes the next number of the requests that the client sends.
+    void IncKeyMsgSeq();
 
-    // The next packet of a stream, none when it isn't whole. Once in a stream it may be the encryption status.
+    // The next packet of a stream, none when it isn't whole.
     struct Packet {
         int msgLen = 0, msgCmd = 0;
         uint32_t msgSeq = 0;
         std::string message;
+        bool isEncryptSt = false;
     };
-    static std::optional<Packet> TryGetMsgHead(std::string_view bytes, bool& isEncryptSt);
+    static std::optional<Packet> TryGetMsgHeadDecrypt(std::string_view bytes);
+    // The same; once in a stream it may also be the encryption status, which the packet then says.
+    static std::optional<Packet> TryGetMsgHead(std::string_view bytes, bool isEncryptSt);
 
     // MD5 of the three together, 16 bytes; none when they are longer than 255 bytes.
     static std::optional<std::string> build_md5(std::string_view id, std::string_view passwrd, std::string_view random);
@@ -52,7 +57,12 @@ class MsgHead {
 
 // Tells the other side that what follows is enciphered.
 struct StEncDec {
-    static constexpr std::string_view valid{"\x06\x00\x11\x5B\x1B\xED", 6};
-    static bool IsValid(std::string_view bytes) { return bytes.size() >= 6 && bytes.substr(2, 4) == valid.substr(2); }
-    static std::string GetBytes() { return std::string(valid) + std::string(10, '\0'); }
+    static constexpr uint16_t THIS_PKG_LEN = 6;
+    uint16_t pkgLen = THIS_PKG_LEN;
+    uint8_t checkbt1 = 17, checkbt2 = 91, checkbt3 = 27, checkbt4 = 237;
+
+    void SetToValidStruct() { *this = {}; }
+    void SetToInvalidStruct() { *this = {0, 0, 0, 0, 0}; }
+    bool IsValidStEncDec() const;
+    std::string GetBytes() const;  // with ten more, all 0
 };

@@ -37,15 +37,18 @@ void HttpMsgRqstBase::Send(int sendFrequencyLimit) const {
 }
 
 void NetManager::SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit) {
+    SendMsg(request.GetCMD(), Codec::EncodeRequest(request), sendFrequencyLimit);
+}
+
+void NetManager::SendMsg(int command, const std::string& content, int sendFrequencyLimit) {
     if (isStop) return;
-    const int command = request.GetCMD();
     const double now = Clock::sinceStart();
     if (sendFrequencyLimit > 0) {
         const auto next = lastRequestMsgList.find(command);
         if (next != lastRequestMsgList.end() && now <= next->second) return;
     }
     if (isQueued(command)) return;
-    Queue(command, Codec::EncodeRequest(request));
+    Queue(command, content);
     if (command != heartbeatCommand) lastRequest = now;
     if (sendFrequencyLimit >= 1) lastRequestMsgList[command] = now + sendFrequencyLimit;
 }
@@ -248,3 +251,21 @@ void NetManager::ParseEntry(int command, const std::string& content) {
 
 OFFER_METHOD("NetManager::SendMsg",
              [](NetManager& net, int cmd, const std::string& content) { net.SendMsg(cmd, content); });
+OFFER(NetManager::SleepHttp);
+OFFER(NetManager::StopHttp);
+OFFER(NetManager::StartHttp);
+
+// A request that a script has written whole.
+struct LuaHttpMsgRqstBase {
+    int msgCmd;
+    std::string msgContent;
+};
+OFFER_AS("LuaHttpMsgRqstBase::new", [](int cmd, std::string content) {
+    return std::make_shared<LuaHttpMsgRqstBase>(LuaHttpMsgRqstBase{cmd, std::move(content)});
+});
+OFFER_METHOD("LuaHttpMsgRqstBase::GetCMD", [](const LuaHttpMsgRqstBase& request) { return request.msgCmd; });
+OFFER_METHOD("LuaHttpMsgRqstBase::GetJsonParams", [](const LuaHttpMsgRqstBase& request) { return request.msgContent; });
+OFFER_METHOD("LuaHttpMsgRqstBase::Encode", [](const LuaHttpMsgRqstBase& request) { return request.msgContent; });
+OFFER_METHOD("LuaHttpMsgRqstBase::Send", [](const LuaHttpMsgRqstBase& request, int sendFrequencyLimit) {
+    NetManager::inst().SendMsg(request.msgCmd, request.msgContent, sendFrequencyLimit);
+});

@@ -46,6 +46,8 @@ class NetManager : public Singleton<NetManager> {
     void SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit);
     // For scripts, which write the request's JSON text themselves.
     void SendMsg(int cmd, const std::string& content);
+    // The same with the limits of the game's own requests.
+    void SendMsg(int cmd, const std::string& content, int sendFrequencyLimit);
     // Posts it at once beside the queue and never again; its reply isn't read.
     void CreateRequest(const HttpMsgRqstBase& request);
 

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "client/core/constructed.h"
 #include "engine/scene/sprite.h"
 #include "engine/scene/touchable.h"
 #include "engine/scene/world_text.h"
@@ -11,6 +12,8 @@
 // gets the behaviour, and through the lists what its maker wants it to use.
 class QSLuaBehaviour : public engine::Behaviour {
   public:
+    QSLuaBehaviour() { constructed(this); }
+
     std::string m_luaName;  // the chunk, as messages name it
     std::string m_luaPath;  // the module
     std::vector<engine::Ref<engine::WorldText>> m_texts;

@@ -55,3 +55,7 @@ void UIPackageManager::UnloadAllUIPackage() {
 void UIPackageManager::UnloadUIPackageByName(const std::string& packagename) {
     if (Package* package = Package::byName(packagename)) package->unloadAssets();
 }
+
+OFFER_METHOD("UIPackageManager::AddUIPackage", [](UIPackageManager& packages, const std::string& path) {
+    return packages.AddUIPackage(path) != nullptr;
+});

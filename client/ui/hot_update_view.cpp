@@ -5,7 +5,10 @@
 #include "engine/script/operation.h"
 
 void HotUpdateView::init() {
+    m_bg = view->child("bg");
+    m_n1 = view->child("n1");
     m_n3 = view->child("n3");
+    m_loading = view->child("loading");
     m_bar = view->child<ui::ProgressBar>("bar");
     if (!m_bar) return;
     m_bar->setMax(100);
@@ -26,6 +29,12 @@ void HotUpdateView::SetProgressBarValue(double value) {
 }
 
 OFFER_AS("HotUpdateView::new", [](ui::Component* component) { return std::make_shared<HotUpdateView>(component); });
+OFFER_FIELD(HotUpdateView::view);
+OFFER_FIELD(HotUpdateView::m_bg);
+OFFER_FIELD(HotUpdateView::m_n1);
+OFFER_FIELD(HotUpdateView::m_n3);
+OFFER_FIELD(HotUpdateView::m_loading);
+OFFER_FIELD(HotUpdateView::m_bar);
 OFFER(HotUpdateView::init);
 OFFER(HotUpdateView::AddListeners);
 OFFER(HotUpdateView::RemoveListeners);

@@ -20,9 +20,11 @@ class HotUpdateView {
     void SetTipsText(const std::string& text);
     void SetProgressBarValue(double value);  // percent
 
-  private:
     engine::Ref<ui::Component> view;
-    engine::Ref<ui::Widget> m_n3;
+    // Its children, where it has them.
+    engine::Ref<ui::Widget> m_bg, m_n1, m_n3, m_loading;
     engine::Ref<ui::ProgressBar> m_bar;
+
+  private:
     Listening m_listening;
 };

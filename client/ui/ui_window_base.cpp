@@ -1,6 +1,7 @@
 #include "client/ui/ui_window_base.h"
 
 #include "client/core/event_ctrl.h"
+#include "client/core/for_scripts.h"
 #include "client/core/game_event_type.h"
 #include "client/resources/orvel_manager.h"
 #include "client/resources/ui_package_manager.h"
@@ -90,3 +91,6 @@ OFFER(FeatureWindow::componentname);
 OFFER_FIELD(FeatureWindow::isBase);
 OFFER_FIELD(FeatureWindow::m_WindowOpen);
 OFFER_FIELD(FeatureWindow::m_WindowClose);
+OFFER_FIELD(FeatureWindow::CoverBg);
+OFFER_FIELD(FeatureWindow::luaWindow);
+OFFER_READER("FeatureWindow::mContentPane", [](const FeatureWindow& window) { return window.contentPane(); });

@@ -20,6 +20,10 @@ class FeatureWindow : public ui::Window {
     // Scripts look at them and set them.
     bool isBase = false;  // a page of the main frame
     engine::Ref<ui::Transition> m_WindowOpen, m_WindowClose;
+    engine::Ref<ui::Component> CoverBg;
+    // A global table of theirs that bears the window's name. It gets the content, and runs its own OnInit,
+    // AddListeners, OnShown, RemoveListeners and OnHide before the window's.
+    engine::ScriptValue luaWindow;
 
   protected:
     bool makeContent() override;
@@ -34,10 +38,6 @@ class FeatureWindow : public ui::Window {
     // While the window shows, the back key closes it, unless it may not be closed at the moment.
     void CloseOnEscape();
     virtual bool MayCloseOnEscape() const { return true; }
-
-    // A global table of the scripts that bears the window's name. It gets the content, and runs its own OnInit,
-    // AddListeners, OnShown, RemoveListeners and OnHide before the window's.
-    engine::ScriptValue luaWindow;
 
   private:
     void tellScript(const char* hook);

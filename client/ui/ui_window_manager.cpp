@@ -181,5 +181,6 @@ OFFER(uiWindowManager::HideAllWindow);
 OFFER(uiWindowManager::RemoveAllUI);
 OFFER_FIELD(uiWindowManager::isHideAllWindow);
 OFFER(uiWindowManager::ShowLuaWindowView);
+OFFER_METHOD("uiWindowManager::checkNeedHotfix", [](uiWindowManager&, const std::string&, Window*) {});
 OFFER_METHOD("uiWindowManager::checkNeedDisposeHotfix",
              [](uiWindowManager&, const std::string& name) { OrvelManager::inst().DisposeHotfix(name); });

@@ -5,7 +5,7 @@
 #include <string>
 #include <typeinfo>
 
-#include "client/core/singleton.h"
+#include "client/core/constructed.h"
 #include "engine/toolkit/window.h"
 
 // How high a window lies; higher ones cover lower ones.
@@ -35,7 +35,7 @@ enum class Layer : int {
 // REGISTER_WINDOW(SettingView, Layer::Dialog);
 #define REGISTER_WINDOW(Type, layer)     \
     static const bool registered##Type = \
-        uiWindowManager::Register(#Type, layer, []() -> ui::Window* { return new Type; })
+        uiWindowManager::Register(#Type, layer, []() -> ui::Window* { return constructed(new Type); })
 
 // Turns window classes into live windows: at most one of each, made when first asked for, shown in the middle of the
 // screen on its layer, kept until it is hidden with disposal.

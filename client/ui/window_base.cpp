@@ -15,6 +15,7 @@ bool WindowBase::makeContent() {
 }
 
 void WindowBase::CreatObject(const std::string& package, const std::string& comname) {
+    Comname = comname;
     UIPackageManager::inst().AddUIPackage(package);
     ui::Component* content = ui::Package::createObject(package.substr(package.rfind('/') + 1), comname);
     if (!content) throw engine::ScriptError("there is no component " + comname + " in " + package);
@@ -27,12 +28,12 @@ void WindowBase::CreatObject(const std::string& package, const std::string& comn
 }
 
 void WindowBase::ClerLuaFunction() {
-    luaTable = {};
+    m_hasFunctions = false;
     Logger::info("Clera Function");
 }
 
 bool WindowBase::Run(const char* hook) {
-    const ScriptValue function = luaTable[hook];
+    const ScriptValue function = m_hasFunctions ? luaTable[hook] : ScriptValue();
     return function && engine::guarded(hook, [&] { function.call(luaTable); });
 }
 
@@ -44,3 +45,4 @@ static WindowBase* make(const ScriptValue& table) {
 OFFER_AS("WindowBase", &make);
 OFFER(WindowBase::CreatObject);
 OFFER(WindowBase::ClerLuaFunction);
+OFFER_FIELD(WindowBase::Comname);

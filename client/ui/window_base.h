@@ -14,6 +14,7 @@ class WindowBase : public ui::Window {
     void CreatObject(const std::string& package, const std::string& comname);
     // The table's functions aren't called any more.
     void ClerLuaFunction();
+    std::string Comname;  // of the content
 
   protected:
     bool makeContent() override;
@@ -32,4 +33,5 @@ class WindowBase : public ui::Window {
     // False when the table has no such function, or when it failed.
     bool Run(const char* hook);
     engine::ScriptValue luaTable;
+    bool m_hasFunctions = true;
 };

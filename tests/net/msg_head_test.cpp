@@ -37,17 +37,17 @@ TEST(BinaryMessages, StayInsideTheirBytes) {
 }
 
 TEST(BinaryMessages, AreFoundInAStream) {
-    bool isEncrypted = false;
-    EXPECT_TRUE(MsgHead::TryGetMsgHead(StEncDec::valid, isEncrypted));
-    EXPECT_TRUE(isEncrypted);
-    EXPECT_FALSE(MsgHead::TryGetMsgHead(StEncDec::valid, isEncrypted));
+    const std::string status = StEncDec().GetBytes().substr(0, 6);
+    EXPECT_EQ(status, std::string("\x06\x00\x11\x5B\x1B\xED", 6));
+    EXPECT_TRUE(MsgHead::TryGetMsgHead(status, false)->isEncryptSt);
+    EXPECT_FALSE(MsgHead::TryGetMsgHead(status, true));
     MsgHead head;
     head.SetHead(24, 77);
-    const auto packet = MsgHead::TryGetMsgHead(head.innerBuf, isEncrypted);
+    const auto packet = MsgHead::TryGetMsgHead(head.innerBuf, true);
     ASSERT_TRUE(packet);
     EXPECT_EQ(packet->msgCmd, 77);
     EXPECT_EQ(packet->message.size(), 24u);
-    EXPECT_FALSE(MsgHead::TryGetMsgHead(head.innerBuf.substr(0, 23), isEncrypted));
+    EXPECT_FALSE(MsgHead::TryGetMsgHead(head.innerBuf.substr(0, 23), true));
 }
 
 TEST(BinaryMessages, HashPasswords) {

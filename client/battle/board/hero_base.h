@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "client/battle/board/piece_data.h"
+#include "client/core/constructed.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/math.h"
 
@@ -17,6 +18,8 @@ class piecesprite;
 // A hero's model: how he is born, stands, strikes, is hit and falls. Pooled by hero id.
 class HeroBase : public engine::Behaviour {
   public:
+    HeroBase() { constructed(this); }
+
     int heroid = 0;
     engine::Ref<engine::Animator> mAnimator;
     engine::Ref<engine::Node> m_Shadow;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "client/battle/board/piece_data.h"
+#include "client/core/constructed.h"
 #include "engine/base/action.h"
 #include "engine/scene/routine.h"
 #include "engine/scene/touchable.h"
@@ -20,6 +21,8 @@ struct Piece;
 // the board's model does. Views are pooled.
 class piecesprite : public engine::Touchable {
   public:
+    piecesprite() { constructed(this); }
+
     using NodeRef = engine::Ref<engine::Node>;
 
     NodeRef heronode;       // holds and turns the hero's model

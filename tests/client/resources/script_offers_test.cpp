@@ -44,8 +44,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Call{"Helper.FormatTimeToLong(TimeUtils.UnixTimestampToDateTime(0)) > 19691231000000", "true"},
                     Call{"FileUtils.GetStringMD5('')", "d41d8cd98f00b204e9800998ecf8427e"},
                     Call{"PathUtil.PathFormat{'/a', 'b c/../d e'}", "/a/d%20e"},
-                    Call{"PathUtil.PathFormat{'/a', '/b'}", "/b"},
-                    Call{"PathUtil.HeadIconPath .. 7", "headicon/7"},
+                    Call{"PathUtil.PathFormat{'/a', '/b'}", "/b"}, Call{"PathUtil.HeadIconPath .. 7", "headicon/7"},
                     Call{"NewExtensions.GetHDString({h = 12}, 'h') .. '!'", "12!"},
                     Call{"EncryptoUtils.decryptoStream(EncryptoUtils.encryptoStream('pearl'))", "pearl"},
                     Call{"EncryptoUtils.XORBytes(EncryptoUtils.XORBytes('pearl', 'key'), 'key')", "pearl"},
@@ -53,6 +52,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Call{"CSVHelper.ArrayDataConvertToVector3({'1', '2.5', '3'}).y", "2.5"},
                     Call{"CSVHelper.ReadConfigFromStr('id(k:u),name\\nkey,text\\n7,pearl')[1].name", "pearl"},
                     Call{"#CSVHelper.ReadConfigFromCSV('hero_mobile') == #HeroconfigManager:GetAllConfig()", "true"},
+                    Call{"#CSVHelper.ReadConfigFromCSV('language_mobile', false, true).md5", "32"},
                     Call{"SystemLanguageConfigManager:GetLanguagePath('English')", "EN"},
                     Call{"languageconfigManager:GetLanguageCfgNameById(10002)", "EN_str_mobile"},
                     Call{"stringTableconfigManager:GetString(10010, 3)", "3d"},
@@ -127,6 +127,43 @@ TEST_F(Offers, EventsWithAllThatTheyTell) {
     EXPECT_EQ(valueOf("heard"), "10020 1two sold out00 ");
     run("EventCtrl:RemoveEventListener(5, hear)");
     EXPECT_EQ(valueOf("EventCtrl:ContainsEvent(5)"), "false");
+}
+
+// Models and controllers are entered anew, and keep nothing of their own in the steps that only scripts take.
+TEST_F(Offers, StepsOfFeatures) {
+    run(R"(
+        patch('MailProxy', 'saveData', function(self) saved = tostring(self) original() end)
+        MailProxy:saveData()
+        heard = 0
+        patch('GuildProxy', 'OnEnter', function(self) heard = heard + 1 original() end)
+        GuildProxy:OnExit()
+        GuildProxy:OnEnter())");
+    EXPECT_EQ(valueOf("saved .. heard"), "MailProxy1");
+}
+
+TEST_F(Offers, WhatTheGameMakesWhileScriptsRun) {
+    run(R"(
+        patch('HeroInfoView', 'HeroInfoView', function(self) self.isBase = true end)
+        patch('QSLuaBehaviour', 'QSLuaBehaviour', function(self) self.m_luaName = 'mine' end)
+        patch('GiveUpView', 'GiveUpView', function() uiWindowManager:GetWindow('GiveUpView') end))");
+    EXPECT_EQ(valueOf("uiWindowManager:GetWindow('HeroInfoView').isBase"), "true");
+    EXPECT_EQ(valueOf("QSLuaBehaviour.add(Node.create('sign')).m_luaName"), "mine");
+    EXPECT_EQ(valueOf("uiWindowManager:GetWindow('GiveUpView')"), "GiveUpView") << "it can't make itself without end";
+}
+
+TEST_F(Offers, BinaryMessages) {
+    run(R"(
+        local head = MsgHead.new()
+        head:SetHead(27, 77)
+        written = head:Write({1, -2}, 2) and head:Write(3, 'abc') and not head:Write({1, 2}, 3)
+        packet = MsgHead.TryGetMsgHead(head.innerBuf, 0, 1024, false)
+        reader = MsgHead.new()
+        reader:HeadFromByte(packet.message, 0, packet.msgLen))");
+    EXPECT_EQ(valueOf("written and reader.msgCmd"), "77");
+    EXPECT_EQ(valueOf("reader:Read(packet.message, 2, true, 2)"), "1 -2");
+    EXPECT_EQ(valueOf("reader:ReadText(packet.message, 3)"), "abc");
+    EXPECT_EQ(valueOf("reader:Read(packet.message, 2, true, 1)"), "nil");
+    EXPECT_EQ(valueOf("StEncDec.new():IsValidStEncDec()"), "true");
 }
 
 // A module that hangs on a place in the scene gets the behaviour when it starts.
