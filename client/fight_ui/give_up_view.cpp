@@ -130,7 +130,7 @@ void GiveUpView::Send(int messageId) {
     m_CanSendEmo = false;
     PvpDataProxy::inst().EmoChatToFight(messageId);
     ShowPanel(false);
-    delayTimeContinue = engine::startRoutine(ReduceTime());
+    delayTimeContinue = engine::startRoutine(this, ReduceTime());
 }
 
 engine::Routine GiveUpView::ReduceTime() {

@@ -56,6 +56,7 @@ void HeroInfoView::ShowFigure() {
     PATCHABLE(HeroInfoView::ShowFigure);
     using Whom = UI_infoDescItem::Whom;
     constexpr int ownHeroes = 1, rivals = 2, theirBase = 4;
+    if (!Page(0)) return;
     UI_infoDescItem& page = *Page(0);
     const SkillConfig* skill = Skill();
     const int target = skill ? skill->target : 0;

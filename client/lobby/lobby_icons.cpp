@@ -347,12 +347,13 @@ void BattleMainView::RefreshExpeditionRedPoint() {
 // ---- Runes on their way
 
 static constexpr int firstRuneTimer = 3001;
+static constexpr int mostRunes = 20;  // of a colour: more can't be told apart
 
 void BattleMainView::PlayGetRuneAni(int green, int red, int blue, int yellow) {
     PATCHABLE(BattleMainView::PlayGetRuneAni, green, red, blue, yellow);
     int number = 0;
     for (int colour = 0; const int count : {green, red, blue, yellow}) {
-        for (int i = 0; i < count; ++i) SendRune(colour, number++);
+        for (int i = 0; i < std::min(count, mostRunes); ++i) SendRune(colour, number++);
         ++colour;
     }
 }

@@ -164,7 +164,7 @@ LobbyPage* MainView::Page(int tab) {
     PATCHABLE(MainView::Page, tab);
     ui::Window* page = uiWindowManager::inst().GetWindow(tabs.at(static_cast<size_t>(tab)).page);
     if (!page) page = uiWindowManager::inst().GetWindow<QuietPageView>();
-    return dynamic_cast<LobbyPage*>(page);
+    return page && page->contentPane() ? dynamic_cast<LobbyPage*>(page) : nullptr;  // none was shown yet
 }
 
 void MainView::MarkLine() {

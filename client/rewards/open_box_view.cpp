@@ -279,7 +279,7 @@ void OpenBoxView::ShowAllItesm() {
     view.m_icon->setVisible(false);
     view.m_showVfxCtr->setSelectedIndex(0);
     for (ui::Widget* card : view.m_ItemList->children()) card->setAlpha(1);
-    idis = engine::startRoutine(ShowItems());
+    idis = engine::startRoutine(this, ShowItems());
 }
 
 engine::Routine OpenBoxView::ShowItems() {
@@ -329,7 +329,7 @@ void OpenBoxView::TakeHome() {
     constexpr double flight = 0.4, betweenTwo = 0.03;
     double delay = 0;
     const std::vector<ui::Widget*> cards = view.m_ItemList->children();
-    for (size_t i = 0; i < cards.size(); ++i) {
+    for (size_t i = 0; i < std::min(cards.size(), itemList.size()); ++i) {
         ui::Widget* card = cards[i];
         ui::Widget* home = HomeOf(itemList[i].itemId);
         card->scaleTo(0.15f, 0.15f, flight)->delay(delay);

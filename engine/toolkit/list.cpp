@@ -1,6 +1,7 @@
 #include "engine/toolkit/list.h"
 
 #include <algorithm>
+#include <stdexcept>
 #include <utility>
 
 #include "engine/base/log.h"
@@ -146,6 +147,9 @@ void List::setVirtual() {
 }
 
 void List::setNumItems(int count) {
+    // No reader would see the end of a longer one, and the game would stand still while it is made.
+    const int most = m_virtual ? 1000000 : 10000;
+    if (count > most) throw std::length_error("a list of " + std::to_string(count) + " rows is too long");
     count = std::max(count, 0);
     if (m_selected >= count) m_selected = -1;
     if (m_virtual) {

@@ -524,7 +524,8 @@ void Transition::stop() {
 }
 
 void Transition::setTimeScale(double scale) {
-    m_data->timeScale = scale;
+    constexpr double fastest = 100;  // a repeated one plays round after round within a frame
+    m_data->timeScale = scale > 0 ? std::min(scale, fastest) : 0;
     for (const Ref<Transition>& one : m_data->inner)
         if (one) one->setTimeScale(scale);
 }

@@ -60,6 +60,10 @@ TEST_F(PlayTest, BrokenAndEndlessScriptsDoNoHarm) {
         patch('MainView', 'ShowPage', function(self, tab) return original('no page') end)
         EventCtrl:AddEventListener('TIME_KEEPING_SECOND_EVENT', function() while true do end end)
         EventCtrl:AddEventListener('EVENT_SHOWWINDOW', function() error('broken') end))");
+    run(R"(
+        uiWindowManager:GetWindow('BattleMainView'):PlayGetRuneAni(1 << 30, 0, 0, 0)
+        local tabs = uiWindowManager:GetWindow('MainView'):contentPane().botomlist
+        assert(not pcall(tabs.setNumItems, tabs, 1 << 30)))");
     ASSERT_TRUE(game.tap("MainView/botomlist/1"));
     game.run(3);
     EXPECT_TRUE(game.shows("HeroView/ui_box/0/topherolist/0/name"));
