@@ -9,7 +9,7 @@
 #include "client/core/game_event_type.h"
 #include "client/core/logger.h"
 #include "client/fight/pvp_data_proxy.h"
-#include "client/lobby/battle_main_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/msg_box_view.h"
 #include "client/ui/ui_window_manager.h"
@@ -72,7 +72,7 @@ void GameAdManager::onPlayAd() {
 }
 
 void GameAdManager::AdStartRspd(const GC_Ad_Start_Rspd& reply) {
-    if (reply.errorCode != 0) return BattleMainSys::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     adId = reply.adId;
     SDKManager::inst().PlayAds(static_cast<EAdType>(reply.adType));
 }
@@ -91,7 +91,7 @@ void GameAdManager::onReward() {
 }
 
 void GameAdManager::AdEndRspd(const GC_Ad_End_Rspd& reply) {
-    if (reply.errorCode != 0) return BattleMainSys::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     adId.clear();
 }
 

@@ -9,11 +9,11 @@
 #include "client/heroes/hero_card.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/hero_sys.h"
-#include "client/lobby/battle_main_sys.h"
 #include "client/lobby/main_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
@@ -198,12 +198,12 @@ void HeroInfoView::OnTrialBtnClick() {
 
 void HeroInfoView::LevelRefused(const GC_Hero_LevelUp_Rspd& reply) {
     PATCHABLE(HeroInfoView::LevelRefused, reply);
-    if (reply.errorCode != 0) BattleMainSys::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
 }
 
 void HeroInfoView::TeamRefused(const GC_Hero_AddTeam_Rspd& reply) {
     PATCHABLE(HeroInfoView::TeamRefused, reply);
     if (reply.errorCode == 0) return;
     mContentPane()->m_addBtn->setTitle(std::string(toTheTeam));
-    BattleMainSys::inst().ShowRefusal(reply.message);
+    FloatTipsController::inst().ShowRefusal(reply.message);
 }

@@ -10,6 +10,7 @@
 #include "client/heroes/hero_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/rewards/item_proxy.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 
 using HeroUI::UI_heroitem;
@@ -106,7 +107,7 @@ void HeroUpTipsView::LevelUpAllHeros() {
 
 void HeroUpTipsView::Refused(const GC_Hero_LevelUpList_Rspd& reply) {
     PATCHABLE(HeroUpTipsView::Refused, reply);
-    if (reply.errorCode != 0) BattleMainSys::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
 }
 
 bool HeroUpTipsView::CheckHeroUpgrade() const {

@@ -194,15 +194,7 @@ void HeroView::CrossMovie(MovieType type) {
     if (uiWindowManager::inst().IsAlreadyShowed("TalentView"))
         if (auto* talents = dynamic_cast<LobbyPage*>(uiWindowManager::inst().GetWindow("TalentView")))
             talents->CrossMovie(type);
-    HeroUI::UI_HeroUI& view = *mContentPane();
-    const std::array<ui::Transition*, 4> slides = {view.m_leftin, view.m_leftout, view.m_rightin, view.m_rightout};
-    for (ui::Transition* slide : slides) slide->stop();
-    if (type == MovieType::LEFTOUT || type == MovieType::RIGHTOUT)
-        slides.at(static_cast<size_t>(type))->play({this, &HeroView::Hide});
-    else
-        slides.at(static_cast<size_t>(type))->play([] {
-            GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
-        });
+    Slide(*this, type, [] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
 }
 
 ui::Widget* HeroView::GetGObject(const std::string& name) {

@@ -1,13 +1,12 @@
 #include "client/heroes/talent_view.h"
 
 #include <algorithm>
-#include <array>
 
 #include "client/config/skill_config.h"
 #include "client/core/music_manager.h"
 #include "client/guide/guide_sys.h"
 #include "client/heroes/talent_proxy.h"
-#include "client/lobby/battle_main_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -185,13 +184,13 @@ void TalentView::OnResetClick() {
 
 void TalentView::Learnt(const GC_Talent_LevelUp_Rspd& reply) {
     PATCHABLE(TalentView::Learnt, reply);
-    if (reply.errorCode != 0) return BattleMainSys::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     MusicManager::inst().PlaySound("Upgrade1");
 }
 
 void TalentView::ResetDone(const GC_Talent_Reset_Rspd& reply) {
     PATCHABLE(TalentView::ResetDone, reply);
-    if (reply.errorCode != 0) BattleMainSys::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
 }
 
 void TalentView::OnSwipeGesture(engine::Vec2 way) {
@@ -206,13 +205,5 @@ void TalentView::Back() {
 
 void TalentView::CrossMovie(MovieType type) {
     PATCHABLE(TalentView::CrossMovie, type);
-    UI_TalentView& view = *mContentPane();
-    const std::array<ui::Transition*, 4> slides = {view.m_leftin, view.m_leftout, view.m_rightin, view.m_rightout};
-    for (ui::Transition* slide : slides) slide->stop();
-    if (type == MovieType::LEFTOUT || type == MovieType::RIGHTOUT)
-        slides.at(static_cast<size_t>(type))->play({this, &TalentView::Hide});
-    else
-        slides.at(static_cast<size_t>(type))->play([] {
-            GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
-        });
+    Slide(*this, type, [] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
 }

@@ -22,7 +22,7 @@
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
 
-static const TextId notPossible = 11022, newLook = 15001, giftIsComing = 11013, unknownCode = 11010, usedCode = 11011,
+static const TextId newLook = 15001, giftIsComing = 11013, unknownCode = 11010, usedCode = 11011,
                     expiredCode = 11012;
 
 void BattleMainSys::OnEnter() {
@@ -196,22 +196,16 @@ void BattleMainSys::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
     RefreshUser();
 }
 
-// What the server says about a refusal, or that it refused.
-void BattleMainSys::ShowRefusal(const std::string& message) {
-    PATCHABLE(BattleMainSys::ShowRefusal, message);
-    FloatTipsController::inst().ShowTips(message.empty() ? std::string(notPossible) : message);
-}
-
 void BattleMainSys::UserChangeNameRspd(const GC_User_ChangeName_Rspd& reply) {
     PATCHABLE(BattleMainSys::UserChangeNameRspd, reply);
-    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     RefreshUser();
     uiWindowManager::inst().HideWindow<SettingView>();
 }
 
 void BattleMainSys::SetHeadRspd(const GC_User_SetHead_Rspd& reply) {
     PATCHABLE(BattleMainSys::SetHeadRspd, reply);
-    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     RefreshUser();
     FloatTipsController::inst().ShowTips(newLook);
     uiWindowManager::inst().HideWindow("HeadView");
@@ -235,6 +229,6 @@ void BattleMainSys::CodeRewardRspd(const GC_ActiveCode_Reward_Rspd& reply) {
             FloatTipsController::inst().ShowTips(expiredCode);
             break;
         default:
-            ShowRefusal(reply.message);
+            FloatTipsController::inst().ShowRefusal(reply.message);
     }
 }

@@ -90,8 +90,6 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     // At most once in so many seconds.
     void GetBattleChestInfo(int interval);
     void UnlockBattleChest(int index);
-    // Why the server said no, in the player's language; also when it gave no reason.
-    void ShowRefusal(const std::string& message);
 
   private:
     bool IsLimited(EMatchType type);

@@ -276,27 +276,14 @@ void BattleMainView::ShowGuild() {
 
 void BattleMainView::CrossMovie(MovieType movie) {
     PATCHABLE(BattleMainView::CrossMovie, movie);
-    UI_BattleMainUI& view = *mContentPane();
-    ui::Transition* const slides[] = {view.m_leftin, view.m_leftout, view.m_rightin, view.m_rightout};
-    for (ui::Transition* slide : slides) slide->stop();
-    const auto arrived = [movie] {
+    Slide(*this, movie, [movie] {
         GuideSys& guide = GuideSys::inst();
         constexpr int toTheHeroes = 30, nameYourself = 16;
         if (guide.m_CurGuideIndex == toTheHeroes) guide.ShowGuideView(toTheHeroes);
         if (movie != MovieType::RIGHTIN || guide.m_CurGuideIndex != nameYourself) return;
         BattleMainSys::inst().OpenChangeName();
         SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::af_input_name, "");
-    };
-    switch (movie) {
-        case MovieType::LEFTIN:
-            return view.m_leftin->play(arrived);
-        case MovieType::RIGHTIN:
-            return view.m_rightin->play(arrived);
-        case MovieType::LEFTOUT:
-            return view.m_leftout->play({this, &BattleMainView::Hide});
-        case MovieType::RIGHTOUT:
-            return view.m_rightout->play({this, &BattleMainView::Hide});
-    }
+    });
 }
 
 ui::Widget* BattleMainView::GetGObject(const std::string& name) {

@@ -163,7 +163,7 @@ bool BattleMainSys::MayCelebrate() {
 // He may have opened it on another device.
 void BattleMainSys::ChestRefused(const std::string& message) {
     PATCHABLE(BattleMainSys::ChestRefused, message);
-    ShowRefusal(message);
+    FloatTipsController::inst().ShowRefusal(message);
     GetBattleChestInfo(0);
 }
 
@@ -225,7 +225,7 @@ void BattleMainSys::RuneBoxDataRspd(const GC_RuneBox_Data_Rspd& reply) {
 
 void BattleMainSys::RuneBoxActiveRspd(const GC_RuneBox_Active_Rspd& reply) {
     PATCHABLE(BattleMainSys::RuneBoxActiveRspd, reply);
-    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     RefreshRuneBoxView();
     uiWindowManager::inst().HideWindow<RuneBoxTipsView>();
     RuneBoxView* box = showing<RuneBoxView>();
@@ -236,7 +236,7 @@ void BattleMainSys::RuneBoxActiveRspd(const GC_RuneBox_Active_Rspd& reply) {
 
 void BattleMainSys::RuneBoxLevelUpRspd(const GC_RuneBox_LevelUp_Rspd& reply) {
     PATCHABLE(BattleMainSys::RuneBoxLevelUpRspd, reply);
-    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     RefreshRuneBoxView();
     uiWindowManager::inst().HideWindow<RuneBoxTipsView>();
     RuneBoxView* box = showing<RuneBoxView>();
@@ -247,7 +247,7 @@ void BattleMainSys::RuneBoxLevelUpRspd(const GC_RuneBox_LevelUp_Rspd& reply) {
 
 void BattleMainSys::RuneBoxOpenRspd(const GC_RuneBox_Open_Rspd& reply) {
     PATCHABLE(BattleMainSys::RuneBoxOpenRspd, reply);
-    if (reply.errorCode != 0) return ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     RefreshRuneBoxView();
     uiWindowManager::inst().HideWindow<RuneBoxTipsView>();
     ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);

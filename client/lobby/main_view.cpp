@@ -49,6 +49,15 @@ static const auto tabs = std::to_array<Tab>({{"ui://common/tab_shop", 50001, "Sh
                                              {"ui://common/tab_tasks", 20004, "TaskView"}});
 static constexpr int tabCount = 5;
 
+void LobbyPage::Slide(ui::Window& page, MovieType movie, const engine::Action<>& arrived) {
+    constexpr const char* slides[] = {"leftin", "leftout", "rightin", "rightout"};  // by MovieType
+    for (const char* slide : slides) page.contentPane()->transition(slide)->stop();
+    const bool leaves = movie == MovieType::LEFTOUT || movie == MovieType::RIGHTOUT;
+    page.contentPane()
+        ->transition(slides[static_cast<int>(movie)])
+        ->play(leaves ? engine::Action<>(&page, &ui::Window::Hide) : arrived);
+}
+
 void MainView::OnInit() {
     PATCHABLE(MainView::OnInit);
     // The glow at the number flashes as each flying icon arrives.

@@ -10,11 +10,15 @@ enum class E_MainViewRelevanceView { SHOP = 0, HERO = 1, BATTLE_MAIN = 2, UNION 
 // How a page of the lobby comes and goes.
 enum class MovieType { LEFTIN = 0, LEFTOUT = 1, RIGHTIN = 2, RIGHTOUT = 3 };
 
-// What the page windows of the tabs share.
+// What the page windows of the tabs share. Their layouts have the transitions leftin, leftout, rightin and rightout.
 class LobbyPage {
   public:
     virtual ~LobbyPage() = default;
     virtual void CrossMovie(MovieType movie) = 0;
+
+  protected:
+    // Who leaves is hidden at the end of the slide; `arrived` runs for who comes.
+    static void Slide(ui::Window& page, MovieType movie, const engine::Action<>& arrived = {});
 };
 
 // The frame around every lobby page: five tabs with red points, gold and gems, level and experience, and the animations

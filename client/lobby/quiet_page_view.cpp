@@ -1,7 +1,5 @@
 #include "client/lobby/quiet_page_view.h"
 
-#include <array>
-
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/ui_hepler.h"
@@ -39,11 +37,7 @@ void QuietPageView::SetTab(int tab) {
 
 void QuietPageView::CrossMovie(MovieType movie) {
     PATCHABLE(QuietPageView::CrossMovie, movie);
-    MainUI::UI_QuietPage& view = *mContentPane();
-    const std::array<ui::Transition*, 4> slides = {view.m_leftin, view.m_leftout, view.m_rightin, view.m_rightout};
-    for (ui::Transition* slide : slides) slide->stop();
-    const bool leaves = movie == MovieType::LEFTOUT || movie == MovieType::RIGHTOUT;
-    slides.at(static_cast<size_t>(movie))->play(leaves ? engine::Action<>(this, &QuietPageView::Hide) : nullptr);
+    Slide(*this, movie);
 }
 
 void QuietPageView::OnSwipe(engine::Vec2 way) {

@@ -118,7 +118,7 @@ void ShopSys::GemByRune(int red, int green, int blue, int yellow, const std::fun
 
 static void goOn(std::function<void()>& next, const HttpMsgRspdBase& reply) {
     const std::function<void()> action = std::exchange(next, {});
-    if (reply.errorCode != 0) return BattleMainSys::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     if (action) action();
 }
 

@@ -13,6 +13,8 @@ class FloatTipsController : public Singleton<FloatTipsController> {
 
     // Replaces the tip on screen.
     void ShowTips(const std::string& text);
+    // Why the server said no, as its reply's message tells; also when that is empty.
+    void ShowRefusal(const std::string& message);
     void ShowView();
     void ClearTipsItem();
     // There is something to read.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/config/text_id.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/toolkit/text_field.h"
@@ -11,6 +12,11 @@ REGISTER_WINDOW(FloatTipsView, Layer::Tips);
 void FloatTipsController::ShowTips(const std::string& text) {
     ShowView();
     if (FloatTipsView* view = uiWindowManager::inst().GetWindow<FloatTipsView>()) view->ShowFloatingItem(text);
+}
+
+void FloatTipsController::ShowRefusal(const std::string& message) {
+    static const TextId notPossible = 11022;
+    ShowTips(message.empty() ? std::string(notPossible) : message);
 }
 
 void FloatTipsController::ShowView() {
@@ -121,3 +127,4 @@ void FloatTipsView::onDestroy() {
 }
 
 OFFER(FloatTipsController::ShowTips);
+OFFER(FloatTipsController::ShowRefusal);

@@ -4,6 +4,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "engine/base/format.h"
 #include "engine/base/log.h"
 #include "engine/toolkit/button.h"
 #include "engine/toolkit/layout.h"
@@ -158,6 +159,10 @@ void List::setNumItems(int count) {
         refreshVirtualList();
         return;
     }
+    // They take a fifth of a second and more.
+    constexpr int mostAtOnce = 300;
+    if (count > mostAtOnce && numChildren() <= mostAtOnce)
+        Log::warning(format("the list {0} makes {1} rows at once: call setVirtual()", name, count));
     {
         const Busy busy(m_busy);
         while (numChildren() > count) removeChildToPoolAt(numChildren() - 1);
