@@ -149,7 +149,7 @@ void ChooseHeroView::StopDataRqstCor() {
     PATCHABLE(ChooseHeroView::StopDataRqstCor);
     delayTimeContinue.stop();
     hideContinue.stop();
-    hideContinue = engine::startRoutine(HideChooseView());
+    hideContinue = engine::startRoutine(this, HideChooseView());
 }
 
 Routine ChooseHeroView::HideChooseView() {
