@@ -357,8 +357,8 @@ void OpenBoxView::OnHide() {
     idis.stop();
     view.m_ShowItem->stop();
     view.m_leave->stop();
-    for (ui::Widget* part : std::initializer_list<ui::Widget*>{view.m_cover, view.m_listRays, view.m_ribbon,
-                                                               view.m_title, view.m_okBtn})
+    for (ui::Widget* part :
+         std::initializer_list<ui::Widget*>{view.m_cover, view.m_listRays, view.m_ribbon, view.m_title, view.m_okBtn})
         part->setAlpha(1);
     for (ui::Widget* part : std::vector<ui::Widget*>(view.children()))
         if (part != view.m_icon && dynamic_cast<UI_openBoxItem*>(part)) part->dispose();
