@@ -8,7 +8,6 @@
 #include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
-#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
@@ -20,7 +19,6 @@
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
-#include "engine/base/format.h"
 #include "engine/base/utf.h"
 #include "engine/device/device.h"
 #include "ui_packages/SettingUI/UI_languageItem.h"
@@ -102,11 +100,8 @@ void SettingView::RefreshView() {
     view.m_isFree.show(player.canFreeName             ? View::IsFree::free
                        : player.gems >= renamePrice() ? View::IsFree::paid
                                                       : View::IsFree::poor);
-    if (!player.canFreeName) {
-        const std::string gems = ShopProxy::inst().GetCurrencyUrl(E_CurrencyType::GEMS, 0);
-        view.m_changeNameOkBtn->setTitle(
-            engine::format("<img src='{0}' width='64' height='64'/> {1}", gems, Helper::GetMoneyStr(renamePrice())));
-    }
+    if (!player.canFreeName)
+        view.m_changeNameOkBtn->setTitle(ShopProxy::inst().PriceText(E_CurrencyType::GEMS, renamePrice()));
     view.m_changenamebtnstate.show(player.canFreeName || player.gems >= renamePrice() ? View::Changenamebtnstate::on
                                                                                       : View::Changenamebtnstate::off);
     view.m_codeRewardBtnInfo->setVisible(WorldParconfigManager::Instance().GetValue(12003) == 0);

@@ -21,10 +21,6 @@ std::string CSVHelper::NewConfigPath() {
     return Files::persistentFolder() + "/gamedata/config/";
 }
 
-int CSVHelper::ToInt(std::string_view text) {
-    return cellNumber(text);
-}
-
 std::vector<std::string> CSVHelper::ConvertToArrayData(std::string_view text) {
     if (text.empty()) {
         Log::warning("CSV Array Data is null!");

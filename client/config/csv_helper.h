@@ -27,8 +27,6 @@ struct CSVHelper {
     static Table ReadConfigFromCSVOld(const std::string& fileName, bool hasSecondNotes = true);  // the built-in one
     static engine::Json ReadConfigFromStr(const std::string& content, bool hasSecondNotes = true);
 
-    // Decimal, blanks around it and a plus sign allowed. Throws std::runtime_error for anything else.
-    static int ToInt(std::string_view text);
     // "{1;{2;3};4}" is 1, {2;3} and 4. Throws std::runtime_error for a broken one; a text without braces is no array.
     static std::vector<std::string> ConvertToArrayData(std::string_view text);
     static std::vector<int> ArrayDataConvertToInt(const std::vector<std::string>& elements);

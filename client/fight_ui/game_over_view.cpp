@@ -21,6 +21,7 @@
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/reward_detail_controller.h"
@@ -214,10 +215,9 @@ void GameOverView::OfferProtection(int type) {
     // Only what the player can pay: buying gems is still to come.
     const int gems = result().cupRankProtect.gem;
     if (gameDataPorx::inst()._data.gems < gems) return;
-    const std::string price = offer.state == Offer::openByGems
-                                  ? UIHepler::GetString(100601)
-                                  : "<img src='ui://common/gem' width='60' height='60'/> {0}";
-    mContentPane()->m_priceText->setText(engine::format(price, gems));
+    mContentPane()->m_priceText->setText(offer.state == Offer::openByGems
+                                             ? engine::format(UIHepler::GetString(100601), gems)
+                                             : ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems));
     ShowExtra(offer.state, offer.tip,
               [type] { PvpDataProxy::inst().CupProtect(static_cast<ECupRankProtectType>(type)); });
 }

@@ -6,6 +6,7 @@
 #include "client/core/music_manager.h"
 #include "client/guide/guide_sys.h"
 #include "client/heroes/talent_proxy.h"
+#include "client/shop/shop_proxy.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_hepler.h"
@@ -173,8 +174,8 @@ void TalentView::OnResetClick() {
     const TalentModel& talents = TalentProxy::inst().data;
     if (talents.FreeReset) return TalentProxy::inst().TalentReset();
     MsgBoxContent question;
-    question.content = engine::format("{0}<br/><img src='ui://common/gem' width='60' height='60'/> {1}",
-                                      std::string(resetQuestion), talents.ResetPrice);
+    question.content =
+        std::string(resetQuestion) + "<br/>" + ShopProxy::inst().PriceText(E_CurrencyType::GEMS, talents.ResetPrice);
     question.btnText = question.ok;
     question.okBtnClick = [] { TalentProxy::inst().TalentReset(); };
     question.cancelBtnText = question.cancel;

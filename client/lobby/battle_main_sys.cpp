@@ -22,8 +22,7 @@
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
 
-static const TextId newLook = 15001, giftIsComing = 11013, unknownCode = 11010, usedCode = 11011,
-                    expiredCode = 11012;
+static const TextId newLook = 15001, giftIsComing = 11013, unknownCode = 11010, usedCode = 11011, expiredCode = 11012;
 
 void BattleMainSys::OnEnter() {
     PATCHABLE(BattleMainSys::OnEnter);

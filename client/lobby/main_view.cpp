@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 
-#include "client/app/game_manager.h"
 #include "client/config/rank_config.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
@@ -295,7 +294,7 @@ void MainView::Flash(const engine::Ref<engine::Node>& glow) {
 void MainView::GoldBuyEvent() {
     PATCHABLE(MainView::GoldBuyEvent);
     ShopSys::inst().ShopSkipToView(E_ShopOrderType::GOLD, E_ShopSkipFrom::NONE);
-    if (!GameManager::inst().OpenGMInput) return;
+    if (!GameConfig::m_OpenGMInput) return;
     CG_GM_Cmd_Rqst request;
     request.command = mContentPane()->m_gminput->text();
     request.Send(0);

@@ -4,6 +4,7 @@
 
 #include "client/core/game_config.h"
 #include "client/ui/ui_hepler.h"
+#include "engine/base/format.h"
 
 int ShopProxy::ItemOf(E_CurrencyType type) {
     static const std::map<E_CurrencyType, int> items = {
@@ -20,4 +21,9 @@ std::string ShopProxy::GetCurrencyUrl(E_CurrencyType type, int itemId) const {
     PATCHABLE(ShopProxy::GetCurrencyUrl, type, itemId);
     if (type == E_CurrencyType::LEGAL_TENDER) return GameConfig::CurrencySign;
     return UIHepler::GetItemSmallIcon(type == E_CurrencyType::ITEM ? itemId : ItemOf(type));
+}
+
+std::string ShopProxy::PriceText(E_CurrencyType type, int price) const {
+    PATCHABLE(ShopProxy::PriceText, type, price);
+    return engine::format("<img src='{0}' width='60' height='60'/> {1:N0}", GetCurrencyUrl(type, 0), price);
 }

@@ -45,4 +45,6 @@ class ShopProxy : public TSingletonHotfix<ShopProxy>, public IModleProx {
     static int ItemOf(E_CurrencyType type);
     // The currency's picture; of ITEM that of `itemId`.
     std::string GetCurrencyUrl(E_CurrencyType type, int itemId) const;
+    // The currency's picture and the number, for a rich text.
+    std::string PriceText(E_CurrencyType type, int price) const;
 };
