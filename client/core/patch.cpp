@@ -20,6 +20,12 @@ bool PatchSlotBase::run(const void* const* values, void (*take)(void* from, void
     return body->run(*this, values, take, result);
 }
 
+engine::Routine PatchSlotBase::play(std::vector<const void*> values, bool& done) {
+    if (std::exchange(m_ownBodyNext, false)) co_return;
+    const std::shared_ptr<const PatchBody> body = m_body;
+    co_await body->play(*this, values.data(), done);
+}
+
 std::vector<PatchSlotBase*> PatchSlotBase::find(std::string_view name) {
     std::vector<PatchSlotBase*> found;
     for (PatchSlotBase* slot : allSlots())

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/scene/routine.h"
 #include "engine/script/operation.h"
 
 // Any method of a patchable class can get another body while the game runs: scripts use this to mend what players
@@ -15,14 +16,26 @@
 //         PATCHABLE(ShopSys::BuyCommodity, shopId, price);
 //
 // That is all: scripts can replace the method, and call it, by this name. An empty slot costs one test of a byte.
-// Overloads name their signature: PATCHABLE_AS(void (ShopSys::*)(int), ShopSys::Buy, id). A routine can't be patched
-// itself; patch what starts it.
+// Overloads name their signature: PATCHABLE_AS(void (ShopSys::*)(int), ShopSys::Buy, id). Methods that return a routine
+// begin with PATCHABLE_ROUTINE instead.
 #define PATCHABLE(method, ...) PATCHABLE_SLOT((patchSlot<&method, #method>), __VA_ARGS__)
 #define PATCHABLE_AS(signature, method, ...) \
     PATCHABLE_SLOT((patchSlot<static_cast<signature>(&method), #method>), __VA_ARGS__)
 #define PATCHABLE_SLOT(slot, ...) \
     if (slot.filled) [[unlikely]] \
         if (auto patched = slot.call(*this __VA_OPT__(, ) __VA_ARGS__)) return patched.result()
+
+#define PATCHABLE_ROUTINE(method, ...) PATCHABLE_ROUTINE_SLOT((patchSlot<&method, #method>), __VA_ARGS__)
+#define PATCHABLE_ROUTINE_AS(signature, method, ...) \
+    PATCHABLE_ROUTINE_SLOT((patchSlot<static_cast<signature>(&method), #method>), __VA_ARGS__)
+#define PATCHABLE_ROUTINE_SLOT(slot, ...)                              \
+    do {                                                               \
+        if (!slot.filled) [[likely]]                                   \
+            break;                                                     \
+        bool patched = false;                                          \
+        co_await slot.play(patched, *this __VA_OPT__(, ) __VA_ARGS__); \
+        if (patched) co_return;                                        \
+    } while (false)
 
 // A text as a template argument.
 template <size_t Size>
@@ -41,6 +54,9 @@ struct PatchBody {
     // Values are the object and the arguments; `take` puts a result of the method's type into `result`.
     virtual bool run(PatchSlotBase& slot, const void* const* values, void (*take)(void* from, void* to),
                      void* result) const = 0;
+    // In the place of a routine. `done`: the method has nothing left to do. The values last as long as it; this may
+    // not.
+    virtual engine::Routine play(PatchSlotBase& slot, const void* const* values, bool& done) const { co_return; }
 };
 
 // What all slots have in common; they are found by the method's name, such as "ShopSys::BuyCommodity".
@@ -60,6 +76,7 @@ class PatchSlotBase : public engine::ScriptOperation {
 
   protected:
     bool run(const void* const* values, void (*take)(void* from, void* to), void* result);
+    engine::Routine play(std::vector<const void*> values, bool& done);
 
   private:
     std::shared_ptr<const PatchBody> m_body;
@@ -83,12 +100,17 @@ struct Patched<void> {
 template <class Class, class Result, class... Args>
 class PatchSlot : public PatchSlotBase {
   public:
+    static constexpr bool isRoutine = std::is_same_v<Result, engine::Routine>;
+    static_assert(isRoutine || std::is_void_v<Result> || std::is_copy_constructible_v<Result>,
+                  "scripts keep what a method returns, so it has to be copied");
+
     using PatchSlotBase::fill;
     using PatchSlotBase::PatchSlotBase;
 
     // With a body in C++, which takes the object and the arguments.
     template <class F>
     void fill(F body) {
+        static_assert(!isRoutine);
         struct Body : PatchBody {
             explicit Body(F function) : function(std::move(function)) {}
             bool run(PatchSlotBase&, const void* const* values, void (*)(void*, void*), void* result) const override {
@@ -108,7 +130,12 @@ class PatchSlot : public PatchSlotBase {
         PatchSlotBase::fill(std::make_shared<const Body>(std::move(body)));
     }
 
+    engine::Routine play(bool& done, Class& self, const std::remove_reference_t<Args>&... args) {
+        return PatchSlotBase::play({&self, &args...}, done);
+    }
+
     Patched<Result> call(Class& self, const std::remove_reference_t<Args>&... args) {
+        static_assert(!isRoutine, "a routine begins with PATCHABLE_ROUTINE");
         const void* const values[] = {&self, &args...};
         Patched<Result> patched;
         if constexpr (std::is_void_v<Result>) {

@@ -54,6 +54,7 @@ void ChooseHeroView::OnHide() {
 }
 
 Routine ChooseHeroView::ChooseHeroDataRqst() {
+    PATCHABLE_ROUTINE(ChooseHeroView::ChooseHeroDataRqst);
     PvpDataProxy& fight = PvpDataProxy::inst();
     while (fight.m_CurChooseHeroData.isChoosing > 0) {
         co_await Seconds(1);
@@ -153,6 +154,7 @@ void ChooseHeroView::StopDataRqstCor() {
 }
 
 Routine ChooseHeroView::HideChooseView() {
+    PATCHABLE_ROUTINE(ChooseHeroView::HideChooseView);
     co_await Seconds(1);
     mContentPane()->m_hide->play({this, &ChooseHeroView::Hide});
 }

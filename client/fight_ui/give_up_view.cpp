@@ -134,6 +134,7 @@ void GiveUpView::Send(int messageId) {
 }
 
 engine::Routine GiveUpView::ReduceTime() {
+    PATCHABLE_ROUTINE(GiveUpView::ReduceTime);
     co_await engine::Seconds(secondsBetweenMessages);
     m_CanSendEmo = true;
 }

@@ -107,6 +107,7 @@ void MatchingBattleView::ShowTimeLeft() {
 
 // Asks once a second whether a rival was found, unless an answer is still on its way.
 Routine MatchingBattleView::ReduceTime() {
+    PATCHABLE_ROUTINE(MatchingBattleView::ReduceTime);
     while (m_DelayTime > 0) {
         co_await Seconds(1);
         --m_DelayTime;
@@ -140,6 +141,7 @@ void MatchingBattleView::StopReduceTIme(bool isStart) {
 }
 
 Routine MatchingBattleView::StartGameGo() {
+    PATCHABLE_ROUTINE(MatchingBattleView::StartGameGo);
     SetFightUserInfo();
     mContentPane()->m_matchResultCon.show(UI_MatchingView::MatchResultCon::versus);
     co_await Seconds(2);
@@ -147,6 +149,7 @@ Routine MatchingBattleView::StartGameGo() {
 }
 
 Routine MatchingBattleView::OverMatchGo() {
+    PATCHABLE_ROUTINE(MatchingBattleView::OverMatchGo);
     mContentPane()->m_matchResultCon.show(UI_MatchingView::MatchResultCon::searching);
     mContentPane()->m_Re_time->setText(UIHepler::GetString(70004));
     co_await Seconds(1.5);

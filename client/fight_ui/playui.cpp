@@ -322,6 +322,7 @@ void playui::HideRemainTimeUI() {
 
 // Counts the player's turn down, and asks the server what comes next when it is over.
 Routine playui::DelayTime() {
+    PATCHABLE_ROUTINE(playui::DelayTime);
     PvpDataProxy& fight = PvpDataProxy::inst();
     const auto running = [&fight] {
         return fight.isSelfCamp() && fight.m_RefreshTime >= 0 &&

@@ -103,6 +103,7 @@ void HeroInfoView::LandSkill(UI_infoDescItem& page, const SkillConfig& skill) {
 }
 
 engine::Routine HeroInfoView::PlaySkill() {
+    PATCHABLE_ROUTINE(HeroInfoView::PlaySkill);
     for (;;) {
         UI_infoDescItem* page = Page(0);
         const SkillConfig* skill = Skill();

@@ -3,12 +3,26 @@
 #include "client/core/logger.h"
 #include "client/resources/script_source.h"
 #include "engine/base/clock.h"
+#include "engine/script/script_routine.h"
 
 using engine::ScriptError;
 using engine::ScriptValue;
 
-// A script's function in the place of a method's body. One that fails isn't asked again, nor are the others of its
-// class, which may rely on it.
+// One that fails isn't asked again, nor are the others of its class, which may rely on it.
+static void takeOut(const PatchSlotBase& slot, const std::string& fault) {
+    const std::string className(slot.className());
+    Logger::logException("the patches of " + className + " are taken out, " + slot.name + " failed: " + fault);
+    PatchSlotBase::clearClass(className);
+}
+
+static engine::Routine playScript(ScriptValue function, PatchSlotBase& slot, const void* const* values, bool& done) {
+    engine::ScriptRoutineEnd end;
+    co_await engine::playScript(std::move(function), slot, values, end);
+    if (!end.fault.empty()) takeOut(slot, end.fault);
+    done = end.fault.empty() || end.ownBodyRan;
+}
+
+// A script's function in the place of a method's body.
 struct ScriptBody : PatchBody {
     explicit ScriptBody(ScriptValue function) : function(std::move(function)) {}
     bool run(PatchSlotBase& slot, const void* const* values, void (*take)(void* from, void* to),
@@ -17,12 +31,12 @@ struct ScriptBody : PatchBody {
             function.replace(slot, values, take, result);
             return true;
         } catch (const ScriptError& error) {
-            const std::string className(slot.className());
-            Logger::logException("the patches of " + className + " are taken out, " + slot.name +
-                                 " failed: " + error.what());
-            PatchSlotBase::clearClass(className);
+            takeOut(slot, error.what());
             return dynamic_cast<const engine::ScriptErrorAfterOwnBody*>(&error) != nullptr;
         }
+    }
+    engine::Routine play(PatchSlotBase& slot, const void* const* values, bool& done) const override {
+        return playScript(function, slot, values, done);
     }
     ScriptValue function;
 };

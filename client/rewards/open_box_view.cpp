@@ -283,6 +283,7 @@ void OpenBoxView::ShowAllItesm() {
 }
 
 engine::Routine OpenBoxView::ShowItems() {
+    PATCHABLE_ROUTINE(OpenBoxView::ShowItems);
     constexpr double betweenTwo = 0.1;
     while (currItemIndex < itemList.size()) {
         AddItem(itemList[currItemIndex])->m_MoveUp->play();

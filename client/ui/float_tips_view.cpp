@@ -93,6 +93,7 @@ void FloatTipsView::OnHide() {
 }
 
 engine::Routine FloatTipsView::ShowQueue() {
+    PATCHABLE_ROUTINE(FloatTipsView::ShowQueue);
     for (;;) {
         Step();
         co_await engine::Seconds(0.5);

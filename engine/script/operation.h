@@ -5,6 +5,7 @@
 #include <string_view>
 #include <utility>
 
+#include "engine/scene/routine.h"
 #include "engine/script/values.h"
 
 namespace engine {
@@ -20,6 +21,8 @@ class ScriptOperation {
         Invoke invoke;                                 // pushes the result, if there is one
         bool isMethod;
         bool isField = false;  // reads or sets one
+
+        bool isRoutine() const { return result == &scriptType<Routine>; }
     };
 
     ScriptOperation(const char* name, const Signature& signature);

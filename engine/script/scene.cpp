@@ -10,6 +10,11 @@ namespace engine {
 
 using OrNone = std::optional<Node*>;
 
+static Routine wait(double seconds) {
+    co_await Seconds(seconds);
+}
+OFFER(wait);
+
 OFFER_AS("Node::create", [](std::string name, OrNone parent) { return Node::create(name, parent.value_or(nullptr)); });
 OFFER_AS("Templates::make",
          [](std::string_view name, OrNone parent) { return Templates::make(name, parent.value_or(nullptr)); });

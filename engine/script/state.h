@@ -42,11 +42,12 @@ struct Script::State {
         void* self;
         void (*take)(void* from, void* to);  // puts a result into `result`
         void* result;
-        uint64_t run;  // of the function that stands in for the body
+        uint64_t run;                  // of the function that stands in for the body
+        lua_State* routine = nullptr;  // that function, when it can wait
         bool ownBodyRan = false;
-        ScriptValue ownResult = {};  // an object that it gave out; all else is in `result` already
     };
     std::vector<Replaced> replaced;
+    std::vector<uint64_t> routines;  // their first runs: what these were given is good until they end
 
     int objects = 0, modules = 0;                                   // tables in the registry
     std::shared_ptr<State*> self = std::make_shared<State*>(this);  // for what outlives the environment
@@ -95,6 +96,16 @@ void openPatterns(lua_State* lua);
 void openLibraries(lua_State* lua);
 // original(...): the body of the method that the running function replaces.
 int callOwnBody(lua_State* lua);
+// While it lives, the operation's next call runs its own body.
+struct OwnBodyNext {
+    explicit OwnBodyNext(ScriptOperation& operation) : operation(operation) { operation.ownBodyNext(true); }
+    ~OwnBodyNext() { operation.ownBodyNext(false); }
+    ScriptOperation& operation;
+};
+// Whether the function that runs stands in for a routine.
+bool canWait(lua_State* lua);
+// Waits for the routine that was pushed last, or starts it where nothing can wait. The first value is its object.
+int playRoutine(lua_State* lua);
 
 // What C++ throws becomes an error of the script that called.
 template <class F>

@@ -11,7 +11,8 @@ using State = Script::State;
 
 bool State::isGood(const ScriptThing& thing) const {
     if (!thing.kind) return static_cast<bool>(thing.object);
-    return thing.run == 0 || std::ranges::find(runs, thing.run) != runs.end();
+    return thing.run == 0 || std::ranges::find(runs, thing.run) != runs.end() ||
+           std::ranges::find(routines, thing.run) != routines.end();
 }
 
 static ScriptThing& thingAt(lua_State* lua, int index) {
@@ -183,32 +184,34 @@ void pushMetatable(lua_State* lua, const std::type_info& type) {
     lua_rawsetp(lua, LUA_REGISTRYINDEX, &type);
 }
 
-static int invoke(lua_State* lua, const ScriptOperation& operation, bool needsObjects) {
-    return translated(lua, [&] {
-        State& state = State::of(lua);
-        state.countOperation(lua);
-        const ScriptOperation::Signature& signature = operation.signature;
-        luaL_checkstack(lua, 16, nullptr);
-        ScriptKeep keep;
-        keep.needsObjects = needsObjects;
-        std::vector<void*> values;
-        for (int place = 1; const ScriptType* type : signature.arguments) {
-            try {
-                values.push_back(type->take(lua, place++, keep));
-            } catch (const ScriptError& error) {
-                throw ScriptError(std::string(operation.name) + ", " + error.what());
-            }
-        }
-        lua_State* const caller = std::exchange(state.current, lua);
+// Throws what the call throws.
+static int call(lua_State* lua, const ScriptOperation& operation, bool needsObjects) {
+    State& state = State::of(lua);
+    state.countOperation(lua);
+    const ScriptOperation::Signature& signature = operation.signature;
+    luaL_checkstack(lua, 16, nullptr);
+    ScriptKeep keep;
+    keep.needsObjects = needsObjects;
+    std::vector<void*> values;
+    for (int place = 1; const ScriptType* type : signature.arguments) {
         try {
-            signature.invoke(lua, values.data());
-        } catch (...) {
-            state.current = caller;
-            throw;
+            values.push_back(type->take(lua, place++, keep));
+        } catch (const ScriptError& error) {
+            throw ScriptError(std::string(operation.name) + ", " + error.what());
         }
+    }
+    lua_State* const caller = std::exchange(state.current, lua);
+    try {
+        signature.invoke(lua, values.data());
+    } catch (...) {
         state.current = caller;
-        return signature.result ? 1 : 0;
-    });
+        throw;
+    }
+    state.current = caller;
+    return signature.result ? 1 : 0;
+}
+static int invoke(lua_State* lua, const ScriptOperation& operation, bool needsObjects) {
+    return translated(lua, [&] { return call(lua, operation, needsObjects); });
 }
 
 // Arguments that are left out at the end count as nil.
@@ -223,7 +226,8 @@ static int callOperations(lua_State* lua) {
     }
     if (!best) return luaL_error(lua, "%s takes fewer arguments", overloads[0]->name);
     lua_settop(lua, static_cast<int>(best->signature.arguments.size()));
-    return invoke(lua, *best, true);
+    const int results = invoke(lua, *best, true);
+    return best->signature.isRoutine() ? playRoutine(lua) : results;
 }
 
 void pushOperations(lua_State* lua, std::vector<const ScriptOperation*> overloads) {
@@ -243,24 +247,20 @@ int callOwnBody(lua_State* lua) {
     signature.arguments[0]->push(lua, state.replaced[place].self);
     lua_insert(lua, 1);
     lua_settop(lua, static_cast<int>(signature.arguments.size()));
-    struct OwnBody {
-        ScriptOperation& operation;
-        explicit OwnBody(ScriptOperation& operation) : operation(operation) { operation.ownBodyNext(true); }
-        ~OwnBody() { operation.ownBodyNext(false); }
-    } const ownBody(operation);
-    const int results = invoke(lua, operation, false);
+    if (signature.isRoutine()) {
+        if (!canWait(lua)) return luaL_error(lua, "original() of a routine waits, which isn't possible here");
+        invoke(lua, operation, false);
+        state.replaced[place].ownBodyRan = true;
+        return playRoutine(lua);
+    }
     return translated(lua, [&] {
-        State::Replaced& own = state.replaced[place];
-        own.ownBodyRan = true;
+        const OwnBodyNext own(operation);
+        const int results = call(lua, operation, false);
+        State::Replaced& replaced = state.replaced[place];
+        replaced.ownBodyRan = true;
         if (!signature.result) return results;
-        // What can't be copied is the script's, unless it fails.
-        const auto* thing = static_cast<const ScriptThing*>(lua_touserdata(lua, -1));
-        if (thing && thing->owner) {
-            own.ownResult = ScriptStack::takeValue(lua, -1);
-        } else {
-            ScriptKeep keep;
-            own.take(signature.result->take(lua, -1, keep), own.result);
-        }
+        ScriptKeep keep;
+        replaced.take(signature.result->take(lua, -1, keep), replaced.result);
         return results;
     });
 }

@@ -371,13 +371,7 @@ void ScriptValue::replace(ScriptOperation& operation, const void* const* values,
     try {
         invoke(arguments, signature.arguments.size(), signature.result, take, result);
     } catch (const ScriptError& error) {
-        const State::Replaced& own = state.replaced.back();
-        if (!own.ownBodyRan) throw;
-        if (own.ownResult)
-            own.ownResult.read([&](lua_State* lua) {
-                ScriptKeep keep;
-                take(signature.result->take(lua, -1, keep), result);
-            });
+        if (!state.replaced.back().ownBodyRan) throw;
         throw ScriptErrorAfterOwnBody(error.what());
     }
 }

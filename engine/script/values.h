@@ -102,6 +102,7 @@ class ScriptValue {
 
   private:
     friend struct ScriptStack;
+    friend class ScriptSteps;
     struct Held;
     void read(const std::function<void(lua_State*)>& step) const;
     std::shared_ptr<Held> m_held;

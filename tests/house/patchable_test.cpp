@@ -8,9 +8,9 @@
 
 namespace {
 
-// What isn't called through a slot: routines, which run in pieces, and what takes a window apart.
+// What takes a window apart isn't called through a slot.
 bool needsNone(const std::string& definition) {
-    return definition.find("Routine ") != std::string::npos || definition.find("::onDestroy(") != std::string::npos;
+    return definition.find("::onDestroy(") != std::string::npos;
 }
 
 TEST(PatchableMethods, BeginWithTheirSlot) {

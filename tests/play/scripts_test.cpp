@@ -114,15 +114,19 @@ TEST_F(PlayTest, ScriptsTakeRepliesOver) {
     TalentProxy::inst().changed.clear();
 }
 
-// What the heroes, the cells and the screen of a fight do goes through the scripts, and the fight stays as it was.
-TEST_F(PlayTest, ScriptsTakePartInAFight) {
+// Every method goes through a script that calls its own body, and the game stays as it was.
+TEST_F(PlayTest, ScriptsStandInForAllMethods) {
     Practice& game = start({.width = 270, .height = 480});
+    run("calls = {}");
+    std::vector<const PatchSlotBase*> slots;
+    for (const engine::ScriptOperation* one : engine::ScriptOperation::all()) {
+        const auto* slot = dynamic_cast<const PatchSlotBase*>(one);
+        if (!slot) continue;
+        slots.push_back(slot);
+        const std::string place = std::string(slot->className()) + "', '" + std::string(slot->ownName());
+        run("patch('" + place + "', function(self, ...) calls['" + slot->name + "'] = true return original(...) end)");
+    }
     ASSERT_TRUE(game.enterGame());
-    run(R"(
-        calls = {}
-        for class, method in pairs{piecesprite = 'CreadHero', HeroBase = 'onBirth', playui = 'UpdateInfoUI'} do
-            patch(class, method, function(self, ...) calls[class] = true return original(...) end)
-        end)");
     const auto rules = std::make_shared<const fight::Rulebook>(readRules());
     fight::Setup setup{.seed = 1};
     for (fight::Fighter& fighter : setup.fighters)
@@ -131,8 +135,12 @@ TEST_F(PlayTest, ScriptsTakePartInAFight) {
                 fighter.heroes.push_back({.heroId = id, .level = 2});
     fight::Dice dice(1);
     Rehearsal fight(game, rules, setup);
-    ASSERT_TRUE(fight.draw(anyLine(fight.fight(), dice)) && fight.watch());
-    run("assert(calls.piecesprite and calls.HeroBase and calls.playui) GamePlayController.ui:EnemyGiveUp(true)");
-    game.run(1);
+    for (int line = 0; line < 4; ++line) ASSERT_TRUE(fight.draw(anyLine(fight.fight(), dice)) && fight.watch());
+    run(R"(
+        for _, name in ipairs{'SkillBase::ERoundHeroAppear', 'piecesprite::Attack', 'HeroBase::HeroAttack'} do
+            assert(calls[name], name)
+        end)");
+    for (const PatchSlotBase* slot : slots) EXPECT_TRUE(slot->filled) << slot->name << " failed";
     EXPECT_THAT(fight.differences(), testing::IsEmpty()) << game.picture("scripted fight");
+    OrvelManager::inst().Dispose();
 }

@@ -100,7 +100,8 @@ static float launch(const Hero& assets, Node* effect, const Aim& aim) {
     return seconds;
 }
 
-engine::Routine HeroBase::HeroAttack(CampType camp, int index, int, int skillId, Ref<piecesprite> view) {
+engine::Routine HeroBase::HeroAttack(CampType camp, int index, int hp, int skillId, Ref<piecesprite> view) {
+    PATCHABLE_ROUTINE(HeroBase::HeroAttack, camp, index, hp, skillId, view);
     FreeShadow();
     const Hero* assets = HerosInfo::inst().getHeroInfoByID(heroid);
     if (!attacks(heroid) || !assets || !view) co_return;
@@ -149,6 +150,7 @@ void HeroBase::Land(const AttackRspd& blow) {
 }
 
 engine::Routine HeroBase::HeroKDEAttacks(AttackRspd data, CampType camp, Ref<piecesprite> view) {
+    PATCHABLE_ROUTINE(HeroBase::HeroKDEAttacks, data, camp, view);
     FreeShadow();
     const Hero* assets = HerosInfo::inst().getHeroInfoByID(heroid);
     if (!attacks(heroid) || !assets || !view) {
@@ -179,6 +181,8 @@ void HeroBase::HeroAttacks(const AttackRspd& data, CampType camp, piecesprite* v
 }
 
 engine::Routine HeroBase::HeroAttacks(std::vector<AttackRspd> list, CampType camp, Ref<piecesprite> view) {
+    PATCHABLE_ROUTINE_AS(engine::Routine (HeroBase::*)(std::vector<AttackRspd>, CampType, Ref<piecesprite>),
+                         HeroBase::HeroAttacks, list, camp, view);
     FreeShadow();
     const Hero* assets = HerosInfo::inst().getHeroInfoByID(heroid);
     const Ref<HeroBase> self = this;

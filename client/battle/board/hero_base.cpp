@@ -110,6 +110,7 @@ void HeroBase::ShowHit(int atkHero, Node* at) {
 }
 
 engine::Routine HeroBase::onHit(int atkHero, engine::Ref<Node> at, int skillId) {
+    PATCHABLE_ROUTINE(HeroBase::onHit, atkHero, at, skillId);
     constexpr int oneGoodShot = 30039;  // has a hit of its own
     Logger::info("受到攻击");
     if (!m_IsIceState) PlayHeroAnima("IsHit");
@@ -131,6 +132,7 @@ void HeroBase::onDie(int atkHero, Node* at) {
 }
 
 engine::Routine HeroBase::SetDeath() {
+    PATCHABLE_ROUTINE(HeroBase::SetDeath);
     if (m_Shadow) m_Shadow->setActive(false);
     const Hero* assets = HerosInfo::inst().getHeroInfoByID(heroid);
     co_await engine::Seconds(assets ? assets->delayDieTime : 0);

@@ -16,6 +16,8 @@ using engine::Seconds;
 static constexpr int fromTheHill = 20004, onAllAtOnce = 20012, hailOfCoals = 30012;
 
 engine::Routine piecesprite::Attack(CampType camp, int index, int hp, int skillId) {
+    PATCHABLE_ROUTINE_AS(engine::Routine(piecesprite::*)(CampType, int, int, int), piecesprite::Attack, camp, index, hp,
+                         skillId);
     if (!HeroObj) co_return;
     co_await Seconds(0.2);
     if (!GamePlayController::isInBattle || !HeroObj) co_return;
@@ -23,6 +25,8 @@ engine::Routine piecesprite::Attack(CampType camp, int index, int hp, int skillI
 }
 
 engine::Routine piecesprite::Attack(CampType camp, std::vector<AttackRspd> data) {
+    PATCHABLE_ROUTINE_AS(engine::Routine(piecesprite::*)(CampType, std::vector<AttackRspd>), piecesprite::Attack, camp,
+                         data);
     if (!HeroObj || data.empty()) co_return;
     co_await Seconds(0.2);
     const int skill = data.front().atkBeSkill;

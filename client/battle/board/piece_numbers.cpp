@@ -82,6 +82,7 @@ static void fly(WorldText* label, Vec3 from, Vec3 to, float size, float grown, d
 }
 
 engine::Routine piecesprite::SetCreateHeroHp() {
+    PATCHABLE_ROUTINE(piecesprite::SetCreateHeroHp);
     for (const HpStep& step : hpSteps(m_hpStr)) {
         if (step.source == EHpSource::HeroPower && step.value != 1) MusicManager::inst().PlaySound("hero_hp_grow");
         ShowHpStep(step.source, step.value, step.talent);
@@ -120,11 +121,13 @@ void piecesprite::CreateHeroHpAni(int number, const std::string& symbol, int las
 }
 
 engine::Routine piecesprite::CountAfter(double seconds, int lasthp) {
+    PATCHABLE_ROUTINE(piecesprite::CountAfter, seconds, lasthp);
     co_await Seconds(seconds);
     co_await HPAnis(shownHp(), lasthp);
 }
 
 engine::Routine piecesprite::ShowTalentAni(int lastHp) {
+    PATCHABLE_ROUTINE(piecesprite::ShowTalentAni, lastHp);
     for (const HpStep& step : hpSteps(m_DamageHPSource)) {
         if (step.source == EHpSource::TalentAddHp) Logger::LogFormat("天赋加血：{0}", step.talent);
         if (step.source == EHpSource::TalentDamage) Logger::LogFormat("天赋伤害：{0}", step.talent);
@@ -169,6 +172,7 @@ void piecesprite::FlyHp(int cur, int last) {
 }
 
 engine::Routine piecesprite::HPAnis(int cur, int last) {
+    PATCHABLE_ROUTINE(piecesprite::HPAnis, cur, last);
     last = std::max(last, 0);
     const int step = std::abs(cur - last) / 5;
     Pulse();
@@ -234,6 +238,7 @@ void piecesprite::StartDeiToHide() {
 }
 
 engine::Routine piecesprite::DieToHide() {
+    PATCHABLE_ROUTINE(piecesprite::DieToHide);
     co_await Seconds(0.8);
     // Hiding ends this view's routines, and this one with them.
     engine::after(0.2, [self = engine::Ref<piecesprite>(this)] {

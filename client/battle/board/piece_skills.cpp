@@ -129,6 +129,7 @@ void piecesprite::Shoot(const std::shared_ptr<Cast>& cast, int target) {
 }
 
 engine::Routine piecesprite::PlaySkill(int skillId, std::vector<int> targets, engine::Action<> callback) {
+    PATCHABLE_ROUTINE(piecesprite::PlaySkill, skillId, targets, callback);
     const std::shared_ptr<Cast> cast = BeginCast(skillId, std::move(callback));
     if (cast->assets) {
         switch (cast->assets->playtype) {
@@ -188,6 +189,7 @@ void piecesprite::PlayNowSkill(int skillId, std::vector<int> targets, engine::Ac
 }
 
 engine::Routine piecesprite::CreateAllFx(int skillId) {
+    PATCHABLE_ROUTINE(piecesprite::CreateAllFx, skillId);
     const Skill* assets = SkillsInfo::inst().getSkillInfoByID(skillId);
     if (!assets) co_return;
     Node* effect = effects::take(skillId, FightRecType::HeroSkillFx, assets->SkillPrefab, node());

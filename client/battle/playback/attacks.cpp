@@ -79,13 +79,16 @@ AttackRspd SkillBase::Apply(const RoundEvent_NormalAtk& attack, int skillID) {
 }
 
 Routine SkillBase::HerosAttack(RoundEvent_NormalAtk attack, int skillID) {
-    return PVPHeroAttack(Apply(attack, skillID));
+    PATCHABLE_ROUTINE(SkillBase::HerosAttack, attack, skillID);
+    co_await PVPHeroAttack(Apply(attack, skillID));
 }
 Routine SkillBase::ERoundNormalAtk(RoundEvent_NormalAtk attack) {
-    return HerosAttack(std::move(attack), 0);
+    PATCHABLE_ROUTINE(SkillBase::ERoundNormalAtk, attack);
+    co_await HerosAttack(std::move(attack), 0);
 }
 
 Routine SkillBase::ERoundConfusion(RoundEvent_Confusion attack) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundConfusion, attack);
     RoundEvent_NormalAtk blow;
     blow.heroXy = attack.heroXy;
     blow.atkHeroXy = attack.atkHeroXy;
@@ -107,6 +110,7 @@ void SkillBase::HitBack(Spot attacker, int damage) {
 }
 
 Routine SkillBase::PVPHeroAttack(AttackRspd data) {
+    PATCHABLE_ROUTINE(SkillBase::PVPHeroAttack, data);
     const Spot from = spotOf(data.attackerIndex), to = spotOf(data.atkTargetIndex);
     const int attacker = from.hero() ? from.hero()->UID : 0;
     co_await Seconds(0.2);
@@ -134,6 +138,7 @@ Routine SkillBase::PVPHeroAttack(AttackRspd data) {
 }
 
 Routine SkillBase::ERoundAtkBase(RoundEvent_AtkBase attack) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundAtkBase, attack);
     constexpr int whoseHit = 20004;
     const Spot from = GetPos(attack.heroXy);
     co_await PlaySkillUntilItLands(from, attack.bySkillId, {});
@@ -143,6 +148,7 @@ Routine SkillBase::ERoundAtkBase(RoundEvent_AtkBase attack) {
 }
 
 Routine SkillBase::ERoundAtkAll(RoundEvent_AtkAll attack) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundAtkAll, attack);
     std::vector<AttackRspd> blows;
     for (RoundEvent_NormalAtk& one : attack.atkHeroList) {
         one.heroXy = attack.heroXy;
@@ -154,20 +160,22 @@ Routine SkillBase::ERoundAtkAll(RoundEvent_AtkAll attack) {
     base.atkBaseHp = attack.atkBase.atkBaseHp;
     base.atkBaseBuff = attack.atkBase.atkBaseBuff;
     if (base.atkBaseHp > 0) blows.push_back(Apply(base, hailOfCoals));
-    return PVPHeroAttackAll(std::move(blows));
+    co_await PVPHeroAttackAll(std::move(blows));
 }
 
 Routine SkillBase::ERoundAtkRandom(RoundEvent_AtkRandom attack) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundAtkRandom, attack);
     std::vector<AttackRspd> blows;
     for (RoundEvent_NormalAtk& one : attack.atkList) {
         one.heroXy = attack.atkList.front().heroXy;
         one.atkHeroIsDie = 1;
         blows.push_back(Apply(one, looseRockets));
     }
-    return PVPHeroAttackAll(std::move(blows));
+    co_await PVPHeroAttackAll(std::move(blows));
 }
 
 Routine SkillBase::PVPHeroAttackAll(std::vector<AttackRspd> data) {
+    PATCHABLE_ROUTINE(SkillBase::PVPHeroAttackAll, data);
     if (data.empty()) co_return;
     co_await Seconds(0.2);
     MusicManager::inst().PlaySound("MAN SPAWN");
@@ -184,6 +192,7 @@ Routine SkillBase::PVPHeroAttackAll(std::vector<AttackRspd> data) {
 }
 
 Routine SkillBase::HeroLocalAttack(std::vector<AttackRspd> data) {
+    PATCHABLE_ROUTINE(SkillBase::HeroLocalAttack, data);
     co_await Seconds(0.2);
     for (const AttackRspd& one : data) {
         const Spot from = spotOf(one.attackerIndex), to = spotOf(one.atkTargetIndex);
@@ -212,6 +221,7 @@ Routine SkillBase::HeroLocalAttack(std::vector<AttackRspd> data) {
 
 // A shot out of a side's end of the board.
 Routine SkillBase::BaseAtkHeroEvent(Ref<piecesprite> target, int skillId, CampType camp) {
+    PATCHABLE_ROUTINE(SkillBase::BaseAtkHeroEvent, target, skillId, camp);
     co_await engine::NextFrame();
     const Skill* skill = SkillsInfo::inst().getSkillInfoByID(skillId);
     const bool rivals = camp == CampType::Camp_B;

@@ -31,6 +31,7 @@ void SkillBase::AddBaseBuff(bool moversBase, int buffId) {
 }
 
 Routine SkillBase::ERoundAddBuff(RoundEvent_AddBuff buff) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundAddBuff, buff);
     const int skill = buff.bySkillId;
     const bool showsItself = BuffsInfo::inst().getSkillInfoByID(buff.buffId) && skill != eelWhip;
     if (skill > 0 && skill != oldDebt && skill != bigWave && !showsItself)
@@ -46,6 +47,7 @@ Routine SkillBase::ERoundAddBuff(RoundEvent_AddBuff buff) {
 }
 
 Routine SkillBase::ERoundAddBuffList(RoundEvent_AddBuffList buffs) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundAddBuffList, buffs);
     if (buffs.bySkillId == longFuse) {
         std::vector<Spot> targets;
         for (const AddBuffListItem& one : buffs.addBuffList) targets.push_back(GetPos(one.xy));
@@ -73,6 +75,7 @@ Routine SkillBase::ERoundAddBuffList(RoundEvent_AddBuffList buffs) {
 }
 
 Routine SkillBase::ERoundDelBuff(RoundEvent_DelBuff buff) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundDelBuff, buff);
     const auto bearer = static_cast<Bearer>(buff.addTarget);
     const Spot at = GetPos(buff.xy);
     piecesprite* view = at.view();

@@ -19,10 +19,12 @@ using engine::Seconds;
 static constexpr int stepBack = 30003, comeHere = 30030, lookingGlass = 30032, image = 40032;
 
 Routine SkillBase::ERoundChangeToHero(RoundEvent_ChangeToHero change) {
-    return ChangeToHeros(std::move(change.slotList), change.bySkillId, change.buffId);
+    PATCHABLE_ROUTINE(SkillBase::ERoundChangeToHero, change);
+    co_await ChangeToHeros(std::move(change.slotList), change.bySkillId, change.buffId);
 }
 
 Routine SkillBase::ChangeToHeros(std::vector<FightSlot> slots, int skillid, int buffId) {
+    PATCHABLE_ROUTINE(SkillBase::ChangeToHeros, slots, skillid, buffId);
     if (PvpDataProxy::inst().m_IsResetBoard) {
         co_await RebuildHeros(std::move(slots));
         co_return;
@@ -53,6 +55,7 @@ Routine SkillBase::ChangeToHeros(std::vector<FightSlot> slots, int skillid, int 
 
 // After a reload: the board stands, and its heroes take their places again.
 Routine SkillBase::RebuildHeros(std::vector<FightSlot> slots) {
+    PATCHABLE_ROUTINE(SkillBase::RebuildHeros, slots);
     PvpDataProxy& fight = PvpDataProxy::inst();
     for (FightSlot& slot : slots) {
         const std::optional<BoardCell> cell = BoardCell::Parse(slot.xy);
@@ -78,6 +81,7 @@ Routine SkillBase::RebuildHeros(std::vector<FightSlot> slots) {
 }
 
 Routine SkillBase::ERoundChangeToCommonSprite(RoundEvent_ChangeToCommonSprite change) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundChangeToCommonSprite, change);
     for (const FightSlot& slot : change.slotList) PlaySkillNow(GetPos(slot.xy), change.bySkillId);
     co_await Seconds(0.3);
     for (const FightSlot& slot : change.slotList)
@@ -87,6 +91,7 @@ Routine SkillBase::ERoundChangeToCommonSprite(RoundEvent_ChangeToCommonSprite ch
 }
 
 Routine SkillBase::ERoundChangePosition(RoundEvent_ChangePosition change) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundChangePosition, change);
     if (change.bySkillId != stepBack) co_await PlayNormalEvent(change.bySkillId);
     GameBoardService& board = GameBoardService::inst();
     for (const ChangePosition& move : change.changeList) {
@@ -122,6 +127,7 @@ void SkillBase::Remove(Spot at, float seconds) {
 }
 
 Routine SkillBase::ERoundDestroySkill(RoundEvent_DestroySkill blast) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundDestroySkill, blast);
     const Spot at = GetPos(blast.xy);
     co_await PlaySkillUntilItLands(GetPos(blast.heroXy), blast.bySkillId, at);
     if (piecesprite* view = at.view()) view->CreatePieceHit();
@@ -130,11 +136,13 @@ Routine SkillBase::ERoundDestroySkill(RoundEvent_DestroySkill blast) {
 }
 
 Routine SkillBase::ERoundDestorySprite(RoundEvent_DestroySprite blast) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundDestorySprite, blast);
     Die(GetPos(blast.xy));
     co_await Seconds(0.2);
 }
 
 Routine SkillBase::ERoundHeroDisappear(RoundEvent_HeroDisappear leaving) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundHeroDisappear, leaving);
     if (leaving.bySkillId > 0) co_await PlayNormalEvent(leaving.bySkillId);
     co_await Seconds(0.5);
     for (const Spot& one : GetPosList(leaving.heroList)) Die(one);
@@ -142,6 +150,7 @@ Routine SkillBase::ERoundHeroDisappear(RoundEvent_HeroDisappear leaving) {
 }
 
 Routine SkillBase::ERoundShockWave(RoundEvent_ShockWave wave) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundShockWave, wave);
     const Spot from = GetPos(wave.heroXy);
     const std::vector<Spot> first(1, Spot{from.x, PvpDataProxy::inst().isSelfCamp() ? 5 : 4});
     co_await PlaySkillEvent(from, wave.bySkillId, first);
@@ -150,6 +159,7 @@ Routine SkillBase::ERoundShockWave(RoundEvent_ShockWave wave) {
 }
 
 Routine SkillBase::Explode(Spot from, int skillId, DestructionSkill piece) {
+    PATCHABLE_ROUTINE(SkillBase::Explode, from, skillId, piece);
     const Spot at = GetPos(piece.skillXy);
     co_await PlaySkillUntilItLands(from, skillId, at);
     for (const DestructionAtk& hit : piece.atkList) Hurt(GetPos(hit.atkHeroXy), hit.atkHeroHp, hit.atkHeroIsDie != 0);
@@ -158,6 +168,7 @@ Routine SkillBase::Explode(Spot from, int skillId, DestructionSkill piece) {
 
 // All at once, a frame apart.
 Routine SkillBase::ERoundDestruction(RoundEvent_Destruction blast) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundDestruction, blast);
     std::vector<engine::RoutineHandle> explosions;
     for (const DestructionSkill& one : blast.destructionSkillList) {
         explosions.push_back(startRoutine(Explode(GetPos(blast.heroXy), blast.bySkillId, one)));
@@ -169,6 +180,7 @@ Routine SkillBase::ERoundDestruction(RoundEvent_Destruction blast) {
 }
 
 Routine SkillBase::ERoundSkillOffset(RoundEvent_SkillOffset skill) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundSkillOffset, skill);
     PlaySkill2Fx(skill.skillId, nullptr, rivalCamp());
     co_await PlayNormalEvent(skill.skillId);
 }

@@ -14,6 +14,7 @@ static constexpr int secondHelping = 30005, undertow = 30028, slowClock = 30036,
                      chainReaction = 30040, smallStorm = 30043, oneMoreRound = 30044;
 
 Routine SkillBase::ERoundAddHp(RoundEvent_AddHp heal) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundAddHp, heal);
     if (heal.bySkillId != secondHelping) co_await PlayNormalEvent(heal.bySkillId);
     co_await Seconds(0.6);
     for (const HeroAddHp& one : heal.addHpList) {
@@ -27,6 +28,7 @@ Routine SkillBase::ERoundAddHp(RoundEvent_AddHp heal) {
 }
 
 Routine SkillBase::ERoundAddHeroHp(RoundEvent_AddHeroHp heal) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundAddHeroHp, heal);
     const Spot at = GetPos(heal.heroXy);
     if (heal.bySkillId >= 1) co_await PlaySkillEvent(at, heal.bySkillId);
     pieceHeroData* hero = at.hero();
@@ -38,6 +40,7 @@ Routine SkillBase::ERoundAddHeroHp(RoundEvent_AddHeroHp heal) {
 }
 
 Routine SkillBase::ERoundAddBaseHp(RoundEvent_AddBaseHp heal) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundAddBaseHp, heal);
     ChangeBaseHp(mover(), heal.addBaseHp);
     if (heal.bySkillId == oneMoreRound) {
         PlaySkill2Fx(oneMoreRound, nullptr, moverCamp());
@@ -54,6 +57,7 @@ static int causeOf(const RoundEvent_DelHp& loss) {
 }
 
 Routine SkillBase::ERoundDelHp(RoundEvent_DelHp loss) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundDelHp, loss);
     const int cause = causeOf(loss);
     if (const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(cause))
         MusicManager::inst().PlaySound(cause == undertow ? skill->sound_skill_cast : skill->sound_skill_hit);
@@ -73,6 +77,7 @@ Routine SkillBase::ERoundDelHp(RoundEvent_DelHp loss) {
 }
 
 Routine SkillBase::ERoundRevive(RoundEvent_Revive revival) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundRevive, revival);
     const FightSlot& slot = revival.slot;
     const Spot at = GetPos(slot.xy);
     if (!at.isOnBoard()) co_return;

@@ -35,6 +35,7 @@ static constexpr size_t greatLine = 7;
 static constexpr int columns = GameBoardService::horizontal_count, rows = GameBoardService::vertical_count;
 
 Routine SkillBase::ShowLine(std::vector<Ref<piecesprite>> line) {
+    PATCHABLE_ROUTINE(SkillBase::ShowLine, line);
     int length = 0;
     for (const Ref<piecesprite>& one : line) {
         const std::string number = std::to_string(std::min(++length, 25));
@@ -46,6 +47,7 @@ Routine SkillBase::ShowLine(std::vector<Ref<piecesprite>> line) {
 }
 
 Routine SkillBase::ERoundMoveList(RoundEvent_MoveList move) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundMoveList, move);
     seleckDatas.clear();
     const std::vector<Spot> line = GetPosList(move.moveList);
     for (const Spot& one : line) {
@@ -70,6 +72,7 @@ Routine SkillBase::ERoundMoveList(RoundEvent_MoveList move) {
 }
 
 Routine SkillBase::ERoundSpriteFill(RoundEvent_SpriteFill fill) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundSpriteFill, fill);
     m_slots = std::move(fill.slotList);
     m_slotsCount = 0;
     // As many new pieces as the line was long: no hero comes to its last cell.
@@ -113,6 +116,7 @@ std::shared_ptr<pieceData> SkillBase::GetPiece() {
 }
 
 Routine SkillBase::piecesMove() {
+    PATCHABLE_ROUTINE(SkillBase::piecesMove);
     const bool own = PvpDataProxy::inst().isSelfCamp();
     for (int row = 0; row < rows && GamePlayController::isInBattle; ++row) {
         for (int column = 0; column < columns; ++column)
@@ -131,6 +135,7 @@ Routine SkillBase::piecesMove() {
 }
 
 Routine SkillBase::ERoundHeroAppear(RoundEvent_HeroAppear birth) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundHeroAppear, birth);
     co_await Seconds(0.1);
     const Spot at = GetPos(birth.slot.xy);
     NetPlayLogic::inst().CreateHero(birth.slot);
@@ -163,6 +168,7 @@ Routine SkillBase::ERoundHeroAppear(RoundEvent_HeroAppear birth) {
 
 // A hero's great moment.
 Routine SkillBase::ShowCutIn(piecesprite* view, int heroId) {
+    PATCHABLE_ROUTINE(SkillBase::ShowCutIn, view, heroId);
     Node* effect = engine::Templates::make(HerosInfo::inst().heroSkillFx, view->node());
     effect->setLocalPosition({0.5f, 0.5f, -2});
     effects::raise(effect);
@@ -190,6 +196,7 @@ void SkillBase::CreateSkillPieces(const FightSlot& slot) {
 }
 
 Routine SkillBase::creatHero(Spot at, int skillID, bool isRightNow) {
+    PATCHABLE_ROUTINE(SkillBase::creatHero, at, skillID, isRightNow);
     co_await NextFrame();
     piecesprite* view = at.view();
     const pieceHeroData* hero = at.hero();
@@ -220,7 +227,13 @@ Routine SkillBase::creatHero(Spot at, int skillID, bool isRightNow) {
     if (!isRightNow) co_await Seconds(0.2);
 }
 
+Routine SkillBase::ERoundSkillAppear(RoundEvent_SkillAppear piece) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundSkillAppear, piece);
+    co_await engine::NextFrame();
+}
+
 Routine SkillBase::ERoundReleaseSkill(RoundEvent_ReleaseSkill release) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundReleaseSkill, release);
     constexpr int noonBell = 30014, muddle = 30006, tailwind = 30025;
     const int id = release.skillId;
     const Skill* assets = SkillsInfo::inst().getSkillInfoByID(id);
@@ -238,6 +251,7 @@ Routine SkillBase::ERoundReleaseSkill(RoundEvent_ReleaseSkill release) {
 }
 
 Routine SkillBase::operating(OperatingRspd rspd) {
+    PATCHABLE_ROUTINE(SkillBase::operating, rspd);
     const std::vector<Ref<piecesprite>> line = std::move(rspd.removeList);
     if (line.empty()) co_return;
     const bool own = PvpDataProxy::inst().isSelfCamp();

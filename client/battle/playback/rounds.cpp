@@ -21,6 +21,7 @@ static bool isViewer(const std::string& userId) {
 }
 
 Routine SkillBase::ERoundRoundChange(RoundEvent_RoundChange change) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundRoundChange, change);
     co_await Seconds(0.5);
     GamePlayController& battle = GamePlayController::inst();
     PvpDataProxy& fight = PvpDataProxy::inst();
@@ -34,6 +35,7 @@ Routine SkillBase::ERoundRoundChange(RoundEvent_RoundChange change) {
 }
 
 Routine SkillBase::ERoundGameOver(RoundEvent_GameOver end) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundGameOver, end);
     co_await Seconds(1);
     if (end.winnerUserId.empty()) {  // the server doesn't know how it went
         PvpDataProxy::inst().LeaveFight(PvpDataProxy::cutShort);
@@ -50,12 +52,14 @@ Routine SkillBase::ERoundGameOver(RoundEvent_GameOver end) {
 
 // The other one's connection is lost; the fight waits for him until his time is over.
 Routine SkillBase::ERoundDisconnect() {
+    PATCHABLE_ROUTINE(SkillBase::ERoundDisconnect);
     if (PvpDataProxy::inst().isSelfCamp()) co_return;
     co_await Seconds(1);
     if (playui* screen = GamePlayController::inst().ui) screen->ShowDisConnected(true);
 }
 
 Routine SkillBase::ERoundGiveUp(RoundEvent_GiveUp surrender) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundGiveUp, surrender);
     co_await Seconds(1);
     playui* screen = GamePlayController::inst().ui;
     if (!screen) co_return;
@@ -64,6 +68,7 @@ Routine SkillBase::ERoundGiveUp(RoundEvent_GiveUp surrender) {
 }
 
 Routine SkillBase::ERoundExtraTime(RoundEvent_ExtraTime extra) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundExtraTime, extra);
     PvpDataProxy::inst().m_ExtraTime = true;
     playui* screen = GamePlayController::inst().ui;
     if (!screen) co_return;
@@ -71,7 +76,8 @@ Routine SkillBase::ERoundExtraTime(RoundEvent_ExtraTime extra) {
     GamePlayController::inst().SetRoundID(extra.roundId);
 }
 
-Routine SkillBase::ERoundGuideChat(RoundEvent_GuideChat) {
+Routine SkillBase::ERoundGuideChat(RoundEvent_GuideChat chat) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundGuideChat, chat);
     const GuideConfig* row = GuideconfigManager::Instance().GetOneGroupConfig(GuideSys::inst().m_CurGuideIndex);
     if (!row) co_return;
     if (row->special == 1)

@@ -59,15 +59,19 @@ Routine SkillBase::Play(RoundEvent round, Routine (SkillBase::*event)(T)) {
     co_await NextFrame();
     T record;
     if (!ReadRoundEvent(round, record)) {
-        lostEvent = true;
+        inst().lostEvent = true;
         co_return;
     }
     Logger::info(labelOf(round, T::recordType().name) + Codec::GetJsonData(record));
-    if (GamePlayController::isInBattle) co_await (this->*event)(std::move(record));
+    if (GamePlayController::isInBattle) co_await (inst().*event)(std::move(record));
 }
 
 Routine SkillBase::SetEvent(RoundEvent round) {
-    PATCHABLE(SkillBase::SetEvent, round);
+    PATCHABLE_ROUTINE(SkillBase::SetEvent, round);
+    co_await PlayAny(std::move(round));
+}
+
+Routine SkillBase::PlayAny(RoundEvent round) {
     switch (static_cast<ERoundEventType>(round.eventType)) {
         case ERoundEventType::MoveList:
             return Play(std::move(round), &SkillBase::ERoundMoveList);
@@ -82,7 +86,7 @@ Routine SkillBase::SetEvent(RoundEvent round) {
         case ERoundEventType::NormalAtk:
             return Play(std::move(round), &SkillBase::ERoundNormalAtk);
         case ERoundEventType::Disconnect:
-            return ERoundDisconnect();
+            return inst().ERoundDisconnect();
         case ERoundEventType::GiveUp:
             return Play(std::move(round), &SkillBase::ERoundGiveUp);
         case ERoundEventType::AddBuff:
@@ -148,12 +152,13 @@ Routine SkillBase::SetEvent(RoundEvent round) {
         case ERoundEventType::GameOver:
             return Play(std::move(round), &SkillBase::ERoundGameOver);
         default:
-            return TestFight(round.eventType);
+            return inst().TestFight(round.eventType);
     }
 }
 
 // Nothing to see.
 Routine SkillBase::TestFight(int eventType) {
+    PATCHABLE_ROUTINE(SkillBase::TestFight, eventType);
     co_await NextFrame();
     Logger::LogFormat("round event {0} has no show", eventType);
 }
@@ -250,6 +255,7 @@ static std::vector<int> indexes(const std::vector<Spot>& spots) {
 }
 
 Routine SkillBase::PlaySkillEvent(Spot from, int skillID, std::vector<Spot> targets) {
+    PATCHABLE_ROUTINE(SkillBase::PlaySkillEvent, from, skillID, targets);
     co_await NextFrame();
     piecesprite* caster = from.view();
     if (!caster) co_return;
@@ -262,6 +268,7 @@ void SkillBase::PlaySkillNow(Spot from, int skillID, std::vector<Spot> targets) 
 }
 
 Routine SkillBase::PlaySkillUntilItLands(Spot from, int skillID, Spot target) {
+    PATCHABLE_ROUTINE(SkillBase::PlaySkillUntilItLands, from, skillID, target);
     piecesprite* caster = from.view();
     if (!caster) co_return;
     const auto landed = std::make_shared<bool>(false);
@@ -276,11 +283,13 @@ Routine SkillBase::PlaySkillUntilItLands(Spot from, int skillID, Spot target) {
 }
 
 Routine SkillBase::PlayNormalEvent(int skillId) {
+    PATCHABLE_ROUTINE(SkillBase::PlayNormalEvent, skillId);
     const bool own = PvpDataProxy::inst().isSelfCamp();
     if (piecesprite* middle = Spot{2, own ? 4 : 5}.view()) co_await middle->CreateAllFx(skillId);
 }
 
 Routine SkillBase::PlayBaseEffect(CampType camp, int buffId) {
+    PATCHABLE_ROUTINE(SkillBase::PlayBaseEffect, camp, buffId);
     if (const Buffconfig* config = BuffconfigManager::Instance().GetConfig(buffId)) {
         MusicManager::inst().PlaySound(config->sound_buff);
         if (const Buff* buff = BuffsInfo::inst().getSkillInfoByID(buffId))

@@ -54,8 +54,9 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     engine::Routine ChangeToHeros(std::vector<FightSlot> slots, int skillid, int buffId);
 
   private:
+    static engine::Routine PlayAny(RoundEvent round);
     template <class T>
-    engine::Routine Play(RoundEvent round, engine::Routine (SkillBase::*event)(T));
+    static engine::Routine Play(RoundEvent round, engine::Routine (SkillBase::*event)(T));
     engine::Routine TestFight(int eventType);
 
     // A cell's text, turned by whose turn it is now.
@@ -81,7 +82,7 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     engine::Routine ERoundMoveList(RoundEvent_MoveList move);
     engine::Routine ERoundSpriteFill(RoundEvent_SpriteFill fill);
     engine::Routine ERoundHeroAppear(RoundEvent_HeroAppear birth);
-    engine::Routine ERoundSkillAppear(RoundEvent_SkillAppear) { co_await engine::NextFrame(); }  // nothing to see
+    engine::Routine ERoundSkillAppear(RoundEvent_SkillAppear piece);  // nothing to see
     engine::Routine ERoundReleaseSkill(RoundEvent_ReleaseSkill release);
     engine::Routine ShowLine(std::vector<engine::Ref<piecesprite>> line);
     std::shared_ptr<pieceData> GetPiece();

@@ -27,6 +27,7 @@ static RoundEvent_NormalAtk blowOf(const T& strike) {
 }
 
 Routine SkillBase::ERoundSecKill(RoundEvent_SecKill strike) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundSecKill, strike);
     const Spot from = GetPos(strike.heroXy), to = GetPos(strike.atkHeroXy);
     if (strike.bySkillId == sharpTooth) {
         PlaySkill2Fx(sharpTooth, from.view(), CampType::NONE);
@@ -51,6 +52,7 @@ Routine SkillBase::ERoundSecKill(RoundEvent_SecKill strike) {
 }
 
 Routine SkillBase::ERoundSnipe(RoundEvent_Snipe shot) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundSnipe, shot);
     RoundEvent_NormalAtk blow = blowOf(shot);
     blow.hpSource = shot.hpSource;
     co_await HerosAttack(std::move(blow), shot.bySkillId);
@@ -58,6 +60,7 @@ Routine SkillBase::ERoundSnipe(RoundEvent_Snipe shot) {
 }
 
 Routine SkillBase::ERoundCrossRoad(RoundEvent_CrossRoad sweep) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundCrossRoad, sweep);
     const Spot from = GetPos(sweep.heroXy);
     if (GetPos(sweep.atkHeroXy).hero()) co_await HerosAttack(blowOf(sweep), sweep.bySkillId);
     const std::vector<Spot> removed = GetPosList(sweep.removeList);
@@ -75,6 +78,7 @@ Routine SkillBase::ERoundCrossRoad(RoundEvent_CrossRoad sweep) {
 }
 
 Routine SkillBase::ERoundCleavage(RoundEvent_Cleavage swing) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundCleavage, swing);
     const Spot target = GetPos(swing.atkTarget.atkHeroXy);
     const Ref<piecesprite> view = target.view();
     co_await HerosAttack(swing.atkTarget, swing.bySkillId);
@@ -98,6 +102,7 @@ Routine SkillBase::ERoundCleavage(RoundEvent_Cleavage swing) {
 }
 
 Routine SkillBase::ERoundSacrificeForAtk(RoundEvent_SacrificeForAtk sacrifice) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundSacrificeForAtk, sacrifice);
     co_await Seconds(0.2);
     const Spot at = GetPos(sacrifice.xy);
     const Ref<piecesprite> view = at.view();
@@ -112,6 +117,7 @@ Routine SkillBase::ERoundSacrificeForAtk(RoundEvent_SacrificeForAtk sacrifice) {
 }
 
 Routine SkillBase::ERoundSacrificeForBase(RoundEvent_SacrificeForBase sacrifice) {
+    PATCHABLE_ROUTINE(SkillBase::ERoundSacrificeForBase, sacrifice);
     const Spot at = GetPos(sacrifice.xy);
     co_await PlaySkillEvent(at, sacrifice.bySkillId);
     Die(at);

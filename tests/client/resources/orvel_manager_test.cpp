@@ -33,9 +33,10 @@ class ScriptedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
         PATCHABLE(ScriptedView::Sell, count);
         return sold += count;
     }
-    std::unique_ptr<int> Take() {
-        PATCHABLE(ScriptedView::Take);
-        return std::make_unique<int>(++sold);
+    engine::Routine Serve(int guests) {
+        PATCHABLE_ROUTINE(ScriptedView::Serve, guests);
+        co_await engine::Seconds(1);
+        sold += guests;
     }
     void Mark(const Heroconfig& row) {
         PATCHABLE(ScriptedView::Mark, row);
@@ -140,18 +141,68 @@ TEST_F(Scripts, AMethodRunsOnceWhenItsPatchFailsAfterIt) {
     EXPECT_THROW(scripts.DoString("later()", "test"), engine::ScriptError);
 }
 
-// Such as a routine.
-TEST_F(Scripts, ResultsThatCantBeCopiedArriveWhole) {
-    auto* view = static_cast<ScriptedView*>(windows.GetWindow("ScriptedView"));
-    scripts.DoString("patch('ScriptedView', 'Take', function(self) return original() end)", "test");
-    const auto one = view->Take();
-    ASSERT_TRUE(one);
-    EXPECT_EQ(*one, 1);
-    scripts.DoString("patch('ScriptedView', 'Take', function(self) original() error('late') end)", "test");
-    const auto two = view->Take();
-    ASSERT_TRUE(two);
-    EXPECT_EQ(*two, 2);
+// A function that replaces a routine waits where it calls others.
+class Routines : public Scripts {
+  protected:
+    static void pass(double seconds) {
+        for (double passed = 0; passed < seconds; passed += 0.1) frame(0.1);
+    }
+    ScriptedView& view = *static_cast<ScriptedView*>(windows.GetWindow("ScriptedView"));
+};
+
+TEST_F(Routines, GoOnAsTheirReplacementLetsThem) {
+    scripts.DoString(R"(
+        patch('ScriptedView', 'Serve', function(self, guests)
+            wait(1)
+            original(guests + 1)
+            served = self:Sell(0)
+        end))",
+                     "test");
+    const engine::RoutineHandle served = engine::startRoutine(view.Serve(2));
+    pass(1.5);
+    EXPECT_EQ(view.sold, 0);
+    EXPECT_TRUE(served.isRunning());
+    pass(1);
+    EXPECT_EQ(view.sold, 3);
+    EXPECT_FALSE(served.isRunning());
+    EXPECT_EQ(scripts.GetGlobal("served").as<int>(), 3);
+
+    // Whoever ends it ends what it waits for, too.
+    scripts.DoString("patch('ScriptedView', 'Sell', function(self) self:Serve(5) return 0 end)"
+                     "patch('ScriptedView', 'Serve', function(self, guests) original(guests) after = true end)",
+                     "test");
+    engine::RoutineHandle stopped = engine::startRoutine(view.Serve(2));
+    pass(0.5);
+    stopped.stop();
+    pass(2);
+    EXPECT_EQ(view.sold, 3);
+    EXPECT_FALSE(scripts.GetGlobal("after"));
+
+    // Where nothing can wait, it begins and the script goes on.
+    EXPECT_EQ(view.Sell(0), 0);
+    EXPECT_EQ(view.sold, 3);
+    pass(1.5);
+    EXPECT_EQ(view.sold, 8);
 }
+
+class FailingRoutines : public Routines, public testing::WithParamInterface<const char*> {};
+
+TEST_P(FailingRoutines, RunTheirOwnBodyOnce) {
+    scripts.DoString(std::string("patch('ScriptedView', 'Total', function() return 1 end)"
+                                 "patch('ScriptedView', 'Serve', function(self, guests) ") +
+                         GetParam() + " end)",
+                     "test");
+    const engine::RoutineHandle served = engine::startRoutine(view.Serve(2));
+    pass(4);
+    EXPECT_FALSE(served.isRunning());
+    EXPECT_EQ(view.sold, 2);
+    EXPECT_TRUE(logged("ScriptedView::Serve failed"));
+    EXPECT_EQ(view.Total({5}), 5);
+}
+INSTANTIATE_TEST_SUITE_P(Scripts, FailingRoutines,
+                         testing::Values("error('broken')", "wait(1) error('broken')", "original('many')",
+                                         "original(guests) error('late')", "while true do end", "wait(1) self.nothing()",
+                                         "coroutine.wrap(function() original(guests) end)()"));
 
 TEST_F(Scripts, PatchesComeWithTheirWindow) {
     write("luaHotfix/ui/ScriptedView", R"(
