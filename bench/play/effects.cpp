@@ -19,10 +19,13 @@ static Practice& theGame() {
 }
 
 static void drawFrames(benchmark::State& state) {
-    for (auto _ : state) {
+    const auto draw = [] {
         engine::Loop::frame();
         engine::Canvas::inst().show(1080, 1920, true);
-    }
+    };
+    // What came before still costs the first ones, and other threads.
+    for (int i = 0; i < 60; ++i) draw();
+    for (auto _ : state) draw();
 }
 
 // All windows once more, in a loader: 1.

@@ -21,7 +21,7 @@ static fight::Fighter somebody(fight::Rulebook& rules, fight::Dice& dice, const 
         const int hero = heroes[static_cast<size_t>(dice.roll(static_cast<int>(heroes.size())))];
         if (!skills.empty())
             rules.heroes[hero].skill = skills[static_cast<size_t>(dice.roll(static_cast<int>(skills.size())))];
-        fighter.heroes.push_back({.heroId = hero, .level = 2});
+        fighter.heroes.push_back({.heroId = hero, .level = 1 + dice.roll(9)});
     }
     return fighter;
 }

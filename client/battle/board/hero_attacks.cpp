@@ -84,14 +84,25 @@ void HeroBase::StandUpright(piecesprite* view) {
     Tween::turnLocalTo(view->heronode, {}, 0.1)->onComplete({this, &HeroBase::ResetShadowPos});
 }
 
+// From the moment at which the blow lands.
+engine::Routine HeroBase::TurnBack(Ref<piecesprite> view, double pause) {
+    PATCHABLE_ROUTINE(HeroBase::TurnBack, view, pause);
+    const Ref<HeroBase> self = this;
+    const bool own = view->currCamp == CampType::Camp_A;
+    node()->setLocalPosition(own ? view->forwardPostion : view->backPostion);
+    Tween::turnLocalTo(node(), own ? view->forwardEulerAngles : view->backEulerAngles, 0.1);
+    co_await Seconds(pause);
+    if (self) StandUpright(view);
+}
+
 // A shot or a beam on its way; gives the seconds until it arrives.
-static float launch(const Hero& assets, Node* effect, const Aim& aim) {
+static float launch(const Hero& assets, Node* effect, const Aim& aim, float longer = 0) {
     constexpr float beamSeconds = 0.05f;
     if (assets.playtype != SkillPlayType::playFly) {
         if (!effects::lead(effect, effect->position(), aim.end)) effect->lookAt(aim.point);
         return beamSeconds;
     }
-    const float seconds = aim.way * assets.bulletspeed;
+    const float seconds = aim.way * assets.bulletspeed + longer;
     if (assets.flyType == SkillMoveBezier::flyBezier)
         AlignCamera::AddToBezier(effect, effect->position(), aim.point, seconds, BezierMoveType::moveStright);
     else
@@ -125,7 +136,8 @@ engine::Routine HeroBase::HeroAttack(CampType camp, int index, int hp, int skill
         effects::take(key, FightRecType::HeroAtkFx, skill ? skill->SkillPrefab : assets->BulletPrefab, view->node());
     effects::raise(effect);
     effect->setLocalPosition(own ? view->selfAtkFxPos : view->enemyAtkFxPos);
-    const float seconds = launch(*assets, effect, aim);
+    constexpr int twins = 20012;  // one takes aim for the other
+    const float seconds = launch(*assets, effect, aim, heroid == twins ? 0.5f : 0);
     const bool flies = assets->playtype == SkillPlayType::playFly;
     piecesSpawn::inst().RecHeroObjects(key, effect, FightRecType::HeroAtkFx, flies ? seconds : 1);
     co_await Seconds(seconds);
@@ -134,10 +146,7 @@ engine::Routine HeroBase::HeroAttack(CampType camp, int index, int hp, int skill
         if (self && m_Shadow) m_Shadow->setActive(false);
         co_return;
     }
-    node()->setLocalPosition(own ? view->forwardPostion : view->backPostion);
-    Tween::turnLocalTo(node(), own ? view->forwardEulerAngles : view->backEulerAngles, 0.1);
-    co_await Seconds(skillId == muddle ? 0.3 : 0.1);
-    if (self) StandUpright(view);
+    startRoutine(TurnBack(view, skillId == muddle ? 0.3 : 0.1));
 }
 
 // Shows one blow of a list, on its cell and at the base.

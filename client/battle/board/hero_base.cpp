@@ -116,7 +116,7 @@ engine::Routine HeroBase::onHit(int atkHero, engine::Ref<Node> at, int skillId) 
     if (!m_IsIceState) PlayHeroAnima("IsHit");
     const Hero* attacker = HerosInfo::inst().getHeroInfoByID(atkHero);
     const engine::Ref<HeroBase> self = this;
-    co_await engine::Seconds(attacker ? attacker->delayHitTime : 0);
+    if (attacker && attacker->delayHitTime > 0) co_await engine::Seconds(attacker->delayHitTime);
     if (self && at && skillId != oneGoodShot) ShowHit(atkHero, at);
 }
 

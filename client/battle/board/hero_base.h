@@ -53,6 +53,7 @@ class HeroBase : public engine::Behaviour {
     void SetWhole();
     void ShowHit(int atkHero, engine::Node* at);
     engine::Routine SetDeath();
+    engine::Routine TurnBack(engine::Ref<piecesprite> view, double pause);
     void SetNewMaterial();
     void FreeShadow();
     void StandUpright(piecesprite* view);

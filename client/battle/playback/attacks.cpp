@@ -23,7 +23,6 @@ using engine::Ref;
 using engine::Routine;
 using engine::Seconds;
 
-static constexpr int onAllAtOnce = 20012;
 static constexpr int hailOfCoals = 30012, looseRockets = 30015, hotPanSwing = 30019, pricklyCoat = 30021,
                      oneGoodShot = 30039;
 
@@ -117,7 +116,6 @@ Routine SkillBase::PVPHeroAttack(AttackRspd data) {
     if (piecesprite* view = from.view())
         co_await view->Attack(data.TargetCamp, data.atkTargetIndex, data.TargetheroHp, data.atkBeSkill);
     HitBack(from, data.DefineAtk);
-    if (attacker == onAllAtOnce) co_await Seconds(0.5);
 
     if (piecesprite* target = to.view()) {
         if (data.atkBeSkill == oneGoodShot) PlaySkillHitFx(oneGoodShot, target, CampType::NONE);
