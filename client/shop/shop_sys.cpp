@@ -4,6 +4,7 @@
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/main_view.h"
 #include "client/rewards/box_info_view.h"
@@ -17,6 +18,7 @@
 void ShopSys::OnEnter() {
     m_listening.to(this, &ShopSys::GemBuyCoinRspd);
     m_listening.to(this, &ShopSys::GemBuyRuneRspd);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ShopSys::ShowNextGift);
 }
 
 // Where else a thing comes from, until there is a shop.
@@ -42,10 +44,11 @@ void ShopSys::SeekGems(E_ShopOrderType tab) {
 
 // ---- Rewards
 
-// One after the other: whoever opens two chests at once sees both.
+// One after the other: whoever opens two chests at once sees both. A fight is not interrupted.
 static void reveal(const OpenBoxModel& gift) {
     OpenBoxProxy& gifts = OpenBoxProxy::inst();
-    if (uiWindowManager::inst().IsAlreadyShowed<OpenBoxView>()) return gifts.later.push_back(gift);
+    if (uiWindowManager::inst().IsAlreadyShowed<OpenBoxView>() || BattleMainSys::inst().m_IsInbattle)
+        return gifts.later.push_back(gift);
     gifts.SetItems(gift.itemList, gift.chestId, gift.type);
     uiWindowManager::inst().ShowWindow<OpenBoxView>();
 }
@@ -61,8 +64,15 @@ void ShopSys::ShowGotItems(const std::vector<OneItem>& items) {
 void ShopSys::HideOpenBoxView() {
     uiWindowManager::inst().HideWindow<OpenBoxView>();
     uiWindowManager::inst().ShowWindow<MainView>();
+    if (OpenBoxProxy::inst().later.empty()) return BattleMainSys::inst().ShowGetAsset();
+    ShowNextGift();
+}
+
+void ShopSys::ShowNextGift() {
     std::deque<OpenBoxModel>& later = OpenBoxProxy::inst().later;
-    if (later.empty()) return BattleMainSys::inst().ShowGetAsset();
+    uiWindowManager& windows = uiWindowManager::inst();
+    if (later.empty() || BattleMainSys::inst().m_IsInbattle || !windows.IsAlreadyShowed<MainView>()) return;
+    if (windows.IsAlreadyShowed<OpenBoxView>() || windows.IsAlreadyShowed("GameOverView")) return;
     const OpenBoxModel next = later.front();
     later.pop_front();
     reveal(next);

@@ -42,6 +42,8 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void HideBoxInfoView(bool dispose);
 
   private:
+    // What came during a reveal or a fight.
+    void ShowNextGift();
     void GemBuyCoinRspd(const GC_Item_GemBuyCoin_Rspd& reply);
     void GemBuyRuneRspd(const GC_Item_GemBuyRune_Rspd& reply);
     std::function<void()> m_afterCoin, m_afterRune;

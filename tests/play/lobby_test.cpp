@@ -9,7 +9,9 @@
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "client/rewards/open_box_proxy.h"
+#include "client/shop/shop_sys.h"
 #include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
 #include "engine/base/clock.h"
@@ -102,6 +104,26 @@ TEST_F(PlayTest, WhatArrivesDuringARevealIsSeenAfterIt) {
         game.run(0.6);
     }
     EXPECT_TRUE(game.waitFor([&] { return !game.shows("OpenBoxView"); }, 5));
+}
+
+TEST_F(PlayTest, WhatArrivesInAFightIsSeenInTheLobby) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    ShopSys::inst().ShowGotItems({{2, 3}});
+    ShopSys::inst().ShowGotItems({{3, 5}});
+    uiWindowManager::inst().HideAllWindow(false);
+    BattleMainSys::inst().m_IsInbattle = true;
+    ShopSys::inst().ShowGotItems({{2, 7}});
+    game.run(2);
+    EXPECT_FALSE(game.shows("OpenBoxView"));
+    BattleMainSys::inst().CloseGameOver(true, false);
+    for (const int count : {5, 7}) {
+        ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView/okBtn"); }, 5));
+        EXPECT_EQ(OpenBoxProxy::inst().data->itemList.at(0).count, count);
+        ASSERT_TRUE(game.tap("OpenBoxView/okBtn"));
+        game.run(1);
+    }
+    EXPECT_FALSE(game.shows("OpenBoxView"));
 }
 
 // A rank's name, what it opens, the keys for the chests, a new level: nothing lies over another.
