@@ -101,11 +101,18 @@ void GiveUpView::FillLists() {
     view.m_phraseList->setNumItems(phrases);
 }
 
+// The round may have gone on since the player last looked, and while he thought it over.
+bool GiveUpView::IsTooLate() const {
+    PATCHABLE(GiveUpView::IsTooLate);
+    if (mayGiveUp()) return false;
+    FloatTipsController::inst().ShowTips(UIHepler::GetString(70014));
+    return true;
+}
+
 void GiveUpView::OnGiveupBtnClick() {
     PATCHABLE(GiveUpView::OnGiveupBtnClick);
     if (mContentPane()->m_giveupBtn->greyed()) return;
-    // The round may have gone on since the button was last looked at.
-    if (!mayGiveUp()) return FloatTipsController::inst().ShowTips(UIHepler::GetString(70014));
+    if (IsTooLate()) return;
     MsgBoxController::inst().ShowMsgBox({.title = UIHepler::GetString(70012),
                                          .content = UIHepler::GetString(70013),
                                          .btnText = UIHepler::GetString(92004),
@@ -118,6 +125,7 @@ void GiveUpView::OnGiveupBtnClick() {
 void GiveUpView::SureGiveUp() {
     PATCHABLE(GiveUpView::SureGiveUp);
     ShowPanel(false);
+    if (IsTooLate()) return;
     GamePlayController::inst().canInput = false;
     PvpDataProxy::inst().GiveUpToFight();
 }

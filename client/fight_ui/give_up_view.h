@@ -21,6 +21,7 @@ class GiveUpView : public UIWindowBase<pvpplay::UI_GiveUpUI> {
     void ToggleChat();
     void FillLists();
     void OnGiveupBtnClick();
+    bool IsTooLate() const;
     void SureGiveUp();
     void Send(int messageId);
     engine::Routine ReduceTime();

@@ -81,6 +81,13 @@ TEST_F(PlayTest, WhoGivesUpMaySaveHisCupsAndFightAgain) {
     };
     // Not in the first round. He watches until then: his turn ends by itself.
     ASSERT_TRUE(game.waitFor(mayGiveUp, 200));
+    ASSERT_TRUE(game.tap("GiveUpView/settingBtn") && game.tap("GiveUpView/giveupBtn"));
+    // Who thinks it over for too long fights on.
+    ASSERT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
+    const int surrenders = game.server().requestCount(CG_Fight_GiveUp_Rqst::wCmd);
+    ASSERT_TRUE(game.tap("MsgBoxView/double_okBtn"));
+    EXPECT_EQ(game.server().requestCount(CG_Fight_GiveUp_Rqst::wCmd), surrenders);
+    ASSERT_TRUE(game.waitFor(mayGiveUp, 200));
     ASSERT_TRUE(game.tap("GiveUpView/settingBtn") && game.tap("GiveUpView/giveupBtn") &&
                 game.tap("MsgBoxView/double_okBtn"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/lost_title"); }, 60));

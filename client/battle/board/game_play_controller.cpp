@@ -1,5 +1,7 @@
 #include "client/battle/board/game_play_controller.h"
 
+#include <utility>
+
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/play_logic.h"
@@ -44,12 +46,13 @@ void GamePlayController::StopAllEvent() {
 }
 
 void GamePlayController::OnUpdate() {
+    // A device that slept asks at once what it missed.
+    const double now = engine::Clock::withPauses(), passed = now - std::exchange(m_UpdatedAt, now);
     PvpDataProxy& fight = PvpDataProxy::inst();
     const int step = GuideSys::inst().m_CurGuideIndex;
     if (fight.m_StartRefreshRqst && step >= GuideStep::secondFight) {
-        const float seconds = static_cast<float>(engine::Clock::deltaTime());
-        Poll(seconds);
-        OfferHint(seconds);
+        Poll(static_cast<float>(passed));
+        OfferHint(static_cast<float>(engine::Clock::deltaTime()));
     }
     GuideMouseControl::inst().UpdateMouse();
     if (engine::Device::pointerReleased()) onPieceMouseUp();

@@ -82,6 +82,7 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     void ShowGuidedLine(const std::vector<engine::Vec3>& line);
 
     float m_RefreshCD = 0, m_MoveTipTime = 0;
+    double m_UpdatedAt = 0;
     bool m_IsShowTipMove = false;
     bool startLine = false;
     PieceType currSelectPieceType = PieceType::pieceEmpty;
