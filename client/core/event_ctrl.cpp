@@ -129,21 +129,36 @@ OFFER_METHOD("EventCtrl::AddMsgEventListener", &NumberedListener<std::string>::a
 OFFER_METHOD("EventCtrl::RemoveMsgEventListener", &NumberedListener<std::string>::remove);
 OFFER_METHOD("EventCtrl::AddTableEventListener", &NumberedListener<ScriptValue>::add);
 OFFER_METHOD("EventCtrl::RemoveTableEventListenerLua", &NumberedListener<ScriptValue>::remove);
-OFFER_METHOD("EventCtrl::AddEventListener", [](EventCtrl& bus, const ScriptValue& event, const ScriptValue& function) {
+static void addListener(EventCtrl& bus, const ScriptValue& event, const ScriptValue& function) {
     bus.AddScriptListener(keyOf(event), function);
-});
+}
+OFFER_METHOD("EventCtrl::AddEventListener", &addListener);
+OFFER_METHOD("EventCtrl::OnListenerAdding", &addListener);
 OFFER_METHOD("EventCtrl::RemoveEventListener",
              [](EventCtrl& bus, const ScriptValue& event, const ScriptValue& function) {
                  bus.RemoveScriptListener(keyOf(event), function);
              });
-OFFER_METHOD("EventCtrl::TriggerEvent",
-             [](EventCtrl& bus, const ScriptValue& event, const ScriptValue& first, const ScriptValue& second,
-                const ScriptValue& third, const ScriptValue& fourth) {
-                 const ScriptValue values[] = {first, second, third, fourth};
-                 size_t count = std::size(values);
-                 while (count > 0 && !values[count - 1]) --count;
-                 bus.TriggerByScript(event, {values, count});
-             });
+
+static void trigger(EventCtrl& bus, const ScriptValue& event, const ScriptValue& first, const ScriptValue& second,
+                    const ScriptValue& third, const ScriptValue& fourth) {
+    const ScriptValue values[] = {first, second, third, fourth};
+    size_t count = std::size(values);
+    while (count > 0 && !values[count - 1]) --count;
+    bus.TriggerByScript(event, {values, count});
+}
+OFFER_METHOD("EventCtrl::TriggerEvent", &trigger);
+
+// All that hear an event, to be called.
+struct EventDelegate {
+    ScriptValue event;
+    void operator()() const { trigger(EventCtrl::inst(), event, {}, {}, {}, {}); }
+};
+OFFER_METHOD("EventDelegate::Invoke",
+             [](const EventDelegate& all, const ScriptValue& first, const ScriptValue& second, const ScriptValue& third,
+                const ScriptValue& fourth) { trigger(EventCtrl::inst(), all.event, first, second, third, fourth); });
+OFFER_METHOD("EventCtrl::GetEventDelegate", [](EventCtrl& bus, const ScriptValue& event) {
+    return bus.ContainsEvent(keyOf(event)) ? std::make_shared<EventDelegate>(EventDelegate{event}) : nullptr;
+});
 OFFER_METHOD("EventCtrl::ContainsEvent", [](EventCtrl& bus, const ScriptValue& event) {
     const auto command = event.maybe<int>();
     return command ? bus.ContainsEvent(*command) : bus.ContainsEvent(event.as<std::string>());

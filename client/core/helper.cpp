@@ -176,6 +176,16 @@ void Helper::ResetTransform(engine::Node* node) {
     node->setLocalScale({1, 1, 1});
 }
 
+void Helper::SetObjectLayermake(engine::Node* tager, std::string_view maskname) {
+    using engine::SceneLayer;
+    if (maskname != "Default" && maskname != "Heroes") return;
+    const SceneLayer layer = maskname == "Heroes" ? SceneLayer::Heroes : SceneLayer::Default;
+    for (const engine::Node* one : tager->withDescendants())
+        if (one == tager || one->activeInScene())
+            for (engine::Behaviour* behaviour : one->behaviours())
+                if (auto* renderer = dynamic_cast<engine::Renderer*>(behaviour)) renderer->layer = layer;
+}
+
 int Helper::getRandomValuefromweights(std::span<const int> weights) {
     int sum = 0;
     for (const int weight : weights) sum += std::max(0, weight);
@@ -215,5 +225,6 @@ OFFER(Helper::ConvertTimeToString);
 OFFER(Helper::FormatTimeToLong);
 OFFER(Helper::GrayBuilding);
 OFFER(Helper::ResetTransform);
+OFFER(Helper::SetObjectLayermake);
 OFFER_AS("Helper::getRandomValuefromweights",
          [](const std::vector<int>& weights) { return Helper::getRandomValuefromweights(weights); });

@@ -47,6 +47,9 @@ struct Helper {
     // Only what the node itself shows.
     static void GrayBuilding(engine::Node* node, bool gray);
     static void ResetTransform(engine::Node* node);
+    // With all below it that is active, onto a layer of the scene by its name: "Default", or "Heroes", around whom a
+    // battle draws a light line.
+    static void SetObjectLayermake(engine::Node* tager, std::string_view maskname);
     // An index by weight, or -1 when no weight is above 0.
     static int getRandomValuefromweights(std::span<const int> weights);
 };

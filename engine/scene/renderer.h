@@ -9,12 +9,16 @@ namespace engine {
 
 class Canvas;
 
+// A camera can look at one kind of things alone.
+enum class SceneLayer { Default, Heroes };
+
 // A behaviour that shows something at its node's place: an effect, a sprite, a line.
 class Renderer : public Behaviour {
   public:
     // Higher ones lie above. Among equal ones the nearer lie above, then those that stand lower on the screen, then
     // those that come later in the tree. Give what lies on something else an order of its own.
     int sortingOrder = 0;
+    SceneLayer layer = SceneLayer::Default;
     // From this order on a camera shows things above the screen's panels (ui::Panel): a blow on what stands there.
     static constexpr int abovePanels = 50;
 

@@ -17,7 +17,6 @@
 #include "engine/scene/sprite.h"
 #include "engine/scene/templates.h"
 #include "engine/scene/world_text.h"
-#include "engine/toolkit/figure.h"
 #include "engine/toolkit/panel.h"
 
 using engine::Node;
@@ -103,7 +102,7 @@ static void addOutline(GamePlayController& battle, Node* camera) {
     Node* observer = place("outline camera", camera, {});
     auto* heroes = observer->add<engine::Camera>();
     heroes->targetTexture = std::make_shared<engine::RenderTexture>(1, 1);
-    heroes->sees = [](const engine::Renderer& one) { return dynamic_cast<const engine::Figure*>(&one) != nullptr; };
+    heroes->sees = [](const engine::Renderer& one) { return one.layer == engine::SceneLayer::Heroes; };
     observer->add<SobelCamer>();
 
     Node* outline = place("outline", camera, {0, 0, 24});

@@ -21,6 +21,7 @@
 #include "engine/scene/templates.h"
 #include "engine/scene/tween.h"
 #include "engine/scene/world_text.h"
+#include "engine/toolkit/figure.h"
 #include "engine/toolkit/root.h"
 
 using engine::Node;
@@ -245,6 +246,7 @@ HeroBase* piecesprite::PlaceModel(const pieceHeroData& hero) {
     }
     Node* model = piecesSpawn::inst().GetHeroObject(hero.UID, FightRecType::HeroModel);
     if (!model) model = engine::Templates::make(assets->heroPrefab, heronode);
+    if (auto* figure = model->getInChildren<engine::Figure>(true)) figure->layer = engine::SceneLayer::Heroes;
     model->setParent(heronode, false);
     model->setActive(true);
     model->setLocalPosition({});

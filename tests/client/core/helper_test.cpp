@@ -1,4 +1,6 @@
 #include "client/core/helper.h"
+#include "engine/scene/node.h"
+#include "engine/scene/sprite.h"
 
 #include <gmock/gmock.h>
 
@@ -141,6 +143,18 @@ TEST_F(Helpers, DailyFlagsEndWithTheDay) {
     engine::Clock::setUtcMilliseconds(1'700'000'000'000 + 86'400'000);
     EXPECT_FALSE(set(Flag::LackOfPower));
     EXPECT_TRUE(PlayerPrefsUtil::GetDailyFlag(Flag::LackOfPower, day));
+}
+
+TEST(SceneLayers, GoToWhatIsActive) {
+    engine::Node* top = engine::Node::create("top");
+    auto* own = top->add<engine::Sprite>();
+    auto* hidden = engine::Node::create("hidden", top)->add<engine::Sprite>();
+    hidden->node()->setActive(false);
+    Helper::SetObjectLayermake(top, "Heroes");
+    Helper::SetObjectLayermake(top, "Nowhere");
+    EXPECT_EQ(own->layer, engine::SceneLayer::Heroes);
+    EXPECT_EQ(hidden->layer, engine::SceneLayer::Default);
+    top->destroy();
 }
 
 }  // namespace

@@ -127,6 +127,9 @@ TEST_F(Offers, EventsWithAllThatTheyTell) {
     EXPECT_EQ(valueOf("heard"), "10020 1two sold out00 ");
     run("EventCtrl:RemoveEventListener(5, hear)");
     EXPECT_EQ(valueOf("EventCtrl:ContainsEvent(5)"), "false");
+    run("EventCtrl:GetEventDelegate('EVENT_TASKSTATUSCHANGE'):Invoke(4, 5, 6)");
+    EXPECT_EQ(listener.heard, "12315");
+    EXPECT_EQ(valueOf("EventCtrl:GetEventDelegate('EVENT_NOBODY_HEARS')"), "nil");
 }
 
 // Models and controllers are entered anew, and keep nothing of their own in the steps that only scripts take.
