@@ -212,6 +212,7 @@ void GameManager::ShowUpdate() {
 void GameManager::InstallPatches(const std::vector<PatchItem>& patches) {
     OrvelManager::inst().SetHotfixList(patches);
     SystemRegistry::inst().RegistryTSingleHotFix();
+    uiWindowManager::inst().InstallPatches();
 }
 
 void GameManager::SetAssetUrl(const std::string& assetUrl) {

@@ -71,7 +71,9 @@ std::shared_ptr<AssetBundleItem> AssetBundleManager::GetAssetBundle(ABType type,
     std::shared_ptr<Archive> archive;
     if (GameConfig::BaseGameVersion < GameConfig::UpdateVersion && FileUtils::checkFile(local)) {
         archive = open(local);
-        if (!archive) {
+        if (archive) {
+            archive->onBroken = LocalBundles::distrust;
+        } else {
             Logger::info(local + " 文件存在但加载失败！");
             LocalBundles::distrust();
         }

@@ -133,6 +133,12 @@ void uiWindowManager::HideAllWindow(bool dispose) {
     isHideAllWindow = false;
 }
 
+void uiWindowManager::InstallPatches() {
+    const std::map<std::string, Ref<Window>> now = windowList;
+    for (const auto& [name, window] : now)
+        if (window && window->inited()) OrvelManager::inst().Hotfix(OrvelManager::windowPatches + name, *window);
+}
+
 void uiWindowManager::RemoveAllUI() {
     const std::map<std::string, Ref<Window>> now = std::move(windowList);
     windowList.clear();

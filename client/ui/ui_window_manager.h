@@ -65,6 +65,8 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     // It shows, and nothing above it waits for a tap.
     bool IsOnTop(const std::string& name);
     void HideAllWindow(bool dispose);
+    // Windows that were built before their patches came take them now.
+    void InstallPatches();
     // A window that scripts have made: it is hidden and disposed with all others.
     void Adopt(ui::Window* window);
     // Asks the scripts to open a window of theirs: EnterMediator of their global GameCtrlManager.

@@ -89,6 +89,7 @@ std::optional<std::string> Archive::read(std::string_view name, uint64_t most) c
     }
     if (file && whole) return bytes;
     Log::error(std::string(name) + " in " + m_label + " is broken or too large");
+    if (onBroken) onBroken();
     return std::nullopt;
 }
 

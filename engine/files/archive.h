@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -27,6 +28,9 @@ class Archive {
     bool has(std::string_view name) const { return m_places.contains(name); }
     // None when there is no such entry, or, with a line in the log, when it is broken or has more bytes than `most`.
     std::optional<std::string> read(std::string_view name, uint64_t most = 256 << 20) const;
+
+    // Called when an entry turns out to be broken, on the thread that reads it.
+    std::function<void()> onBroken;
 
     struct Entry {
         std::string name, bytes;

@@ -18,8 +18,8 @@ class PackagedGame : public PlayTest {
     // The server of this run may change its files.
     void SetUp() override {
         fs::create_directories(folder() + "/packaged");
-        fs::create_directory_symlink(fs::absolute("packaged/app"), folder() + "/packaged/app");
-        fs::copy("packaged/served", folder() + "/packaged/served", fs::copy_options::recursive);
+        fs::create_directory_symlink(fs::absolute("tests/packaged/app"), folder() + "/packaged/app");
+        fs::copy("tests/packaged/served", folder() + "/packaged/served", fs::copy_options::recursive);
     }
     static void run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
 

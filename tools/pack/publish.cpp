@@ -134,7 +134,7 @@ int newVersion(const std::string& text, const fs::path& served) {
     int version = 0;
     const auto read = std::from_chars(text.data(), text.data() + text.size(), version);
     if (read.ec != std::errc() || read.ptr != text.data() + text.size())
-        throw std::runtime_error(text + " is no version");
+        throw std::runtime_error(text + " is no version: it is a number up to 2147483647");
     std::string fault;
     const Json last = Json::parse(Files::read(served / place() / "channel.txt").value_or("{}"), fault);
     const Json* number = last.find("TargetVersion");
@@ -179,7 +179,8 @@ int main(int count, char** arguments) {
             count == 5 ? newVersion(arguments[4], out / "served") : static_cast<int>(GameConfig::BaseGameVersion);
         const Content content = gather(from, {read(keys / "signing.pem"), read(keys / "cipher_key"), version});
         if (count == 4) {
-            fs::remove_all(out);
+            fs::remove_all(out / "app");
+            fs::remove_all(out / "served" / place());  // older apps keep theirs
             install(content, from, out / "app");
         }
         serve(content, version, out / "served");

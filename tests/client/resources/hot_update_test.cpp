@@ -2,6 +2,7 @@
 
 #include "client/core/encrypto_utils.h"
 #include "client/core/file_utils.h"
+#include "client/resources/asset_bundle_manager.h"
 #include "client/resources/game_hot_fix_proxy.h"
 #include "client/resources/local_bundles.h"
 #include "client/resources/script_source.h"
@@ -320,6 +321,24 @@ TEST_F(Updates, DontCountWhenBrokenOrOfAnotherApp) {
     EXPECT_EQ(LocalBundles::version(), newer);
     Files::write(PathUtil::ASSET_BUNDLE_LOCAL() + pictures, "");
     EXPECT_EQ(LocalBundles::version(), 0);
+}
+
+// A worn-out memory cell costs a picture in one run, and the next fetches it again.
+TEST_F(Updates, ComeAgainWhenAnAssetIsFoundBroken) {
+    engine::Archive::write(folder + "/made.kelx", {{"one.txt", std::string(1000, 'x'), false}});
+    const std::string bundle = Files::read(folder + "/made.kelx").value();
+    list = Json::object();
+    putBundle(pictures, bundle);
+    ASSERT_TRUE(start());
+    std::string worn = bundle;
+    worn[500] = 'y';
+    Files::write(PathUtil::ASSET_BUNDLE_LOCAL() + pictures, worn);
+    AssetBundleManager::inst().UnloadAllAssetBundle();
+    EXPECT_FALSE(
+        AssetBundleManager::inst().GetAssetBundle(ABType::Textures, "Textures/headicon")->LoadTextAsset("one", false));
+    AssetBundleManager::inst().UnloadAllAssetBundle();
+    ASSERT_TRUE(start());
+    EXPECT_EQ(local(pictures), bundle);
 }
 
 // What isn't signed by us doesn't run, however well it arrived.

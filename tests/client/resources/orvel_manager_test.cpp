@@ -221,6 +221,17 @@ TEST_F(Scripts, PatchesComeWithTheirWindow) {
     EXPECT_TRUE(logged("Hotfix disabled :luaHotfix/ui/ScriptedView"));
 }
 
+// On a slow network.
+TEST_F(Scripts, PatchesReachWindowsThatWereBuiltBefore) {
+    write("luaHotfix/ui/ScriptedView", "patch('ScriptedView', 'Price', function() return 'free' end)");
+    auto* view = static_cast<ScriptedView*>(windows.ShowWindow("ScriptedView"));
+    ASSERT_TRUE(view);
+    EXPECT_EQ(view->Price(3), "3 gold");
+    scripts.SetHotfixList({{"luaHotfix/ui/ScriptedView", ""}});
+    windows.InstallPatches();
+    EXPECT_EQ(view->Price(3), "free");
+}
+
 TEST_F(Scripts, APatchThatBreaksOffReplacesNothing) {
     write("luaHotfix/ui/ScriptedView", "patch('ScriptedView', 'Price', function() return 'free' end) nothing.here()");
     scripts.SetHotfixList({{"luaHotfix/ui/ScriptedView", ""}, {"luaHotfix/controler/ShopProxy", ""}});
