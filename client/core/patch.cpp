@@ -12,6 +12,7 @@ PatchSlotBase::PatchSlotBase(const char* name, const Signature& signature) : Scr
 void PatchSlotBase::fill(std::shared_ptr<const PatchBody> body) {
     m_body = std::move(body);
     filled = m_body != nullptr;
+    m_ownBodyNext = false;
 }
 
 bool PatchSlotBase::run(const void* const* values, void (*take)(void* from, void* to), void* result) {

@@ -44,7 +44,7 @@ void ChooseHeroView::OnShown() {
     mContentPane()->setAlpha(1);
     ResetHerosState();
     delayTimeContinue.stop();
-    delayTimeContinue = engine::startRoutine(ChooseHeroDataRqst());
+    delayTimeContinue = engine::startRoutine(this, ChooseHeroDataRqst());
 }
 
 void ChooseHeroView::OnHide() {

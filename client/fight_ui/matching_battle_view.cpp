@@ -97,7 +97,7 @@ void MatchingBattleView::SetMatchTime() {
     m_DelayTime = PvpDataProxy::inst().m_MatchTime;
     mContentPane()->m_Re_time->setText(UIHepler::GetString(70007));
     ShowTimeLeft();
-    m_ReduceTime = engine::startRoutine(ReduceTime());
+    m_ReduceTime = engine::startRoutine(this, ReduceTime());
 }
 
 void MatchingBattleView::ShowTimeLeft() {

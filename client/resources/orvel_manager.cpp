@@ -19,7 +19,7 @@ static engine::Routine playScript(ScriptValue function, PatchSlotBase& slot, con
     engine::ScriptRoutineEnd end;
     co_await engine::playScript(std::move(function), slot, values, end);
     if (!end.fault.empty()) takeOut(slot, end.fault);
-    done = end.fault.empty() || end.ownBodyRan;
+    done = end.fault.empty() || end.isOver;
 }
 
 // A script's function in the place of a method's body.

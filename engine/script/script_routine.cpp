@@ -1,5 +1,6 @@
 #include "engine/script/script_routine.h"
 
+#include "engine/base/clock.h"
 #include "engine/script/state.h"
 
 namespace engine {
@@ -36,6 +37,11 @@ int playRoutine(lua_State* lua) {
     });
 }
 
+// What the limits of a single call can't see, since each step is a call of its own.
+constexpr size_t mostRoutines = 500;
+constexpr int mostStepsInAFrame = 1000;
+constexpr const char* endless = "it runs without end and was stopped";
+
 // A function that goes on from one wait to the next, in a Lua thread of its own.
 class ScriptSteps {
   public:
@@ -48,7 +54,10 @@ class ScriptSteps {
             m_thread = lua_newthread(lua);
             lua_insert(lua, -2);
             m_run = State::of(lua).runs.back();
+            if (State::of(lua).routines.size() >= mostRoutines) throw ScriptError(endless);
             for (size_t i = 0; i < types.size(); ++i) types[i]->push(lua, values[i]);
+            m_object = ScriptStack::findObject(lua, -static_cast<int>(types.size()));
+            m_isObject = static_cast<bool>(m_object);
             if (!lua_checkstack(m_thread, static_cast<int>(types.size()) + 4)) throw ScriptError("no memory is left");
             lua_xmove(lua, m_thread, static_cast<int>(types.size()) + 1);
             m_given = static_cast<int>(types.size());
@@ -63,14 +72,20 @@ class ScriptSteps {
     }
     ScriptSteps(const ScriptSteps&) = delete;
 
+    // The object was destroyed meanwhile.
+    bool isGone() const { return m_isObject && !m_object; }
+
     struct Wait {
         Routine routine;
         Ref<Object> owner;       // null: it needs none
         bool isOwnBody = false;  // original() asks for it
     };
-    // Runs on to the next wait; none when the function is over. Throws ScriptError.
+    // Runs on to the next wait; none when the function is over or its object gone. Throws ScriptError.
     std::optional<Wait> next() {
+        if (isGone()) return {};
         if (!*m_state) throw ScriptError("the scripts are gone");
+        if (std::exchange(m_frame, Clock::frame()) != Clock::frame()) m_steps = 0;
+        if (++m_steps > mostStepsInAFrame) throw ScriptError(endless);
         State& state = **m_state;
         struct Replacing {
             std::vector<State::Replaced>& all;
@@ -92,6 +107,7 @@ class ScriptSteps {
             }
         });
         if (!fault.empty()) throw ScriptError(fault);
+        if (isGone()) return {};
         if (wait) wait->isOwnBody = state.replaced.back().ownBodyRan;
         return wait;
     }
@@ -110,11 +126,15 @@ class ScriptSteps {
 
     ScriptOperation& m_operation;
     void* m_self;
+    Ref<Object> m_object;  // the same, where it can be destroyed
+    bool m_isObject = false;
     std::shared_ptr<State*> m_state;
     lua_State* m_thread = nullptr;
     int m_reference = LUA_NOREF;
     int m_given = 0;  // arguments for the next step
     uint64_t m_run = 0;
+    int64_t m_frame = 0;
+    int m_steps = 0;  // in this frame
 };
 
 Routine playScript(ScriptValue function, ScriptOperation& operation, const void* const* values, ScriptRoutineEnd& end) {
@@ -127,9 +147,10 @@ Routine playScript(ScriptValue function, ScriptOperation& operation, const void*
         } catch (const ScriptError& error) {
             end.fault = error.what();
         }
+        if (steps && steps->isGone()) end.isOver = true;
         if (!wait) co_return;
         if (wait->isOwnBody) {
-            end.ownBodyRan = true;
+            end.isOver = true;
             const OwnBodyNext own(operation);
             co_await std::move(wait->routine);
         } else if (wait->owner) {

@@ -6,7 +6,7 @@ namespace engine {
 
 // How a script's function did in the place of a routine's body.
 struct ScriptRoutineEnd {
-    bool ownBodyRan = false;  // original() has begun it
+    bool isOver = false;  // original() has begun the own body, or the object is gone
     std::string fault;
 };
 

@@ -167,8 +167,9 @@ Routine SkillBase::ERoundHeroAppear(RoundEvent_HeroAppear birth) {
 }
 
 // A hero's great moment.
-Routine SkillBase::ShowCutIn(piecesprite* view, int heroId) {
+Routine SkillBase::ShowCutIn(Ref<piecesprite> view, int heroId) {
     PATCHABLE_ROUTINE(SkillBase::ShowCutIn, view, heroId);
+    if (!view) co_return;
     Node* effect = engine::Templates::make(HerosInfo::inst().heroSkillFx, view->node());
     effect->setLocalPosition({0.5f, 0.5f, -2});
     effects::raise(effect);

@@ -38,6 +38,10 @@ class ScriptedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
         co_await engine::Seconds(1);
         sold += guests;
     }
+    engine::Routine Rest() {
+        PATCHABLE_ROUTINE(ScriptedView::Rest);
+        co_return;
+    }
     void Mark(const Heroconfig& row) {
         PATCHABLE(ScriptedView::Mark, row);
         marked = &row;
@@ -185,6 +189,16 @@ TEST_F(Routines, GoOnAsTheirReplacementLetsThem) {
     EXPECT_EQ(view.sold, 8);
 }
 
+TEST_F(Routines, EndWithTheirObject) {
+    scripts.DoString("patch('ScriptedView', 'Serve', function(self, guests) wait(1) original(guests) end)", "test");
+    const engine::RoutineHandle served = engine::startRoutine(view.Serve(2));
+    pass(0.5);
+    view.dispose();
+    pass(1);
+    EXPECT_FALSE(served.isRunning());
+    EXPECT_FALSE(logged("failed"));
+}
+
 class FailingRoutines : public Routines, public testing::WithParamInterface<const char*> {};
 
 TEST_P(FailingRoutines, RunTheirOwnBodyOnce) {
@@ -202,6 +216,7 @@ TEST_P(FailingRoutines, RunTheirOwnBodyOnce) {
 INSTANTIATE_TEST_SUITE_P(Scripts, FailingRoutines,
                          testing::Values("error('broken')", "wait(1) error('broken')", "original('many')",
                                          "original(guests) error('late')", "while true do end", "wait(1) self.nothing()",
+                                         "while true do self:Rest() end", "self:Serve(guests)",
                                          "coroutine.wrap(function() original(guests) end)()"));
 
 TEST_F(Scripts, PatchesComeWithTheirWindow) {
