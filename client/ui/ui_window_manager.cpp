@@ -13,6 +13,7 @@ using ui::Window;
 struct WindowClass {
     Layer layer;
     std::function<Window*()> make;
+    bool isInTheMaking = false;
 };
 static std::map<std::string, WindowClass>& windowClasses() {
     static std::map<std::string, WindowClass> classes;
@@ -33,9 +34,11 @@ Window* uiWindowManager::GetWindow(const std::string& name) {
         windowList.erase(known);
     }
     const auto known = windowClasses().find(name);
-    if (known == windowClasses().end()) return nullptr;
+    // A script may ask for it while it is made.
+    if (known == windowClasses().end() || std::exchange(known->second.isInTheMaking, true)) return nullptr;
     Window* window = nullptr;
     engine::guarded(name, [&] { window = known->second.make(); });
+    known->second.isInTheMaking = false;
     if (window) {
         window->name = name;
         windowList.emplace(name, window);
