@@ -20,14 +20,14 @@
 #include "engine/base/hash.h"
 #include "engine/device/device.h"
 
-using SdkEvent = GameEventType::VantrelSDKEvent;
+using LoginEvent = GameEventType::VantrelSDKEvent;
 
 static const TextId signInFailed = 97001, tryAgain = 97002;
 
 static constexpr GameEvent<std::string> loginSuccesses[] = {
-    SdkEvent::SDK_LOGIN_SUCCESS,       SdkEvent::ACCOUNT_LOGIN_SUCCESS, SdkEvent::GUEST_LOGIN_SUCCESS,
-    SdkEvent::WECHAT_LOGIN_SUCCESS,    SdkEvent::PHONE_LONGIN_SUCCESS,  SdkEvent::TOKEN_LOGIN_SUCCESS,
-    SdkEvent::ACCOUNT_REGISTER_SUCCESS};
+    LoginEvent::SDK_LOGIN_SUCCESS,       LoginEvent::ACCOUNT_LOGIN_SUCCESS, LoginEvent::GUEST_LOGIN_SUCCESS,
+    LoginEvent::WECHAT_LOGIN_SUCCESS,    LoginEvent::PHONE_LONGIN_SUCCESS,  LoginEvent::TOKEN_LOGIN_SUCCESS,
+    LoginEvent::ACCOUNT_REGISTER_SUCCESS};
 
 void AccountProx::AddListeners() {
     m_listening.to(this, &AccountProx::loginRspd);
@@ -37,11 +37,11 @@ void AccountProx::AddListeners() {
     m_listening.to(GameEventType::SDKEvent::GoogleLoginError, this, &AccountProx::GoogleLoginError);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &AccountProx::SDKUpdate);
     for (const auto& event : loginSuccesses) m_listening.to(event, this, &AccountProx::SDKLoginSuccess);
-    m_listening.to(SdkEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountProx::SDKVerifyStatusRspd);
-    m_listening.to(SdkEvent::BIND_PHONE_SUCCESS, this, &AccountProx::SDKBindPhoneSuccess);
-    m_listening.to(SdkEvent::WECHAT_BIND_SUCCESS, this, &AccountProx::SDKBindWechatSuccess);
-    m_listening.to(SdkEvent::PHONE_VERIFICATION_CODE_REQUEST_SUCCESS, this, &AccountProx::SDKPVCSuccess);
-    m_listening.to(SdkEvent::AddictedPrevention, this, &AccountProx::AddictedPrevention);
+    m_listening.to(LoginEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountProx::SDKVerifyStatusRspd);
+    m_listening.to(LoginEvent::BIND_PHONE_SUCCESS, this, &AccountProx::SDKBindPhoneSuccess);
+    m_listening.to(LoginEvent::WECHAT_BIND_SUCCESS, this, &AccountProx::SDKBindWechatSuccess);
+    m_listening.to(LoginEvent::PHONE_VERIFICATION_CODE_REQUEST_SUCCESS, this, &AccountProx::SDKPVCSuccess);
+    m_listening.to(LoginEvent::AddictedPrevention, this, &AccountProx::AddictedPrevention);
     m_listening.to(GameEventType::EVENT_QUIT_GAME, this, &AccountProx::UserLogOut);
 }
 

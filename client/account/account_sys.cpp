@@ -31,18 +31,22 @@
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
 
-using SdkEvent = GameEventType::VantrelSDKEvent;
+using LoginEvent = GameEventType::VantrelSDKEvent;
 
 static const TextId noNetwork = 94001, noAnswer = 94002, updateNeeded = 94003, note = 94004, update = 94005,
-                    signInFailed = 500001;
+                    couldNotSignIn = 500001;
 static const TextId breakTitle = 500002, enoughPlayed = 500003, confirmAge = 500004, closedAtNight = 500005,
                     leave = 500006;
 
 static constexpr GameEvent<std::string> sdkErrors[] = {
-    SdkEvent::SDK_LOGOUT_ERROR,       SdkEvent::PHONE_LONGIN_ERROR,  SdkEvent::PHONE_VERIFICATION_CODE_REQUEST_ERROR,
-    SdkEvent::ACCOUNT_REGISTER_ERROR, SdkEvent::ACCOUNT_LOGIN_ERROE,
-    SdkEvent::WECHAT_LOGIN_ERROE,  // also that of a failed binding
-    SdkEvent::GUEST_LOGIN_ERROE,      SdkEvent::BIND_PHONE_FAILED,
+    LoginEvent::SDK_LOGOUT_ERROR,
+    LoginEvent::PHONE_LONGIN_ERROR,
+    LoginEvent::PHONE_VERIFICATION_CODE_REQUEST_ERROR,
+    LoginEvent::ACCOUNT_REGISTER_ERROR,
+    LoginEvent::ACCOUNT_LOGIN_ERROE,
+    LoginEvent::WECHAT_LOGIN_ERROE,  // also that of a failed binding
+    LoginEvent::GUEST_LOGIN_ERROE,
+    LoginEvent::BIND_PHONE_FAILED,
 };
 
 void AccountSys::init() {
@@ -58,14 +62,14 @@ void AccountSys::OnEnter() {
     m_listening.to(this, &AccountSys::UserDataRspd);
     m_listening.to(GameEventType::EVENT_CSV_UPDATE, this, &AccountSys::CsvUpdate);
     m_listening.to(GameEventType::EVENT_LANGUAGE_CHANGED, this, &AccountSys::LanguageChanged);
-    m_listening.to(SdkEvent::ACCOUNT_REGISTER_SUCCESS, this, &AccountSys::SDKRegisterSuccess);
-    m_listening.to(SdkEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountSys::SDKVerifyStatusRspd);
-    m_listening.to(SdkEvent::BIND_PHONE_SUCCESS, this, &AccountSys::SDKBindSuccess);
-    m_listening.to(SdkEvent::WECHAT_BIND_SUCCESS, this, &AccountSys::SDKBindSuccess);
-    m_listening.to(SdkEvent::SDK_LOGOUT_SUCCESS, this, &AccountSys::SDKLogOut);
+    m_listening.to(LoginEvent::ACCOUNT_REGISTER_SUCCESS, this, &AccountSys::SDKRegisterSuccess);
+    m_listening.to(LoginEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountSys::SDKVerifyStatusRspd);
+    m_listening.to(LoginEvent::BIND_PHONE_SUCCESS, this, &AccountSys::SDKBindSuccess);
+    m_listening.to(LoginEvent::WECHAT_BIND_SUCCESS, this, &AccountSys::SDKBindSuccess);
+    m_listening.to(LoginEvent::SDK_LOGOUT_SUCCESS, this, &AccountSys::SDKLogOut);
     for (const GameEvent<std::string>& event : sdkErrors) m_listening.to(event, this, &AccountSys::SDKShowFloatError);
-    m_listening.to(SdkEvent::AddictedPrevention, this, &AccountSys::AddictedPrevention);
-    m_listening.to(SdkEvent::AddictedPrevention_Ban_Time, this, &AccountSys::AddictedPreventionBanTime);
+    m_listening.to(LoginEvent::AddictedPrevention, this, &AccountSys::AddictedPrevention);
+    m_listening.to(LoginEvent::AddictedPrevention_Ban_Time, this, &AccountSys::AddictedPreventionBanTime);
     m_listening.to(NetManager::inst().NetworkErrorHandler, this, &AccountSys::NetworkErrorTips);
     m_listening.to(NetManager::inst().LongTimeMsgHandler, this, &AccountSys::ShowWaitView);
     m_listening.to(NetManager::inst().MessageHandler, this, &AccountSys::CheckErrorTips);
@@ -133,7 +137,7 @@ void AccountSys::loginRspd(const GC_User_Login_Rspd& reply) {
     PATCHABLE(AccountSys::loginRspd, reply);
     if (reply.errorCode != 0) {
         if (LoginView* view = uiWindowManager::inst().Showing<LoginView>()) view->ShowContent("");
-        return FloatTipsController::inst().ShowTips(signInFailed);
+        return FloatTipsController::inst().ShowTips(couldNotSignIn);
     }
     canLogin = false;
     HideLoginView();

@@ -16,7 +16,7 @@
 
 REGISTER_WINDOW(LoginView, Layer::Login);
 
-using View = AccountUI::UI_LoginView;
+using LoginContent = AccountUI::UI_LoginView;
 
 static const TextId acceptFirst = 500007;
 
@@ -55,9 +55,9 @@ void LoginView::AddListeners() {
 void LoginView::OnShown() {
     PATCHABLE(LoginView::OnShown);
     if (mContentPane()) {
-        mContentPane()->m_showContent.show(View::ShowContent::hidden);
-        mContentPane()->m_systemCtrl.show(View::SystemCtrl::android);
-        mContentPane()->m_loginstateCtrl.show(View::LoginstateCtrl::waiting);
+        mContentPane()->m_showContent.show(LoginContent::ShowContent::hidden);
+        mContentPane()->m_systemCtrl.show(LoginContent::SystemCtrl::android);
+        mContentPane()->m_loginstateCtrl.show(LoginContent::LoginstateCtrl::waiting);
     }
     LoadingSys::inst().HideLoadingInfo();
     LoadingSys::inst().SetRightAgeBtnCtrl(false);
@@ -71,20 +71,20 @@ void LoginView::OnHide() {
 
 void LoginView::ShowContent(const std::string& reason) {
     PATCHABLE(LoginView::ShowContent, reason);
-    mContentPane()->m_showContent.show(View::ShowContent::shown);
+    mContentPane()->m_showContent.show(LoginContent::ShowContent::shown);
 }
 
 bool LoginView::HasChoices() const {
     PATCHABLE(LoginView::HasChoices);
-    return mContentPane()->m_showContent.shows(View::ShowContent::shown);
+    return mContentPane()->m_showContent.shows(LoginContent::ShowContent::shown);
 }
 
 void LoginView::CheckAccountInputSize() {
     PATCHABLE(LoginView::CheckAccountInputSize);
     AccountUI::UI_LoginView& view = *mContentPane();
     view.m_accountLimitTiposCtrl.show(AccountInput::isLongEnough(view.m_accountInput)
-                                          ? View::AccountLimitTiposCtrl::fits
-                                          : View::AccountLimitTiposCtrl::short_);
+                                          ? LoginContent::AccountLimitTiposCtrl::fits
+                                          : LoginContent::AccountLimitTiposCtrl::short_);
     CheckLoginBtnState();
 }
 
@@ -92,8 +92,8 @@ void LoginView::CheckPasswordInputSize() {
     PATCHABLE(LoginView::CheckPasswordInputSize);
     AccountUI::UI_LoginView& view = *mContentPane();
     view.m_passwordLimitTiposCtrl.show(AccountInput::isLongEnough(view.m_passwordInput)
-                                           ? View::PasswordLimitTiposCtrl::fits
-                                           : View::PasswordLimitTiposCtrl::short_);
+                                           ? LoginContent::PasswordLimitTiposCtrl::fits
+                                           : LoginContent::PasswordLimitTiposCtrl::short_);
     CheckLoginBtnState();
 }
 
@@ -102,7 +102,7 @@ void LoginView::CheckLoginBtnState() {
     AccountUI::UI_LoginView& view = *mContentPane();
     const bool ready =
         AccountInput::isLongEnough(view.m_accountInput) && AccountInput::isLongEnough(view.m_passwordInput);
-    view.m_loginstateCtrl.show(ready ? View::LoginstateCtrl::ready : View::LoginstateCtrl::waiting);
+    view.m_loginstateCtrl.show(ready ? LoginContent::LoginstateCtrl::ready : LoginContent::LoginstateCtrl::waiting);
 }
 
 void LoginView::OnLoginBtnClick() {
@@ -115,7 +115,7 @@ void LoginView::LoginWithConsent(ELoginType type) {
     PATCHABLE(LoginView::LoginWithConsent, type);
     if (!isSelectProtocol) {
         m_wanted = type;
-        return mContentPane()->m_showTipsCtrl.show(View::ShowTipsCtrl::shown);
+        return mContentPane()->m_showTipsCtrl.show(LoginContent::ShowTipsCtrl::shown);
     }
     StoredAccount::agreedPolicy.set(true);  // the same terms aren't asked for again behind the login
     SDKManager::inst().Login(type, "", "", false);
@@ -136,27 +136,27 @@ void LoginView::OnAppleLoginBtnClick() {
 
 void LoginView::OnAccountLoginTitleClick() {
     PATCHABLE(LoginView::OnAccountLoginTitleClick);
-    mContentPane()->m_loginType.show(View::LoginType::account);
+    mContentPane()->m_loginType.show(LoginContent::LoginType::account);
 }
 void LoginView::OnPhoneLoginTitleClick() {
     PATCHABLE(LoginView::OnPhoneLoginTitleClick);
-    mContentPane()->m_loginType.show(View::LoginType::phone);
+    mContentPane()->m_loginType.show(LoginContent::LoginType::phone);
 }
 
 void LoginView::OnPhoneLoginClick() {
     PATCHABLE(LoginView::OnPhoneLoginClick);
     if (isSelectProtocol) {
         m_formListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &LoginView::OnReturnBtnClick);
-        return mContentPane()->m_showPhoneLogin.show(View::ShowPhoneLogin::shown);
+        return mContentPane()->m_showPhoneLogin.show(LoginContent::ShowPhoneLogin::shown);
     }
-    mContentPane()->m_showTipsCtrl.show(View::ShowTipsCtrl::shown);
+    mContentPane()->m_showTipsCtrl.show(LoginContent::ShowTipsCtrl::shown);
     FloatTipsController::inst().ShowTips(acceptFirst);
 }
 
 void LoginView::OnReturnBtnClick() {
     PATCHABLE(LoginView::OnReturnBtnClick);
     m_formListens.stop();
-    mContentPane()->m_showPhoneLogin.show(View::ShowPhoneLogin::hidden);
+    mContentPane()->m_showPhoneLogin.show(LoginContent::ShowPhoneLogin::hidden);
 }
 
 void LoginView::OnPhoneInput() {
@@ -175,8 +175,8 @@ void LoginView::UpdateTime() {
 void LoginView::OnVerificationCodeInput() {
     PATCHABLE(LoginView::OnVerificationCodeInput);
     const bool typed = !mContentPane()->m_verificationCodeInput->text().empty();
-    mContentPane()->m_phoneLoginStateCtrl.show(typed ? View::PhoneLoginStateCtrl::ready
-                                                     : View::PhoneLoginStateCtrl::waiting);
+    mContentPane()->m_phoneLoginStateCtrl.show(typed ? LoginContent::PhoneLoginStateCtrl::ready
+                                                     : LoginContent::PhoneLoginStateCtrl::waiting);
 }
 
 void LoginView::OnSendVerificationCodeBtnClick() {
@@ -194,8 +194,10 @@ void LoginView::OnPhoneLoginBtnClick() {
 void LoginView::OnSelectBtnClick() {
     PATCHABLE(LoginView::OnSelectBtnClick);
     isSelectProtocol = !isSelectProtocol;
-    mContentPane()->m_selectCtrl.show(isSelectProtocol ? View::SelectCtrl::agreed : View::SelectCtrl::refused);
-    mContentPane()->m_showTipsCtrl.show(isSelectProtocol ? View::ShowTipsCtrl::hidden : View::ShowTipsCtrl::shown);
+    mContentPane()->m_selectCtrl.show(isSelectProtocol ? LoginContent::SelectCtrl::agreed
+                                                       : LoginContent::SelectCtrl::refused);
+    mContentPane()->m_showTipsCtrl.show(isSelectProtocol ? LoginContent::ShowTipsCtrl::hidden
+                                                         : LoginContent::ShowTipsCtrl::shown);
     // The tick was all that was missing.
     if (const auto wanted = std::exchange(m_wanted, {}); wanted && isSelectProtocol) LoginWithConsent(*wanted);
 }

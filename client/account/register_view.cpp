@@ -12,7 +12,7 @@
 
 REGISTER_WINDOW(RegisterView, Layer::Register);
 
-using View = AccountUI::UI_RegisterView;
+using RegisterContent = AccountUI::UI_RegisterView;
 
 void RegisterView::AddListeners() {
     PATCHABLE(RegisterView::AddListeners);
@@ -37,10 +37,10 @@ void RegisterView::CheckAccountInputSize() {
     AccountUI::UI_RegisterView& view = *mContentPane();
     const bool fits = AccountInput::isLongEnough(view.m_accountInput);
     if (!isAccountName(view.m_accountInput->text()))
-        view.m_accountLimitTiposCtrl.show(View::AccountLimitTiposCtrl::letters);
+        view.m_accountLimitTiposCtrl.show(RegisterContent::AccountLimitTiposCtrl::letters);
     else
-        view.m_accountLimitTiposCtrl.show(fits ? View::AccountLimitTiposCtrl::fits
-                                               : View::AccountLimitTiposCtrl::short_);
+        view.m_accountLimitTiposCtrl.show(fits ? RegisterContent::AccountLimitTiposCtrl::fits
+                                               : RegisterContent::AccountLimitTiposCtrl::short_);
     CheckRegisterBtnState();
 }
 
@@ -48,8 +48,8 @@ void RegisterView::CheckPasswordInputSize() {
     PATCHABLE(RegisterView::CheckPasswordInputSize);
     AccountUI::UI_RegisterView& view = *mContentPane();
     view.m_passwordLimitTiposCtrl.show(AccountInput::isLongEnough(view.m_passwordInput)
-                                           ? View::PasswordLimitTiposCtrl::fits
-                                           : View::PasswordLimitTiposCtrl::short_);
+                                           ? RegisterContent::PasswordLimitTiposCtrl::fits
+                                           : RegisterContent::PasswordLimitTiposCtrl::short_);
     CheckRegisterBtnState();
 }
 
@@ -58,7 +58,8 @@ void RegisterView::CheckRegisterBtnState() {
     AccountUI::UI_RegisterView& view = *mContentPane();
     const bool ready =
         AccountInput::isLongEnough(view.m_accountInput) && AccountInput::isLongEnough(view.m_passwordInput);
-    view.m_registerBtnStateCtrl.show(ready ? View::RegisterBtnStateCtrl::ready : View::RegisterBtnStateCtrl::waiting);
+    view.m_registerBtnStateCtrl.show(ready ? RegisterContent::RegisterBtnStateCtrl::ready
+                                           : RegisterContent::RegisterBtnStateCtrl::waiting);
 }
 
 void RegisterView::OnRegisterBtnClick() {
@@ -80,8 +81,10 @@ void RegisterView::AgreedProtocol() {
 
 void RegisterView::ShowConsent() {
     PATCHABLE(RegisterView::ShowConsent);
-    mContentPane()->m_selectCtrl.show(isSelectProtocol ? View::SelectCtrl::agreed : View::SelectCtrl::refused);
-    mContentPane()->m_showTipsCtrl.show(isSelectProtocol ? View::ShowTipsCtrl::hidden : View::ShowTipsCtrl::shown);
+    mContentPane()->m_selectCtrl.show(isSelectProtocol ? RegisterContent::SelectCtrl::agreed
+                                                       : RegisterContent::SelectCtrl::refused);
+    mContentPane()->m_showTipsCtrl.show(isSelectProtocol ? RegisterContent::ShowTipsCtrl::hidden
+                                                         : RegisterContent::ShowTipsCtrl::shown);
 }
 
 void RegisterView::OnProtocolTxtClick() {

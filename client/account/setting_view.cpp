@@ -25,7 +25,7 @@
 
 REGISTER_WINDOW(SettingView, Layer::Dialog);
 
-using View = SettingUI::UI_SettingUI;
+using SettingContent = SettingUI::UI_SettingUI;
 using Item = SettingUI::UI_settingItem;
 using Row = SettingUI::UI_languageItem;
 
@@ -97,20 +97,21 @@ void SettingView::RefreshView() {
     ShowSettingMianView();
     view.m_idText->setVar("id", AccountProx::inst().getUId())->applyVars();
     view.m_name->setText(player.nickName);
-    view.m_isFree.show(player.canFreeName             ? View::IsFree::free
-                       : player.gems >= renamePrice() ? View::IsFree::paid
-                                                      : View::IsFree::poor);
+    view.m_isFree.show(player.canFreeName             ? SettingContent::IsFree::free
+                       : player.gems >= renamePrice() ? SettingContent::IsFree::paid
+                                                      : SettingContent::IsFree::poor);
     if (!player.canFreeName)
         view.m_changeNameOkBtn->setTitle(ShopProxy::inst().PriceText(E_CurrencyType::GEMS, renamePrice()));
-    view.m_changenamebtnstate.show(player.canFreeName || player.gems >= renamePrice() ? View::Changenamebtnstate::on
-                                                                                      : View::Changenamebtnstate::off);
+    view.m_changenamebtnstate.show(player.canFreeName || player.gems >= renamePrice()
+                                       ? SettingContent::Changenamebtnstate::on
+                                       : SettingContent::Changenamebtnstate::off);
     view.m_codeRewardBtnInfo->setVisible(WorldParconfigManager::Instance().GetValue(12003) == 0);
     SetItems();
 }
 
 void SettingView::ShowSettingMianView() {
     PATCHABLE(SettingView::ShowSettingMianView);
-    mContentPane()->m_State.show(View::State::main);
+    mContentPane()->m_State.show(SettingContent::State::main);
     constexpr int afterRename = 17;  // the tutorial has just led through it
     if (GuideSys::inst().m_CurGuideIndex == afterRename) Hide();
 }
@@ -136,7 +137,7 @@ void SettingView::SetItems() {
     view.m_googlePlay->m_itemTitleText->setText(account);
     view.m_googlePlay->m_ButtonColor.show(bound ? Item::ButtonColor::off : Item::ButtonColor::offer);
     view.m_googlePlay->m_BtnTitle->setText(bound ? linked : linkAccount);
-    view.m_bindRwardCtrl.show(bound ? View::BindRwardCtrl::bound : View::BindRwardCtrl::free);
+    view.m_bindRwardCtrl.show(bound ? SettingContent::BindRwardCtrl::bound : SettingContent::BindRwardCtrl::free);
     if (bound)
         view.m_googlePlay->m_btn->onClick.clear();
     else
@@ -183,7 +184,7 @@ void SettingView::ClickConnectGooglePlay() {
 
 void SettingView::ClickChangeLanguage() {
     PATCHABLE(SettingView::ClickChangeLanguage);
-    mContentPane()->m_State.show(View::State::languages);
+    mContentPane()->m_State.show(SettingContent::State::languages);
     const size_t count = languageconfigManager::Instance().GetAllConfig().size();
     mContentPane()->m_luanguageList->setNumItems(static_cast<int>(count));
 }
@@ -199,7 +200,7 @@ void SettingView::LanguegeItemRenderer(int index, ui::Widget* item) {
 
 void SettingView::ClickChangeName() {
     PATCHABLE(SettingView::ClickChangeName);
-    mContentPane()->m_State.show(View::State::rename);
+    mContentPane()->m_State.show(SettingContent::State::rename);
     mContentPane()->m_nameInput->setText("");
     NameInoutChange();
     GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
@@ -217,9 +218,11 @@ void SettingView::NameInoutChange() {
     const std::string name = view.m_nameInput->text();
     const int length = engine::utf16Length(name);
     const bool fits = length >= shortest && length <= longest;
-    const bool affordable = view.m_isFree.shows(View::IsFree::free) || gameDataPorx::inst()._data.gems >= renamePrice();
-    view.m_changeNageState.show(fits ? View::ChangeNageState::fits : View::ChangeNageState::short_);
-    view.m_changenamebtnstate.show(fits && affordable ? View::Changenamebtnstate::on : View::Changenamebtnstate::off);
+    const bool affordable =
+        view.m_isFree.shows(SettingContent::IsFree::free) || gameDataPorx::inst()._data.gems >= renamePrice();
+    view.m_changeNageState.show(fits ? SettingContent::ChangeNageState::fits : SettingContent::ChangeNageState::short_);
+    view.m_changenamebtnstate.show(fits && affordable ? SettingContent::Changenamebtnstate::on
+                                                      : SettingContent::Changenamebtnstate::off);
     const std::string masked = ForbiddenConfigManager::Instance().GetGuildSensitiveContent(name);
     if (fits && !masked.empty()) view.m_nameInput->setText(masked);
 }
@@ -234,13 +237,14 @@ void SettingView::ClickChangeNameOkBtn() {
 
 void SettingView::ClickCodeReward() {
     PATCHABLE(SettingView::ClickCodeReward);
-    mContentPane()->m_State.show(View::State::code);
+    mContentPane()->m_State.show(SettingContent::State::code);
 }
 
 void SettingView::CodeInputChange() {
     PATCHABLE(SettingView::CodeInputChange);
-    mContentPane()->m_codeInputtipCon.show(mContentPane()->m_codeInput->text().empty() ? View::CodeInputtipCon::empty
-                                                                                       : View::CodeInputtipCon::typed);
+    mContentPane()->m_codeInputtipCon.show(mContentPane()->m_codeInput->text().empty()
+                                               ? SettingContent::CodeInputtipCon::empty
+                                               : SettingContent::CodeInputtipCon::typed);
 }
 
 void SettingView::ClickCodeRewardOkBtn() {

@@ -17,7 +17,7 @@ using HeroUI::UI_heroitem;
 
 REGISTER_WINDOW(HeroUpTipsView, Layer::Notice);
 
-static constexpr int colours = 4;
+static constexpr int heroColours = 4;
 static const TextId visitThem = 50008, raiseThemAll = 50009;
 
 static HeroRef heroAt(int place) {
@@ -31,7 +31,7 @@ void HeroUpTipsView::OnInit() {
     view.m_closetipbg->onClick.set({this, &HeroUpTipsView::Hide});
     view.m_ToBattleBtn->onClick.set({this, &HeroUpTipsView::ToBattle});
     view.m_topherolist->itemRenderer = [this](int index, ui::Widget* row) { TopRender(index, row); };
-    for (int place = 0; place < colours; ++place)
+    for (int place = 0; place < heroColours; ++place)
         view.m_born->setHook("card" + std::to_string(place + 1), [&view, place] {
             static_cast<UI_heroitem*>(view.m_topherolist->childAt(place))->m_born->play();
         });
@@ -61,7 +61,7 @@ void HeroUpTipsView::OnShown() {
 void HeroUpTipsView::RefreshUI() {
     PATCHABLE(HeroUpTipsView::RefreshUI);
     m_CurViewHeros.clear();
-    mContentPane()->m_topherolist->setNumItems(colours);
+    mContentPane()->m_topherolist->setNumItems(heroColours);
     mContentPane()->m_ToHeroBtn->setGreyed(m_CurViewHeros.empty());
 }
 
@@ -83,7 +83,7 @@ void HeroUpTipsView::TopRender(int index, ui::Widget* row) {
 
 void HeroUpTipsView::ShwoHeroCardVfx(int heroid) {
     PATCHABLE(HeroUpTipsView::ShwoHeroCardVfx, heroid);
-    for (int place = 0; place < colours; ++place)
+    for (int place = 0; place < heroColours; ++place)
         if (const HeroRef hero = heroAt(place); hero && hero->ID == heroid)
             HeroCard::Glow(*static_cast<UI_heroitem*>(mContentPane()->m_topherolist->childAt(place)), hero->colour);
 }
@@ -122,6 +122,6 @@ bool HeroUpTipsView::CheckHeroUpgrade() const {
 ui::Widget* HeroUpTipsView::GetGObject(const std::string& name) {
     PATCHABLE(HeroUpTipsView::GetGObject, name);
     if (ui::Widget* part = mContentPane()->child(name)) return part;
-    const bool isPlace = name.size() == 1 && name[0] >= '0' && name[0] < '0' + colours;
+    const bool isPlace = name.size() == 1 && name[0] >= '0' && name[0] < '0' + heroColours;
     return isPlace ? mContentPane()->m_topherolist->childAt(name[0] - '0') : nullptr;
 }

@@ -10,7 +10,7 @@
 
 REGISTER_WINDOW(LoadingView, Layer::Top);
 
-using View = LoadingUI::UI_loadingUI;
+using LoadingContent = LoadingUI::UI_loadingUI;
 
 void LoadingSys::ShowLoadingView() {
     uiWindowManager::inst().ShowWindow<LoadingView>();
@@ -49,7 +49,7 @@ void LoadingView::OnShown() {
     view.m_bar->setValue(0);
     view.m_title->setText("");
     view.m_tips->setText("");
-    view.m_showinfo.show(View::Showinfo::shown);
+    view.m_showinfo.show(LoadingContent::Showinfo::shown);
     view.m_version->setText("Version : " + engine::Device::appVersion());
     view.m_language->setSelectedPage(std::to_string(GameConfig::LanguageId));
 }
@@ -76,13 +76,14 @@ void LoadingView::SetTipsText(const std::string& tips) {
 
 void LoadingView::HideInfo() {
     PATCHABLE(LoadingView::HideInfo);
-    mContentPane()->m_showinfo.show(View::Showinfo::hidden);
+    mContentPane()->m_showinfo.show(LoadingContent::Showinfo::hidden);
     setSortingOrder(10);
 }
 
 void LoadingView::SetRightAgeBtnCtrl(bool isShow) {
     PATCHABLE(LoadingView::SetRightAgeBtnCtrl, isShow);
-    mContentPane()->m_rightAgeBtnCtrl.show(isShow ? View::RightAgeBtnCtrl::shown : View::RightAgeBtnCtrl::hidden);
+    mContentPane()->m_rightAgeBtnCtrl.show(isShow ? LoadingContent::RightAgeBtnCtrl::shown
+                                                  : LoadingContent::RightAgeBtnCtrl::hidden);
 }
 
 void LoadingView::OnBgClick() {

@@ -30,11 +30,11 @@ struct FreeWith {
 };
 template <class T, auto Free>
 using Owned = std::unique_ptr<T, FreeWith<Free>>;
-using Key = Owned<EVP_PKEY, &EVP_PKEY_free>;
+using SigningKey = Owned<EVP_PKEY, &EVP_PKEY_free>;
 using Digest = Owned<EVP_MD_CTX, &EVP_MD_CTX_free>;
 
 // An 8-byte blob head, then "RSA1", the length in bits, the exponent, and the modulus from its lowest byte on.
-Key readPublicKey(std::string_view base64) {
+SigningKey readPublicKey(std::string_view base64) {
     constexpr size_t head = 20;
     std::string blob = fromBase64(base64).value_or("");
     if (blob.size() != head + signatureSize || blob.substr(8, 4) != "RSA1")
@@ -51,11 +51,11 @@ Key readPublicKey(std::string_view base64) {
     EVP_PKEY_fromdata_init(context.get());
     if (EVP_PKEY_fromdata(context.get(), &key, EVP_PKEY_PUBLIC_KEY, parameters.get()) != 1)
         throw std::runtime_error("the public key of this build is broken");
-    return Key(key);
+    return SigningKey(key);
 }
 
 bool isSignedBy(std::string_view text, std::string_view signature, std::string_view publicKey) {
-    const Key key = readPublicKey(publicKey);
+    const SigningKey key = readPublicKey(publicKey);
     const Digest digest(EVP_MD_CTX_new());
     return EVP_DigestVerifyInit(digest.get(), nullptr, EVP_sha1(), nullptr, key.get()) == 1 &&
            EVP_DigestVerify(digest.get(), reinterpret_cast<const unsigned char*>(signature.data()), signature.size(),
@@ -115,7 +115,7 @@ std::string SignedText::open(std::string_view bytes, std::string_view cipherKey,
 
 std::string SignedText::make(std::string_view text, std::string_view cipherKey, std::string_view signingKey) {
     const Owned<BIO, &BIO_free> pem(BIO_new_mem_buf(signingKey.data(), static_cast<int>(signingKey.size())));
-    const Key key(PEM_read_bio_PrivateKey(pem.get(), nullptr, nullptr, nullptr));
+    const SigningKey key(PEM_read_bio_PrivateKey(pem.get(), nullptr, nullptr, nullptr));
     if (!key || text.empty())
         throw std::runtime_error(key ? "there is nothing to sign" : "the signing key can't be read");
     std::string sealed(signatureSize, '\0');

@@ -11,34 +11,34 @@ namespace engine {
 
 namespace {
 
-struct Atlas {
+struct PictureAtlas {
     bool missing = false;
     std::map<std::string, std::shared_ptr<const Picture>, std::less<>> pictures;
 };
 
-std::map<std::string, Atlas, std::less<>>& atlases() {
-    static std::map<std::string, Atlas, std::less<>> all;
+std::map<std::string, PictureAtlas, std::less<>>& pictureAtlases() {
+    static std::map<std::string, PictureAtlas, std::less<>> all;
     return all;
 }
 
-Atlas* atlasOf(std::string_view package) {
-    auto found = atlases().find(package);
-    if (found == atlases().end()) {
+PictureAtlas* pictureAtlasOf(std::string_view package) {
+    auto found = pictureAtlases().find(package);
+    if (found == pictureAtlases().end()) {
         Pictures::loadPackage(package);
-        found = atlases().find(package);
+        found = pictureAtlases().find(package);
     }
-    return found == atlases().end() ? nullptr : &found->second;
+    return found == pictureAtlases().end() ? nullptr : &found->second;
 }
 
 }  // namespace
 
 bool Pictures::loadPackage(std::string_view package) {
-    const auto known = atlases().find(package);
-    if (known != atlases().end()) return !known->second.missing;
+    const auto known = pictureAtlases().find(package);
+    if (known != pictureAtlases().end()) return !known->second.missing;
     if (!Files::isSafeName(package)) return false;
     const std::string base = "atlas/" + std::string(package);
     const std::optional<std::string> text = Assets::read(base + ".atlas");
-    Atlas& atlas = atlases()[std::string(package)];
+    PictureAtlas& atlas = pictureAtlases()[std::string(package)];
     atlas.missing = !text;
     if (!text) return false;
     std::map<int, std::shared_ptr<Texture>> pages;
@@ -82,22 +82,22 @@ std::string_view Pictures::named(std::string_view address) {
 }
 
 void Pictures::prepare(std::string_view package) {
-    if (const Atlas* atlas = atlasOf(package))
+    if (const PictureAtlas* atlas = pictureAtlasOf(package))
         for (const auto& [name, picture] : atlas->pictures) picture->texture->prepare();
 }
 
 void Pictures::unloadPackage(std::string_view package) {
-    const auto found = atlases().find(package);
-    if (found != atlases().end()) atlases().erase(found);
+    const auto found = pictureAtlases().find(package);
+    if (found != pictureAtlases().end()) pictureAtlases().erase(found);
 }
 
 void Pictures::unloadAll() {
-    atlases().clear();
+    pictureAtlases().clear();
 }
 
 std::vector<std::shared_ptr<Texture>> Pictures::pages(std::string_view package) {
     std::vector<std::shared_ptr<Texture>> all;
-    const Atlas* atlas = atlasOf(package);
+    const PictureAtlas* atlas = pictureAtlasOf(package);
     if (!atlas) return all;
     for (const auto& [name, picture] : atlas->pictures)
         if (std::ranges::find(all, picture->texture) == all.end()) all.push_back(picture->texture);
@@ -105,7 +105,7 @@ std::vector<std::shared_ptr<Texture>> Pictures::pages(std::string_view package) 
 }
 
 std::shared_ptr<const Picture> Pictures::find(std::string_view package, std::string_view name) {
-    if (const Atlas* atlas = atlasOf(package)) {
+    if (const PictureAtlas* atlas = pictureAtlasOf(package)) {
         const auto found = atlas->pictures.find(name);
         if (found != atlas->pictures.end()) return found->second;
     }
@@ -114,7 +114,7 @@ std::shared_ptr<const Picture> Pictures::find(std::string_view package, std::str
 }
 
 bool Pictures::has(std::string_view package, std::string_view name) {
-    const Atlas* atlas = atlasOf(package);
+    const PictureAtlas* atlas = pictureAtlasOf(package);
     return atlas && atlas->pictures.find(name) != atlas->pictures.end();
 }
 

@@ -170,18 +170,18 @@ ScriptValue ScriptStack::takeFunction(lua_State* lua, int index) {
     return takeValue(lua, index);
 }
 
-static ScriptThing* thingAt(lua_State* lua, int index) {
+static ScriptThing* thingOrNone(lua_State* lua, int index) {
     if (lua_type(lua, index) != LUA_TUSERDATA) return nullptr;
     auto* thing = static_cast<ScriptThing*>(lua_touserdata(lua, index));
     return State::of(lua).isGood(*thing) ? thing : nullptr;
 }
 Object* ScriptStack::findObject(lua_State* lua, int index) {
-    const ScriptThing* thing = thingAt(lua, index);
+    const ScriptThing* thing = thingOrNone(lua, index);
     return thing ? thing->object.get() : nullptr;
 }
 const void* ScriptStack::findThing(lua_State* lua, int index, const std::type_info& type,
                                    std::shared_ptr<const void>* owner) {
-    const ScriptThing* thing = thingAt(lua, index);
+    const ScriptThing* thing = thingOrNone(lua, index);
     if (!thing || !thing->kind || thing->kind->type != type) return nullptr;
     if (owner) *owner = thing->owner;
     return thing->plain;

@@ -41,7 +41,7 @@ static void tellRewards(Visit& visit, GC_User_Data_Rspd& data) {
     data.fightRewardCountLimit = rewardLimit(visit);
     data.adFightRewardCount = advertsLeft(visit, visit.player->id, EAdType::FightReward);
 }
-static const PlayerDataPart part{&tellRewards};
+static const PlayerDataPart rewardPart{&tellRewards};
 
 static bool isPrivileged(Visit& visit, const Player& player) {
     constexpr int beginnersUntil = 2;  // ranks that get it for nothing

@@ -58,7 +58,7 @@ void tellHeroes(Visit& visit) {
 static void sendHeroes(Visit& visit, const CG_Hero_Data_Rqst& request) {
     tellHeroes(visit);
 }
-static const Handles<&sendHeroes> data;
+static const Handles<&sendHeroes> heroData;
 
 static void greet(Visit& visit) {
     tellItems(visit);

@@ -70,6 +70,6 @@ static void sendItems(Visit& visit, const CG_Item_Data_Rqst& request) {
     tellItems(visit);
     tellHeroes(visit);  // the client ties its line-up to the inventory that came last
 }
-static const Handles<&sendItems> data;
+static const Handles<&sendItems> itemData;
 
 }  // namespace server

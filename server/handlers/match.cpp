@@ -135,7 +135,7 @@ static void askForRival(Visit& visit, const CG_Match_Result_Rqst& request) {
     if (const Room* room = rooms.find(mine->roomKey, visit.player->id))
         tellRival(*room, room->seatOf(visit.player->id), reply);
 }
-static const Handles<&askForRival> result;
+static const Handles<&askForRival> matchResult;
 
 static void stopSearch(Visit& visit, const CG_Match_Cancel_Rqst& request) {
     endSearch(visit);

@@ -40,7 +40,7 @@ static void tellProfile(Visit& visit, GC_User_Data_Rspd& data) {
     data.guideList = book.guides;
     data.guideId = guideStep(visit);
 }
-static const PlayerDataPart part{&tellProfile};
+static const PlayerDataPart profilePart{&tellProfile};
 
 static void changeName(Visit& visit, const CG_User_ChangeName_Rqst& request) {
     ProfileBook& book = visit.book<ProfileBook>();

@@ -69,7 +69,7 @@ static void refuse(Visit& visit, EServerError code, std::string_view why) {
 static void sendBox(Visit& visit, const CG_RuneBox_Data_Rqst& request) {
     visit.answer<GC_RuneBox_Data_Rspd>().runeBoxData = shown(visit, currentBox(visit));
 }
-static const Handles<&sendBox> data;
+static const Handles<&sendBox> boxData;
 
 static void wake(Visit& visit, const CG_RuneBox_Active_Rqst& request) {
     using Reply = GC_RuneBox_Active_Rspd;
@@ -99,7 +99,7 @@ static void upgrade(Visit& visit, const CG_RuneBox_LevelUp_Rqst& request) {
     reply.isBest = isBest;
     reply.runeBoxData = shown(visit, box);
 }
-static const Handles<&upgrade> levelUp;
+static const Handles<&upgrade> upgrading;
 
 static void openBox(Visit& visit, const CG_RuneBox_Open_Rqst& request) {
     using Reply = GC_RuneBox_Open_Rspd;
@@ -112,6 +112,6 @@ static void openBox(Visit& visit, const CG_RuneBox_Open_Rqst& request) {
     reply.chestId = box.chestId;
     reply.itemList = openChest(visit, *visit.player, box.chestId);
 }
-static const Handles<&openBox> opening;
+static const Handles<&openBox> openingBox;
 
 }  // namespace server

@@ -40,7 +40,7 @@ static void tellTalents(Visit& visit, const CG_Talent_Data_Rqst&) {
     reply.talentList = book.learnt;
     reply.resetCostGem = visit.tables.parameter(50320);
 }
-static const Handles<&tellTalents> data;
+static const Handles<&tellTalents> talentData;
 
 static void learn(Visit& visit, const CG_Talent_LevelUp_Rqst& request) {
     using Reply = GC_Talent_LevelUp_Rspd;
@@ -61,7 +61,7 @@ static void learn(Visit& visit, const CG_Talent_LevelUp_Rqst& request) {
     reply.talent = *talent;
     reply.talentPoint = pointsLeft(visit);
 }
-static const Handles<&learn> levelUp;
+static const Handles<&learn> learning;
 
 // The first one is free.
 static void reset(Visit& visit, const CG_Talent_Reset_Rqst& request) {

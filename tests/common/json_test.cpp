@@ -4,7 +4,7 @@
 
 using engine::Json;
 
-static Json parsed(std::string_view text) {
+static Json parsedJson(std::string_view text) {
     std::string fault;
     Json value = Json::parse(text, fault);
     EXPECT_EQ(fault, "") << text;
@@ -14,9 +14,9 @@ static Json parsed(std::string_view text) {
 TEST(Json, WritesWhatItReadInTheSameOrder) {
     for (const char* text : {R"({"z":1,"a":[],"m":{"b":null,"a":true}})", R"([1,-2.5e+3,"a\"\\\n\u0001",false,[[{}]]])",
                              "\"\xE5\x9B\xBE\"", "0"})
-        EXPECT_EQ(parsed(text).dump(), text);
-    EXPECT_EQ(parsed(" { \"a\" :\t[ 1 , 2 ]\n} ").dump(), R"({"a":[1,2]})");
-    EXPECT_EQ(parsed(R"("\u56fe \uD83D\uDE00 \/")").text(), "\xE5\x9B\xBE \xF0\x9F\x98\x80 /");
+        EXPECT_EQ(parsedJson(text).dump(), text);
+    EXPECT_EQ(parsedJson(" { \"a\" :\t[ 1 , 2 ]\n} ").dump(), R"({"a":[1,2]})");
+    EXPECT_EQ(parsedJson(R"("\u56fe \uD83D\uDE00 \/")").text(), "\xE5\x9B\xBE \xF0\x9F\x98\x80 /");
 }
 
 TEST(Json, NumbersOf32BitsComeFromNumbersAndTexts) {
@@ -38,7 +38,7 @@ TEST(Json, NumbersOf32BitsComeFromNumbersAndTexts) {
                  {"-0", 0},
                  {R"("0x10")", {}},
                  {"2147483647", 2147483647}};
-    for (const auto& one : cases) EXPECT_EQ(parsed(one.text).toInt(), one.number) << one.text;
+    for (const auto& one : cases) EXPECT_EQ(parsedJson(one.text).toInt(), one.number) << one.text;
 }
 
 TEST(Json, FaultsNameTheirPlace) {
@@ -69,5 +69,5 @@ TEST(Json, RefusesDepthThatWouldEndTheStack) {
     std::string fault;
     Json::parse(std::string(1'000'000, '['), fault);
     EXPECT_NE(fault.find("too deep"), std::string::npos) << fault;
-    parsed(std::string(100, '[') + std::string(100, ']'));
+    parsedJson(std::string(100, '[') + std::string(100, ']'));
 }

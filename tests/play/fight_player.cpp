@@ -52,6 +52,10 @@ int FightPlayer::reloads() const {
     return m_game.server().requestCount(CG_Fight_Data_Rqst::wCmd) - fights;
 }
 
+bool mayDraw() {
+    return GamePlayController::isInBattle && GamePlayController::inst().canInput && PvpDataProxy::inst().isSelfCamp();
+}
+
 void leaveFight(Practice& game) {
     game.run(6);
     BattleMainSys::inst().CloseGameOver(true, false);

@@ -10,6 +10,9 @@
 // What the client's board has otherwise than it should: in its model, and in what the cells show of it.
 std::vector<std::string> boardDifferences(Practice& game, const server::Server::Board& there);
 
+// Whether the board takes a line of the player now.
+bool mayDraw();
+
 // From the end of a fight back to the lobby.
 void leaveFight(Practice& game);
 

@@ -25,10 +25,6 @@ namespace {
 const PvpDataProxy& fight() {
     return PvpDataProxy::inst();
 }
-bool mayDraw() {
-    return GamePlayController::isInBattle && GamePlayController::inst().canInput && fight().isSelfCamp();
-}
-
 // To the result, and home from there.
 testing::AssertionResult getsHome(Practice& game) {
     const auto ends = [&] { return game.shows("GameOverView/sureBtn") || game.shows("BattleMainView/battleBtn"); };

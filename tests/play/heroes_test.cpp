@@ -13,6 +13,7 @@
 #include "client/rewards/item_proxy.h"
 #include "common/messages/shop.h"
 #include "engine/toolkit/root.h"
+#include "tests/play/fight_player.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
 
@@ -80,10 +81,6 @@ class Heroes : public PlayTest {
   private:
     Practice* m_play = nullptr;
 };
-
-bool mayDraw() {
-    return GamePlayController::isInBattle && GamePlayController::inst().canInput && PvpDataProxy::inst().isSelfCamp();
-}
 
 }  // namespace
 

@@ -20,10 +20,6 @@ void strengthenHeroes(Practice& game) {
         for (int level = 1; level < 12; ++level) game.debug({"hero " + std::to_string(hero)});
 }
 
-bool mayDraw() {
-    return GamePlayController::isInBattle && GamePlayController::inst().canInput && PvpDataProxy::inst().isSelfCamp();
-}
-
 void playToTheEnd(Practice& game) {
     FightPlayer player(game);
     ASSERT_TRUE(player.findRival()) << "nobody to fight with";

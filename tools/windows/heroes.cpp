@@ -4,8 +4,6 @@
 #include "client/ui/ui_window_manager.h"
 #include "tools/windows/windows.h"
 
-static constexpr int pip = 20002;
-
 static void showNewLevel(Practice& game) {
     heroProxy::inst().LvUpData = {.itemId = pip, .level = 5};
     show("HeroLevelUpView")(game);

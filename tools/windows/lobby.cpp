@@ -3,7 +3,7 @@
 #include "client/ui/reward_detail_controller.h"
 #include "tools/windows/windows.h"
 
-static constexpr int ironChest = 10211, goldenChest = 10221;
+static constexpr int ironChest = 10211;
 
 static std::function<void(Practice&)> settings(const char* place) {
     return [place](Practice& game) {

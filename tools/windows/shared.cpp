@@ -6,7 +6,7 @@
 #include "client/ui/ui_hepler.h"
 #include "tools/windows/windows.h"
 
-static constexpr int pip = 20002, quince = 20022, goldenChest = 10221;
+static constexpr int quince = 20022;
 
 static MsgBoxContent question(int times) {
     MsgBoxContent box;

@@ -25,6 +25,9 @@ class Windows {
     static std::vector<const Windows*>& all();
 };
 
+// A hero and a chest for them to show.
+constexpr int pip = 20002, goldenChest = 10221;
+
 // Ways to open one.
 std::function<void(Practice&)> show(const char* window);
 std::function<void(Practice&)> tap(std::vector<const char*> places);

@@ -12,6 +12,7 @@
 #include "client/config/hero_config.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
+#include "common/tables/skill_names.h"
 #include "engine/scene/node.h"
 #include "engine/scene/templates.h"
 #include "engine/scene/tween.h"
@@ -21,8 +22,6 @@ using engine::Ref;
 using engine::Seconds;
 using engine::Tween;
 using engine::Vec3;
-
-static constexpr int muddle = 30006, hailOfCoals = 30012, oldDebt = 30027;
 
 // What a hero aims at: a cell, or the mark of a base.
 struct Aim {

@@ -12,13 +12,13 @@
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "common/tables/skill_names.h"
 #include "engine/scene/node.h"
 #include "engine/toolkit/figure.h"
 
 using engine::Node;
 using engine::Vec3;
 
-static constexpr int coldSnap = 40001;  // freezes its hero
 static constexpr const char* dissolved = "_DissolveAmount";
 
 static const Heroconfig& rowOf(int hero) {
@@ -111,7 +111,6 @@ void HeroBase::ShowHit(int atkHero, Node* at) {
 
 engine::Routine HeroBase::onHit(int atkHero, engine::Ref<Node> at, int skillId) {
     PATCHABLE_ROUTINE(HeroBase::onHit, atkHero, at, skillId);
-    constexpr int oneGoodShot = 30039;  // has a hit of its own
     Logger::info("受到攻击");
     if (!m_IsIceState) PlayHeroAnima("IsHit");
     const Hero* attacker = HerosInfo::inst().getHeroInfoByID(atkHero);

@@ -8,12 +8,13 @@
 #include "client/battle/board/hero_base.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/playback/skill_base.h"
+#include "common/tables/skill_names.h"
 #include "engine/scene/node.h"
 
 using engine::Seconds;
 
 // Heroes with an attack of their own.
-static constexpr int fromTheHill = 20004, onAllAtOnce = 20012, hailOfCoals = 30012;
+static constexpr int fromTheHill = 20004, onAllAtOnce = 20012;
 
 engine::Routine piecesprite::Attack(CampType camp, int index, int hp, int skillId) {
     PATCHABLE_ROUTINE_AS(engine::Routine(piecesprite::*)(CampType, int, int, int), piecesprite::Attack, camp, index, hp,

@@ -10,13 +10,13 @@
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "common/tables/skill_names.h"
 #include "engine/scene/node.h"
 #include "engine/scene/renderer.h"
 #include "engine/scene/templates.h"
 #include "engine/scene/world_text.h"
 
 // Strong Tonic: it lends hit points, and takes them back when it ends.
-static constexpr int tonic = 40020;
 
 void piecesprite::AddBuff(int id) {
     PATCHABLE(piecesprite::AddBuff, id);

@@ -15,6 +15,7 @@
 #include "client/fight_ui/playui.h"
 #include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
+#include "common/tables/skill_names.h"
 #include "engine/scene/node.h"
 #include "engine/scene/templates.h"
 #include "engine/scene/tween.h"
@@ -22,9 +23,6 @@
 using engine::Ref;
 using engine::Routine;
 using engine::Seconds;
-
-static constexpr int hailOfCoals = 30012, looseRockets = 30015, hotPanSwing = 30019, pricklyCoat = 30021,
-                     oneGoodShot = 30039;
 
 static Spot spotOf(int index) {
     return index < 0 ? Spot{} : Spot{index % 5, index / 5};

@@ -6,14 +6,11 @@
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/playback/skill_base.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "common/tables/skill_names.h"
 
 using engine::NextFrame;
 using engine::Routine;
 using engine::Seconds;
-
-static constexpr int noonBell = 30014, bigWave = 30018, oldDebt = 30027, eelWhip = 30033, longFuse = 30038,
-                     luckyStrike = 30042;
-static constexpr int bubble = 40007, underTheBranches = 40035;
 
 // Who bears a buff, as events number it.
 enum class Bearer { Hero = 0, MoversBase = 1, RivalsBase = 2, Piece = 3, AnyPiece = 4 };

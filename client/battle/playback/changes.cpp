@@ -10,13 +10,12 @@
 #include "client/battle/playback/skill_base.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "common/round/round_events.h"
+#include "common/tables/skill_names.h"
 #include "engine/scene/node.h"
 #include "engine/scene/templates.h"
 
 using engine::Routine;
 using engine::Seconds;
-
-static constexpr int stepBack = 30003, comeHere = 30030, lookingGlass = 30032, image = 40032;
 
 Routine SkillBase::ERoundChangeToHero(RoundEvent_ChangeToHero change) {
     PATCHABLE_ROUTINE(SkillBase::ERoundChangeToHero, change);

@@ -6,12 +6,10 @@
 #include "client/config/skill_config.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "common/tables/skill_names.h"
 
 using engine::Routine;
 using engine::Seconds;
-
-static constexpr int secondHelping = 30005, undertow = 30028, slowClock = 30036, longFuse = 30038,
-                     chainReaction = 30040, smallStorm = 30043, oneMoreRound = 30044;
 
 Routine SkillBase::ERoundAddHp(RoundEvent_AddHp heal) {
     PATCHABLE_ROUTINE(SkillBase::ERoundAddHp, heal);

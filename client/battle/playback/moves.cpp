@@ -19,6 +19,7 @@
 #include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "common/round/round_events.h"
+#include "common/tables/skill_names.h"
 #include "engine/base/clock.h"
 #include "engine/scene/node.h"
 #include "engine/scene/templates.h"
@@ -235,7 +236,6 @@ Routine SkillBase::ERoundSkillAppear(RoundEvent_SkillAppear piece) {
 
 Routine SkillBase::ERoundReleaseSkill(RoundEvent_ReleaseSkill release) {
     PATCHABLE_ROUTINE(SkillBase::ERoundReleaseSkill, release);
-    constexpr int noonBell = 30014, muddle = 30006, tailwind = 30025;
     const int id = release.skillId;
     const Skill* assets = SkillsInfo::inst().getSkillInfoByID(id);
     const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(id);

@@ -2,13 +2,12 @@
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/playback/skill_base.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "common/tables/skill_names.h"
 #include "engine/base/clock.h"
 
 using engine::Ref;
 using engine::Routine;
 using engine::Seconds;
-
-static constexpr int sharpTooth = 30004, hotPanSwing = 30019, mossPoultice = 40009;
 
 // The same blow, from whatever record tells of it.
 template <class T>

@@ -254,9 +254,20 @@ TEST_F(Updates, LeaveOneVersionWheneverTheProgramIsKilled) {
     const std::vector<std::string> names = {pictures, sounds, "UIRes/a.kelx", "UIRes/b.kelx"};
     microseconds took{};  // by a start that goes through
     const auto play = [&](bool isKilled, int percent) {
-        const auto begin = steady_clock::now();
+        // A process that is split off while other threads run may wait for ever for a lock that one of them held.
+        server->setReachable(false);
+        int serverIsUp[2];
+        ASSERT_EQ(pipe(serverIsUp), 0);
         const pid_t game = fork();
-        if (game == 0) _exit(start(false) ? 0 : 1);
+        if (game == 0) {
+            close(serverIsUp[1]);
+            char end;
+            _exit(read(serverIsUp[0], &end, 1) == 0 && start(false) ? 0 : 1);
+        }
+        server->setReachable(true);
+        close(serverIsUp[0]);
+        close(serverIsUp[1]);
+        const auto begin = steady_clock::now();
         if (isKilled) {
             std::this_thread::sleep_for(took * percent / 100);
             kill(game, SIGKILL);
