@@ -167,7 +167,7 @@ TEST_F(PlayTest, ARuneBoxThatRenewsItselfTakesNoRunesForTheOldOne) {
     const int runes = gameDataPorx::inst()._data.runeData.spriteRed;
 
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
-    engine::Clock::stepByHand(5);
+    engine::Clock::stepByHand(1);
     ASSERT_TRUE(game.waitFor([&] { return box->boxState == 0; }, 13 * 3600));
     engine::Clock::stepByHand(Practice::frameTime);
     ASSERT_TRUE(game.tap("RuneBoxTipsView/ActiveBtn"));
