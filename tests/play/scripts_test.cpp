@@ -43,7 +43,9 @@ TEST_F(PlayTest, TheExamplesOfScriptsWork) {
     uiWindowManager::inst().HideWindow("MainView", true);
     ASSERT_TRUE(uiWindowManager::inst().ShowWindow("MainView"));
     game.run(0.5);
-    const auto* greeting = dynamic_cast<engine::ui::Window*>(engine::ui::Root::inst().children().back());
+    const auto& windows = engine::ui::Root::inst().children();
+    const auto top = std::ranges::max_element(windows, {}, &engine::ui::Widget::sortingOrder);
+    const auto* greeting = dynamic_cast<engine::ui::Window*>(*top);
     ASSERT_TRUE(greeting && greeting->contentPane()->child("okBtn")) << game.picture("greeting");
     game.picture("greeting");
     EXPECT_TRUE(game.tap(greeting->name + "/okBtn"));
