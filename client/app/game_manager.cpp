@@ -182,7 +182,6 @@ Routine GameManager::startGame() {
     }
     BattleMainSys::inst().ShowBattleMianView();
     uiWindowManager::inst().HideWindow("LoadingView", false);
-    uiWindowManager::inst().ShowWindow("MainView");
     co_await NextFrame();
     UIPackageManager::inst().UnloadUIPackageByName("LoadingUI");
 }
