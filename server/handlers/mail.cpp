@@ -1,17 +1,15 @@
 #include "server/handlers/mail.h"
 
 #include <algorithm>
-#include <sstream>
 
 #include "engine/base/format.h"
 #include "engine/base/utf.h"
-#include "server/handlers/chests.h"
-#include "server/handlers/items.h"
+#include "server/due.h"
+#include "server/handlers/player_data.h"
+#include "server/handlers/rewards.h"
 
 // Each player's letter box, and what he writes to the makers.
 namespace server {
-
-static constexpr int day = 86400;
 
 namespace {
 struct MailBook {
@@ -22,7 +20,7 @@ struct MailBook {
 };
 // What is asked every few seconds. The letters themselves are long.
 struct MailMark {
-    int changed = 0;  // grows with each letter
+    int changed = 0;  // Unix second of the last letter, or later: no two have the same
     int seenDay = 0;  // 0 before the first login
     int wroteAt = 0;  // his last words to the makers, Unix second
     FIELDS(MailMark, changed, seenDay, wroteAt)
@@ -75,60 +73,66 @@ static std::string plain(const std::string& words) {
     return shown;
 }
 
+static void fill(OneMailDetail& text, const std::vector<std::string>& values) {
+    std::string as[3], inMarkup[3];
+    for (size_t i = 0; i < std::min(values.size(), std::size(as)); ++i) {
+        as[i] = values[i];
+        inMarkup[i] = plain(values[i]);
+    }
+    text.mailTitle = engine::format(text.mailTitle, as[0], as[1], as[2]);
+    text.mailContent = engine::format(text.mailContent, inMarkup[0], inMarkup[1], inMarkup[2]);
+}
+
 // A cell holds the whole letter: the first line is its title, the last one who wrote it.
-static std::vector<OneMailDetail> textsOf(Visit& visit, const Letter& letter) {
-    const auto filled = [&](const std::string& text, std::string (*show)(const std::string&)) {
-        std::string values[3];
-        for (size_t i = 0; i < std::min(letter.values.size(), std::size(values)); ++i)
-            values[i] = show(letter.values[i]);
-        return engine::format(text, values[0], values[1], values[2]);
-    };
+static std::vector<OneMailDetail> textsIn(Visit& visit, int row) {
     std::vector<OneMailDetail> texts;
     for (const int lang : {10001, 10002, 10003}) {
-        const std::string text = visit.tables.text("letters", letter.row, std::to_string(lang));
+        const std::string text = visit.tables.text("letters", row, std::to_string(lang));
         const size_t titleEnd = text.find('\n'), senderAt = text.rfind('\n');
         if (titleEnd == std::string::npos) continue;
         const size_t from = text.find_first_not_of('\n', titleEnd), to = text.find_last_not_of('\n', senderAt) + 1;
-        const auto asIs = [](const std::string& words) { return words; };
-        texts.push_back({lang, text.substr(senderAt + 1), filled(text.substr(0, titleEnd), asIs),
-                         filled(text.substr(from, to > from ? to - from : 0), plain)});
+        texts.push_back(
+            {lang, text.substr(senderAt + 1), text.substr(0, titleEnd), text.substr(from, to > from ? to - from : 0)});
     }
     return texts;
 }
 
-// "2:3" and "200:20" are 200 of item 2 and 20 of item 3.
-static std::vector<OneItem> giftsOf(Visit& visit, int row) {
-    std::vector<OneItem> gifts;
-    std::istringstream items(visit.tables.text("letters", row, "item")),
-        counts(visit.tables.text("letters", row, "item_sum"));
-    for (std::string item, count; std::getline(items, item, ':') && std::getline(counts, count, ':');)
-        if (std::atoi(item.c_str()) > 0) gifts.push_back({std::atoi(item.c_str()), std::atoi(count.c_str())});
-    return gifts;
-}
-
 void post(Visit& visit, const std::string& playerId, const Letter& letter) {
+    const Player* player = visit.find(playerId);
+    if (!player) return;
     MailBook& book = boxOf(visit, playerId);
     OneMail& mail = book.mails.emplace_back();
     mail.mailId = ++book.lastId;
     mail.createTime = visit.seconds();
     mail.expireTime = visit.seconds() + (letter.days > 0 ? letter.days : visit.tables.parameter(50318)) * day;
-    mail.itemList = giftsOf(visit, letter.row);
+    mail.itemList = goodsIn(visit, "letters", letter.row);
     mail.itemList.insert(mail.itemList.end(), letter.gifts.begin(), letter.gifts.end());
+    for (OneItem& gift : mail.itemList) gift.itemId = chestFor(visit, *player, gift.itemId);
     mail.mailStatus = mail.itemList.empty() ? EMailStatus::Unread : EMailStatus::Unclaimed;
-    mail.detailList = textsOf(visit, letter);
+    mail.detailList = letter.texts.empty() ? textsIn(visit, letter.row) : letter.texts;
+    for (OneMailDetail& text : mail.detailList) fill(text, letter.values);
     makeRoom(book);
-    ++visit.book<MailMark>(playerId).changed;
+    int& changed = visit.book<MailMark>(playerId).changed;
+    changed = std::max(changed + 1, visit.seconds());
 }
 
-static void greet(Visit& visit) {
-    constexpr int welcome = 1, missed = 3, longAway = 7;
+// Who was away for long gets a letter, too.
+static void welcome(Visit& visit) {
+    constexpr int greeting = 1, missed = 3, longAway = 7;
     MailMark& mark = visit.book<MailMark>();
-    const int away = visit.day() - mark.seenDay;
-    const bool isNew = mark.seenDay == 0;
-    mark.seenDay = visit.day();
-    if (isNew || away >= longAway) post(visit, visit.player->id, {.row = isNew ? welcome : missed});
+    const int last = std::exchange(mark.seenDay, visit.day());
+    if (last == 0) post(visit, visit.player->id, {.row = greeting});
+    if (last > 0 && visit.day() - last >= longAway) post(visit, visit.player->id, {.row = missed});
 }
-static const AtLogin greeting{&greet};
+static const AtLogin welcoming{&welcome};
+
+static void tellOfMail(Visit& visit, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
+    const std::string& id = visit.player->id;
+    if (visit.look<MailMark>(id).seenDay != visit.day()) visit.book<MailMark>(id).seenDay = visit.day();
+    reply.mailTime = visit.look<MailMark>(id).changed;
+    reply.mailEvent = reply.mailTime != request.mailTime;
+}
+static const HeartbeatPart mailNews{&tellOfMail};
 
 // ---- Reading
 
@@ -160,42 +164,23 @@ static void read(Visit& visit, const CG_Mail_Read_Rqst& request) {
 }
 static const Handles<&read> reading;
 
-static void takeOut(Visit& visit, OneMail& mail, std::vector<OneItem>& taken) {
-    mail.mailStatus = EMailStatus::Claimed;
-    for (const OneItem& gift : mail.itemList) {
-        std::vector<OneItem> given{{gift.itemId, gift.count}};
-        if (kindOf(visit, gift.itemId) == E_ItemType::CHEST) {
-            given.clear();
-            for (int i = 0; i < gift.count; ++i)
-                for (const OneItem& one : openChest(visit, *visit.player, gift.itemId)) given.push_back(one);
-        } else {
-            give(visit, *visit.player, gift.itemId, gift.count);
-        }
-        for (const OneItem& one : given) {
-            const auto same = std::ranges::find(taken, one.itemId, &OneItem::itemId);
-            if (same == taken.end())
-                taken.push_back(one);
-            else
-                same->count += one.count;
-        }
-    }
-}
-
 static void claim(Visit& visit, const CG_Mail_Claimed_Rqst& request) {
     MailBook& book = boxOf(visit, visit.player->id);
     if (request.mailId != 0 && !find(book, request.mailId)) {
         visit.refuse<GC_Mail_Claimed_Rspd>(EServerError::Refused, "This letter is gone");
         return;
     }
-    GC_Mail_Claimed_Rspd reply;
+    GC_Mail_Claimed_Rspd& reply = visit.answer<GC_Mail_Claimed_Rspd>();
+    std::vector<OneItem> gifts;
     for (OneMail& mail : book.mails) {
-        if (request.mailId != 0 && request.mailId != mail.mailId) continue;
-        const bool waits = mail.mailStatus == EMailStatus::Unclaimed;
-        if (waits) takeOut(visit, mail, reply.itemList);
-        // One that was emptied before shows so, too.
-        if (waits || request.mailId != 0) reply.mailList.push_back(mail);
+        const bool isFull = mail.mailStatus == EMailStatus::Unclaimed;
+        // One that was emptied before shows so when he asks for it.
+        if (request.mailId != mail.mailId && (request.mailId != 0 || !isFull)) continue;
+        if (isFull) gifts.insert(gifts.end(), mail.itemList.begin(), mail.itemList.end());
+        if (isFull) mail.mailStatus = EMailStatus::Claimed;
+        reply.mailList.push_back(mail);
     }
-    visit.answer<GC_Mail_Claimed_Rspd>() = std::move(reply);
+    reply.itemList = reward(visit, *visit.player, gifts).items;
 }
 static const Handles<&claim> claiming;
 
@@ -222,10 +207,10 @@ static void hear(Visit& visit, const CG_User_Feedback_Rqst& request) {
         return;
     }
     mark.wroteAt = visit.seconds();
-    std::string line = request.feedback;
+    std::string line = "player " + visit.player->id + " writes, version " + request.ver + ": " + request.feedback;
     std::ranges::replace_if(
         line, [](unsigned char letter) { return letter < ' '; }, ' ');
-    visit.log("player " + visit.player->id + " writes, version " + request.ver + ": " + line);
+    visit.log(line);
     visit.answer<GC_User_Feedback_Rspd>();
 }
 static const Handles<&hear> hearing;

@@ -29,10 +29,8 @@ class Mail : public PlayTest {
         ASSERT_TRUE(soon([&] { return game().shows("MailView"); }));
         game().run(0.5);
     }
-    // What came by debug commands, without waiting for news.
     void post(const std::string& command, size_t letters) {
-        game().debug({command});
-        MailProxy::inst().MailListRqst();
+        game().debug({command});  // his client hears of it by itself
         ASSERT_TRUE(soon([&] { return MailProxy::inst().mailDatas.MailDict.size() == letters; })) << command;
     }
     void closeGifts() {

@@ -12,10 +12,12 @@ namespace {
 
 constexpr int day = 86400, letterWithChest = 3;
 
-// "greet 7": a letter with values and gifts of its own.
+// "greet 7": a letter with gold that stays for a day. "quote 1": one that somebody's words stand in.
 void greet(server::Visit& visit, const std::string& name, int count, bool& known) {
-    if (name != "greet") return;
-    server::post(visit, visit.player->id, {.row = 4, .gifts = {{2, count}}, .days = 1});
+    if (name != "greet" && name != "quote") return;
+    server::Letter letter{.row = 4, .gifts = {{2, count}}, .days = 1};
+    if (name == "quote") letter = {.values = {"<a>[color=#f00]&{0}"}, .texts = {{10002, "Wren", "{0}", "{0}!"}}};
+    server::post(visit, visit.player->id, letter);
     known = true;
 }
 const server::DebugCommand greeting{&greet};
@@ -103,6 +105,32 @@ TEST_F(Mail, GivesAllAtOnce) {
     EXPECT_GT(cards, 0);
     EXPECT_TRUE(claim(0).itemList.empty());
     EXPECT_EQ(gold(), before + shownGold);
+}
+
+TEST_F(Mail, IsNewsForWhoeverPlays) {
+    int told = 0;
+    const auto hasNews = [&] {
+        CG_Heartbeat_Rqst request;
+        request.mailTime = told;
+        const GC_Heartbeat_Rspd reply = player.ask<GC_Heartbeat_Rspd>(request);
+        told = reply.mailTime;
+        return reply.mailEvent > 0;
+    };
+    hasNews();
+    EXPECT_FALSE(hasNews());
+    player.debug("news 1");
+    player.debug("news 1");
+    EXPECT_TRUE(hasNews());
+    EXPECT_FALSE(hasNews());
+    player.debug("news 1");
+    EXPECT_TRUE(hasNews()) << "in the same second";
+}
+
+TEST_F(Mail, ShowsPlayersWordsAsTheyAre) {
+    player.debug("quote 1");
+    const OneMailDetail text = list().back().detailList.at(0);
+    EXPECT_EQ(text.mailTitle, "<a>[color=#f00]&{0}") << "titles hold no markup";
+    EXPECT_EQ(text.mailContent, "&lt;a>［color=#f00]&amp;{0}!");
 }
 
 TEST_F(Mail, GoesWhenItsTimeIsOverAndSaysSoOnce) {
