@@ -20,6 +20,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/social/mail_proxy.h"
+#include "client/social/mail_sys.h"
 #include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
@@ -126,7 +127,10 @@ void BattleMainView::SetBtnClickEvent() {
     view.m_mask->onClick.set({this, &BattleMainView::PopupOtherView});
     view.m_settingBtn->onClick.set(fromMenu("SettingView"));
     view.m_historyBtn->onClick.set(fromMenu("HistoryView"));
-    view.m_mailBtn->onClick.set(fromMenu("MailView"));
+    view.m_mailBtn->onClick.set([this] {
+        PopupOtherView();
+        MailSys::inst().ShowMailView();
+    });
     view.m_achievementBtn->onClick.set(fromMenu("AchieveView"));
     view.m_rankingBtn->onClick.set(open("AchieveView"));
     view.m_friendBtn->onClick.set(open("RankingView"));
