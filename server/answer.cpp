@@ -78,7 +78,8 @@ static const Due<&forgetAbsent> forgetting{"forget who is absent", hour};
 
 bool runDue(World& world) {
     try {
-        return world.timetable.run();
+        world.timetable.run();
+        return world.timetable.isBehind();
     } catch (const std::exception& fault) {
         complain(world, std::string("what is due: ") + fault.what());
         return false;
@@ -86,7 +87,7 @@ bool runDue(World& world) {
 }
 
 static void passTime(World& world) {
-    runDue(world);
+    if (!world.timetable.isBehind()) runDue(world);
     try {
         Visit visit(world);
         AsTimePasses::run(visit);
@@ -151,6 +152,7 @@ std::string answer(World& world, int command, const std::string& token, const st
             if (earlier.request == visit.request) return written(earlier.answers, visit.seconds());
     if (!playerId.empty()) visit.enter(playerId);
     if (playerId.empty() || !answerAgain(visit)) carryOut(visit, command, content, !token.empty());
+    if (visit.player && visit.seconds() - visit.player->seenAt >= 60) visit.player->seenAt = visit.seconds();
     visit.save();
 
     Answers answers = std::move(visit.answers);
