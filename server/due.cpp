@@ -78,8 +78,7 @@ bool Timetable::runNext() {
         run(what, owner, at, [&](Visit& visit) { visit.notDue(what, owner); });
         return true;
     }
-    const std::vector<Database::Row> one =
-        database.select("SELECT id FROM listed WHERE list = ? AND id > ? ORDER BY id LIMIT 1", {owner, last});
+    const std::string one = m_world.lists.after(owner, last);
     if (one.empty()) {
         Visit visit(m_world);
         visit.notDue(what, owner);
@@ -87,9 +86,8 @@ bool Timetable::runNext() {
         return true;
     }
     // What has become due meanwhile comes between them.
-    run(what, one[0][0], at, [&](Visit&) {
-        database.change("UPDATE due SET last = ?, next = ? WHERE what = ? AND owner = ?",
-                        {one[0][0], now, what, owner});
+    run(what, one, at, [&](Visit&) {
+        database.change("UPDATE due SET last = ?, next = ? WHERE what = ? AND owner = ?", {one, now, what, owner});
     });
     return true;
 }
