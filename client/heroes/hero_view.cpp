@@ -21,6 +21,7 @@
 using HeroUI::UI_heroitem;
 
 REGISTER_WINDOW(HeroView, Layer::Page);
+static const bool heroesAreOnTab = LobbyPage::Register(E_MainViewRelevanceView::HERO, [] { return "HeroView"; });
 
 static constexpr int colours = 4;
 static const TextId byRank = 9, byQuality = 5, byPower = 4, opensAtRank = 96001;
@@ -172,8 +173,7 @@ void HeroView::AddTeamCallback(const GC_Hero_AddTeam_Rspd& reply) {
 
 void HeroView::ShowTalentPoints() {
     PATCHABLE(HeroView::ShowTalentPoints);
-    using News = HeroUI::UI_trainBtn::News;
-    hero_Pane->m_talentBtn->m_news.show(TalentProxy::inst().data.TalentPoint > 0 ? News::some : News::none);
+    hero_Pane->m_talentBtn->m_news.show(TalentProxy::inst().data.TalentPoint > 0);
 }
 
 void HeroView::Traing_Event() {

@@ -132,7 +132,7 @@ TEST_F(BattleScreen, ShowsWhoComesBackWhatIsLeftOfExtraTime) {
         screen->ResumeExtraTime(one.round);
         screen->RemainUITime(one.round, false);
         EXPECT_EQ(view().m_roundNum1->text(), one.shown) << one.round;
-        EXPECT_EQ(view().m_OvertimeCtrl.shows(UI_play::OvertimeCtrl::overtime), one.isExtra) << one.round;
+        EXPECT_EQ(view().m_OvertimeCtrl.isOn(), one.isExtra) << one.round;
     }
 }
 
@@ -168,7 +168,7 @@ TEST_F(BattleScreen, AFightEndsOnceWhateverCouldNotBeRead) {
     fight.RefreshData.roundEventList = {{1, "?"}, {99, R"({"b":"somebody"})"}};
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEEVENT);
     pass(2);
-    EXPECT_TRUE(view().m_showResult.shows(UI_play::ShowResult::shown));
+    EXPECT_TRUE(view().m_showResult.isOn());
     EXPECT_THAT(asked(), testing::Not(testing::Contains("fight data")));
     fight.isOver = false;
 }
@@ -186,12 +186,12 @@ TEST_F(BattleScreen, BubblesObeyTheSwitchAndUnknownOnesStayAway) {
     screen->ShowEmo(false, 99);
     fight.m_ShowEmo = false;
     screen->ShowEmo(false, 2);
-    EXPECT_TRUE(view().m_showEnemyEmoCon.shows(UI_play::ShowEnemyEmoCon::hidden));
+    EXPECT_FALSE(view().m_showEnemyEmoCon.isOn());
     fight.m_ShowEmo = true;
     screen->ShowPhrase(false, 1000);
-    EXPECT_TRUE(view().m_showEnemyPhraseCtrl.shows(UI_play::ShowEnemyPhraseCtrl::shown));
+    EXPECT_TRUE(view().m_showEnemyPhraseCtrl.isOn());
     pass(2.3);
-    EXPECT_TRUE(view().m_showEnemyPhraseCtrl.shows(UI_play::ShowEnemyPhraseCtrl::hidden));
+    EXPECT_FALSE(view().m_showEnemyPhraseCtrl.isOn());
 }
 
 TEST_F(BattleScreen, TheEndAsksForTheResultAndClosesTheMenu) {
