@@ -160,12 +160,10 @@ void playui::ShowRole(const Side& side, const char* standardHead) {
 }
 
 void playui::ShowTeam(ui::List* list, const std::vector<OneHero>& heroes) {
-    list->setNumItems(static_cast<int>(heroes.size()));
-    for (size_t i = 0; i < heroes.size(); ++i) {
-        const Heroconfig* hero = HeroconfigManager::Instance().GetConfig(heroes[i].heroId);
-        auto* seat = static_cast<pvpplay::UI_teamSeat*>(list->childAt(static_cast<int>(i)));
-        seat->m_icon->setUrl(hero ? "headicon/" + hero->icon : "");
-    }
+    list->show<pvpplay::UI_teamSeat>(heroes, [](pvpplay::UI_teamSeat& seat, const OneHero& one) {
+        const Heroconfig* hero = HeroconfigManager::Instance().GetConfig(one.heroId);
+        seat.m_icon->setUrl(hero ? "headicon/" + hero->icon : "");
+    });
 }
 
 void playui::ShowBaseBuffs() {
@@ -176,13 +174,10 @@ void playui::ShowBaseBuffs() {
 }
 
 void playui::ShowBuffs(const Side& side) {
-    const std::vector<int>& buffs = side.role.buffId;
-    side.buffs->setNumItems(static_cast<int>(buffs.size()));
-    for (size_t i = 0; i < buffs.size(); ++i) {
-        const Buffconfig* buff = BuffconfigManager::Instance().GetConfig(buffs[i]);
-        auto* item = static_cast<pvpplay::UI_buffItem*>(side.buffs->childAt(static_cast<int>(i)));
-        item->m_icon->setUrl(buff ? "board/" + buff->icon : "");
-    }
+    side.buffs->show<pvpplay::UI_buffItem>(side.role.buffId, [](pvpplay::UI_buffItem& item, int id) {
+        const Buffconfig* buff = BuffconfigManager::Instance().GetConfig(id);
+        item.m_icon->setUrl(buff ? "board/" + buff->icon : "");
+    });
 }
 
 // Training partners may have more hit points than anybody can count.
