@@ -65,7 +65,7 @@ static void greet(Visit& visit) {
     tellItems(visit);
     tellHeroes(visit);
 }
-static const AtLogin greeting{&greet};
+static const AtLogin heroesGreeting{&greet};
 
 // He fights from now on instead of the one of his colour.
 static void addToTeam(Visit& visit, const CG_Hero_AddTeam_Rqst& request) {
