@@ -35,7 +35,7 @@ class HeroView : public UIWindowBase<HeroUI::UI_HeroUI>, public LobbyPage, publi
     void TopRender(int index, ui::Widget* row);
     void HeroListRender(int index, ui::Widget* row);
     void HeroItemClick(const HeroRef& hero);
-    void AddTeamCallback(const GC_Hero_AddTeam_Rspd& reply);
+    void Joined(int heroId);
     void ShowTalentPoints();
     void Traing_Event();
     void OnSwipeGesture(engine::Vec2 way);
@@ -43,5 +43,4 @@ class HeroView : public UIWindowBase<HeroUI::UI_HeroUI>, public LobbyPage, publi
     HeroUI::UI_HeroUI_Content* hero_Pane = nullptr;
     Order curSortType = Order::Rank;
     std::vector<HeroRef> hConfig;  // the grid; null where a colour has fewer heroes than another
-    HeroRef m_CurHeroSelect;       // tapped last
 };
