@@ -57,8 +57,7 @@ void BattleMainView::PlaceOffers() {
         else
             news = news || hasNews(*there[i]);
     }
-    using News = BattleMainUI::UI_OffersIcon::News;
-    view.m_offersBtn->m_news.show(news ? News::some : News::none);
+    view.m_offersBtn->m_news.show(news);
 }
 
 // All of them on a panel, in rows.
