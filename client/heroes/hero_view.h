@@ -9,8 +9,6 @@
 #include "ui_packages/HeroUI/UI_HeroUI_Content.h"
 #include "ui_packages/HeroUI/UI_heroitem.h"
 
-struct GC_Hero_AddTeam_Rspd;
-
 // The lobby's page of heroes: the team above, and below it all heroes there are, a column for each colour. New heroes
 // of the table appear by themselves.
 class HeroView : public UIWindowBase<HeroUI::UI_HeroUI>, public LobbyPage, public GuideTargets {
