@@ -7,15 +7,22 @@ static void writeToUs(Practice& game) {
     game.type("FeedbackView/inputContent", "The goose is lovely. Could she carry two letters at once?");
 }
 
-// What was collected stays until it is thrown away.
-static void collect(Practice& game) {
-    MailSys::inst().ShowMailView();
-    MailSys::inst().ShowMailInfoView(5);
+static void collect(Practice& game, const char* button) {
     game.run(0.5);
-    game.tap("MailInfoView/claimBtn");
+    game.tap(button);
     game.waitFor([&] { return game.shows("OpenBoxView/okBtn"); }, 10);
     game.run(1);
     game.tap("OpenBoxView/okBtn");
+}
+
+static void collectOne(Practice& game) {
+    MailSys::inst().ShowMailInfoView(5);
+    collect(game, "MailInfoView/claimBtn");
+}
+
+static void collectAll(Practice& game) {
+    MailSys::inst().ShowMailView();
+    collect(game, "MailView/claimAllBtn");
 }
 
 static const Windows mail({"news 2", "mail 2", "mail 3", "news 1"},
@@ -24,6 +31,6 @@ static const Windows mail({"news 2", "mail 2", "mail 3", "news 1"},
                               {"mail-gift", [](Practice&) { MailSys::inst().ShowMailInfoView(4); }},
                               {"mail-news", [](Practice&) { MailSys::inst().ShowMailInfoView(2); }},
                               {"mail-write", writeToUs},
-                              {"mail-collected", collect, 0.5},
-                              {"mail-after", [](Practice&) { MailSys::inst().ShowMailView(); }},
+                              {"mail-collected", collectOne, 3},
+                              {"mail-all-collected", collectAll},
                           });
