@@ -137,8 +137,8 @@ Reward reward(Visit& visit, Player& whose, int itemId, int count, int reason) {
     return reward(visit, whose, {OneItem{itemId, count}}, reason);
 }
 
-// Each rank has a chest for whoever reaches it for the first time. It comes by letter: he may be away, or in the middle of
-// something.
+// Each rank has a chest for whoever reaches it for the first time. It comes by letter: he may be away, or in the middle
+// of something.
 static void honour(Visit& visit, Player& whose) {
     constexpr int letter = 10;
     const int chest = visit.tables.number("rank_mobile", whose.rankMax, "gift");
