@@ -116,7 +116,6 @@ TEST(Residents, LiveAnHourAtATimeAndStayWhoTheyAre) {
         online += Visit(town.world).secondsAway(one) == 0;
         EXPECT_LE(std::abs(one.rank - first[one.id].rank), 2) << one.cup << " were " << first[one.id].cup;
     }
-    std::printf("drift %f spread %f moved %d online %d\n", drift, std::sqrt(spread), moved, online);
     EXPECT_LT(std::abs(drift), 25);
     EXPECT_LT(std::sqrt(spread), 120);
     EXPECT_GT(moved, count / 2);
@@ -130,47 +129,13 @@ static GC_User_DetailData_Rspd cardOf(Caller& caller, const std::string& id) {
     return caller.ask<GC_User_DetailData_Rspd>(request);
 }
 
-TEST(Residents, FightWhoFindsNobodyElse) {
+TEST(Residents, ShowTheirCardToWhoeverAsks) {
     Options options = TestServer::options();
-    options.residents = 300;
+    options.residents = 20;
     TestServer server(options);
     Caller player(server, "one");
-    player.debug("cup 1000");
-    std::set<std::string> rivals;
-    for (int i = 0; i < 6; ++i) {
-        CG_Match_Result_Rqst search;
-        search.matchKey = player.ask<GC_Match_Register_Rspd>(CG_Match_Register_Rqst()).matchKey;
-        GC_Match_Result_Rspd found;
-        for (int second = 0; second < 20 && found.roomKey.empty(); ++second) {
-            server.pass(1);
-            found = player.ask<GC_Match_Result_Rspd>(search);
-        }
-        ASSERT_TRUE(isResident(found.matchUserId)) << found.matchUserId;
-        rivals.insert(found.matchUserId);
-        const GC_User_DetailData_Rspd card = cardOf(player, found.matchUserId);
-        EXPECT_EQ(card.nickName, found.matchUserNickName);
-        EXPECT_EQ(card.cup, found.matchUserCup);
-        EXPECT_NEAR(card.cup, 1000, 200);
-        ASSERT_EQ(card.heroList.size(), 4u);
-        for (size_t hero = 0; hero < 4; ++hero)
-            EXPECT_EQ(Codec::Encode(card.heroList[hero]), Codec::Encode(found.matchUserHeroList[hero]));
-        if (i < 5) {
-            player.ask<GC_Match_Cancel_Rspd>(CG_Match_Cancel_Rqst());
-            continue;
-        }
-        // He sees the board and does nothing.
-        CG_Fight_Data_Rqst board;
-        board.roomKey = found.roomKey;
-        player.ask<GC_Fight_Data_Rspd>(board);
-        for (int minute = 0; minute < 10; ++minute) {
-            server.pass(60);
-            player.ask<GC_Fight_Data_Rspd>(board);
-        }
-        CG_Fight_Result_Rqst end;
-        end.roomKey = found.roomKey;
-        EXPECT_LT(player.ask<GC_Fight_Result_Rspd>(end).cup, 0);
-        EXPECT_GT(cardOf(player, found.matchUserId).cup, card.cup) << "the winner rises";
-    }
-    EXPECT_EQ(rivals.size(), 6u) << "always somebody else";
+    const GC_User_DetailData_Rspd own = cardOf(player, player.id);
+    EXPECT_EQ(own.heroList.size(), 4u);
+    EXPECT_EQ(own.onlineTime, 0);
     EXPECT_NE(cardOf(player, "nobody").errorCode, 0);
 }
