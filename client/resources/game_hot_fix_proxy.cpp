@@ -163,7 +163,7 @@ void GameHotFixProxy::patchLoaded(const PatchItem& patch, const std::string& byt
     if (!isRight)
         Logger::error("MD5 Match failed " + patch.getHashPath() + " MD5 : " + patch.md5 +
                       "   FileMD5 :" + EncryptoUtils::MD5Encrypt(bytes));
-    const auto check = [&] { ScriptSource::open(bytes, patch.path, HotUpdateProxy::inst().updateData->TargetVersion); };
+    const auto check = [&] { ScriptSource::open(bytes, patch.path); };
     const bool isOurs = isRight && (patch.asset_type != E_PATCH_ASSET_TYPE::Lua || engine::guarded("patch", check));
     if (!isOurs || !FileUtils::saveFileCheckDir(bytes, savedFile(patch))) m_failedPatchList.push_back(patch);
 }
