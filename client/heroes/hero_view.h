@@ -7,6 +7,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/HeroUI/UI_HeroUI.h"
 #include "ui_packages/HeroUI/UI_HeroUI_Content.h"
+#include "ui_packages/HeroUI/UI_heroitem.h"
 
 struct GC_Hero_AddTeam_Rspd;
 
