@@ -194,7 +194,7 @@ INSTANTIATE_TEST_SUITE_P(
                           "isn't what the list promised"},
                     Fault{"LostBundle", pictures, &server::Misbehaviour::dropShare, pictures},
                     Fault{"MissingBundle", pictures, &server::Misbehaviour::httpErrorShare, "HTTP status 500"},
-                    Fault{"CutList", "list.txt", &server::Misbehaviour::cutShare, "the list of bundles can't be read"},
+                    Fault{"CutList", "list.txt", &server::Misbehaviour::cutShare, "the list of bundles isn't ours"},
                     Fault{"MissingList", "list.txt", &server::Misbehaviour::httpErrorShare, "HTTP status 500"},
                     Fault{"CutVersion", "channel", &server::Misbehaviour::cutShare, "the version file can't be read"},
                     Fault{"MissingVersion", "channel", &server::Misbehaviour::httpErrorShare, "HTTP status 500"},
@@ -362,6 +362,7 @@ TEST_F(Updates, BelieveOurSignatureAlone) {
     // Our version with the stranger's list.
     ++version;
     publish();
+    list = Json::object();
     putBundle(pictures, "other pictures");
     put("list.txt", list.dump());
     ASSERT_TRUE(start(false));
