@@ -43,7 +43,7 @@ struct ScriptedMath {
     static void slowly() {
         for (const std::clock_t begin = std::clock(); std::clock() < begin + CLOCKS_PER_SEC / 20;) continue;
     }
-    static void hold() { held.emplace_back(1 << 20, 'x'); }
+    static void hold() { held.emplace_back(4 << 20, 'x'); }
     static inline std::deque<std::string> held;
 };
 OFFER(ScriptedMath::twice);
