@@ -23,6 +23,7 @@
 #include "client/resources/asset_bundle_manager.h"
 #include "client/resources/game_hot_fix_proxy.h"
 #include "client/resources/hot_update_proxy.h"
+#include "client/resources/local_bundles.h"
 #include "client/resources/orvel_manager.h"
 #include "client/resources/ui_package_manager.h"
 #include "client/ui/float_tips_controller.h"
@@ -61,6 +62,7 @@ void GameManager::initGame() {
     SetGameServerVersion();
     SetNetWorke(gateServer);
     NetManager::inst().MessageHandler.set({this, &GameManager::messageHandler});
+    if (isAssetBundle) LocalBundles::beginStart();
     GameConfig::UpdateVersion = LocalBundles::version();
     GameConfig::m_IsAssetBundle = isAssetBundle;
     GameConfig::m_IsHotFixLua = isHotFixLua;
@@ -158,6 +160,7 @@ Routine GameManager::startGame() {
         return (HotUpdateProxy::inst().updateEnd || GameHotFixProxy::inst().hotFix) && GateProxy::inst().isFirstGate;
     };
     while (!ready()) co_await Seconds(1);
+    LocalBundles::hasStarted();
     OrvelManager::inst().Start();
     GameConfig::m_PolicyLogin = true;
     LoadingSys::inst().SetLoadingValue(6, false);

@@ -96,13 +96,24 @@ bool Room::step(Visit& visit) {
     return true;
 }
 
+// What noted the end may have failed, and then nothing of it was saved.
+void Room::seeThatItsEndIsNoted(Visit& visit) {
+    if (!isOver() || isNoted) return;
+    isNoted = isOpening || std::ranges::all_of(seats, [&](const Seat& seat) {
+                  return seat.isBot() || outcomeOf(visit, seat.fighter.userId, key);
+              });
+    if (!isNoted) noteEnd(visit, *this);
+}
+
 void Room::pass(Visit& visit) {
+    seeThatItsEndIsNoted(visit);
     while (step(visit)) {
     }
     if (!isOver() || isSettled || visit.now - endedAt < longestWaitForResult) return;
     isSettled = true;
     for (const Seat& seat : seats)
-        if (FightOutcome* fight = outcomeOf(visit, seat.fighter.userId, key)) settle(visit, seat.fighter.userId, *fight);
+        if (FightOutcome* fight = outcomeOf(visit, seat.fighter.userId, key))
+            settle(visit, seat.fighter.userId, *fight);
 }
 
 static ChooseHero& slotOf(ChooseHeroData& draft, int colour) {

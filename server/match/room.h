@@ -53,6 +53,7 @@ struct Room {
     int64_t turnAt = 0;   // since when the mover may draw; 0 while batches are played
     fight::BotMove botMove;
     int64_t endedAt = 0;
+    bool isNoted = false;    // how it ended is saved
     bool isSettled = false;  // also for those who never asked
 
     bool isOver() const { return endedAt != 0; }
@@ -76,6 +77,7 @@ struct Room {
     void batchMade(Visit& visit, int64_t at);
     int64_t readyAt(const Seat& seat) const;
     void endDraft(int64_t at);
+    void seeThatItsEndIsNoted(Visit& visit);
 };
 
 // All fights on this server, and who looks for one.

@@ -42,7 +42,8 @@ static bool isForgotten(const Room& room, int64_t now) {
 
 static void passTime(Visit& visit) {
     Rooms& all = roomsOf(visit);
-    for (const auto& room : all.rooms) room->pass(visit);
+    // A feature that fails when it counts one fight takes none of the others.
+    for (const auto& room : all.rooms) apart(visit.world, "a fight", [&](Visit& own) { room->pass(own); });
     std::erase_if(all.rooms, [&](const auto& room) { return isForgotten(*room, visit.now); });
 }
 static const AsTimePasses clock{&passTime};

@@ -483,6 +483,32 @@ TEST(Fight, WhoNeverAsksIsCountedAllTheSame) {
 }
 
 // One has played the last blow and asks what he won; the other hears of the end from the next server.
+// A feature that fails for one player when his fight is counted.
+static std::string stumbler;
+static void stumble(server::Visit&, const server::FightEnd& end) {
+    if (end.player.id != stumbler) return;
+    stumbler.clear();
+    throw std::runtime_error("a trial");
+}
+static const server::AtFightEnd stumbling{&stumble};
+
+TEST(Fight, IsCountedThoughAnotherCantBe) {
+    TestServer server;
+    Fighter ann(server, "ann"), ben(server, "ben");
+    ann.meetBot();
+    ben.meetBot();
+    CG_Fight_GmCmd_Rqst win;
+    win.cmd = "win";
+    server.pass(20);  // his turn has begun
+    ben.post(win.GetCMD(), Codec::EncodeRequest(win));
+    stumbler = ben.id;
+    server.pass(3600);  // the bot has beaten Ann, and Ben's win is due
+    ann.data();
+    EXPECT_EQ(stumbler, "") << "his win was due";
+    EXPECT_GT(ann.result().fightId, 0);
+    EXPECT_GT(ben.result().fightId, 0);
+}
+
 TEST(Fight, WhatWasWonOutlivesTheServer) {
     KeptServer server;
     Pair pair(*server);
