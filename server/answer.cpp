@@ -88,15 +88,23 @@ bool runDue(World& world) {
     }
 }
 
-static void passTime(World& world) {
-    if (!world.timetable.isBehind()) runDue(world);
+// In a visit of its own. What fails there takes nothing from anybody.
+template <class Run>
+static Answers apart(World& world, const std::string& what, Run run) {
     try {
         Visit visit(world);
-        AsTimePasses::run(visit);
+        run(visit);
         visit.save();
+        return std::move(visit.answers);
     } catch (const std::exception& fault) {
-        complain(world, std::string("as time passes: ") + fault.what());
+        complain(world, what + ": " + fault.what());
+        return {};
     }
+}
+
+static void passTime(World& world) {
+    if (!world.timetable.isBehind()) runDue(world);
+    AsTimePasses::each([&](auto join) { apart(world, "as time passes", join); });
 }
 
 // ---- Requests
@@ -128,17 +136,16 @@ static void carryOut(Visit& visit, int command, const std::string& content, bool
     if (handler->who == Who::Players && visit.hasChanges()) keepAnswers(visit);
 }
 
-// Somebody whom the server has forgotten meanwhile, or who was logged in before it started.
-static void welcome(World& world, const std::string& playerId, Answers& answers) {
-    try {
-        Visit visit(world);
-        visit.enter(playerId);
-        visit.greet();
-        visit.save();
-        std::ranges::move(visit.answers, std::back_inserter(answers));
-    } catch (const std::exception& fault) {
-        complain(world, std::string("a greeting: ") + fault.what());
-    }
+// All that a client needs unasked.
+static void greet(World& world, const std::string& playerId, Answers& answers) {
+    AtLogin::each([&](auto join) {
+        std::ranges::move(apart(world, "a greeting of " + playerId,
+                                [&](Visit& visit) {
+                                    visit.enter(playerId);
+                                    join(visit);
+                                }),
+                          std::back_inserter(answers));
+    });
 }
 
 std::string answer(World& world, int command, const std::string& token, const std::string& content) {
@@ -161,10 +168,11 @@ std::string answer(World& world, int command, const std::string& token, const st
     if (visit.player) {
         const std::string& id = visit.player->id;
         World::Session& mine = world.sessions[id];
-        if (visit.hasGreeted) mine.waiting.clear();  // all of it came anew
+        if (visit.isLogin) mine.waiting.clear();  // all of it comes anew
         std::ranges::move(answers, std::back_inserter(mine.waiting));
         answers = std::exchange(mine.waiting, {});
-        if (mine.seenAt == 0 && !visit.hasGreeted) welcome(world, id, answers);
+        // Or the server has forgotten him meanwhile, or has started since his login.
+        if (visit.isLogin || mine.seenAt == 0) greet(world, id, answers);
         mine.seenAt = visit.now;
     }
     const std::string body = written(answers, visit.seconds());
@@ -188,8 +196,8 @@ static void openAnswers(Database& database) {
 }
 
 bool openWorld(World& world) {
-    if (const std::string name = BookName::usedTwice(); !name.empty()) {
-        complain(world, "two records are called " + name);
+    if (const std::string name = usedTwice(); !name.empty()) {
+        complain(world, "two features have a " + name);
         return false;
     }
     if (!world.database.open(world.options.database)) return false;
