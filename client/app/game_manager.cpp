@@ -36,6 +36,7 @@
 #include "engine/render/text.h"
 #include "engine/scene/effect_file.h"
 #include "engine/scene/particles.h"
+#include "engine/toolkit/root.h"
 
 using namespace engine;
 
@@ -274,10 +275,16 @@ void GameManager::update() {
     EscapeGame();
 }
 
+// How far in front a window lies; 0 for whatever is none.
+static int heightOf(const engine::Object* owner) {
+    const auto* window = dynamic_cast<const ui::Window*>(owner);
+    return window ? 1 + ui::Root::inst().childIndex(window) : 0;
+}
+
 void GameManager::EscapeGame() {
     // While a field is edited the A key writes a letter.
     const bool back = Device::wentDown(Key::Escape) || (Device::wentDown(Key::A) && !Device::isTyping());
-    if (back && !EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE)) QuitGame();
+    if (back && !EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE, &heightOf)) QuitGame();
 }
 
 void GameManager::QuitGame() {
