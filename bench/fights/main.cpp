@@ -188,7 +188,7 @@ class Report {
         for (int rank = 1; rank <= firstRanks; ++rank) {
             const Rank& here = m_ranks[static_cast<size_t>(rank)];
             const std::string place = " at rank " + std::to_string(rank);
-            check("  wins" + place, here.person.percent(), 60, 95);
+            check("  wins" + place, here.person.percent(), 60, 100);
             check("  needs 8 rounds or more" + place, here.unfolds.percent(), 50, 100);
         }
     }

@@ -21,14 +21,14 @@ struct FightBook {
     int gold = 0;                                 // that an advert doubles
     int offer = 0, offerGems = 0, offerCups = 0;  // ECupRankProtectType
     int offerChest = 0;
-    FIELDS(FightBook, fights, wins, streak, rewards, day, keys, gold, offer, offerGems, offerCups, offerChest)
+    int bought = 0;  // today: lost fights whose cups came back for gems
+    FIELDS(FightBook, fights, wins, streak, rewards, day, keys, gold, offer, offerGems, offerCups, offerChest, bought)
 };
 }  // namespace
 
 static FightBook& bookOf(Visit& visit, const std::string& playerId) {
     FightBook& book = visit.book<FightBook>(playerId);
-    if (book.day != visit.day()) book.rewards = 0;
-    book.day = visit.day();
+    if (visit.isNewDay(book.day)) book.rewards = book.bought = 0;
     return book;
 }
 
@@ -156,7 +156,7 @@ static void countCups(Visit& visit, Player& player, FightBook& book, FightOutcom
     const bool fell = player.rank < rank;
     if (advertsLeft(visit, player.id, fell ? EAdType::AdRankProtect : EAdType::AdCupProtect) > 0)
         offer(book, result, fell ? ECupRankProtectType::AdRankProtect : ECupRankProtectType::AdCupProtect, 0);
-    else
+    else if (book.bought < visit.tables.parameter(50335))
         offer(book, result, fell ? ECupRankProtectType::GemRankProtect : ECupRankProtectType::GemCupProtect,
               visit.tables.parameter(fell ? 50018 : 50017));
 }
@@ -193,7 +193,7 @@ static void payFree(Visit& visit, Player& player, FightOutcome& fight) {
 }
 static const FightKind<EMatchType::FreeBattle> freeBattle{{.pay = &payFree}};
 
-static void reward(Visit& visit, Player& player, FightOutcome& fight) {
+static void payFight(Visit& visit, Player& player, FightOutcome& fight) {
     FightBook& book = bookOf(visit, player.id);
     // What nobody has fetched from the last fight.
     if (book.keys > 0) visit.change(player, Amount::ChestKey, book.keys);
@@ -282,7 +282,7 @@ void settle(Visit& visit, const std::string& playerId, FightOutcome& fight) {
     if (std::exchange(fight.isSettled, 1)) return;
     Player* player = visit.find(playerId);
     if (!player || fight.type == EMatchType::Training) return;
-    if (!fight.result.friendFight) reward(visit, *player, fight);
+    if (!fight.result.friendFight) payFight(visit, *player, fight);
     AtFightEnd::run(visit, {fight, *player});
 }
 
@@ -331,6 +331,7 @@ static void protect(Visit& visit, const CG_Fight_Protect_Rqst& request) {
         visit.refuse<GC_Fight_Protect_Rspd>(EServerError::TooPoor, "Not enough gems");
         return;
     }
+    if (book.offerCups > 0) ++book.bought;
     takeOffer(visit, book);
     visit.answer<GC_Fight_Protect_Rspd>().cupRankProtectType = offer;
 }
@@ -356,11 +357,10 @@ static void fetchKeys(Visit& visit, const CG_Fight_ChestKey_Rqst& request) {
 static const Handles<&fetchKeys> keys;
 
 static void sendRewardCount(Visit& visit, const CG_Fight_RewardCount_Rqst& request) {
-    constexpr int day = 86400;
     GC_Fight_RewardCount_Rspd& reply = visit.answer<GC_Fight_RewardCount_Rspd>();
     reply.fightRewardCount = bookOf(visit, visit.player->id).rewards;
     reply.fightRewardCountLimit = rewardLimit(visit);
-    reply.fightRewardRemainTime = day - visit.seconds() % day;
+    reply.fightRewardRemainTime = visit.secondsToNextDay();
 }
 static const Handles<&sendRewardCount> count;
 

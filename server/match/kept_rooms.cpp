@@ -165,7 +165,8 @@ static std::unique_ptr<Room> roomFrom(Visit& visit, const KeptRoom& record) {
     return room;
 }
 
-static void readRooms(Visit& visit, Rooms& all) {
+static void readRooms(Visit& visit) {
+    Rooms& all = roomsOf(visit);
     for (int place = 0; place < visit.book<KeptRooms>("fights").count; ++place) {
         try {
             std::unique_ptr<Room> room = roomFrom(visit, recordAt(visit, place));
@@ -177,12 +178,7 @@ static void readRooms(Visit& visit, Rooms& all) {
         }
     }
 }
-
-Rooms& roomsOf(Visit& visit) {
-    Rooms& all = visit.world.running<Rooms>();
-    if (!std::exchange(all.areRead, true)) readRooms(visit, all);
-    return all;
-}
+static const AtStart reading{&readRooms};
 
 void closeRoom(Visit& visit, const Room& room) {
     if (room.place >= 0) recordAt(visit, room.place) = {};

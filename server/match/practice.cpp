@@ -1,6 +1,6 @@
 // Fights for one player alone: the training, and the trials of his heroes.
 #include "server/handlers/heroes.h"
-#include "server/handlers/items.h"
+#include "server/handlers/rewards.h"
 #include "server/match/room.h"
 
 namespace server {
@@ -55,8 +55,8 @@ static void payTrial(Visit& visit, Player& player, FightOutcome& fight) {
     if (fight.result.isWin && book.trialLevel(fight.heroId) < fight.stage) {
         book.setTrialLevel(fight.heroId, fight.stage);
         const int row = trialRow(visit, fight.heroId, fight.stage);
-        give(visit, player, visit.tables.number("trial_mobile", row, "reward_id"),
-             visit.tables.number("trial_mobile", row, "sum"));
+        reward(visit, player, visit.tables.number("trial_mobile", row, "reward_id"),
+               visit.tables.number("trial_mobile", row, "sum"));
     }
     fight.result.fightUserInfo.heroTrialId = fight.heroId;
     fight.result.fightUserInfo.heroTrialLv = book.trialLevel(fight.heroId);

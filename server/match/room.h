@@ -133,7 +133,6 @@ struct Rooms {
     std::shared_ptr<const fight::Rulebook> rules;
     std::string rulesFrom;  // the tables that they were read from
     int lastKey = 0, lastChat = 0;
-    bool areRead = false;  // those from before the server started
 
     // Null for a key that isn't his.
     Room* find(const std::string& key, const std::string& playerId);

@@ -11,6 +11,10 @@ namespace server {
 static constexpr int64_t keptAfterEnd = 600'000, keptForAbsent = 86'400'000, keptWhenVoid = 60'000;
 static constexpr int64_t longestSearch = 300'000;
 
+Rooms& roomsOf(Visit& visit) {
+    return visit.world.running<Rooms>();
+}
+
 Room* Rooms::find(const std::string& key, const std::string& playerId) {
     for (const auto& room : rooms)
         if (room->key == key && room->seatOf(playerId) >= 0) return room.get();
@@ -24,7 +28,7 @@ Room* Rooms::runningOf(const std::string& playerId) {
 }
 
 std::shared_ptr<const fight::Rulebook> rulebook(Visit& visit) {
-    Rooms& all = visit.world.running<Rooms>();
+    Rooms& all = roomsOf(visit);
     // Designers save a table, and the next fight follows it.
     std::string tables;
     for (const char* name : {"hero_mobile", "skill_mobile", "buff_mobile", "talent_mobile", "base_mobile",

@@ -12,6 +12,7 @@
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
 #include "common/round/round_events.h"
+#include "server/answer.h"
 #include "server/match/room.h"
 #include "tests/server/caller.h"
 
@@ -373,7 +374,7 @@ TEST(Match, AKindOfFightDecidesWhoEntersWithWhatAndWhatItBrings) {
 // Nobody can invite over the wire yet, so the handlers are called as the server does it.
 TEST(Match, FriendsMeetWithOneKey) {
     server::World world(TestServer::options());
-    ASSERT_TRUE(world.players.open(""));
+    ASSERT_TRUE(server::openWorld(world));
     std::string ids[2], key;
     for (std::string& id : ids) {
         server::Visit visit(world);
@@ -771,6 +772,37 @@ TEST(Fight, LostCupsComeBackForGemsOnce) {
     EXPECT_EQ(loser.data().cup, 500);
     watch();
     EXPECT_EQ(loser.data().cup, 500);
+}
+
+TEST(Fight, GemsBringCupsBackTwiceADay) {
+    TestServer server;
+    Fighter ann(server, "ann");
+    ann.debug("cup 500"), ann.debug("gem 100");
+    std::vector<int> offers;
+    for (int fight = 0; fight < 4; ++fight) {
+        ann.meetBot();
+        ann.poll();
+        ann.ask<GC_Fight_Refresh_Rspd>(ann.about<CG_Fight_Refresh_Rqst>());
+        CG_Fight_GmCmd_Rqst lose;
+        lose.cmd = "lose";
+        ann.post(lose.GetCMD(), Codec::EncodeRequest(lose));
+        const int offer = ann.result().cupRankProtect.cupRankProtectType;
+        offers.push_back(offer);
+        CG_Fight_Protect_Rqst protect;
+        protect.cupRankProtectType = offer;
+        if (offer == static_cast<int>(ECupRankProtectType::GemCupProtect)) {
+            EXPECT_EQ(ann.ask<GC_Fight_Protect_Rspd>(protect).errorCode, 0);
+        }
+        CG_Ad_Start_Rqst start;
+        start.adType = static_cast<int>(EAdType::AdCupProtect);
+        for (int i = 0; i < 9; ++i) {  // no videos are left
+            CG_Ad_End_Rqst end;
+            end.adType = start.adType;
+            end.adId = ann.ask<GC_Ad_Start_Rspd>(start).adId;
+            ann.ask<GC_Ad_End_Rspd>(end);
+        }
+    }
+    EXPECT_EQ(offers, (std::vector<int>{1, 2, 2, 0}));
 }
 
 // Every kind that the client can ask for is played to its end against a bot.
