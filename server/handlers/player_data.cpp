@@ -23,7 +23,7 @@ void tellPlayerData(Visit& visit) {
     PlayerDataPart::run(visit, reply);
 }
 
-static const AtLogin greeting{&tellPlayerData, -10};
+static const AtLogin whoHeIs{&tellPlayerData, -10};
 
 static void sendPlayerData(Visit& visit, const CG_User_Data_Rqst& request) {
     tellPlayerData(visit);
