@@ -275,10 +275,11 @@ void GameManager::update() {
     EscapeGame();
 }
 
-// How far in front a window lies; 0 for whatever is none.
+// How far in front a window lies, of equals the one that opened last; 0 for whatever is none.
 static int heightOf(const engine::Object* owner) {
+    constexpr int mostWindows = 1000;
     const auto* window = dynamic_cast<const ui::Window*>(owner);
-    return window ? 1 + ui::Root::inst().childIndex(window) : 0;
+    return window ? window->sortingOrder() * mostWindows + ui::Root::inst().childIndex(window) : 0;
 }
 
 void GameManager::EscapeGame() {

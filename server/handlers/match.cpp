@@ -120,13 +120,13 @@ static Search* rivalFor(Visit& visit, const Search& search) {
 // Two meet when each has asked while the other one was there, so nobody is led to somebody who has just gone.
 static void findRival(Visit& visit, Search& search) {
     const KindOfFight* kind = KindOfFight::find(search.type);
-    if (kind && kind->isAlone) return void(openRoom(visit, search, nullptr));
+    if (kind && kind->isAlone) return openRoom(visit, search, nullptr).keep(visit);
     Search* rival = rivalFor(visit, search);
     search.chosen = rival ? rival->key : "";
-    if (rival && rival->chosen == search.key) return void(openRoom(visit, search, rival));
+    if (rival && rival->chosen == search.key) return openRoom(visit, search, rival).keep(visit);
     // A bot waits a moment longer when somebody has just come.
     const int64_t alone = visit.tables.parameter(50013) * 1000 + (rival ? 2'000 : 0);
-    if (visit.now - search.since >= alone) openRoom(visit, search, nullptr);
+    if (visit.now - search.since >= alone) openRoom(visit, search, nullptr).keep(visit);
 }
 
 static void tellRival(const Room& room, int seat, GC_Match_Result_Rspd& reply) {
@@ -190,7 +190,9 @@ std::string inviteToFight(Visit& visit, const std::string& playerId, const std::
         rooms.searches.push_back({.key = key, .playerId = id, .type = type, .since = visit.now, .askedAt = visit.now});
     }
     Search* const both = &rooms.searches[rooms.searches.size() - 2];
-    openRoom(visit, both[0], &both[1]).isFriendly = true;
+    Room& room = openRoom(visit, both[0], &both[1]);
+    room.isFriendly = true;
+    room.keep(visit);
     return key;
 }
 

@@ -34,7 +34,7 @@ struct KeptRoom {
     int turnSeconds = 0, rounds = 0;
     ChooseHeroData draft;
     int draftPower = 0;
-    RoomState state = RoomState::Void;
+    RoomState state = RoomState::Filling;
     int passed = 0;  // in this state
     int isSettled = 0;
     FIELDS(KeptRoom, key, type, isFriendly, seed, seats, moves, board, turnSeconds, rounds, draft, draftPower, state,

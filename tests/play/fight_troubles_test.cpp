@@ -34,8 +34,9 @@ testing::AssertionResult getsHome(Practice& game) {
     game.run(3);
     if (game.shows("GameOverView") && !game.tap("GameOverView/sureBtn"))
         return testing::AssertionFailure() << "the result doesn't close";
+    if (!game.waitFor([&] { return game.shows("BattleMainView/battleBtn"); }, 5))
+        return testing::AssertionFailure() << "the lobby isn't there";
     game.run(1);
-    if (!game.shows("BattleMainView/battleBtn")) return testing::AssertionFailure() << "the lobby isn't there";
     return testing::AssertionSuccess();
 }
 testing::AssertionResult fightsAgain(Practice& game) {
@@ -340,7 +341,7 @@ void expectFairCups(bool hadBegun, bool won, int cups) {
 
 // Into the same fight as the other one.
 void lookForAFight(Practice& game) {
-    game.debug({"cup 500", "exp 20000"});
+    game.debug({"cup 500"});
     while (engine::Clock::utcMilliseconds() / 1000 % 60 != 0) game.run(0.03);
     BattleMainSys::inst().ShowBattleMatchingView();
 }

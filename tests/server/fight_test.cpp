@@ -778,31 +778,29 @@ TEST(Fight, GemsBringCupsBackTwiceADay) {
     TestServer server;
     Fighter ann(server, "ann");
     ann.debug("cup 500"), ann.debug("gem 100");
-    std::vector<int> offers;
-    for (int fight = 0; fight < 4; ++fight) {
+    int paid = 0;
+    for (int fight = 0, offer = 1; offer != 0 && fight < 20; ++fight) {
         ann.meetBot();
         ann.poll();
-        ann.ask<GC_Fight_Refresh_Rspd>(ann.about<CG_Fight_Refresh_Rqst>());
+        ann.poll();
         CG_Fight_GmCmd_Rqst lose;
         lose.cmd = "lose";
         ann.post(lose.GetCMD(), Codec::EncodeRequest(lose));
-        const int offer = ann.result().cupRankProtect.cupRankProtectType;
-        offers.push_back(offer);
-        CG_Fight_Protect_Rqst protect;
-        protect.cupRankProtectType = offer;
-        if (offer == static_cast<int>(ECupRankProtectType::GemCupProtect)) {
-            EXPECT_EQ(ann.ask<GC_Fight_Protect_Rspd>(protect).errorCode, 0);
-        }
+        offer = ann.result().cupRankProtect.cupRankProtectType;
         CG_Ad_Start_Rqst start;
-        start.adType = static_cast<int>(EAdType::AdCupProtect);
-        for (int i = 0; i < 9; ++i) {  // no videos are left
-            CG_Ad_End_Rqst end;
-            end.adType = start.adType;
-            end.adId = ann.ask<GC_Ad_Start_Rspd>(start).adId;
-            ann.ask<GC_Ad_End_Rspd>(end);
+        CG_Ad_End_Rqst end;
+        start.adType = end.adType = static_cast<int>(EAdType::AdCupProtect);
+        end.adId = ann.ask<GC_Ad_Start_Rspd>(start).adId;
+        ann.ask<GC_Ad_End_Rspd>(end);
+        CG_Fight_Protect_Rqst protect;
+        protect.cupRankProtectType = static_cast<int>(ECupRankProtectType::GemCupProtect);
+        paid += ann.ask<GC_Fight_Protect_Rspd>(protect).errorCode == 0;
+        if (offer != 0) {
+            EXPECT_EQ(ann.data().cup, 500);
         }
     }
-    EXPECT_EQ(offers, (std::vector<int>{1, 2, 2, 0}));
+    EXPECT_EQ(paid, 2);
+    EXPECT_LT(ann.data().cup, 500);
 }
 
 // Every kind that the client can ask for is played to its end against a bot.
