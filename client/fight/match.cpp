@@ -14,7 +14,7 @@
 #include "engine/base/clock.h"
 #include "engine/files/files.h"
 
-static const TextId rivalStaysAway = 70018, friendStaysAway = 70019;
+static const TextId rivalStaysAway = 70061, friendStaysAway = 70062;
 
 static void endSearch(bool found) {
     if (auto* view = uiWindowManager::inst().Showing<MatchingBattleView>()) view->StopReduceTIme(found);

@@ -323,7 +323,7 @@ void PvpDataProxy::KeepMoving() {
 
 std::string PvpDataProxy::PriceOfLeaving() const {
     PATCHABLE(PvpDataProxy::PriceOfLeaving);
-    static const TextId fightAndCups = 70020, fight = 70021;
+    static const TextId fightAndCups = 70063, fight = 70064;
     const bool isServers = GamePlayController::isInBattle && !isOver && !MatchResultData.roomKey.empty();
     if (!isServers || m_matchType == EMatchType::Training) return "";
     return m_matchType == EMatchType::Fight && !m_isFriendlyBattle ? fightAndCups : fight;
