@@ -201,8 +201,10 @@ class Event {
             const Listener& one = (*m_listeners)[i];
             if (one.alive() && (!highest || rank(one.owner()) > rank(highest->owner()))) highest = &one;
         }
-        if (highest) Listener (*highest)(args...);
-        return highest;
+        if (!highest) return false;
+        const Listener chosen = *highest;
+        chosen(args...);
+        return true;
     }
     bool raiseLast(Args... args) const {
         return raiseHighest([](const Object*) { return 0; }, args...);

@@ -45,15 +45,15 @@ void Room::loaded(Visit& visit, int seat) {
     mine.sentBatch = fight->record().roundEventId;
     mine.sawBoard = isOver();
     played(seat, visit.now);
-    const auto hasBoard = [](const Seat& one) { return one.isBot() || one.presence != Presence::Invited; };
-    if (state != RoomState::Filling || !std::ranges::all_of(seats, hasBoard)) return;
-    enter(draft.isChoosing ? RoomState::Choosing : RoomState::Playing, visit.now);
+    beginIfFilled(visit.now);
+    if (!isKept) keep(visit);
 }
 
 void Room::heard(int seat, int seenBatch, int64_t now) {
     Seat& mine = seats[seat];
     mine.seenAt = now;
     if (std::exchange(mine.presence, Presence::Here) != Presence::Here) isKept = false;
+    beginIfFilled(now);
     // Nobody asks for news while something plays.
     if (seenBatch == fight->record().roundEventId) played(seat, now);
 }
@@ -105,6 +105,12 @@ void Room::enter(RoomState next, int64_t at) {
     state = next;
     since = at;
     isKept = false;
+}
+
+void Room::beginIfFilled(int64_t at) {
+    const auto hasBoard = [](const Seat& one) { return one.isBot() || one.presence != Presence::Invited; };
+    if (state == RoomState::Filling && std::ranges::all_of(seats, hasBoard))
+        enter(draft.isChoosing ? RoomState::Choosing : RoomState::Playing, at);
 }
 
 void Room::batchMade(Visit& visit, int64_t at) {

@@ -107,7 +107,7 @@ struct Room {
   private:
     bool step(Visit& visit);
     void enter(RoomState next, int64_t at);
-    void begin(int64_t at);
+    void beginIfFilled(int64_t at);
     void batchMade(Visit& visit, int64_t at);
     bool isDeserted(int64_t now) const;
     int64_t readyAt(const Seat& seat) const;

@@ -29,12 +29,12 @@ const PvpDataProxy& fight() {
 }
 // To the result, and home from there.
 testing::AssertionResult getsHome(Practice& game) {
-    const auto ends = [&] { return game.shows("GameOverView/sureBtn") || game.shows("BattleMainView/battleBtn"); };
+    const auto ends = [&] { return game.shows("GameOverView/sureBtn") || game.shows("BattleMainView"); };
     if (!game.waitFor(ends, 120)) return testing::AssertionFailure() << "there is no way out of the fight";
     game.run(3);
     if (game.shows("GameOverView") && !game.tap("GameOverView/sureBtn"))
         return testing::AssertionFailure() << "the result doesn't close";
-    if (!game.waitFor([&] { return game.shows("BattleMainView/battleBtn"); }, 5))
+    if (!game.waitFor([&] { return game.shows("BattleMainView"); }, 5))
         return testing::AssertionFailure() << "the lobby isn't there";
     game.run(1);
     return testing::AssertionSuccess();
@@ -368,6 +368,7 @@ bool meetAnAccident(Practice& game, const Accident& accident) {
 }
 
 bool comeBack(Practice& game, const Accident& accident) {
+    if (!accident.hadBegun) game.run(15);  // else he would find his seat
     if (!game.enterGame()) return false;
     game.waitFor([] { return GamePlayController::isInBattle; }, 5);
     if (GamePlayController::isInBattle && !FightPlayer(game).playToEnd()) return false;
@@ -400,6 +401,7 @@ TEST_P(TwoPlayers, GetOnAndPayOnlyForAFight) {
         ASSERT_TRUE(getsHome(game));
         expectFairCups(true, fight().isWin, gameDataPorx::inst()._data.cup);
     } else {
+        EXPECT_TRUE(isElsewhere()) << "he sits before an empty seat";
         EXPECT_EQ(gameDataPorx::inst()._data.cup, 500);
     }
     ASSERT_TRUE(game.waitFor([&] { return guests.hasLeft(last); }, 3000));
