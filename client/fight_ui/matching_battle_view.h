@@ -4,8 +4,8 @@
 
 #include "client/ui/ui_window_base.h"
 #include "engine/scene/routine.h"
-#include "ui_packages/BattleMainUI/UI_MatchingView.h"
 #include "ui_packages/BattleMainUI/UI_matchheroItem.h"
+#include "ui_packages/BattleMainUI/UI_MatchingView.h"
 
 // The search for a rival, and the page that shows both before the fight.
 class MatchingBattleView : public UIWindowBase<BattleMainUI::UI_MatchingView> {

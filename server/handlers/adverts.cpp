@@ -1,13 +1,14 @@
 #include "server/handlers/adverts.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "server/goals.h"
 
 // Rewarded adverts: an id is given out, and only that id ends one.
 namespace server {
 
-static constexpr int kinds = 15, viewsADay = 10;
+static constexpr int kinds = 15;
 
 namespace {
 struct AdvertBook {
@@ -26,7 +27,12 @@ static AdvertBook& bookOf(Visit& visit, const std::string& playerId) {
 }
 
 int advertsLeft(Visit& visit, const std::string& playerId, EAdType type) {
-    return std::max(viewsADay - bookOf(visit, playerId).views[static_cast<size_t>(type)], 0);
+    // So many of this kind, and so many of all together.
+    const std::vector<int>& views = bookOf(visit, playerId).views;
+    const int kind = static_cast<int>(type);
+    const int left = visit.tables.number("adverts", kind, "views") - views[static_cast<size_t>(kind)];
+    const int leftInAll = visit.tables.parameter(50317) - std::accumulate(views.begin(), views.end(), 0);
+    return std::max(std::min(left, leftInAll), 0);
 }
 
 static void startAdvert(Visit& visit, const CG_Ad_Start_Rqst& request) {

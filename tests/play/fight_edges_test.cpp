@@ -1,9 +1,11 @@
 // The first and the last second of a turn: what the finger draws there counts.
 #include <algorithm>
 
+#include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "common/messages/fight.h"
+#include "engine/scene/node.h"
 #include "tests/play/fight_player.h"
 #include "tests/play/play_test.h"
 
@@ -56,6 +58,19 @@ TEST_F(PlayTest, WhoDrawsAsSoonAsHeMayKeepsHisLine) {
         EXPECT_TRUE(game.waitFor([&] { return linesSent(game) == before + 1; }, 2)) << (returns ? "back" : "first");
         ASSERT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
     }
+}
+
+TEST_F(PlayTest, TheGuidesHandMakesWayForTheFinger) {
+    Practice& game = start({.opening = true});
+    game.enterGame();
+    const auto shows = [] {
+        const engine::Node* hand =
+            GamePlayController::isInBattle ? GameBoardService::inst().node()->child("hand") : nullptr;
+        return hand && hand->activeInScene();
+    };
+    ASSERT_TRUE(game.waitFor(shows, 60));
+    game.draw("4_2,3_2", [&] { EXPECT_FALSE(shows()); });
+    EXPECT_TRUE(game.waitFor(shows, 2)) << "that was too short";
 }
 
 }  // namespace

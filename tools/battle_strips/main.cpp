@@ -40,6 +40,7 @@ constexpr Moment moments[] = {
     {"attack-throw", 20010, "RoundEvent_NormalAtk", 0, 0.14},
     {"attack-lob", 20004, "RoundEvent_NormalAtk", 0, 0.14},
     {"attack-beam", 20015, "RoundEvent_NormalAtk", 0, 0.14},
+    {"skill-kiss", 20009, "RoundEvent_HeroAppear", 30017, 0.42, 11},
     {"skill-hail", 20012, "RoundEvent_AtkAll", 30012, 0.3},
     {"skill-bell", 20024, "RoundEvent_AddBuffList", 30014, 0.25},
     {"skill-pan", 20003, "RoundEvent_Cleavage", 30019, 0.25},

@@ -59,6 +59,8 @@ void GamePlayController::OnUpdate() {
     }
     GuideMouseControl::inst().UpdateMouse();
     if (engine::Device::pointerReleased()) onPieceMouseUp();
+    // A line that was sent stays until it is played, unless it didn't arrive.
+    if (canInput && !startLine && m_way) m_way->hide();
 }
 
 void GamePlayController::Poll(float seconds) {

@@ -9,6 +9,7 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/hero_base.h"
 #include "client/battle/board/pieces_spawn.h"
+#include "client/config/skill_config.h"
 #include "client/config/text_id.h"
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
@@ -19,6 +20,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/ui/ui_hepler.h"
 #include "engine/device/device.h"
+#include "engine/render/picture.h"
 #include "engine/scene/camera.h"
 #include "engine/scene/node.h"
 #include "engine/scene/sprite.h"
@@ -262,6 +264,34 @@ void piecesprite::onMoveCoplete() {
     if (HeroObj && wasOwn != GetCamp()) ChangeSides();
 }
 
+// A word over somebody's head, with a picture above it. It rises, and is gone.
+static void say(const Node& over, const std::string& text, engine::Color color, const PictureRef& icon = {}) {
+    constexpr double seconds = 1.3;
+    Node* words = Node::create("words", over.parent());
+    words->setLocalPosition(over.localPosition() + Vec3{0, 1.1f, -0.3f});
+    auto* label = words->add<engine::WorldText>(66.f);
+    label->setColor(color);
+    label->setText(text);
+    if (icon) {
+        Node* above = Node::create("icon", words);
+        above->setLocalPosition({0, 0.85f, 0});
+        above->add<engine::Sprite>(icon)->size = {1.3f, 1.3f};
+    }
+    effects::raise(words);
+    words->setLocalScale({0.4f, 0.4f, 1});
+    Tween::scaleTo(words, {1, 1, 1}, 0.25)->ease(engine::Ease::OutBack);
+    Tween::moveLocalYTo(words, words->localPosition().y + 0.6f, seconds);
+    words->destroyAfter(seconds);
+}
+
+void piecesprite::Announce(int skillId) {
+    PATCHABLE(piecesprite::Announce, skillId);
+    const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(skillId);
+    if (!skill) return;
+    const auto icon = engine::Pictures::find("SkillPieces", skill->icon);
+    say(*node(), UIHepler::GetString(skill->name), engine::Color::rgb(0x6744ab), icon);
+}
+
 void piecesprite::ChangeSides() {
     PATCHABLE(piecesprite::ChangeSides);
     static const TextId yoursNow = 70018, goneOver = 70019;
@@ -279,16 +309,7 @@ void piecesprite::ChangeSides() {
         hero->setLocalPosition({0, heroStandsAt + high * 4 * way * (1 - way), 0});
     })->ease(engine::Ease::Linear);
 
-    Node* words = Node::create("words", node()->parent());
-    words->setLocalPosition(node()->localPosition() + Vec3{0, 1.1f, -0.3f});
-    auto* label = words->add<engine::WorldText>(62.f);
-    label->setColor(engine::Color::rgb(joins ? 0x2a5fae : 0xb93c2b));
-    label->setText(UIHepler::GetString(joins ? yoursNow : goneOver));
-    effects::raise(words);
-    words->setLocalScale({0.4f, 0.4f, 1});
-    Tween::scaleTo(words, {1, 1, 1}, 0.25)->ease(engine::Ease::OutBack);
-    Tween::moveLocalYTo(words, words->localPosition().y + 0.7f, 1.3);
-    words->destroyAfter(1.3);
+    say(*node(), joins ? yoursNow : goneOver, engine::Color::rgb(joins ? 0x2a5fae : 0xb93c2b));
 }
 
 // A hero looks at the other half, from wherever he stands by now.

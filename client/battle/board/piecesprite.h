@@ -80,6 +80,8 @@ class piecesprite : public engine::Touchable {
     void InitHeroTest(const pieceHeroData& hero);
     // His hero fights for the other side from now on.
     void ChangeSides();
+    // Names the skill over his hero's head.
+    void Announce(int skillId);
     void StartBattleEvent(const std::string& hpSource, int lasthp);
     void SetColorPanel(PieceType type);
     bool GetContainsHeroObj() const;

@@ -269,6 +269,8 @@ Routine SkillBase::ERoundReleaseSkill(RoundEvent_ReleaseSkill release) {
     const Skill* assets = SkillsInfo::inst().getSkillInfoByID(id);
     const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(id);
     const Spot at = GetPos(release.genHeroXy);
+    // The player's own are cried out in the cut-in.
+    if (piecesprite* caster = PvpDataProxy::inst().isSelfCamp() ? nullptr : at.view()) caster->Announce(id);
     if (assets && assets->playtype == SkillPlayType::playCamera && id != noonBell)
         co_await PlayNormalEvent(id);
     else if (id == muddle || id == tailwind)
