@@ -37,6 +37,7 @@
 #include "engine/render/text.h"
 #include "engine/scene/effect_file.h"
 #include "engine/scene/particles.h"
+#include "engine/toolkit/root.h"
 
 using namespace engine;
 
@@ -277,10 +278,17 @@ void GameManager::update() {
     EscapeGame();
 }
 
+// How far in front a window lies, of equals the one that opened last; 0 for whatever is none.
+static int heightOf(const engine::Object* owner) {
+    constexpr int mostWindows = 1000;
+    const auto* window = dynamic_cast<const ui::Window*>(owner);
+    return window ? window->sortingOrder() * mostWindows + ui::Root::inst().childIndex(window) : 0;
+}
+
 void GameManager::EscapeGame() {
     // While a field is edited the A key writes a letter.
     const bool back = Device::wentDown(Key::Escape) || (Device::wentDown(Key::A) && !Device::isTyping());
-    if (back && !EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE)) QuitGame();
+    if (back && !EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE, &heightOf)) QuitGame();
 }
 
 void GameManager::QuitGame() {
