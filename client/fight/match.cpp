@@ -69,7 +69,8 @@ void PvpDataProxy::LookForAnother() {
     FloatTipsController::inst().ShowTips(lobby._isFriendlyBattleMatch ? friendStaysAway : rivalStaysAway);
     if (lobby._isFriendlyBattleMatch) return;
     lobby.ShowMatchingView(false);
-    m_register.start(sought);
+    const CG_Match_Register_Rqst last = sought;
+    MatchRegisterRqst(static_cast<EMatchType>(last.matchType), last.heroId, last.params1, last.params2);
 }
 
 void PvpDataProxy::FriendlyBattleMatch(const std::string& key) {

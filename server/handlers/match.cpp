@@ -77,9 +77,18 @@ static Room* unfinished(Visit& visit) {
     return nullptr;
 }
 
+// Whose rival never came has waited already.
+static int64_t waitsSince(Visit& visit) {
+    Rooms& rooms = roomsOf(visit);
+    for (const Search& one : rooms.searches)
+        if (const Room* met = rooms.find(one.roomKey, visit.player->id); met && one.playerId == visit.player->id)
+            return met->state == RoomState::Void ? one.since : visit.now;
+    return visit.now;
+}
+
 static void startSearch(Visit& visit, const CG_Match_Register_Rqst& request) {
+    Search search{.playerId = visit.player->id, .since = waitsSince(visit), .askedAt = visit.now};
     endSearch(visit);
-    Search search{.playerId = visit.player->id, .since = visit.now, .askedAt = visit.now};
     if (const Room* running = unfinished(visit)) {
         search.type = running->type;
         search.entry = running->seats[running->seatOf(visit.player->id)].entry;

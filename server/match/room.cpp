@@ -7,16 +7,14 @@
 namespace server {
 
 static constexpr int64_t second = 1000;
-// A batch is watched for so long at most.
-static constexpr int64_t longestStart = 10 * second, longestEvent = 2 * second;
+// So long a batch is watched at most: 2 seconds and 1.5 for each event, and a slow device has some time more.
+static constexpr int64_t longestStart = 6 * second, longestEvent = 1500;
 // Clients ask every few seconds: whoever is silent for so long has gone. His turn lasts a little longer.
 static constexpr int64_t longestSilence = 15 * second, lastChance = 10 * second;
 // A line that was drawn in time may travel for a moment.
 static constexpr int64_t grace = 2 * second;
 // So long nobody sits before an empty seat. A bot has more patience.
 static constexpr int64_t longestArrival = 10 * second, longestArrivalToBot = 60 * second;
-// What a new start of the server may give back of a turn's time.
-static constexpr int64_t longestUnkept = 5 * second;
 // Rewards wait until the client asks for them, so that they are seen when the fight is over on the screen.
 static constexpr int64_t longestWaitForResult = 120 * second;
 
@@ -185,7 +183,7 @@ void Room::pass(Visit& visit) {
     }
     // The request with the last blow may have failed after all.
     if (wasOver && !isEndKept) isEndKept = !noteEnd(visit, *this);
-    if (!isKept || (runs() && visit.now - keptAt > longestUnkept)) keep(visit);
+    if (!isKept) keep(visit);
     if (!isOver() || isSettled || visit.now - since < longestWaitForResult) return;
     isSettled = true;
     for (const Seat& seat : seats)

@@ -10,6 +10,10 @@ namespace server {
 // evening.
 static constexpr int64_t keptAfterEnd = 600'000, keptForAbsent = 86'400'000, keptWhenVoid = 60'000;
 static constexpr int64_t longestSearch = 300'000;
+// So much of a turn's time a new start of the server may give back. For that, a few rooms at a time are written down: a
+// thousand fights hold nobody up.
+static constexpr int64_t longestUnkept = 5'000;
+static constexpr int keptAtOnce = 10;
 
 Rooms& roomsOf(Visit& visit) {
     return visit.world.running<Rooms>();
@@ -100,7 +104,12 @@ static bool isForgotten(const Room& room, int64_t now) {
 static void passTime(Visit& visit) {
     Rooms& all = roomsOf(visit);
     // A feature that fails when it counts one fight takes none of the others.
-    for (const auto& room : all.rooms) apart(visit.world, "a fight", [&](Visit& own) { room->pass(own); });
+    int kept = 0;
+    for (const auto& room : all.rooms)
+        apart(visit.world, "a fight", [&](Visit& own) {
+            room->pass(own);
+            if (room->runs() && own.now - room->keptAt > longestUnkept && ++kept <= keptAtOnce) room->keep(own);
+        });
     for (size_t i = all.rooms.size(); i-- > 0;)
         if (isForgotten(*all.rooms[i], visit.now)) closeRoom(visit, *all.rooms[i]);
     std::erase_if(all.searches, [&](const Search& one) { return visit.now - one.askedAt > longestSearch; });

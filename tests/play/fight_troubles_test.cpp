@@ -151,7 +151,12 @@ TEST_F(PlayTest, WhoNeverDrawsLosesByTime) {
     EXPECT_LE(asked() - before, 2) << "the server knows what comes next, and when";
     ASSERT_TRUE(game.waitFor(hasEnded, 1500));
     EXPECT_FALSE(fight().isWin);
+    // The result opens below a question that is open already; the back key speaks to the question.
+    game.back();
+    ASSERT_TRUE(game.shows("MsgBoxView"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/lost_title"); }, 30));
+    game.back();
+    EXPECT_TRUE(!game.shows("MsgBoxView") && game.shows("GameOverView"));
     EXPECT_TRUE(getsHome(game));
 }
 

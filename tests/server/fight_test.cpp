@@ -45,6 +45,7 @@ class Fighter : public Caller {
         match(type, heroId);
         for (int i = 0; i < 20 && !findsRival(); ++i) m_server.pass(1);
         load();
+        poll();
     }
     GC_Fight_Data_Rspd load() {
         const GC_Fight_Data_Rspd data = ask<GC_Fight_Data_Rspd>(about<CG_Fight_Data_Rqst>());
