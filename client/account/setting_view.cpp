@@ -60,8 +60,6 @@ void SettingView::OnInit() {
     view.m_music->m_btn->onClick.set({this, &SettingView::SwitchMusic});
     view.m_energy->m_btn->onClick.set({this, &SettingView::SwitchEnergy});
     view.m_version->setText("Version : " + engine::Device::appVersion());
-    view.m_luanguageList->itemRenderer = [this](int index, ui::Widget* item) { LanguegeItemRenderer(index, item); };
-    view.m_luanguageList->setVirtual();
 }
 
 // The other buttons close the gap.
@@ -102,9 +100,7 @@ void SettingView::RefreshView() {
                                                       : SettingContent::IsFree::poor);
     if (!player.canFreeName)
         view.m_changeNameOkBtn->setTitle(ShopProxy::inst().PriceText(E_CurrencyType::GEMS, renamePrice()));
-    view.m_changenamebtnstate.show(player.canFreeName || player.gems >= renamePrice()
-                                       ? SettingContent::Changenamebtnstate::on
-                                       : SettingContent::Changenamebtnstate::off);
+    view.m_changenamebtnstate.show(player.canFreeName || player.gems >= renamePrice());
     view.m_codeRewardBtnInfo->setVisible(WorldParconfigManager::Instance().GetValue(12003) == 0);
     SetItems();
 }
@@ -186,15 +182,14 @@ void SettingView::ClickChangeLanguage() {
     PATCHABLE(SettingView::ClickChangeLanguage);
     mContentPane()->m_State.show(SettingContent::State::languages);
     const size_t count = languageconfigManager::Instance().GetAllConfig().size();
-    mContentPane()->m_luanguageList->setNumItems(static_cast<int>(count));
+    mContentPane()->m_luanguageList->show(count, this, &SettingView::LanguegeItemRenderer);
 }
 
-void SettingView::LanguegeItemRenderer(int index, ui::Widget* item) {
-    PATCHABLE(SettingView::LanguegeItemRenderer, index, item);
+void SettingView::LanguegeItemRenderer(int index, Row& row) {
+    PATCHABLE(SettingView::LanguegeItemRenderer, index, row);
     const languageconfig* language = languageconfigManager::Instance().GetAllConfig().at(static_cast<size_t>(index));
-    auto& row = dynamic_cast<Row&>(*item);
     row.m_title->setText(language->language);
-    row.m_select.show(language->id == GameConfig::LanguageId ? Row::Select::current : Row::Select::other);
+    row.m_select.show(language->id == GameConfig::LanguageId);
     row.onClick.set([id = language->id] { SystemLanguageConfigManager::Instance().ChangeLanguage(id); });
 }
 
@@ -220,9 +215,8 @@ void SettingView::NameInoutChange() {
     const bool fits = length >= shortest && length <= longest;
     const bool affordable =
         view.m_isFree.shows(SettingContent::IsFree::free) || gameDataPorx::inst()._data.gems >= renamePrice();
-    view.m_changeNageState.show(fits ? SettingContent::ChangeNageState::fits : SettingContent::ChangeNageState::short_);
-    view.m_changenamebtnstate.show(fits && affordable ? SettingContent::Changenamebtnstate::on
-                                                      : SettingContent::Changenamebtnstate::off);
+    view.m_changeNageState.show(fits);
+    view.m_changenamebtnstate.show(fits && affordable);
     const std::string masked = ForbiddenConfigManager::Instance().GetGuildSensitiveContent(name);
     if (fits && !masked.empty()) view.m_nameInput->setText(masked);
 }
@@ -261,7 +255,8 @@ void SettingView::OpenPrivacyPolicy() {
 
 void SettingView::OnLoginOutClick() {
     PATCHABLE(SettingView::OnLoginOutClick);
-    if (AccountProx::inst().account.isBind) return SDKManager::inst().SDKLogOut();
+    const AccountModel& account = AccountProx::inst().account;
+    if (account.isBind || !account.isGuest) return SDKManager::inst().SDKLogOut();
     MsgBoxContent box;
     box.title = logOutTitle;
     box.content = logOutUnlinked;

@@ -115,13 +115,14 @@ void GameManager::KeepTime() {
 }
 
 void GameManager::CheckDefaultLanguage() {
-    if (GameConfig::GameStartCount != 1) return;
+    // A damaged file or an update may name a language that there isn't.
+    const bool isKnown = languageconfigManager::Instance().GetConfig(GameConfig::LanguageId) != nullptr;
+    if (GameConfig::GameStartCount != 1 && isKnown) return;
     const std::string name = Device::systemLanguage();
     Log::info("systemLangua = " + name);
     const int id = SystemLanguageConfigManager::Instance().GetCurrLanguageId(name);
-    if (id == -1) return;
-    storedLanguage.set(id);
-    GameConfig::LanguageId = id;
+    GameConfig::LanguageId = id == -1 ? GameConfig::DefaultLanguageId : id;
+    storedLanguage.set(GameConfig::LanguageId);
 }
 
 void GameManager::StartGame() {
@@ -183,7 +184,6 @@ Routine GameManager::startGame() {
     }
     BattleMainSys::inst().ShowBattleMianView();
     uiWindowManager::inst().HideWindow("LoadingView", false);
-    uiWindowManager::inst().ShowWindow("MainView");
     co_await NextFrame();
     UIPackageManager::inst().UnloadUIPackageByName("LoadingUI");
 }
@@ -233,9 +233,12 @@ Routine GameManager::PreLoadBattleGameObject() {
     AudioClip::prepareShort();
     // A newcomer's first fight has no search that gives time for them.
     for (const char* package : {"board", "pvpplay", "SkillPieces"}) Pictures::prepare(package);
+    constexpr const char* packages[] = {"heroes", "pvpplay"};
+    for (const char* name : packages)
+        if (ui::Package* package = ui::Package::add(name)) package->prepare();
     co_await Effects::prepareAll();
     // What is built once is read: its layout, and the thousands of numbers in a figure's clips.
-    for (const char* name : {"heroes", "pvpplay"}) {
+    for (const char* name : packages) {
         const ui::Package* package = ui::Package::add(name);
         for (size_t i = 0; package && i < package->items().size(); ++i) {
             if (ui::Component* one = ui::Package::createObject(name, package->items()[i]->name)) one->dispose();

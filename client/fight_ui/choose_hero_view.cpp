@@ -84,8 +84,7 @@ void ChooseHeroView::RefreshUI() {
     view.m_timeBar->setMax(draft.remainTimeLimit);
     view.m_timeBar->tweenValue(draft.chooseRemainTime, 0.3);
     view.m_timenumber->setVar("time", std::to_string(draft.chooseRemainTime))->applyVars();
-    using Time = UI_ChooseHeroUI::TimeCon;
-    view.m_timeCon.show(draft.chooseRemainTime < secondsToWarn ? Time::little : Time::plenty);
+    view.m_timeCon.show(draft.chooseRemainTime < secondsToWarn);
     view.m_timeBar->m_typeCon->setSelectedIndex(view.m_timeCon->selectedIndex());
 }
 
@@ -93,8 +92,8 @@ void ChooseHeroView::RefreshUI() {
 void ChooseHeroView::ShowSlots(int color) {
     PATCHABLE(ChooseHeroView::ShowSlots, color);
     const ChooseHero& pair = pairOf(color);
-    auto* own = static_cast<Slot*>(mContentPane()->m_downherolist->childAt(color - 1));
-    auto* rival = static_cast<Slot*>(mContentPane()->m_topherolist->childAt(color - 1));
+    auto* own = mContentPane()->m_downherolist->row<Slot>(color - 1);
+    auto* rival = mContentPane()->m_topherolist->row<Slot>(color - 1);
     const bool picked = pair.choseHeroId > 0;
     if (!picked || !isOwn(pair)) {
         show(own, picked ? Slot::UnknownCon::hidden : Slot::UnknownCon::open);

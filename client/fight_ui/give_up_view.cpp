@@ -40,8 +40,7 @@ void GiveUpView::OnInit() {
 void GiveUpView::OnShown() {
     PATCHABLE(GiveUpView::OnShown);
     ShowPanel(false);
-    mContentPane()->m_canSpeakCon.show(PvpDataProxy::inst().m_ShowEmo ? UI_GiveUpUI::CanSpeakCon::on
-                                                                      : UI_GiveUpUI::CanSpeakCon::off);
+    mContentPane()->m_canSpeakCon.show(PvpDataProxy::inst().m_ShowEmo);
     FillLists();
     delayTimeContinue.stop();
     m_CanSendEmo = true;
@@ -62,10 +61,8 @@ void GiveUpView::SetBtnState() {
 
 void GiveUpView::ShowPanel(bool open) {
     PATCHABLE(GiveUpView::ShowPanel, open);
-    mContentPane()->m_pressSettingCon.show(open ? UI_GiveUpUI::PressSettingCon::open
-                                                : UI_GiveUpUI::PressSettingCon::closed);
-    using Face = pvpplay::UI_fightSettingBtn::PressDown;
-    mContentPane()->m_settingBtn->m_pressDown.show(open ? Face::open : Face::closed);
+    mContentPane()->m_pressSettingCon.show(open);
+    mContentPane()->m_settingBtn->m_pressDown.show(open);
     PvpDataProxy::inst().m_IsShowGiveUp = open;
 }
 
@@ -78,7 +75,7 @@ void GiveUpView::ToggleChat() {
     PATCHABLE(GiveUpView::ToggleChat);
     bool& on = PvpDataProxy::inst().m_ShowEmo;
     on = !on;
-    mContentPane()->m_canSpeakCon.show(on ? UI_GiveUpUI::CanSpeakCon::on : UI_GiveUpUI::CanSpeakCon::off);
+    mContentPane()->m_canSpeakCon.show(on);
     ShowPanel(false);
     rivalIsMuted.set(!on);
 }
@@ -86,19 +83,15 @@ void GiveUpView::ToggleChat() {
 void GiveUpView::FillLists() {
     PATCHABLE(GiveUpView::FillLists);
     UI_GiveUpUI& view = *mContentPane();
-    view.m_emolist->itemRenderer = [this](int index, ui::Widget* row) {
-        static_cast<pvpplay::UI_emoItem*>(row)->m_emoTypeCon->setSelectedIndex(index);
-        row->onClick.set({this, [this, index] { Send(index + 1); }});
-    };
-    view.m_emolist->setNumItems(emotes);
-    view.m_phraseList->itemRenderer = [this](int index, ui::Widget* row) {
-        const PhraseConfig* phrase = PhraseConfigManager::Instance().GetConfigByIndex(index);
-        row->onClick.clear();
-        if (!phrase) return;
-        row->setText(UIHepler::GetString(phrase->phrase));
-        row->onClick.set({this, [this, id = phrase->id] { Send(id); }});
-    };
-    view.m_phraseList->setNumItems(phrases);
+    view.m_emolist->show<pvpplay::UI_emoItem>(
+        emotes, [](pvpplay::UI_emoItem& emote, int index) { emote.m_emoTypeCon->setSelectedIndex(index); },
+        [this](int index) { Send(index + 1); });
+    std::vector<const PhraseConfig*> known;
+    for (int i = 0; i < phrases; ++i)
+        if (const PhraseConfig* phrase = PhraseConfigManager::Instance().GetConfigByIndex(i)) known.push_back(phrase);
+    view.m_phraseList->show<ui::Widget>(
+        known, [](ui::Widget& row, const PhraseConfig* phrase) { row.setText(UIHepler::GetString(phrase->phrase)); },
+        [this](const PhraseConfig* phrase) { Send(phrase->id); });
 }
 
 // The round may have gone on since the player last looked, and while he thought it over.

@@ -125,11 +125,14 @@ struct OneMailDetail {
     FIELDS(OneMailDetail, lang, mailSender, mailTitle, mailContent)
 };
 
+// Unclaimed ones have something in them; deleted ones leave the client's store.
+enum class EMailStatus { Unread, Read, Unclaimed, Claimed, Deleted = 99 };
+
 struct OneMail {
     int mailId = 0;
     int createTime = 0;  // Unix time, seconds
     int expireTime = 0;  // Unix time, seconds
-    int mailStatus = 0;  // 0 Unread, 1 Read, 2 Unclaimed, 3 Claimed, 99 Deleted
+    EMailStatus mailStatus = EMailStatus::Unread;
     std::vector<OneItem> itemList;
     std::vector<OneMailDetail> detailList;  // texts, one element per language
     FIELDS(OneMail, mailId, createTime, expireTime, mailStatus, itemList, detailList)

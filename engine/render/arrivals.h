@@ -42,7 +42,7 @@ class Arrivals {
     void ask(Texture& texture, bool isMissed);
     // Once for each frame that is shown. True when it took its time.
     bool step();
-    bool isBusy() const { return !m_underway.empty(); }
+    bool isBusy() const { return !m_underway.empty() || !m_missed.empty() || !m_prepared.empty(); }
     void stop();
 
   private:

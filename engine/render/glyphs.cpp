@@ -145,6 +145,9 @@ bool placeGlyph(GlyphAtlas::Slot& slot) {
     slot.x = static_cast<uint16_t>(my.x);
     slot.y = static_cast<uint16_t>(my.y);
     my.x += slot.width;
+    // What stood here before must not shine in from the side, nor from below.
+    const int end = std::min(my.y + slot.height + 1, Atlas::height);
+    if (slot.height > my.row) std::fill(my.at(0, my.y + my.row), my.at(0, end), uint8_t{0});
     my.row = std::max<int>(my.row, slot.height);
     return true;
 }
@@ -213,7 +216,6 @@ void GlyphAtlas::makeRoom() {
     // Where all are in use, room is made by throwing all out.
     if (area > Atlas::width * Atlas::height / 2) kept.clear();
     std::ranges::sort(kept, std::greater{}, [](const Kept& one) { return one.slot.height; });
-    std::fill(my.pixels, my.at(0, std::min(my.y + my.row, Atlas::height)), uint8_t{0});
     my.slots.clear();
     my.x = my.y = my.row = 0;
     for (Kept& one : kept) {

@@ -16,8 +16,9 @@ namespace engine {
 
 class PictureFile;
 
-// Pixels for the graphics card, kept alive by whoever holds it; atlases hold theirs until their package is unloaded. One
-// that lies in an asset is read when it is first seen, by another thread, and forgotten when nobody sees it any more.
+// Pixels for the graphics card, kept alive by whoever holds it; atlases hold theirs until their package is unloaded.
+// One that lies in an asset is read when it is first seen, by another thread, and forgotten when nobody sees it any
+// more.
 class Texture : public std::enable_shared_from_this<Texture> {
   public:
     static std::shared_ptr<Texture> fromPixels(int width, int height, const uint8_t* rgba, bool smooth = true);

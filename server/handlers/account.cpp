@@ -28,6 +28,8 @@ static void startOut(Visit& visit, Player& player) {
     player.chestKeys = visit.tables.parameter(50205);
     player.nickName = "Player" + player.id.substr(player.id.size() - 4);
     player.head = visit.tables.parameter(40001);
+    visit.lists.set("cups", player.id, 0);
+    visit.lists.name("cups", player.id, player.nickName);
 }
 
 // The player whom these login data belong to, made if there is none yet.
@@ -39,7 +41,7 @@ static std::string ownerOf(Visit& visit, const std::string& loginData, const std
         player.id = id;
         startOut(visit, player);
     }
-    if (wanted.empty() || wanted != visit.book<AccountBook>(id).provenOther) return id;
+    if (wanted.empty() || wanted != visit.look<AccountBook>(id).provenOther) return id;
     visit.players.moveLogin(loginData, wanted);
     return wanted;
 }
@@ -57,9 +59,11 @@ struct LastLogins {
 // Each login ends the one before it. But one that was sent again, since it took long, may still arrive after that.
 static std::string tokenFor(Visit& visit, const std::string& id) {
     constexpr int64_t longestWay = 30'000;
-    LastLogins::Login& last = visit.world.running<LastLogins>().byPlayer[id];
-    const bool isLate = last.request == visit.request && visit.now - last.at < longestWay &&
-                        visit.players.byToken(last.token) == id;
+    auto& logins = visit.world.running<LastLogins>().byPlayer;
+    std::erase_if(logins, [&](const auto& one) { return visit.now - one.second.at > longestWay; });
+    LastLogins::Login& last = logins[id];
+    const bool isLate =
+        last.request == visit.request && visit.now - last.at < longestWay && visit.players.byToken(last.token) == id;
     if (!isLate) last = {visit.request, visit.players.newToken(id), visit.now};
     return last.token;
 }
@@ -78,7 +82,6 @@ static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     }
     visit.enter(id);
     visit.player->lang = request.lang;
-    visit.world.waiting.erase(id);  // all of it comes anew now
 
     const AccountBook& account = visit.book<AccountBook>();
     GC_User_Login_Rspd& reply = visit.answer<GC_User_Login_Rspd>();
@@ -89,8 +92,8 @@ static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     reply.currencySymbol = "$";
     reply.sv = "1";
     reply.regTime = account.registered;
-    tellPlayerData(visit);
-    AtLogin::run(visit);
+    LoginPart::run(visit, reply);
+    visit.greet();
 }
 static const Handles<&logIn, Who::Guests> login;
 
@@ -129,7 +132,7 @@ static void bindAccount(Visit& visit, const CG_User_Binding_Rqst& request) {
         return;
     }
     book.provenOther = owner;
-    const Player& other = visit.book<Player>(owner);
+    const Player& other = visit.look<Player>(owner);
     GC_User_Binding_Rspd& reply =
         visit.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "Another player has this account");
     reply.alreadyBindUserId = other.id;
@@ -142,6 +145,9 @@ static void bindAccount(Visit& visit, const CG_User_Binding_Rqst& request) {
     reply.alreadyBindUserHead = other.head;
     reply.alreadyBindUserHeadFrame = other.headFrame;
     reply.alreadyBindUserExp = other.exp;
+    const GuildCard guild = guildOf(visit, owner);
+    reply.alreadyBindUserGuildName = guild.name;
+    reply.alreadyBindUserGuildBadge = guild.badge;
 }
 static const Handles<&bindAccount> binding;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "server/goals.h"
 #include "server/handlers/items.h"
 #include "server/handlers/talents.h"
 
@@ -42,8 +43,8 @@ void HeroBook::setTrialLevel(int heroId, int level) {
 
 std::vector<OneHero> heroesOf(Visit& visit, const std::string& playerId, const std::vector<int>& heroes) {
     std::vector<OneHero> team;
-    for (const int hero : heroes.empty() ? visit.book<HeroBook>(playerId).team : heroes)
-        if (const OneItem* owned = visit.book<ItemBook>(playerId).find(hero)) team.push_back({hero, owned->level});
+    for (const int hero : heroes.empty() ? visit.look<HeroBook>(playerId).team : heroes)
+        if (const OneItem* owned = visit.look<ItemBook>(playerId).find(hero)) team.push_back({hero, owned->level});
     return team;
 }
 
@@ -64,7 +65,7 @@ static void greet(Visit& visit) {
     tellItems(visit);
     tellHeroes(visit);
 }
-static const AtLogin greeting{&greet};
+static const AtLogin heroesGreeting{&greet};
 
 // He fights from now on instead of the one of his colour.
 static void addToTeam(Visit& visit, const CG_Hero_AddTeam_Rqst& request) {
@@ -108,6 +109,8 @@ static std::string_view levelUp(Visit& visit, int heroId) {
     hero->count -= cards;
     ++hero->level;
     const int experience = visit.tables.number("levelupcost_mobile", heroId, "exp" + level);
+    AtGoal::run(visit, *visit.player, Goal::HeroLevel, hero->level);
+    AtGoal::run(visit, *visit.player, Goal::LevelUp, 1);
     visit.change(Amount::Exp, experience + talentGain(visit, visit.player->id, TalentEffect::Experience, experience));
     return {};
 }

@@ -38,7 +38,8 @@ const std::map<std::string, Words> childAttributes = {
     {"input", common + textual + words("prompt password max-length restrict read-only")},
     {"graph", common + words("shape fill line radius points")},
     {"group", common + words("layout gap skip-hidden")},
-    {"list", common + words("item layout columns lines gap align valign scroll select fit-items overflow margin")},
+    {"list",
+     common + words("item layout columns lines gap align valign scroll select fit-items overflow margin empty")},
     {"component", common + nested},
     {"button", common + nested},
     {"label", common + nested},
@@ -85,7 +86,11 @@ class Checker {
             const std::string tag = child.name();
             if (tag == "controller") {
                 attributes(child, words("name pages page"));
-                m_pages[child.attribute("name").value()] = split(child.attribute("pages").value(), ',');
+                const std::vector<std::string> pages = split(child.attribute("pages").value(), ',');
+                if (pages.size() == 2 && words("yes on shown true").contains(pages[0]))
+                    fault(child, "of two pages, off comes first: \"" + pages[1] + "," + pages[0] +
+                                     "\", or names that say what they show");
+                m_pages[child.attribute("name").value()] = pages;
             } else if (tag != "transition") {
                 m_children[child.attribute("name").value()] = tag;
             }
@@ -157,6 +162,7 @@ class Checker {
             else if (tag != inner->kind)
                 fault(node, "\"" + address + "\" is a " + inner->kind + ", not a " + tag);
         }
+        if (node.attribute("empty")) target(node, "empty");
         const std::string item = node.attribute("item").value();
         if (!item.empty() && !m_layouts.find(item)) fault(node, "there is no component \"" + item + "\"");
 

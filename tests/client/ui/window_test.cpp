@@ -203,11 +203,18 @@ TEST_F(Windows, ACheckBoxIsReportedAtEveryClose) {
         MsgBoxController::inst().ShowCheckMsgBox(box);
         auto* content = windows.GetWindow<CheckMsgBoxView>()->mContentPane();
         frame();
-        if (tapsBox) content->m_notTipCon->setSelectedIndex(1);
+        if (tapsBox) content->m_notTipCon.show(true);
         EXPECT_TRUE(ui::Root::inst().tap(content->child(tapsBox ? "okBtn" : "closeBtn")));
         frame();
     }
     EXPECT_EQ(ran, "cancel open ok checked ");
+
+    MsgBoxController::inst().ShowCheckMsgBox(box);
+    MsgBoxController::inst().ShowMsgBox({});
+    frame();
+    windows.HideWindow<MsgBoxView>();
+    windows.HideWindow<CheckMsgBoxView>();
+    EXPECT_TRUE(ran.ends_with("checked checked ")) << "another box leaves it what is its own";
     MsgBoxController::inst().box = {};
 }
 

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+namespace server {
+
+class Visit;
+struct World;
+
+// The table of what is due; due.h tells how to use it.
+class Timetable {
+  public:
+    explicit Timetable(World& world) : m_world(world) {}
+    void open();
+    // Adds what comes by itself.
+    void begin();
+    // Does what is due, in order of time, for a few milliseconds.
+    void run();
+    // There is more. Who asks doesn't wait for it then.
+    bool isBehind() const { return m_isBehind; }
+
+  private:
+    bool runNext();
+    // `tickOff` writes down that it is done, in the same visit.
+    void run(const std::string& what, const std::string& owner, int at, const std::function<void(Visit&)>& tickOff);
+    World& m_world;
+    bool m_isBehind = false;
+};
+
+}  // namespace server
