@@ -630,8 +630,10 @@ static const server::AtFightEnd stumblingFights{&stumbleInAFight};
 TEST(Fight, IsCountedThoughAnotherCantBe) {
     TestServer server;
     Fighter ann(server, "ann"), ben(server, "ben");
-    ann.meetBot();
-    ben.meetBot();
+    for (Fighter* one : {&ann, &ben}) {
+        one->meetBot();
+        one->poll();
+    }
     CG_Fight_GmCmd_Rqst win;
     win.cmd = "win";
     server.pass(20);  // his turn has begun
