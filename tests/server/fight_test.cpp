@@ -631,6 +631,7 @@ TEST(Fight, IsCountedThoughAnotherCantBe) {
     TestServer server;
     Fighter ann(server, "ann"), ben(server, "ben");
     ann.meetBot();
+    ann.poll();  // she has seen the board
     ben.meetBot();
     CG_Fight_GmCmd_Rqst win;
     win.cmd = "win";
