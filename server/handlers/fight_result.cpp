@@ -139,17 +139,17 @@ static void payChest(Visit& visit, Player& player, FightBook& book, GC_Fight_Res
 }
 
 // A stronger rival brings more and costs less.
-static int cupsFor(Visit& visit, const FightOutcome& fight) {
-    const int ahead = std::clamp(fight.cupsAhead / 20, -10, 10);
-    return fight.result.isWin ? std::max(visit.tables.parameter(50001) - ahead, 1)
-                              : -(visit.tables.parameter(50002) + ahead);
+int cupsFor(Visit& visit, const Player& player, bool isWin, int cupsAhead) {
+    const int ahead = std::clamp(cupsAhead / 20, -10, 10);
+    if (isWin) return std::max(visit.tables.parameter(50001) - ahead, 1);
+    const bool isSafe = player.rank <= visit.tables.parameter(50003);
+    return isSafe ? 0 : -std::min(visit.tables.parameter(50002) + ahead, player.cup);
 }
 
 static void countCups(Visit& visit, Player& player, FightBook& book, FightOutcome& fight) {
     GC_Fight_Result_Rspd& result = fight.result;
     const int rank = player.rank;
-    const bool isSafe = !result.isWin && rank <= visit.tables.parameter(50003);
-    result.cup = isSafe ? 0 : std::max(cupsFor(visit, fight), -player.cup);
+    result.cup = cupsFor(visit, player, result.isWin, fight.cupsAhead);
     visit.change(player, Amount::Cup, result.cup);
     if (result.cup >= 0) return;
     book.offerCups = -result.cup;
