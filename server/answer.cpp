@@ -88,20 +88,6 @@ bool runDue(World& world) {
     }
 }
 
-// In a visit of its own. What fails there takes nothing from anybody.
-template <class Run>
-static Answers apart(World& world, const std::string& what, Run run) {
-    try {
-        Visit visit(world);
-        run(visit);
-        visit.save();
-        return std::move(visit.answers);
-    } catch (const std::exception& fault) {
-        complain(world, what + ": " + fault.what());
-        return {};
-    }
-}
-
 static void passTime(World& world) {
     if (!world.timetable.isBehind()) runDue(world);
     AsTimePasses::each([&](auto join) { apart(world, "as time passes", join); });
@@ -139,12 +125,13 @@ static void carryOut(Visit& visit, int command, const std::string& content, bool
 // All that a client needs unasked.
 static void greet(World& world, const std::string& playerId, Answers& answers) {
     AtLogin::each([&](auto join) {
-        std::ranges::move(apart(world, "a greeting of " + playerId,
-                                [&](Visit& visit) {
-                                    visit.enter(playerId);
-                                    join(visit);
-                                }),
-                          std::back_inserter(answers));
+        Answers heard;
+        const bool isDone = apart(world, "a greeting of " + playerId, [&](Visit& visit) {
+            visit.enter(playerId);
+            join(visit);
+            heard = std::move(visit.answers);
+        });
+        if (isDone) std::ranges::move(heard, std::back_inserter(answers));
     });
 }
 
@@ -161,7 +148,7 @@ std::string answer(World& world, int command, const std::string& token, const st
             if (earlier.request == visit.request) return written(earlier.answers, visit.seconds());
     if (!playerId.empty()) visit.enter(playerId);
     if (playerId.empty() || !answerAgain(visit)) carryOut(visit, command, content, !token.empty());
-    if (visit.player && visit.seconds() - visit.player->seenAt >= 60) visit.player->seenAt = visit.seconds();
+    if (visit.player && std::abs(visit.seconds() - visit.player->seenAt) >= 60) visit.player->seenAt = visit.seconds();
     visit.save();
 
     Answers answers = std::move(visit.answers);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <stdexcept>
@@ -139,12 +140,16 @@ class Visit {
     template <class T>
     Book& opened(const std::string& owner);
     // False: it was never written.
-    bool open(const std::string& owner, Book& book);
+    bool open(const std::string& owner, Book& book, void* record);
     HttpMsgRspdBase& wait(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push);
     void sendPushes();
     std::map<std::pair<std::string, std::string>, Book> m_books;                     // by owner and class
     std::vector<std::pair<std::string, std::unique_ptr<HttpMsgRspdBase>>> m_pushes;  // by player
 };
+
+// Does something in a visit of its own, and tells whether that went well. What fails there is logged, and takes nothing
+// from anybody. Not in the middle of a visit that has changed something.
+bool apart(World& world, const std::string& what, const std::function<void(Visit&)>& run);
 
 // The classes of all books. They stand in the file by name.
 struct BookName {
@@ -172,8 +177,8 @@ Visit::Book& Visit::opened(const std::string& owner) {
     if (!book.record) {
         book.type = &T::recordType();
         const auto record = std::make_shared<T>();
+        const bool isNew = !open(owner, book, record.get());
         book.record = record;
-        const bool isNew = !open(owner, book);
         if constexpr (requires { record->begin(*this); })
             if (isNew) record->begin(*this);
     }
@@ -198,6 +203,17 @@ class Joint {
     static void run(Arguments... arguments) {
         each([&](auto join) { join(arguments...); });
     }
+    // For the parts of a reply, which only read: one that fails is missing in it, and the rest arrives.
+    template <class... More>
+    static void fill(Visit& visit, More&... more) {
+        each([&](auto join) {
+            try {
+                join(visit, more...);
+            } catch (const std::exception& fault) {
+                visit.log(std::string("a part of a reply: ") + fault.what());
+            }
+        });
+    }
     // For who calls them himself, to keep what fails in one from the others.
     template <class Call>
     static void each(Call call) {
@@ -212,7 +228,8 @@ class Joint {
 };
 
 // A player has logged in, or comes back to a server that doesn't know any more what he has missed: what his client
-// needs unasked goes out. 10103 has the order -10. Each has a visit of its own, so that no feature's fault keeps him out.
+// needs unasked goes out. 10103 has the order -10. Each has a visit of its own, so that no feature's fault keeps him
+// out.
 using AtLogin = Joint<struct Login, Visit&>;
 // The server has opened its file, and nobody has asked yet.
 using AtStart = Joint<struct Start, Visit&>;
@@ -253,8 +270,8 @@ struct HandlerEntry {
     HandlerEntry* next;
 };
 
-// What two features have called alike: a book, a request that both handle, something due. Empty when there is none, else
-// the server doesn't start.
+// What two features have called alike: a book, a request that both handle, something due. Empty when there is none,
+// else the server doesn't start.
 std::string usedTwice();
 
 template <class Function>
