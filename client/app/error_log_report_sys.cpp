@@ -39,7 +39,7 @@ void ErrorLogReportSys::Application_logMessageReceived(const LogLine& line) {
     request.ver = engine::Device::appVersion();
     request.err = line.text;
     request.stackTrack = line.stackTrace;
-    request.osType = 1;
+    request.osType = SDKUtil::GetCurrOSType();
     NetManager::inst().CreateRequest(request);
 }
 

@@ -19,7 +19,6 @@
 #include "engine/base/clock.h"
 
 // Codes of the server.
-static constexpr int outOfStep = static_cast<int>(EFightError::Reload);
 static constexpr int rivalOfTheTutorial = 70005;
 static constexpr double patience = 5;  // seconds, until something is asked for again
 static constexpr int asksAtMost = 10;
@@ -96,7 +95,7 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
         awaited = Awaited::Nothing;
         return search->StopReduceTIme(false);
     }
-    if (reply.errorCode == static_cast<int>(EFightError::No)) return LeaveFight(cutShort);
+    if (reply.error<EFightError>() == EFightError::No) return LeaveFight(cutShort);
     // Refused or unreadable: it is asked for again soon.
     if (reply.errorCode != 0 || reply.userList.size() < 2 || !SetNetBoard(reply.slotList)) return Await(awaited);
     awaited = Awaited::Nothing;
@@ -112,7 +111,7 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
 
     m_isChallenge = reply.isChallenge == 1;
     m_isFriendlyBattle = reply.friendFight == 1;
-    m_matchType = static_cast<EMatchType>(reply.matchType);
+    m_matchType = reply.matchType;
     ActivityProxy::inst().challengeActivityData.curMathchType = m_matchType;
     m_IsChooseHeroChallenge = m_matchType == EMatchType::ChooseHero && reply.chooseHeroData.isChoosing > 0;
     if (m_IsChooseHeroChallenge) m_CurChooseHeroData = reply.chooseHeroData;
@@ -141,7 +140,7 @@ bool PvpDataProxy::SetNetBoard(const std::vector<FightSlot>& slots) {
             Logger::error("the fight's board has no cell " + slot.xy + " of colour " + std::to_string(slot.colour));
             return false;
         }
-        const auto kind = static_cast<ESpriteType>(slot.spriteType);
+        const auto kind = slot.spriteType;
         const bool coloured =
             kind == ESpriteType::ColourPiece || kind == ESpriteType::Skill || kind == ESpriteType::Hero;
         const bool skill = kind == ESpriteType::Skill && slot.skillId >= 1;
@@ -186,8 +185,8 @@ void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEve
 // A question that travelled long is answered with what was played meanwhile, or is on the new board already. The end of
 // a fight that the server has forgotten comes under the number that it was asked with.
 static bool isKnown(const RoundData& now, const std::vector<RoundEvent>& events, const RoundData& known) {
-    constexpr int end = static_cast<int>(ERoundEventType::GameOver);
-    return !events.empty() && now.roundEventId <= known.roundEventId && events.front().eventType != end;
+    return !events.empty() && now.roundEventId <= known.roundEventId &&
+           events.front().eventType != ERoundEventType::GameOver;
 }
 
 void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
@@ -223,7 +222,7 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
     // As long as his turn lasts, the player gets back a line without an answer, and time that he still has.
     const bool lineLost = !battle.canInput && lineSentAt > 0 && engine::Clock::sinceStart() - lineSentAt > patience;
     const bool moreTime = timeIsUp && now.roundRemainTime > 1;
-    const bool running = now.roundState == static_cast<int>(ERoundState::Rounding) && reply.roundEventList.empty();
+    const bool running = now.roundState == ERoundState::Rounding && reply.roundEventList.empty();
     if (running && isSelfCamp() && (!battle.firstcanInput || lineLost || moreTime)) {
         battle.canInput = battle.firstcanInput = true;
         lineSentAt = 0;
@@ -234,7 +233,7 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
 void PvpDataProxy::FightMovePieceRspd(const GC_Fight_RoundMove_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightMovePieceRspd, reply);
     lineSentAt = 0;
-    if (reply.errorCode == outOfStep) return Reload();
+    if (reply.error<EFightError>() == EFightError::Reload) return Reload();
     if (reply.errorCode != 0) {
         if (isSelfCamp()) GamePlayController::inst().canInput = true;
         return;

@@ -341,7 +341,7 @@ void BattleMainView::MailRedPoint(int redPointNum) {
 void BattleMainView::RefreshExpeditionRedPoint() {
     PATCHABLE(BattleMainView::RefreshExpeditionRedPoint);
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
-    show(mContentPane()->m_ExpeditionBtn->m_expeditionRedPointCtrl, box && box->boxState < 2);
+    show(mContentPane()->m_ExpeditionBtn->m_expeditionRedPointCtrl, box && box->boxState != ERuneBoxState::Opened);
 }
 
 // ---- Runes on their way

@@ -9,10 +9,11 @@
 using engine::Field;
 using engine::RecordType;
 
-std::string_view RoundEventName(int eventType) {
-    if (eventType == static_cast<int>(ERoundEventType::Invincible)) return "Invincible";
-    if (eventType == static_cast<int>(ERoundEventType::Event19)) return "Event19";
-    const engine::Announcement* record = eventType < 100 ? engine::Announcement::find(eventType) : nullptr;
+std::string_view RoundEventName(ERoundEventType type) {
+    if (type == ERoundEventType::Invincible) return "Invincible";
+    if (type == ERoundEventType::Event19) return "Event19";
+    const int number = static_cast<int>(type);
+    const engine::Announcement* record = number < 100 ? engine::Announcement::find(number) : nullptr;
     return record ? std::string_view(record->type().name).substr(sizeof "RoundEvent_" - 1) : std::string_view();
 }
 
@@ -99,8 +100,10 @@ std::string wrongCell(const CellUse& use, const RecordType& type, const void* re
         std::string wrong;
         switch (field->kind) {
             case Field::Int:
-                if (std::string_view(field->name) == "addTarget")
-                    isOnBase = field->in<int>(record) == 1 || field->in<int>(record) == 2;
+                if (std::string_view(field->name) == "addTarget") {
+                    const auto bearer = static_cast<Bearer>(field->number(record));
+                    isOnBase = bearer == Bearer::MoversBase || bearer == Bearer::RivalsBase;
+                }
                 break;
             case Field::Text: {
                 const auto& text = field->in<std::string>(record);
@@ -133,7 +136,7 @@ std::string wrongCell(const CellUse& use, const RecordType& type, const void* re
 }  // namespace
 
 void LogSkippedEvent(const RoundEvent& event, const std::string& why) {
-    engine::Log::warning("round event " + std::to_string(event.eventType) + " is skipped: " + why);
+    engine::Log::warning("round event " + std::to_string(static_cast<int>(event.eventType)) + " is skipped: " + why);
 }
 
 bool ReadRoundEvent(const RoundEvent& event, const RecordType& type, void* record, std::string& why) {
@@ -149,7 +152,7 @@ bool ReadRoundEvent(const RoundEvent& event, const RecordType& type, void* recor
     if (&type == &RoundEvent_SpriteFill::recordType()) return true;
     static const CellUse usual{};
     const auto use = std::find_if(std::begin(cellUses), std::end(cellUses),
-                                  [&](const CellUse& one) { return static_cast<int>(one.event) == event.eventType; });
+                                  [&](const CellUse& one) { return one.event == event.eventType; });
     const std::string wrong = wrongCell(use == std::end(cellUses) ? usual : *use, type, record, {});
     if (!wrong.empty()) return skip(wrong);
     if (&type == &RoundEvent_AtkRandom::recordType()) {

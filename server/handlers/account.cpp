@@ -11,7 +11,7 @@ namespace server {
 namespace {
 struct AccountBook {
     int registered = 0;  // Unix seconds
-    int bindingType = 0;
+    ELoginType bindingType = ELoginType::None;
     std::string bindingId;
     std::string provenOther;  // a player whose bound account this one's owner has proven to have
     FIELDS(AccountBook, registered, bindingType, bindingId, provenOther)
@@ -58,8 +58,8 @@ struct LastLogins {
 static std::string tokenFor(Visit& visit, const std::string& id) {
     constexpr int64_t longestWay = 30'000;
     LastLogins::Login& last = visit.world.running<LastLogins>().byPlayer[id];
-    const bool isLate = last.request == visit.request && visit.now - last.at < longestWay &&
-                        visit.players.byToken(last.token) == id;
+    const bool isLate =
+        last.request == visit.request && visit.now - last.at < longestWay && visit.players.byToken(last.token) == id;
     if (!isLate) last = {visit.request, visit.players.newToken(id), visit.now};
     return last.token;
 }
@@ -115,7 +115,7 @@ static void bindAccount(Visit& visit, const CG_User_Binding_Rqst& request) {
     }
     // The proof is a secret; what is shown and kept is made from it.
     const std::string id = engine::md5(proof).substr(0, 12);
-    const std::string account = std::to_string(request.platform) + ":" + id;
+    const std::string account = std::to_string(static_cast<int>(request.platform)) + ":" + id;
     std::string owner = visit.players.byBinding(account);
     if (owner.empty()) owner = visit.players.byLogin(proof);
     AccountBook& book = visit.book<AccountBook>();

@@ -28,9 +28,9 @@ static bool mayTry(Visit& visit, int heroId) {
            rulebook(visit)->power(heroId, hero[0].level) >= visit.tables.number("trial_mobile", row, "power_demand");
 }
 
-static bool isKind(int type) {
-    return (type >= 0 && type <= static_cast<int>(EMatchType::ExtraTime)) ||
-           (type >= static_cast<int>(EMatchType::HeroTrial) && type <= static_cast<int>(EMatchType::Activity10));
+static bool isKind(EMatchType type) {
+    return (type >= EMatchType::Fight && type <= EMatchType::ExtraTime) ||
+           (type >= EMatchType::HeroTrial && type <= EMatchType::Activity10);
 }
 
 static void forget(Rooms& rooms, const std::string& playerId) {
@@ -67,7 +67,7 @@ static std::vector<int> chosenHeroes(Visit& visit, const std::string& text) {
 static void startSearch(Visit& visit, const CG_Match_Register_Rqst& request) {
     const auto refuse = [&](const char* why) { visit.refuse<GC_Match_Register_Rspd>(EFightError::No, why); };
     if (!isKind(request.matchType)) return refuse("There is no such match");
-    const auto type = static_cast<EMatchType>(request.matchType);
+    const EMatchType type = request.matchType;
     if (visit.book<HeroBook>().team.size() < 4) return refuse("Your team needs a hero of each colour");
     if (type == EMatchType::HeroTrial && !mayTry(visit, request.heroId)) return refuse("This hero isn't ready for it");
 
@@ -116,7 +116,7 @@ static void tellRival(const Room& room, int seat, GC_Match_Result_Rspd& reply) {
     reply.matchUserCup = rival.cup;
     reply.matchUserHeroList = room.fight->heroes(1 - seat);
     reply.selfHeroList = room.fight->heroes(seat);
-    reply.matchType = static_cast<int>(room.type);
+    reply.matchType = room.type;
 }
 
 static void askForRival(Visit& visit, const CG_Match_Result_Rqst& request) {

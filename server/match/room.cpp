@@ -22,7 +22,7 @@ RoundData Room::record(int64_t now) const {
     RoundData record = fight->record();
     record.roundRemainTime = turnSeconds;
     if (isOver() || turnAt == 0) return record;
-    record.roundState = static_cast<int>(ERoundState::Rounding);
+    record.roundState = ERoundState::Rounding;
     record.roundRemainTime = std::max(turnSeconds - static_cast<int>((now - turnAt) / second), 0);
     return record;
 }
@@ -102,7 +102,8 @@ void Room::pass(Visit& visit) {
     if (!isOver() || isSettled || visit.now - endedAt < longestWaitForResult) return;
     isSettled = true;
     for (const Seat& seat : seats)
-        if (FightOutcome* fight = outcomeOf(visit, seat.fighter.userId, key)) settle(visit, seat.fighter.userId, *fight);
+        if (FightOutcome* fight = outcomeOf(visit, seat.fighter.userId, key))
+            settle(visit, seat.fighter.userId, *fight);
 }
 
 static ChooseHero& slotOf(ChooseHeroData& draft, int colour) {

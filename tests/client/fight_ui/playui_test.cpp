@@ -85,7 +85,7 @@ TEST_F(BattleScreen, ATrainingPartnerHasNoNumber) {
 }
 
 TEST_F(BattleScreen, CountsTheTurnDownAndThenAsksTheServer) {
-    fight.RefreshData.roundData = {.roundId = 4, .roundState = 1};
+    fight.RefreshData.roundData = {.roundId = 4, .roundState = ERoundState::Rounding};
     fight.m_RefreshTime = 22;
     screen->RemainUITime(4, true);
     EXPECT_EQ(view().m_roundNum1->text(), "4");
