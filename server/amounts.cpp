@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "common/messages/player.h"
+#include "server/goals.h"
 #include "server/handler.h"
 #include "server/handlers/items.h"
 #include "server/handlers/player_data.h"
@@ -75,6 +76,7 @@ static void growUp(Visit& visit, Player& player, int reason) {
         const int room = runeRoom(visit, player);
         visit.change(player, Amount::Level, 1, reason);
         tellRuneRoom(visit, player, room, reason);
+        AtGoal::run(visit, player, Goal::PlayerLevel, player.level);
     }
 }
 
@@ -88,6 +90,7 @@ static void findRank(Visit& visit, Player& player, int reason) {
         ++player.rankMax;
         visit.change(player, Amount::Coin, visit.tables.number("rank_mobile", player.rankMax, "gold"), reason);
         AtNewRank::run(visit, player);
+        AtGoal::run(visit, player, Goal::Rank, player.rankMax);
     }
 }
 
@@ -104,8 +107,24 @@ bool Visit::change(Player& whose, Amount kind, int by, int reason) {
     // The client counts keys among the items, too.
     if (kind == Amount::ChestKey) tell<GC_Item_Change_Rspd>(whose.id).item = {static_cast<int>(EItemId::ChestKey), to};
     if (kind == Amount::Exp && by > 0) growUp(*this, whose, reason);
-    if (kind == Amount::Cup) findRank(*this, whose, reason);
+    if (kind == Amount::Cup) {
+        lists.set("cups", whose.id, to);
+        findRank(*this, whose, reason);
+    }
+    if (kind == Amount::Coin && by > 0) AtGoal::run(*this, whose, Goal::Gold, by);
+    if (isRune(kind) && by < 0) AtGoal::run(*this, whose, Goal::Rune, -by);
     return true;
 }
+
+// Players of a time before there were lists.
+static void listAll(Visit& visit) {
+    if (visit.lists.count("cups") > 0) return;
+    for (const std::string& id : visit.players.all()) {
+        const Player& player = visit.look<Player>(id);
+        visit.lists.set("cups", id, player.cup);
+        visit.lists.name("cups", id, player.nickName);
+    }
+}
+static const AtStart listing{&listAll};
 
 }  // namespace server

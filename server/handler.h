@@ -10,6 +10,7 @@
 #include "common/enums.h"
 #include "common/messages/server.h"
 #include "common/wire/message.h"
+#include "server/lists.h"
 #include "server/players.h"
 #include "server/server.h"
 #include "server/tables.h"
@@ -19,19 +20,38 @@ namespace server {
 
 using Amount = EUserDataChangeType;
 
-// One request on its way: who asks, what the answer may use, and what goes back. What a handler changes of players and
-// books is saved when it has ended, all of it or, when it throws, nothing.
+// One request on its way: who asks, what the answer may use, and what goes back. All that a handler changes is kept
+// when it has ended: records, lists, logins, what is due and what others are told. When it throws, it is as if nobody
+// had asked. What happens by time has visits too (due.h), without a player.
 class Visit {
   public:
     explicit Visit(World& world);
+    ~Visit();
+    Visit(const Visit&) = delete;
+    Visit& operator=(const Visit&) = delete;
 
     World& world;
     const Options& options;
     Tables& tables;
     Players& players;
+    Lists& lists;
     const int64_t now;  // Unix milliseconds
     int seconds() const { return static_cast<int>(now / 1000); }
+    // Days begin at midnight UTC, weeks on Monday.
     int day() const { return seconds() / 86400; }
+    int week() const { return (day() + 3) / 7; }
+    // For what begins anew each day: `last` is the day that the record counts for, and becomes the present one.
+    bool isNewDay(int& last) const { return std::exchange(last, day()) != day(); }
+    bool isNewWeek(int& last) const { return std::exchange(last, week()) != week(); }
+    int secondsToNextDay() const { return 86400 - seconds() % 86400; }
+
+    // At this Unix second `what` happens to the owner, once; a second call moves it. See due.h.
+    void due(const std::string& what, int at, const std::string& owner = "");
+    // The same to everybody in a list, one after the other, each in a visit of his own, while others play on.
+    void dueForAll(const std::string& what, int at, const std::string& list);
+    void notDue(const std::string& what, const std::string& owner = "");
+    // 0: it isn't.
+    int dueAt(const std::string& what, const std::string& owner = "");
 
     std::string request;       // names it: one that comes again, since it was lost or late, has the same name
     Player* player = nullptr;  // null before the login
@@ -45,6 +65,11 @@ class Visit {
     template <class T>
     T& book() {
         return book<T>(player->id);
+    }
+    // The same for reading alone: nothing is written, whoever the owner is.
+    template <class T>
+    const T& look(const std::string& owner) {
+        return *static_cast<const T*>(opened<T>(owner).record.get());
     }
 
     Answers answers;
@@ -62,7 +87,8 @@ class Visit {
         reply.message = tables.translate(why, player ? player->lang : 0);
         return reply;
     }
-    // A push for anybody: here when he is asking, else with the next answer that he gets.
+    // A push for anybody: here when he is asking, else with the next answer that he gets. Whoever has been away for
+    // long, or missed it since the server started anew, gets all that a login brings instead.
     template <class T>
     T& tell(const std::string& playerId) {
         if (player && player->id == playerId) return answer<T>();
@@ -73,8 +99,11 @@ class Visit {
     bool change(Amount kind, int by, int reason = 0) { return change(*player, kind, by, reason); }
     bool change(Player& whose, Amount kind, int by, int reason = 0);
 
-    // From now on somebody is logged in.
+    // From now on he is the one who asks.
     void enter(const std::string& playerId);
+    // Tells him all that his client needs unasked.
+    void greet();
+    bool hasGreeted = false;
     void save();
     // Whether there is anything to save.
     bool hasChanges() const;
@@ -85,7 +114,10 @@ class Visit {
         const engine::RecordType* type = nullptr;
         std::shared_ptr<void> record;
         std::string before;
+        bool mayChange = false;
     };
+    template <class T>
+    Book& opened(const std::string& owner);
     // False: it was never written.
     bool open(const std::string& owner, Book& book);
     HttpMsgRspdBase& wait(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push);
@@ -94,8 +126,30 @@ class Visit {
     std::vector<std::pair<std::string, std::unique_ptr<HttpMsgRspdBase>>> m_pushes;  // by player
 };
 
+// The classes of all books. They stand in the file by name, so a server in which two are called alike doesn't start.
+struct BookName {
+    explicit BookName(const char* name) : name(name), next(first) { first = this; }
+    // Empty when there is none.
+    static std::string usedTwice();
+    const char* name;
+    const BookName* next;
+    static const BookName* first;
+};
+template <class T>
+struct BookNameOf {
+    inline static const BookName known{T::recordType().name};
+};
+
 template <class T>
 T& Visit::book(const std::string& owner) {
+    Book& book = opened<T>(owner);
+    book.mayChange = true;
+    return *static_cast<T*>(book.record.get());
+}
+
+template <class T>
+Visit::Book& Visit::opened(const std::string& owner) {
+    static_cast<void>(&BookNameOf<T>::known);
     Book& book = m_books[{owner, T::recordType().name}];
     if (!book.record) {
         book.type = &T::recordType();
@@ -105,7 +159,7 @@ T& Visit::book(const std::string& owner) {
         if constexpr (requires { record->begin(*this); })
             if (isNew) record->begin(*this);
     }
-    return *static_cast<T*>(book.record.get());
+    return book;
 }
 
 // A place where other files join in without being named there:
@@ -113,23 +167,33 @@ T& Visit::book(const std::string& owner) {
 //     using AtNewRank = Joint<struct NewRank, Visit&, Player&>;  // in a header
 //     AtNewRank::run(visit, player);                             // where it happens
 //     static const AtNewRank chests{&unlockAll};                 // in any other file
+//
+// Where order counts, smaller numbers come first; without one it is 0.
 template <class Name, class... Arguments>
 class Joint {
   public:
-    explicit Joint(void (*join)(Arguments...)) : m_join(join), m_next(s_first) { s_first = this; }
+    explicit Joint(void (*join)(Arguments...), int order = 0) : m_join(join), m_order(order) {
+        const Joint** place = &s_first;
+        while (*place && (*place)->m_order < order) place = &(*place)->m_next;
+        m_next = std::exchange(*place, this);
+    }
     static void run(Arguments... arguments) {
         for (const Joint* one = s_first; one; one = one->m_next) one->m_join(arguments...);
     }
 
   private:
     void (*m_join)(Arguments...);
-    const Joint* m_next;
+    int m_order;
+    mutable const Joint* m_next;
     inline static const Joint* s_first = nullptr;
 };
 
-// A player has logged in; what his client needs unasked goes out.
+// A player has logged in, or comes back to a server that doesn't know any more what he has missed: what his client
+// needs unasked goes out. 10103 has the order -10.
 using AtLogin = Joint<struct Login, Visit&>;
-// Before each request.
+// The server has opened its file, and nobody has asked yet.
+using AtStart = Joint<struct Start, Visit&>;
+// Before each request, in a visit without a player: for what lives in memory, such as fights. All else is due (due.h).
 using AsTimePasses = Joint<struct TimePasses, Visit&>;
 // A player has reached a rank for the first time.
 using AtNewRank = Joint<struct NewRank, Visit&, Player&>;

@@ -39,4 +39,26 @@ int shownCharacters(std::string_view name) {
     return shown;
 }
 
+static char32_t small(char32_t letter) {
+    const auto isIn = [=](char32_t first, char32_t last) { return letter >= first && letter <= last; };
+    if (isIn('A', 'Z') || (isIn(0xC0, 0xDE) && letter != 0xD7) || isIn(0x391, 0x3A9) || isIn(0x410, 0x42F) ||
+        isIn(0xFF21, 0xFF3A))
+        return letter + 0x20;
+    if (isIn(0x400, 0x40F)) return letter + 0x50;
+    // Capital and small letter stand side by side.
+    if (isIn(0x139, 0x148) || isIn(0x179, 0x17E)) return letter + letter % 2;
+    if (isIn(0x100, 0x137) || isIn(0x14A, 0x177) || isIn(0x460, 0x481) || isIn(0x48A, 0x4BF) || isIn(0x1E00, 0x1EFF))
+        return letter | 1;
+    return letter;
+}
+
+std::string likeness(std::string_view name) {
+    std::string like;
+    for (size_t at = 0; at < name.size();) {
+        const char32_t character = engine::nextCharacter(name, at);
+        if (!holds(silent, character)) engine::appendCharacter(like, small(character));
+    }
+    return like;
+}
+
 }  // namespace server

@@ -1,7 +1,6 @@
 #include "server/players.h"
 
 #include <openssl/sha.h>
-#include <sqlite3.h>
 #include <sys/random.h>
 
 #include <stdexcept>
@@ -30,48 +29,25 @@ static std::string randomText(size_t bytes) {
     return hex(buffer, bytes);
 }
 
-Players::~Players() {
-    sqlite3_close(m_database);
-}
-
-bool Players::open(const std::string& file) {
-    if (sqlite3_open(file.empty() ? ":memory:" : file.c_str(), &m_database) != SQLITE_OK) return false;
-    return sqlite3_exec(m_database,
-                        "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
-                        "CREATE TABLE IF NOT EXISTS entry (hash TEXT PRIMARY KEY, player TEXT NOT NULL, account TEXT);"
-                        "CREATE TABLE IF NOT EXISTS token (player TEXT PRIMARY KEY, hash TEXT NOT NULL UNIQUE);"
-                        "CREATE TABLE IF NOT EXISTS book (owner TEXT, name TEXT, record TEXT NOT NULL,"
-                        " PRIMARY KEY (owner, name)) WITHOUT ROWID;"
-                        "CREATE INDEX IF NOT EXISTS entry_account ON entry (account);",
-                        nullptr, nullptr, nullptr) == SQLITE_OK;
-}
-
-namespace {
-struct Statement {
-    Statement(sqlite3* database, const char* text, std::initializer_list<std::string_view> values) {
-        if (sqlite3_prepare_v2(database, text, -1, &handle, nullptr) != SQLITE_OK)
-            throw std::runtime_error(sqlite3_errmsg(database));
-        int place = 0;
-        for (const std::string_view value : values)
-            sqlite3_bind_text(handle, ++place, value.data(), static_cast<int>(value.size()), SQLITE_TRANSIENT);
-    }
-    ~Statement() { sqlite3_finalize(handle); }
-    std::optional<std::string> first() const {
-        if (sqlite3_step(handle) != SQLITE_ROW) return {};
-        return std::string(reinterpret_cast<const char*>(sqlite3_column_text(handle, 0)),
-                           static_cast<size_t>(sqlite3_column_bytes(handle, 0)));
-    }
-    sqlite3_stmt* handle = nullptr;
-};
-}  // namespace
-
-void Players::run(const char* statement, std::initializer_list<std::string_view> values) {
-    const Statement prepared(m_database, statement, values);
-    if (sqlite3_step(prepared.handle) != SQLITE_DONE) throw std::runtime_error(sqlite3_errmsg(m_database));
+void Players::open() {
+    m_database.change("CREATE TABLE IF NOT EXISTS entry (hash TEXT PRIMARY KEY, player TEXT NOT NULL, account TEXT)");
+    // Whether an account was bound without having been a login before.
+    if (m_database.select("SELECT name FROM pragma_table_info('entry') WHERE name = 'bound'").empty())
+        m_database.change("ALTER TABLE entry ADD COLUMN bound INTEGER NOT NULL DEFAULT 0");
+    m_database.change("CREATE TABLE IF NOT EXISTS token (player TEXT PRIMARY KEY, hash TEXT NOT NULL UNIQUE)");
+    m_database.change(
+        "CREATE TABLE IF NOT EXISTS book (owner TEXT, name TEXT, record TEXT NOT NULL, PRIMARY KEY (owner, name)) "
+        "WITHOUT ROWID");
+    m_database.change("CREATE INDEX IF NOT EXISTS entry_account ON entry (account)");
+    // An earlier form of what each player was told last.
+    m_database.change("DELETE FROM book WHERE name = 'LastChange'");
+    m_database.commit();
 }
 
 std::string Players::find(const char* select, std::string_view value) {
-    return value.empty() ? "" : Statement(m_database, select, {value}).first().value_or("");
+    if (value.empty()) return "";
+    const std::vector<Database::Row> found = m_database.select(select, {value});
+    return found.empty() ? "" : found[0][0];
 }
 
 std::string Players::byLogin(std::string_view loginData) {
@@ -85,45 +61,55 @@ std::string Players::byBinding(const std::string& account) {
 }
 
 std::string Players::create(std::string_view loginData) {
-    const std::string id = "1" + std::to_string(std::stoul(randomText(4), nullptr, 16));
+    std::string id;
+    // Among a hundred thousand, two would have the same one.
+    do id = "1" + std::to_string(std::stoul(randomText(4), nullptr, 16));
+    while (!find("SELECT owner FROM book WHERE owner = ? LIMIT 1", id).empty());
     if (!loginData.empty()) moveLogin(loginData, id);
     return id;
 }
 
 void Players::moveLogin(std::string_view loginData, const std::string& id) {
-    run("REPLACE INTO entry (hash, player) VALUES (?, ?)", {secretHash(loginData), id});
+    m_database.change("REPLACE INTO entry (hash, player) VALUES (?, ?)", {secretHash(loginData), id});
 }
 
 void Players::bind(const std::string& account, std::string_view proof, const std::string& id) {
-    run("DELETE FROM entry WHERE player = ? AND account IS NOT NULL", {id});
-    run("REPLACE INTO entry (hash, player, account) VALUES (?, ?, ?)", {secretHash(proof), id, account});
+    m_database.change("DELETE FROM entry WHERE player = ? AND bound", {id});
+    m_database.change("UPDATE entry SET account = NULL WHERE player = ?", {id});
+    m_database.change(
+        "INSERT INTO entry (hash, player, account, bound) VALUES (?, ?, ?, 1) "
+        "ON CONFLICT (hash) DO UPDATE SET player = excluded.player, account = excluded.account",
+        {secretHash(proof), id, account});
 }
 
 std::string Players::newToken(const std::string& id) {
     const std::string token = randomText(24);
-    run("REPLACE INTO token (player, hash) VALUES (?, ?)", {id, secretHash(token)});
+    m_database.change("REPLACE INTO token (player, hash) VALUES (?, ?)", {id, secretHash(token)});
     return token;
 }
 
 void Players::endToken(const std::string& id) {
-    run("DELETE FROM token WHERE player = ?", {id});
+    m_database.change("DELETE FROM token WHERE player = ?", {id});
+}
+
+std::vector<std::string> Players::all() {
+    std::vector<std::string> ids;
+    for (Database::Row& row : m_database.select("SELECT owner FROM book WHERE name = 'Player'"))
+        ids.push_back(std::move(row[0]));
+    return ids;
 }
 
 std::optional<std::string> Players::read(const std::string& owner, const std::string& book) {
-    return Statement(m_database, "SELECT record FROM book WHERE owner = ? AND name = ?", {owner, book}).first();
+    std::vector<Database::Row> found =
+        m_database.select("SELECT record FROM book WHERE owner = ? AND name = ?", {owner, book});
+    if (found.empty()) return {};
+    return std::move(found[0][0]);
 }
 void Players::write(const std::string& owner, const std::string& book, const std::string& record) {
-    run("REPLACE INTO book (owner, name, record) VALUES (?, ?, ?)", {owner, book, record});
+    m_database.change("REPLACE INTO book (owner, name, record) VALUES (?, ?, ?)", {owner, book, record});
 }
-
-void Players::begin() {
-    run("BEGIN");
-}
-void Players::commit() {
-    run("COMMIT");
-}
-void Players::rollBack() {
-    run("ROLLBACK");
+void Players::erase(const std::string& owner) {
+    m_database.change("DELETE FROM book WHERE owner = ?", {owner});
 }
 
 }  // namespace server

@@ -3,11 +3,11 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "common/messages/heroes.h"
 #include "engine/base/fields.h"
-
-struct sqlite3;
+#include "server/database.h"
 
 namespace server {
 
@@ -25,12 +25,12 @@ struct Player {
            guildCoin)
 };
 
-// All players in one file: who may enter as whom, and their records. Login data and tokens are kept as hashes only, so
-// that the file lets nobody in. A player is an id, or an empty text for nobody.
+// Who may enter as whom, and the records of all. Login data and tokens are kept as hashes only, so that the file lets
+// nobody in. A player is an id, or an empty text for nobody.
 class Players {
   public:
-    ~Players();
-    bool open(const std::string& file);
+    explicit Players(Database& database) : m_database(database) {}
+    void open();
 
     std::string byLogin(std::string_view loginData);
     std::string byToken(std::string_view token);
@@ -39,23 +39,23 @@ class Players {
     std::string create(std::string_view loginData);
     // From now on this login data lets its owner in as that player.
     void moveLogin(std::string_view loginData, const std::string& id);
-    // The player's bound account takes the place of an earlier one; its proof is a login from now on.
+    // The player's bound account takes the place of an earlier one; its proof is a login from now on. The earlier one
+    // stays a login only if it was one before it was bound: the player may know no other.
     void bind(const std::string& account, std::string_view proof, const std::string& id);
     // A new token; the old one ends.
     std::string newToken(const std::string& id);
     void endToken(const std::string& id);
+    std::vector<std::string> all();
 
+    // Records by owner and class: see Visit::book.
     std::optional<std::string> read(const std::string& owner, const std::string& book);
     void write(const std::string& owner, const std::string& book, const std::string& record);
-    // What is written between them is kept as a whole or not at all.
-    void begin();
-    void commit();
-    void rollBack();
+    // All that was his.
+    void erase(const std::string& owner);
 
   private:
     std::string find(const char* select, std::string_view value);
-    void run(const char* statement, std::initializer_list<std::string_view> values = {});
-    sqlite3* m_database = nullptr;
+    Database& m_database;
 };
 
 }  // namespace server

@@ -5,6 +5,9 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <functional>
 #include <iostream>
 #include <map>
 #include <mutex>
@@ -17,10 +20,56 @@
 #include "engine/base/hash.h"
 #include "engine/files/archive.h"
 #include "engine/files/files.h"
+#include "server/answer.h"
 #include "server/handler.h"
 #include "server/match/room.h"
 
 namespace server {
+
+// An open connection keeps a thread, also while it is silent, so there are as many as there have been connections at
+// once.
+namespace {
+class Threads : public httplib::TaskQueue {
+  public:
+    void enqueue(std::function<void()> connection) override {
+        constexpr size_t most = 1000;
+        const std::lock_guard lock(m_mutex);
+        m_waiting.push_back(std::move(connection));
+        if (m_idle < m_waiting.size() && m_threads.size() < most) m_threads.emplace_back([this] { work(); });
+        m_wakes.notify_one();
+    }
+    void shutdown() override {
+        {
+            const std::lock_guard lock(m_mutex);
+            m_isOver = true;
+        }
+        m_wakes.notify_all();
+        for (std::thread& thread : m_threads) thread.join();
+    }
+
+  private:
+    void work() {
+        std::unique_lock lock(m_mutex);
+        for (;;) {
+            ++m_idle;
+            m_wakes.wait(lock, [this] { return m_isOver || !m_waiting.empty(); });
+            --m_idle;
+            if (m_waiting.empty()) return;
+            const std::function<void()> connection = std::move(m_waiting.front());
+            m_waiting.pop_front();
+            lock.unlock();
+            connection();
+            lock.lock();
+        }
+    }
+    std::mutex m_mutex;
+    std::condition_variable m_wakes;
+    std::deque<std::function<void()>> m_waiting;
+    std::vector<std::thread> m_threads;
+    size_t m_idle = 0;
+    bool m_isOver = false;
+};
+}  // namespace
 
 struct Server::Impl {
     explicit Impl(Options given) : world(std::move(given)), bad(world.options.misbehaviour), chance(bad.seed) {}
@@ -28,7 +77,8 @@ struct Server::Impl {
     World world;
     httplib::Server http;
     std::thread thread;
-    std::mutex mutex;  // one request at a time touches the world
+    std::jthread clock;  // does what is due while nobody asks
+    std::mutex mutex;    // one request at a time touches the world
     Misbehaviour bad;
     std::mt19937 chance;
     std::map<int, int> counts;
@@ -42,111 +92,11 @@ struct Server::Impl {
     void sendFile(const httplib::Request& request, httplib::Response& response);
     void send(std::string body, const char* type, httplib::Response& response);
     void decideWhetherItGoesWrong(bool meant);
-    std::string answer(const httplib::Request& request, int command);
     void listen();
     void close();
+    void watchTheClock(std::stop_token end);
     void misbehave(std::string& body, httplib::Response& response);
 };
-
-static std::string envelope(const HttpMsgRspdBase& reply) {
-    return MsgHelper::EncodeMsg(reply.GetCMD(), Codec::EncodeReply(reply));
-}
-
-// An error reply of whatever class belongs to the request.
-static void refuse(Visit& visit, int command, EServerError code, const std::string& why) {
-    visit.log("request " + std::to_string(command) + ": " + why);
-    if (!MsgObjectFactory::ContainsCMD(command + 1)) return;
-    visit.answers.push_back(MsgObjectFactory::createRspdMsgObjectByCommand(command + 1));
-    visit.answers.back()->errorCode = static_cast<int>(code);
-    visit.answers.back()->message = visit.tables.translate(why, visit.player ? visit.player->lang : 0);
-}
-
-static void carryOut(Visit& visit, int command, const std::string& content, bool hasToken) {
-    AsTimePasses::run(visit);
-    const HandlerEntry* handler = HandlerEntry::find(command);
-    if (!handler) return refuse(visit, command, EServerError::Refused, "This server doesn't answer it yet");
-    if (handler->who == Who::Players && !visit.player) {
-        // Each login ends the one before it.
-        if (hasToken) return refuse(visit, command, EServerError::LoggedInElsewhere, "You play on another device now");
-        return refuse(visit, command, EServerError::NotLoggedIn, "Nobody is logged in");
-    }
-    std::string fault;
-    const JsonData json = JsonData::parse(content, fault);
-    const auto request = MsgObjectFactory::createRqstMsgObjectByCommand(command);
-    if (!fault.empty() || !Codec::DecodeRequest(json, *request))
-        return refuse(visit, command, EServerError::Refused, "The request can't be read");
-    handler->run(visit, *request);
-}
-
-static std::string written(const Answers& answers, int now) {
-    std::string body = "[";
-    for (const auto& reply : answers) {
-        reply->timestamp = now;
-        body += (body.size() > 1 ? "," : "") + envelope(*reply);
-    }
-    return body + "]";
-}
-
-namespace {
-// The last request of a player that changed something, and what he was told. By it a server that starts anew knows what
-// has been done already.
-struct KeptAnswer {
-    int command = 0;
-    std::string content;
-    FIELDS(KeptAnswer, command, content)
-};
-struct LastChange {
-    std::string request;
-    std::vector<KeptAnswer> answers;
-    FIELDS(LastChange, request, answers)
-};
-}  // namespace
-
-static Answers toldBefore(Visit& visit) {
-    Answers answers;
-    const LastChange& last = visit.book<LastChange>();
-    if (last.request != visit.request) return answers;
-    for (const KeptAnswer& one : last.answers) answers.push_back(MsgHelper::DecodeMsg(one.command, one.content));
-    return answers;
-}
-
-static void keepAnswers(Visit& visit) {
-    LastChange& last = visit.book<LastChange>();
-    last = {visit.request, {}};
-    for (const auto& one : visit.answers) last.answers.push_back({one->GetCMD(), Codec::EncodeReply(*one)});
-}
-
-std::string Server::Impl::answer(const httplib::Request& http, int command) {
-    constexpr size_t kept = 16;
-    const std::string token = http.get_header_value("x-user-token");
-    const std::string content = MsgHelper::DecodeBase64String(http.get_param_value("r"));
-    const std::string playerId = world.players.byToken(token);
-    Visit visit(world);
-    visit.request = engine::md5(token + content);
-    if (!playerId.empty()) {
-        for (const World::Answered& earlier : world.answered[playerId])
-            if (earlier.request == visit.request) return written(earlier.answers, visit.seconds());
-        visit.enter(playerId);
-        if (world.answered[playerId].empty())
-            if (const Answers told = toldBefore(visit); !told.empty()) return written(told, visit.seconds());
-    }
-    carryOut(visit, command, content, !token.empty());
-    if (!playerId.empty() && visit.hasChanges()) keepAnswers(visit);
-    visit.save();
-    if (visit.player) {
-        Answers& waiting = world.waiting[visit.player->id];
-        visit.answers.insert(visit.answers.begin(), std::make_move_iterator(waiting.begin()),
-                             std::make_move_iterator(waiting.end()));
-        waiting.clear();
-    }
-    const std::string body = written(visit.answers, visit.seconds());
-    if (!playerId.empty()) {
-        std::deque<World::Answered>& answered = world.answered[playerId];
-        answered.push_back({visit.request, std::move(visit.answers)});
-        if (answered.size() > kept) answered.pop_front();
-    }
-    return body;
-}
 
 // `meant` is whether the present misbehaviour is about this request.
 void Server::Impl::decideWhetherItGoesWrong(bool meant) {
@@ -220,7 +170,8 @@ void Server::Impl::post(const httplib::Request& request, httplib::Response& resp
         decideWhetherItGoesWrong(bad.file.empty() && (bad.command == 0 || bad.command == command));
         std::string body;
         try {
-            body = answer(request, command);
+            body = answer(world, command, request.get_header_value("x-user-token"),
+                          MsgHelper::DecodeBase64String(request.get_param_value("r")));
         } catch (const std::exception& fault) {
             if (!world.options.quiet) std::clog << "server: request " << command << ": " << fault.what() << std::endl;
             GC_Server_Error_Rspd reply;
@@ -247,8 +198,8 @@ Server::~Server() {
 
 bool Server::start() {
     Impl& impl = *m_impl;
-    if (!impl.world.players.open(impl.world.options.database)) {
-        std::clog << "server: the players' file " << impl.world.options.database << " can't be opened" << std::endl;
+    if (!openWorld(impl.world)) {
+        std::clog << "server: the players' file " << impl.world.options.database << " can't be used" << std::endl;
         return false;
     }
     const auto post = [&impl](const httplib::Request& request, httplib::Response& response) {
@@ -260,8 +211,7 @@ bool Server::start() {
         impl.sendFile(request, response);
     });
     impl.http.set_mount_point("/", impl.world.options.data + "/pages");
-    // Late answers each keep a thread, and the others mustn't wait for them.
-    impl.http.new_task_queue = [] { return new httplib::ThreadPool(16); };
+    impl.http.new_task_queue = [] { return new Threads; };
     // A test that starts many servers in a row gets its port back at once.
     impl.http.set_keep_alive_timeout(1);
     // Else the end of each answer waits for the client's acknowledgement.
@@ -276,7 +226,20 @@ bool Server::start() {
     }
     impl.world.url = "http://127.0.0.1:" + std::to_string(impl.port);
     impl.listen();
+    impl.clock = std::jthread([&impl](std::stop_token end) { impl.watchTheClock(end); });
     return true;
+}
+
+void Server::Impl::watchTheClock(std::stop_token end) {
+    constexpr std::chrono::milliseconds aMoment(10), aWhile(1000);
+    std::mutex waiting;
+    std::condition_variable_any wakes;
+    std::unique_lock lock(waiting);
+    bool isMore = true;
+    while (!wakes.wait_for(lock, end, isMore ? aMoment : aWhile, [&] { return end.stop_requested(); })) {
+        const std::lock_guard turn(mutex);
+        isMore = runDue(world);
+    }
 }
 
 void Server::Impl::listen() {
@@ -290,6 +253,7 @@ void Server::Impl::close() {
 }
 
 void Server::stop() {
+    m_impl->clock = {};
     m_impl->close();
 }
 

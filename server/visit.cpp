@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <iostream>
+#include <set>
 #include <stdexcept>
 
 #include "common/wire/codec.h"
@@ -8,14 +9,34 @@
 namespace server {
 
 HandlerEntry* HandlerEntry::first = nullptr;
+const BookName* BookName::first = nullptr;
+
+std::string BookName::usedTwice() {
+    std::set<std::string_view> known;
+    for (const BookName* one = first; one; one = one->next)
+        if (!known.insert(one->name).second) return one->name;
+    return "";
+}
 
 Visit::Visit(World& world)
-    : world(world), options(world.options), tables(world.tables), players(world.players), now(world.now()) {
-    tables.lookAgain();
+    : world(world),
+      options(world.options),
+      tables(world.tables),
+      players(world.players),
+      lists(world.lists),
+      now(world.now()) {}
+
+Visit::~Visit() {
+    world.database.rollBack();
 }
 
 void Visit::enter(const std::string& playerId) {
     player = &book<Player>(playerId);
+}
+
+void Visit::greet() {
+    AtLogin::run(*this);
+    hasGreeted = true;
 }
 
 Player* Visit::find(const std::string& id) {
@@ -42,43 +63,27 @@ bool Visit::open(const std::string& owner, Book& book) {
 }
 
 bool Visit::hasChanges() const {
-    return std::ranges::any_of(m_books, [](const auto& entry) {
-        const Book& book = entry.second;
-        return book.record && written(*book.type, book.record.get()) != book.before;
-    });
+    return world.database.hasChanges() || std::ranges::any_of(m_books, [](const auto& entry) {
+               const Book& book = entry.second;
+               return book.mayChange && written(*book.type, book.record.get()) != book.before;
+           });
 }
 
 void Visit::save() {
-    players.begin();
-    try {
-        for (auto& [key, book] : m_books) {
-            if (!book.record) continue;
-            std::string now = written(*book.type, book.record.get());
-            if (now == book.before) continue;
-            players.write(key.first, key.second, now);
-            book.before = std::move(now);
-        }
-        players.commit();
-    } catch (...) {
-        players.rollBack();
-        throw;
+    for (auto& [key, book] : m_books) {
+        if (!book.mayChange) continue;
+        std::string now = written(*book.type, book.record.get());
+        if (now == book.before) continue;
+        players.write(key.first, key.second, now);
+        book.before = std::move(now);
     }
-    sendPushes();
+    world.database.commit();
+    for (auto& [playerId, push] : m_pushes) world.tell(playerId, std::move(push));
+    m_pushes.clear();
 }
 
 HttpMsgRspdBase& Visit::wait(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push) {
     return *m_pushes.emplace_back(playerId, std::move(push)).second;
-}
-
-void Visit::sendPushes() {
-    // Who stays away hears all of it anew when he logs in.
-    constexpr size_t most = 100;
-    for (auto& [playerId, push] : m_pushes) {
-        Answers& waiting = world.waiting[playerId];
-        if (waiting.size() >= most) waiting.clear();
-        waiting.push_back(std::move(push));
-    }
-    m_pushes.clear();
 }
 
 void Visit::log(const std::string& text) const {

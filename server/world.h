@@ -9,12 +9,15 @@
 #include <random>
 #include <string>
 #include <typeindex>
+#include <unordered_map>
 #include <vector>
 
 #include "common/wire/message.h"
+#include "server/lists.h"
 #include "server/players.h"
 #include "server/server.h"
 #include "server/tables.h"
+#include "server/timetable.h"
 
 namespace server {
 
@@ -29,17 +32,21 @@ struct World {
 
     const Options options;
     Tables tables;
-    Players players;
+    Database database;
+    Players players{database};
+    Lists lists{database};
+    Timetable timetable{*this};
     std::mt19937 chance;
     std::string url;  // "http://127.0.0.1:8620"
 
-    // Unix milliseconds. Goes on from the machine's clock at the start, and no fight stands still or is lost when somebody
-    // changes that. Once a test has set it, it stands still between two settings.
+    // Unix milliseconds. Goes on from the machine's clock at the start, and no fight stands still or is lost when
+    // somebody changes that. Once a test has set it, it stands still between two settings.
     int64_t now() const {
         const int64_t set = setTime;
-        return set ? set : m_booted + milliseconds(CLOCK_BOOTTIME);
+        return (set ? set : m_booted + milliseconds(CLOCK_BOOTTIME)) + ahead;
     }
     std::atomic<int64_t> setTime = 0;
+    std::atomic<int64_t> ahead = 0;  // by a debug command
 
     // What a feature holds while the server runs, and need not be kept: made at first use.
     template <class T>
@@ -49,15 +56,26 @@ struct World {
         return *static_cast<T*>(held.get());
     }
 
-    // Messages for players who aren't asking at the moment; they go along with the next answer.
-    std::map<std::string, Answers> waiting;
-    // The last answers to each player. A request whose answer was lost comes again, letter for letter, and must not
-    // be carried out again.
-    struct Answered {
-        std::string request;  // as Visit names it
-        Answers answers;
+    // What is known of who has asked lately.
+    struct Session {
+        int64_t seenAt = 0;
+        Answers waiting;  // for when he asks next
+        // A request whose answer was lost comes again, letter for letter, and must not be carried out again.
+        struct Answered {
+            std::string request;  // as Visit names it
+            Answers answers;
+        };
+        std::deque<Answered> answered;
     };
-    std::map<std::string, std::deque<Answered>> answered;
+    std::unordered_map<std::string, Session> sessions;
+    // Nobody waits in vain: whoever has no session gets all anew when he asks next.
+    void tell(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push) {
+        constexpr size_t most = 100;
+        const auto session = sessions.find(playerId);
+        if (session == sessions.end()) return;
+        session->second.waiting.push_back(std::move(push));
+        if (session->second.waiting.size() > most) sessions.erase(session);
+    }
 
   private:
     static int64_t milliseconds(clockid_t clock) {

@@ -30,6 +30,11 @@ static constexpr GameEvent<std::string> loginSuccesses[] = {
     LoginEvent::WECHAT_LOGIN_SUCCESS,    LoginEvent::PHONE_LONGIN_SUCCESS,  LoginEvent::TOKEN_LOGIN_SUCCESS,
     LoginEvent::ACCOUNT_REGISTER_SUCCESS};
 
+// Their owner can prove them again on any day.
+static constexpr GameEvent<std::string> ownAccounts[] = {
+    LoginEvent::ACCOUNT_LOGIN_SUCCESS, LoginEvent::WECHAT_LOGIN_SUCCESS, LoginEvent::PHONE_LONGIN_SUCCESS,
+    LoginEvent::ACCOUNT_REGISTER_SUCCESS};
+
 void AccountProx::AddListeners() {
     m_listening.to(this, &AccountProx::loginRspd);
     m_listening.to(this, &AccountProx::UserBindingRspd);
@@ -38,6 +43,8 @@ void AccountProx::AddListeners() {
     m_listening.to(GameEventType::SDKEvent::GoogleLoginError, this, &AccountProx::GoogleLoginError);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &AccountProx::SDKUpdate);
     for (const auto& event : loginSuccesses) m_listening.to(event, this, &AccountProx::SDKLoginSuccess);
+    for (const auto& event : ownAccounts) m_listening.to(event, this, &AccountProx::NoteOwnAccount);
+    m_listening.to(LoginEvent::GUEST_LOGIN_SUCCESS, this, &AccountProx::NoteGuest);
     m_listening.to(LoginEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountProx::SDKVerifyStatusRspd);
     m_listening.to(LoginEvent::BIND_PHONE_SUCCESS, this, &AccountProx::SDKBindPhoneSuccess);
     m_listening.to(LoginEvent::WECHAT_BIND_SUCCESS, this, &AccountProx::SDKBindWechatSuccess);
@@ -52,6 +59,7 @@ void AccountProx::TryGetLocalAccount() {
     account.isShowVerify = StoredAccount::isVerifyShown.get();
     account.verifyStatus = StoredAccount::verifyStatus.get();
     account.agreePrivate = StoredAccount::agreedPrivacy.get();
+    account.isGuest = StoredAccount::isGuest.get();
 }
 
 CG_User_Login_Rqst AccountProx::NewLogin(const std::string& userId) const {
@@ -82,8 +90,13 @@ void AccountProx::SDKLoginSuccess(const std::string& data) {
     SDKLoginServerRqst(account.userID, data);
 }
 
+// Whoever played on without an id or a token would be refused at each step.
+bool AccountProx::IsLogin(const GC_User_Login_Rspd& reply) {
+    return reply.errorCode == 0 && !reply.userId.empty() && !reply.userToken.empty();
+}
+
 void AccountProx::loginRspd(const GC_User_Login_Rspd& reply) {
-    if (reply.errorCode != 0) return;
+    if (!IsLogin(reply)) return;
     account.userID = reply.userId;
     account.token = reply.userToken;
     account.isBind = reply.bindingType != ELoginType::None;
@@ -190,6 +203,15 @@ void AccountProx::GoogleLoginError(const std::string& message) {
     box.btnText = box.ok;
     box.allCancel = true;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
+}
+
+void AccountProx::NoteOwnAccount(const std::string&) {
+    StoredAccount::isGuest.set(false);
+    account.isGuest = false;
+}
+void AccountProx::NoteGuest(const std::string&) {
+    StoredAccount::isGuest.set(true);
+    account.isGuest = true;
 }
 
 void AccountProx::SDKVerifyStatusRspd(const std::string& status) {

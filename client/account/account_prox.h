@@ -11,6 +11,7 @@
 // What the device keeps of the account and of the player's consent.
 namespace StoredAccount {
 constexpr engine::Preference<std::string> userId{"userID"}, token{"userToken"}, bindId{"bindId"};
+constexpr engine::Preference<bool> isGuest{"isGuest", true};
 constexpr engine::Preference<bool> isVerifyShown{"isShowVerify"};
 constexpr engine::Preference<int> verifyStatus{"vexor_verifyStatus"};
 constexpr engine::Preference<bool> agreedPrivacy{"agreePrivate"}, agreedPolicy{"PolicyLogin"};
@@ -29,7 +30,7 @@ struct AccountModel {
     int regTime = 0;
     bool isShowVerify = false;
     int verifyStatus = 0;  // 0 not verified, 2 an adult, any other a minor
-    bool isGuest = true;
+    bool isGuest = true;  // plays without a name, a phone number or a chat account of his own
     bool bindPhone = false;
     bool bindWeChat = false;
     bool agreePrivate = false;
@@ -61,6 +62,7 @@ class AccountProx : public Singleton<AccountProx>, public IModleProx {
     bool haveplayerAccount() const { return account.isLogin; }
     bool IsAddicted() const { return account.addicted && account.verifyStatus != 2; }
 
+    static bool IsLogin(const GC_User_Login_Rspd& reply);
     void TryGetLocalAccount();
     void loginServerRqst(const std::string& userId);
     void SDKLoginServerRqst(const std::string& userId, const std::string& sdkData);
@@ -78,6 +80,8 @@ class AccountProx : public Singleton<AccountProx>, public IModleProx {
     void GoogleLoginError(const std::string& message);
     void SDKUpdate();
     void SDKLoginSuccess(const std::string& data);
+    void NoteOwnAccount(const std::string&);
+    void NoteGuest(const std::string&);
     void SDKVerifyStatusRspd(const std::string& status);
     void SDKBindPhoneSuccess(const std::string& data);
     void SDKBindWechatSuccess(const std::string& data);

@@ -35,7 +35,7 @@
 using LoginEvent = GameEventType::VantrelSDKEvent;
 
 static const TextId noNetwork = 94001, noAnswer = 94002, updateNeeded = 94003, note = 94004, update = 94005,
-                    couldNotSignIn = 500001;
+                    couldNotSignIn = 500001, playsElsewhere = 500008;
 static const TextId breakTitle = 500002, enoughPlayed = 500003, confirmAge = 500004, closedAtNight = 500005,
                     leave = 500006;
 
@@ -136,7 +136,7 @@ bool AccountSys::MustChoose() const {
 
 void AccountSys::loginRspd(const GC_User_Login_Rspd& reply) {
     PATCHABLE(AccountSys::loginRspd, reply);
-    if (reply.errorCode != 0) {
+    if (!AccountProx::IsLogin(reply)) {
         if (LoginView* view = uiWindowManager::inst().Showing<LoginView>()) view->ShowContent("");
         return FloatTipsController::inst().ShowTips(couldNotSignIn);
     }
@@ -230,9 +230,8 @@ void AccountSys::CheckLogin(const HttpMsgRspdBase& reply) {
     if (!AccountProx::inst().haveplayerAccount() || (!elsewhere && error != EServerError::NotLoggedIn)) return;
     // Two devices that log in by themselves would throw each other out for ever: there the player decides.
     autoSDKLog = !elsewhere;
-    const std::string message = reply.message;
     LogOut();
-    if (elsewhere && !message.empty()) FloatTipsController::inst().ShowTips(message);
+    if (elsewhere) FloatTipsController::inst().ShowTips(playsElsewhere);
 }
 
 void AccountSys::SDKLogOut(const std::string& content) {

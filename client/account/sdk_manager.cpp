@@ -18,8 +18,11 @@ using engine::NativeSdk;
 
 static const TextId chestIsOpen = 100001, mineIsFull = 100002, leaveTitle = 92001, leaveQuestion = 92002;
 
-void SDKManager::Login(ELoginType, const std::string&, const std::string&, bool) {
-    NativeSdk::call("SDKLogin");
+void SDKManager::Login(ELoginType type, const std::string& account, const std::string& password, bool) {
+    if (type == ELoginType::Account || type == ELoginType::Phone)
+        NativeSdk::call("SDKLogin", {type == ELoginType::Phone ? "Phone" : "Account", account, password});
+    else
+        NativeSdk::call("SDKLogin");
 }
 
 void SDKManager::SDKRegister(const std::string& account, const std::string& password) {

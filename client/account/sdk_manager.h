@@ -26,7 +26,8 @@ class SDKManager : public SingletonMono<SDKManager> {
     bool iosVersionLess13 = false;
     bool hasWeChat = true;
 
-    // The native side chooses and shows its own way to log in.
+    // The native side chooses and shows its own way to log in, unless the player has typed a name or a phone number
+    // into one of the game's windows: these go along with his password or the code that he was sent.
     void Login(ELoginType type, const std::string& account, const std::string& password, bool isBind);
     void SDKRegister(const std::string& account, const std::string& password);
     void PhoneVerificationCodeRequst(const std::string& phone, EPhone_Verification_Code_Type type);

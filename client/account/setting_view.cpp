@@ -261,7 +261,8 @@ void SettingView::OpenPrivacyPolicy() {
 
 void SettingView::OnLoginOutClick() {
     PATCHABLE(SettingView::OnLoginOutClick);
-    if (AccountProx::inst().account.isBind) return SDKManager::inst().SDKLogOut();
+    const AccountModel& account = AccountProx::inst().account;
+    if (account.isBind || !account.isGuest) return SDKManager::inst().SDKLogOut();
     MsgBoxContent box;
     box.title = logOutTitle;
     box.content = logOutUnlinked;

@@ -114,13 +114,14 @@ void GameManager::KeepTime() {
 }
 
 void GameManager::CheckDefaultLanguage() {
-    if (GameConfig::GameStartCount != 1) return;
+    // A damaged file or an update may name a language that there isn't.
+    const bool isKnown = languageconfigManager::Instance().GetConfig(GameConfig::LanguageId) != nullptr;
+    if (GameConfig::GameStartCount != 1 && isKnown) return;
     const std::string name = Device::systemLanguage();
     Log::info("systemLangua = " + name);
     const int id = SystemLanguageConfigManager::Instance().GetCurrLanguageId(name);
-    if (id == -1) return;
-    storedLanguage.set(id);
-    GameConfig::LanguageId = id;
+    GameConfig::LanguageId = id == -1 ? GameConfig::DefaultLanguageId : id;
+    storedLanguage.set(GameConfig::LanguageId);
 }
 
 void GameManager::StartGame() {
@@ -182,7 +183,6 @@ Routine GameManager::startGame() {
     }
     BattleMainSys::inst().ShowBattleMianView();
     uiWindowManager::inst().HideWindow("LoadingView", false);
-    uiWindowManager::inst().ShowWindow("MainView");
     co_await NextFrame();
     UIPackageManager::inst().UnloadUIPackageByName("LoadingUI");
 }

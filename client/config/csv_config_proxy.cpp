@@ -123,7 +123,6 @@ void CsvConfigProxy::UpdateCsvRqst() {
 
 void CsvConfigProxy::LoadCsvRspd(const GC_Load_Csv_Rspd& reply) {
     if (reply.errorCode != 0) return;
-    m_tables.stop();
     for (const ConfigFileContent& file : reply.fileContentList) {
         // A broken table costs only itself: what is loaded stays.
         try {
@@ -132,6 +131,9 @@ void CsvConfigProxy::LoadCsvRspd(const GC_Load_Csv_Rspd& reply) {
             Log::warning("table " + file.fileName + " from the server was refused: " + error.what());
         }
     }
+    // The app brings an older copy of every other table. Without prices and limits nobody could play.
+    if (WorldParconfigManager::Instance().GetAllConfig().empty()) return;
+    m_tables.stop();
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CSV_UPDATE);
 }
 

@@ -31,6 +31,8 @@ std::vector<const WorldParconfig*> WorldParconfigManager::GetAllConfig() const {
 }
 
 void WorldParconfigManager::InitConfigByStr(const std::string& text) {
+    // A column that is missing leaves its default, and every price would be 0.
+    if (text.substr(0, text.find('\n')).find("val(") == std::string::npos) throw std::runtime_error("no values");
     std::vector<std::unique_ptr<WorldParconfig>> rows;
     readRows(text, WorldParconfig::columns(),
              [&] { return rows.emplace_back(std::make_unique<WorldParconfig>()).get(); });

@@ -10,6 +10,7 @@ class GuildSys : public TSingletonHotfix<GuildSys>, public IGameSystem {
     void OnEnter() override;
     void RefreshHallView() {}
     void StopRefreshEventList() {}
+    void GuildTeamFightResultView() {}  // back from a team battle, above the guild's page
 
   private:
     void UserDataRspd(const GC_User_Data_Rspd& reply);

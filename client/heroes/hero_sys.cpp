@@ -8,12 +8,18 @@
 #include "client/heroes/hero_level_up_view.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/hero_trial_views.h"
+#include "client/heroes/talent_proxy.h"
 #include "client/lobby/main_view.h"
+#include "client/player/game_data_porx.h"
 #include "client/ui/ui_window_manager.h"
 
 void HeroSys::OnEnter() {
     PATCHABLE(HeroSys::OnEnter);
     m_listening.to(GameEventType::EVENT_CHECKHEROLEVELUP, this, &HeroSys::HeroLevelUpNum);
+    // A level costs cards, gold and runes, and talents make it cheaper.
+    m_listening.to(heroProxy::inst().changed, this, &HeroSys::HeroLevelUpNum);
+    m_listening.to(gameDataPorx::inst().changed, this, &HeroSys::HeroLevelUpNum);
+    m_listening.to(TalentProxy::inst().changed, this, &HeroSys::HeroLevelUpNum);
     m_listening.to(this, &HeroSys::HeroLevelUpRspd);
 }
 

@@ -21,6 +21,7 @@
 using HeroUI::UI_heroitem;
 
 REGISTER_WINDOW(HeroView, Layer::Page);
+static const bool heroesAreOnTab = LobbyPage::Register(E_MainViewRelevanceView::HERO, [] { return "HeroView"; });
 
 static constexpr int colours = 4;
 static const TextId byRank = 9, byQuality = 5, byPower = 4, opensAtRank = 96001;

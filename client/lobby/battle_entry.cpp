@@ -13,7 +13,9 @@
 #include "client/fight_ui/matching_battle_view.h"
 #include "client/fight_ui/playui.h"
 #include "client/fight_ui/skill_info_tip_view.h"
+#include "client/guild/guild_sys.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/lobby/main_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/scene/node.h"
@@ -92,9 +94,12 @@ void BattleMainSys::CloseGameOver(bool isShowMainView, bool isShowHeroView) {
         show(piecesSpawn::inst().m_sainCamera, false);
     }
     if (!isShowMainView) return;
-    uiWindowManager::inst().ShowWindow("MainView");
-    const bool toHeroes = PvpDataProxy::inst().m_matchType == EMatchType::Training || isShowHeroView;
-    if (!toHeroes || !uiWindowManager::inst().ShowWindow("HeroView")) ShowBattleMianView();
+    const EMatchType type = PvpDataProxy::inst().m_matchType;
+    const bool toHeroes = isShowHeroView || type == EMatchType::Training || type == EMatchType::HeroTrial;
+    if (toHeroes) return MainView::Open(E_MainViewRelevanceView::HERO);
+    if (type != EMatchType::GuildTeamBattle) return ShowBattleMianView();
+    MainView::Open(E_MainViewRelevanceView::UNION);
+    GuildSys::inst().GuildTeamFightResultView();
 }
 
 void BattleMainSys::ShowRoundTip() {

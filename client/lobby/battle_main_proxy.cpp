@@ -29,6 +29,7 @@ void BattleMainProxy::OnEnter() {
     m_listening.to(this, &BattleMainProxy::RuneBoxActiveRspd);
     m_listening.to(this, &BattleMainProxy::RuneBoxLevelUpRspd);
     m_listening.to(this, &BattleMainProxy::RuneBoxOpenRspd);
+    m_listening.to(GameEventType::EVENT_SHOWRED, this, &BattleMainProxy::KeepTabNews);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainProxy::UpdateTime);
     m_listening.to(NetManager::inst().CatchUpHandler, this, &BattleMainProxy::CatchUp);
 }
@@ -297,6 +298,11 @@ void BattleMainProxy::NoteGain(EUserDataChangeType type, const GC_User_DataChang
     entry->second.oldValue = std::min(entry->second.oldValue, reply.oldValue);
     entry->second.newValue = reply.newValue;
     entry->second.changeValue += reply.changeValue;
+}
+
+void BattleMainProxy::KeepTabNews(MainUIType tab, bool isShow, int num) {
+    PATCHABLE(BattleMainProxy::KeepTabNews, tab, isShow, num);
+    battleMainData.tabNews[tab] = {isShow, num};
 }
 
 void BattleMainProxy::UpdateTime() {

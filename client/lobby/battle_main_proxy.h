@@ -9,6 +9,7 @@
 #include "common/messages/lobby.h"
 #include "common/messages/payment.h"
 
+enum class MainUIType;
 struct GC_Fight_ChestKey_Rspd;
 struct GC_User_DataChange_Rspd;
 
@@ -56,11 +57,18 @@ struct ChangeData {
     int changeValue = 0;
 };
 
+// The red point of a tab.
+struct TabNews {
+    bool isShow = false;
+    int num = 0;  // 0: a point without a number
+};
+
 struct BattleMainData {
     std::optional<BattleChestInfo> battleChestInfo;
     std::optional<RuneBoxData> runeBoxData;
     MazeData mazeData;
     std::map<EUserDataChangeType, ChangeData> changeDataDict;
+    std::map<MainUIType, TabNews> tabNews;  // as features told them last, in fights too
 };
 
 // The lobby's data hub: chests, rune box, season pass, and what the player gained since he last saw the main frame.
@@ -110,6 +118,7 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
     void SeasonRewardRspd(const GC_Season_Reward_Rspd& reply);
     void UserDataChangeRspd(const GC_User_DataChange_Rspd& reply);
     void NoteGain(EUserDataChangeType type, const GC_User_DataChange_Rspd& reply);
+    void KeepTabNews(MainUIType tab, bool isShow, int num);
     void UpdateTime();
     void CatchUp();
 };

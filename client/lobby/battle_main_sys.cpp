@@ -37,7 +37,7 @@ void BattleMainSys::OnEnter() {
 
 void BattleMainSys::ShowBattleMianView() {
     PATCHABLE(BattleMainSys::ShowBattleMianView);
-    uiWindowManager::inst().ShowWindow<BattleMainView>();
+    MainView::Open(E_MainViewRelevanceView::BATTLE_MAIN);
 }
 
 void BattleMainSys::ShowGetAsset() {

@@ -35,6 +35,7 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
   public:
     void OnEnter() override;
 
+    // The lobby at the page between two fights.
     void ShowBattleMianView();
     // Plays the gains that nobody has seen yet, once nothing lies over the lobby.
     void ShowGetAsset();

@@ -30,6 +30,8 @@
 using BattleMainUI::UI_BattleMainUI;
 
 REGISTER_WINDOW(BattleMainView, Layer::Page);
+static const bool fightsAreOnTab =
+    LobbyPage::Register(E_MainViewRelevanceView::BATTLE_MAIN, [] { return "BattleMainView"; });
 
 static const TextId noGuild = 50007;
 static constexpr int freeFightRank = 12005, warningRank = 54;

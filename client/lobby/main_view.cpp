@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 
 #include "client/config/rank_config.h"
 #include "client/config/text_id.h"
@@ -14,6 +15,7 @@
 #include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/base_home_sys.h"
+#include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/quiet_page_view.h"
 #include "client/player/game_data_porx.h"
@@ -35,26 +37,41 @@ using Asset = MainUI::UI_AseetAddAni::ASSET;
 
 REGISTER_WINDOW(MainView, Layer::Frame);
 
-// By tab: its button's picture, its title's text, its page window.
+// By tab: its button's picture and its title's text.
 struct Tab {
     const char* icon;
     TextId title;
-    const char* page;
 };
-static const auto tabs = std::to_array<Tab>({{"ui://common/tab_shop", 50001, "ShopView"},
-                                             {"ui://common/tab_heroes", 50002, "HeroView"},
-                                             {"ui://common/tab_battle", 50003, "BattleMainView"},
-                                             {"ui://common/tab_guild", 50005, "GuildView"},
-                                             {"ui://common/tab_tasks", 20004, "TaskView"}});
+static const auto tabs = std::to_array<Tab>({{"ui://common/tab_shop", 50001},
+                                             {"ui://common/tab_heroes", 50002},
+                                             {"ui://common/tab_battle", 50003},
+                                             {"ui://common/tab_guild", 50005},
+                                             {"ui://common/tab_tasks", 20004}});
 static constexpr int tabCount = 5;
 
+static std::map<int, std::function<std::string()>>& pageWindows() {
+    static std::map<int, std::function<std::string()>> windows;
+    return windows;
+}
+
+bool LobbyPage::Register(E_MainViewRelevanceView tab, std::function<std::string()> window) {
+    return pageWindows().emplace(static_cast<int>(tab), std::move(window)).second;
+}
+
+static constexpr const char* slides[] = {"leftin", "leftout", "rightin", "rightout"};  // by MovieType
+
 void LobbyPage::Slide(ui::Window& page, MovieType movie, const engine::Action<>& arrived) {
-    constexpr const char* slides[] = {"leftin", "leftout", "rightin", "rightout"};  // by MovieType
     for (const char* slide : slides) page.contentPane()->transition(slide)->stop();
     const bool leaves = movie == MovieType::LEFTOUT || movie == MovieType::RIGHTOUT;
     page.contentPane()
         ->transition(slides[static_cast<int>(movie)])
         ->play(leaves ? engine::Action<>(&page, &ui::Window::Hide) : arrived);
+}
+
+void LobbyPage::Stand(ui::Window& page) {
+    for (const char* slide : slides) page.contentPane()->transition(slide)->stop();
+    ui::Transition* arrival = page.contentPane()->transition(slides[0]);
+    arrival->play({}, 1, 0, arrival->duration());
 }
 
 void MainView::OnInit() {
@@ -65,31 +82,34 @@ void MainView::OnInit() {
         mContentPane()->m_goldAni->m_t0->setHook(label, [this] { Flash(goldVfxGo); });
         mContentPane()->m_gemAni->m_t0->setHook(label, [this] { Flash(gemsVfxGo); });
     }
+    mContentPane()->m_mianbottomCon->onChanged.set({this, &MainView::TypeChanged});
 }
 
 void MainView::AddListeners() {
     PATCHABLE(MainView::AddListeners);
     m_listening.to(GameEventType::EVENT_SHOWRED, this, &MainView::ShowRedCoin);
     m_listening.to(gameDataPorx::inst().changed, this, &MainView::RefreshUI);
+    m_listening.to(gameDataPorx::inst().changed, this, &MainView::RefreshPage);
 }
 
 void MainView::OnShown() {
     PATCHABLE(MainView::OnShown);
     UI_MainUI& view = *mContentPane();
     view.m_isShowGm.show(GameConfig::m_OpenGMInput ? UI_MainUI::IsShowGm::shown : UI_MainUI::IsShowGm::hidden);
+    RefreshPage();
     ShopProxy::inst().CheckPay(0);
     ShopSys::inst().CheckShopRedPoint();
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CHECKHEROLEVELUP);
     LoadVfx();
     InitMainUI();
     BattleMainSys::inst().ShowGetAsset();
-    view.m_mianbottomCon->onChanged.set({this, &MainView::TypeChanged});
     view.m_basebar->m_ShowStart.show(UI_baseBar::ShowStart::hidden);
     setSortingOrder(100);
     view.m_typetitle->setText(tabs.at(static_cast<size_t>(view.m_mianbottomCon->selectedIndex())).title);
     TaskDataProx::inst().TaskRqstEvent();
     gameDataPorx::inst().ContinueRsst();
     MarkLine();
+    ShowRedPoints();
     FloatTipsController::inst().ClearTipsItem();
     const bool openingFight = GameConfig::m_IsGuide && GuideSys::inst().m_CurGuideIndex == GuideStep::first;
     if (openingFight)
@@ -97,6 +117,11 @@ void MainView::OnShown() {
     else
         MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);
     ShopSys::inst().CheckPayBalanceRqst();
+}
+
+void MainView::OnHide() {
+    PATCHABLE(MainView::OnHide);
+    if (m_page) m_page->Hide();
 }
 
 void MainView::InitMainUI() {
@@ -129,6 +154,13 @@ void MainView::RefreshUI() {
     view.m_basebar->setValue(player.exp);
 }
 
+void MainView::Open(E_MainViewRelevanceView view) {
+    MainView* frame = uiWindowManager::inst().GetWindow<MainView>();
+    if (!frame || !frame->Init()) return;
+    frame->ChangeUIView(view);
+    uiWindowManager::inst().ShowWindow<MainView>();
+}
+
 void MainView::ChangeUIView(E_MainViewRelevanceView view) {
     PATCHABLE(MainView::ChangeUIView, view);
     mContentPane()->m_mianbottomCon->setSelectedIndex(static_cast<int>(view));
@@ -144,35 +176,48 @@ void MainView::SwipeView(engine::Vec2 way) {
 
 void MainView::TypeChanged() {
     PATCHABLE(MainView::TypeChanged);
+    if (!isShowing()) return;
     MusicManager::inst().PlaySound("click_bottom");
     const int next = mContentPane()->m_mianbottomCon->selectedIndex();
     mContentPane()->m_typetitle->setText(tabs.at(static_cast<size_t>(next)).title);
     ShowPage(next);
-    const bool forward = cur_uiType < next;
-    LobbyPage* in = Page(next);
-    LobbyPage* out = Page(cur_uiType);
-    // One that shows both tabs stays where it is: beside it there would be nothing.
-    if (in && in != out) in->CrossMovie(forward ? MovieType::RIGHTIN : MovieType::LEFTIN);
-    if (out && out != in) out->CrossMovie(forward ? MovieType::LEFTOUT : MovieType::RIGHTOUT);
     MarkLine();
 }
 
-// Tabs whose feature isn't there yet share a quiet page.
-void MainView::ShowPage(int tab) {
-    PATCHABLE(MainView::ShowPage, tab);
-    uiWindowManager& windows = uiWindowManager::inst();
-    if (windows.GetWindow(tabs.at(static_cast<size_t>(tab)).page)) {
-        windows.ShowWindow(tabs.at(static_cast<size_t>(tab)).page);
-    } else if (QuietPageView* page = windows.ShowWindow<QuietPageView>()) {
-        page->SetTab(tab);
-    }
+void MainView::RefreshPage() {
+    PATCHABLE(MainView::RefreshPage);
+    ShowPage(mContentPane()->m_mianbottomCon->selectedIndex());
 }
 
-LobbyPage* MainView::Page(int tab) {
-    PATCHABLE(MainView::Page, tab);
-    ui::Window* page = uiWindowManager::inst().GetWindow(tabs.at(static_cast<size_t>(tab)).page);
-    if (!page) page = uiWindowManager::inst().GetWindow<QuietPageView>();
-    return page && page->contentPane() ? dynamic_cast<LobbyPage*>(page) : nullptr;  // none was shown yet
+// Tabs whose feature isn't there yet share a quiet page.
+static ui::Window* pageOf(int tab) {
+    const auto registered = pageWindows().find(tab);
+    const std::string name = registered == pageWindows().end() ? "" : registered->second();
+    return uiWindowManager::inst().GetWindow(uiWindowManager::IsBuilt(name) ? name : "QuietPageView");
+}
+
+// From another tab it slides in, and the old one out. One that stands for both stays where it is: beside it there would
+// be nothing.
+void MainView::ShowPage(int tab) {
+    PATCHABLE(MainView::ShowPage, tab);
+    const engine::Ref<ui::Window> next = pageOf(tab), last = std::exchange(m_page, next);
+    if (!next) return;
+    const bool stays = next == last && next->isShowing();
+    const bool slides = last && next != last && last->isShowing() && tab != cur_uiType;
+    uiWindowManager::inst().ShowWindow(next->name);
+    if (!next || !next->contentPane()) return;  // it can't be shown
+    if (auto* quiet = dynamic_cast<QuietPageView*>(next.get())) quiet->SetTab(tab);
+    if (stays) return;
+    auto* in = dynamic_cast<LobbyPage*>(next.get());
+    auto* out = dynamic_cast<LobbyPage*>(last.get());
+    if (!slides || !in || !out) {
+        LobbyPage::Stand(*next);
+        if (last && last != next) last->Hide();
+        return;
+    }
+    const bool forward = cur_uiType < tab;
+    in->CrossMovie(forward ? MovieType::RIGHTIN : MovieType::LEFTIN);
+    out->CrossMovie(forward ? MovieType::LEFTOUT : MovieType::RIGHTOUT);
 }
 
 void MainView::MarkLine() {
@@ -191,6 +236,13 @@ void MainView::ShowRedCoin(MainUIType uitype, bool isShow, int num) {
     if (!button) return;
     button->m_herocountCon.show(isShow ? UI_mainBottom::HerocountCon::news : UI_mainBottom::HerocountCon::none);
     button->m_redPoint->m_count->setText(num > 0 ? std::to_string(num) : "");
+}
+
+// As they have changed since the frame was hidden.
+void MainView::ShowRedPoints() {
+    PATCHABLE(MainView::ShowRedPoints);
+    for (const auto& [tab, news] : BattleMainProxy::inst().battleMainData.tabNews)
+        ShowRedCoin(tab, news.isShow, news.num);
 }
 
 void MainView::Gain(int oldNum, int newNum, const char* sound, Asset asset, ui::Controller* shown,

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+#include <string>
+
 #include "client/guide/guide_sys.h"
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/MainUI/UI_MainUI.h"
@@ -11,10 +14,17 @@ enum class E_MainViewRelevanceView { SHOP = 0, HERO = 1, BATTLE_MAIN = 2, UNION 
 enum class MovieType { LEFTIN = 0, LEFTOUT = 1, RIGHTIN = 2, RIGHTOUT = 3 };
 
 // What the page windows of the tabs share. Their layouts have the transitions leftin, leftout, rightin and rightout.
+// Only the main frame shows and hides them.
 class LobbyPage {
   public:
+    // A feature says for its tab which window belongs there now, by its class; until that one is built, the tab sleeps:
+    // static const bool isOnTab = LobbyPage::Register(E_MainViewRelevanceView::SHOP, [] { return "ShopView"; });
+    static bool Register(E_MainViewRelevanceView tab, std::function<std::string()> window);
+
     virtual ~LobbyPage() = default;
     virtual void CrossMovie(MovieType movie) = 0;
+    // In its place at once, whatever moved it.
+    static void Stand(ui::Window& page);
 
   protected:
     // Who leaves is hidden at the end of the slide; `arrived` runs for who comes.
@@ -22,10 +32,14 @@ class LobbyPage {
 };
 
 // The frame around every lobby page: five tabs with red points, gold and gems, level and experience, and the animations
-// of what the player gains.
+// of what the player gains. The page that shows is always that of the lit tab.
 class MainView : public UIWindowBase<MainUI::UI_MainUI>, public GuideTargets {
   public:
+    // The lobby at this tab, wherever the player comes from.
+    static void Open(E_MainViewRelevanceView view);
     void ChangeUIView(E_MainViewRelevanceView view);
+    // For a tab with several windows: another one may belong there now.
+    void RefreshPage();
     // A finished stroke over a page: to the side it changes the tab.
     void SwipeView(engine::Vec2 way);
     void RefreshUI();
@@ -42,13 +56,14 @@ class MainView : public UIWindowBase<MainUI::UI_MainUI>, public GuideTargets {
     void OnInit() override;
     void AddListeners() override;
     void OnShown() override;
+    void OnHide() override;
 
   private:
     void ShowRedCoin(MainUIType uitype, bool isShow, int num);
     void TypeChanged();
     void InitMainUI();
     void ShowPage(int tab);
-    LobbyPage* Page(int tab);
+    void ShowRedPoints();
     void MarkLine();
     void LoadVfx();
     void Gain(int oldNum, int newNum, const char* sound, MainUI::UI_AseetAddAni::ASSET asset, ui::Controller* shown,
@@ -59,5 +74,6 @@ class MainView : public UIWindowBase<MainUI::UI_MainUI>, public GuideTargets {
     void ShowBaseHomeView();
 
     int cur_uiType = 2;
+    engine::Ref<ui::Window> m_page;  // of the lit tab
     engine::Ref<engine::Node> goldVfxGo, gemsVfxGo, expStatr;
 };

@@ -1,6 +1,7 @@
 #include "common/wire/message.h"
 
 #include <atomic>
+#include <random>
 #include <stdexcept>
 
 using engine::Announcement;
@@ -13,8 +14,9 @@ static bool isReply(const Announcement& entry) {
     return std::string_view(entry.type().name).starts_with("GC_");
 }
 
-// The local server makes requests too, on threads of its own.
-static std::atomic<uint32_t> lastSequence = 0;
+// The local server makes requests too, on threads of its own. Each start begins elsewhere: only what is sent again may
+// look like a repetition.
+static std::atomic<uint32_t> lastSequence = std::random_device()() >> 2;  // others read it as an int
 
 HttpMsgRqstBase::HttpMsgRqstBase() : msgSeq(++lastSequence) {}
 

@@ -1,8 +1,5 @@
 #include "engine/device/native_sdk.h"
 
-#include <sys/random.h>
-
-#include <stdexcept>
 #include <utility>
 
 #include "engine/base/clock.h"
@@ -10,6 +7,7 @@
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
+#include "engine/device/native_accounts.h"
 #include "engine/device/test_dialog.h"
 #include "engine/files/files.h"
 #include "engine/scene/node.h"
@@ -24,7 +22,7 @@ struct State {
     std::vector<std::string> calls;
     bool asked = false;    // the login choices have been shown: the next call is the player's choice
     bool playing = false;  // somebody is in the game: the next login binds another account to it
-    bool byPhone = false;  // a code was sent for that
+    std::string phone;     // a code was sent to it
 };
 State state;
 
@@ -58,6 +56,9 @@ std::string spoken(const char* english) {
         {"The login service doesn't answer", "登录服务没有响应", "登入服務沒有回應"},
         {"An account needs a name and a password", "账号需要名称和密码", "帳號需要名稱和密碼"},
         {"This is no phone number", "这不是手机号码", "這不是手機號碼"},
+        {"This isn't the code that was sent", "验证码不正确", "驗證碼不正確"},
+        {"Somebody has this name already", "这个名称已被使用", "這個名稱已被使用"},
+        {"Name and password don't fit", "名称或密码不正确", "名稱或密碼不正確"},
         {"The log-out failed", "退出登录失败", "登出失敗"},
         {"There is no advert at the moment", "暂时没有视频", "暫時沒有影片"},
         {"This device has no room to keep an account", "设备空间不足，无法保存账号", "裝置空間不足，無法保存帳號"},
@@ -84,20 +85,13 @@ std::string keptLogin(const char* file) {
     return isWhole ? login : "";
 }
 
-std::string randomId() {
-    unsigned char bytes[16];
-    // Without chance everybody would get the same account.
-    if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes) throw std::runtime_error("the system gives no random bytes");
-    return md5(std::string_view(reinterpret_cast<char*>(bytes), sizeof bytes));
-}
-
-// The logins that this device can prove, whoever plays: its guest's, that of a registered name, and one account of its
-// owner's. They outlive a log-out.
-constexpr const char *guestFile = "/native_guest", *nameFile = "/native_name", *accountFile = "/native_account";
+// The logins that this device can prove, whoever plays: its guest's, and the chat account of its owner. They outlive a
+// log-out.
+constexpr const char *guestFile = "/native_guest", *accountFile = "/native_account";
 
 // Empty when it can't be kept: whoever played with it would lose his game at the next start.
 std::string newLogin(const char* file) {
-    const std::string login = randomId();
+    const std::string login = NativeAccounts::randomId();
     return Files::write(Files::persistentFolder() + file, login, true) ? login : "";
 }
 std::string knownLogin(const char* file) {
@@ -111,11 +105,24 @@ void enter(const char* event, const std::string& login) {
     raise(event, login);
 }
 
+void enter(const char* event, const char* failure, const NativeAccounts::Answer& answer) {
+    answer.login.empty() ? raise(failure, spoken(answer.why)) : enter(event, answer.login);
+}
+
 void bindAccount() {
     const std::string login = knownLogin(accountFile);
     if (login.empty()) return raise("WECHAT_LOGIN_ERROE", spoken("This device has no room to keep an account"));
-    raise(state.byPhone ? "BIND_PHONE_SUCCESS" : "WECHAT_BIND_SUCCESS", login);
-    state.byPhone = false;
+    raise("WECHAT_BIND_SUCCESS", login);
+}
+
+void usePhone(const std::string& number, const std::string& code) {
+    const char* const failure = state.playing ? "BIND_PHONE_FAILED" : "PHONE_LONGIN_ERROR";
+    if (number.empty() || number != state.phone || code != state.choices.phoneCode)
+        return raise(failure, spoken("This isn't the code that was sent"));
+    state.phone.clear();
+    const NativeAccounts::Answer answer = NativeAccounts::byPhone(number);
+    if (!state.playing) return enter("PHONE_LONGIN_SUCCESS", failure, answer);
+    answer.login.empty() ? raise(failure, spoken(answer.why)) : raise("BIND_PHONE_SUCCESS", answer.login);
 }
 
 void enterAs(NativeSdk::Login login) {
@@ -132,27 +139,35 @@ void logIn() {
     if (!login.empty()) return raise("TOKEN_LOGIN_SUCCESS", login);
     if (silent) return raise("TOKEN_LOGIN_ERROR", "nobody is logged in on this device");
     if (!canAsk()) return enterAs(state.choices.login);
-    std::vector<TestDialog::Choice> players = {
-        {"This device's guest", [] { enterAs(NativeSdk::Login::Guest); }},
-        {"A new guest", [] { enterAs(NativeSdk::Login::NewGuest); }},
-        {"The chat account's owner", [] { enterAs(NativeSdk::Login::Account); }}};
-    if (const std::string named = keptLogin(nameFile); !named.empty())
-        players.push_back({"Who registered a name", [named] { enter("ACCOUNT_LOGIN_SUCCESS", named); }});
-    TestDialog::show("Who wants to play?", std::move(players));
+    TestDialog::show("Who wants to play?", {{"This device's guest", [] { enterAs(NativeSdk::Login::Guest); }},
+                                            {"A new guest", [] { enterAs(NativeSdk::Login::NewGuest); }},
+                                            {"The chat account's owner", [] { enterAs(NativeSdk::Login::Account); }}});
+}
+
+// With what the player has typed into the game's own window.
+void logIn(const std::string& way, const std::string& account, const std::string& proof) {
+    const bool isPhone = way == "Phone";
+    if (state.choices.loginFails)
+        return raise(isPhone ? "PHONE_LONGIN_ERROR" : "ACCOUNT_LOGIN_ERROE",
+                     spoken("The login service doesn't answer"));
+    if (isPhone) return usePhone(account, proof);
+    enter("ACCOUNT_LOGIN_SUCCESS", "ACCOUNT_LOGIN_ERROE", NativeAccounts::byName(account, proof));
 }
 
 void signUp(const std::string& account, const std::string& password) {
     if (state.choices.loginFails) return raise("ACCOUNT_REGISTER_ERROR", spoken("The login service doesn't answer"));
     if (account.empty() || password.empty())
         return raise("ACCOUNT_REGISTER_ERROR", spoken("An account needs a name and a password"));
-    enter("ACCOUNT_REGISTER_SUCCESS", newLogin(nameFile));
+    enter("ACCOUNT_REGISTER_SUCCESS", "ACCOUNT_REGISTER_ERROR", NativeAccounts::signUp(account, password));
 }
 
-void sendCode(const std::string& phone, const std::string& purpose) {
+void sendCode(const std::string& phone) {
     if (phone.find_first_of("0123456789") == std::string::npos)
         return raise("PHONE_VERIFICATION_CODE_REQUEST_ERROR", spoken("This is no phone number"));
-    state.byPhone = purpose == "bindPhone";
+    state.phone = phone;
     raise("PHONE_VERIFICATION_CODE_REQUEST_SUCCESS");
+    if (canAsk())
+        TestDialog::show("A message for " + phone + ": your code is " + state.choices.phoneCode, {{"OK", nullptr}});
 }
 
 void logOut() {
@@ -218,10 +233,10 @@ void NativeSdk::call(std::string_view name, std::vector<Json> arguments) {
     Log::info("native call " + std::string(name));
     state.calls.emplace_back(name);
     const auto text = [&](size_t i) { return i < arguments.size() ? arguments[i].text() : std::string(); };
-    if (name == "SDKLogin") return logIn();
+    if (name == "SDKLogin") return arguments.empty() ? logIn() : logIn(text(0), text(1), text(2));
     if (name == "SDKLogOut") return logOut();
     if (name == "SDKRegister") return signUp(text(0), text(1));
-    if (name == "SDKPhoneVerificationCodeRequst") return sendCode(text(0), text(1));
+    if (name == "SDKPhoneVerificationCodeRequst") return sendCode(text(0));
     if (name == "SDKVerification") return raise("SDK_VERIFY_STATUS_RSPD", state.choices.verification);
     if (name == "isLoadedAds") return raise(state.choices.advertLoaded ? "PlayAd" : "ShowLoadTips");
     if (name == "PlayAds") return playAdvert();

@@ -27,6 +27,7 @@ class NativeSdk {
         bool loginFails = false;
         bool logoutFails = false;
         std::string verification = "2";
+        std::string phoneCode = "1234";  // that a text message brings
     };
     static Choices& choices();
     // Names of all calls, newest last.

@@ -28,6 +28,8 @@ static void startOut(Visit& visit, Player& player) {
     player.chestKeys = visit.tables.parameter(50205);
     player.nickName = "Player" + player.id.substr(player.id.size() - 4);
     player.head = visit.tables.parameter(40001);
+    visit.lists.set("cups", player.id, 0);
+    visit.lists.name("cups", player.id, player.nickName);
 }
 
 // The player whom these login data belong to, made if there is none yet.
@@ -78,7 +80,6 @@ static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     }
     visit.enter(id);
     visit.player->lang = request.lang;
-    visit.world.waiting.erase(id);  // all of it comes anew now
 
     const AccountBook& account = visit.book<AccountBook>();
     GC_User_Login_Rspd& reply = visit.answer<GC_User_Login_Rspd>();
@@ -89,8 +90,8 @@ static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     reply.currencySymbol = "$";
     reply.sv = "1";
     reply.regTime = account.registered;
-    tellPlayerData(visit);
-    AtLogin::run(visit);
+    LoginPart::run(visit, reply);
+    visit.greet();
 }
 static const Handles<&logIn, Who::Guests> login;
 
@@ -129,7 +130,7 @@ static void bindAccount(Visit& visit, const CG_User_Binding_Rqst& request) {
         return;
     }
     book.provenOther = owner;
-    const Player& other = visit.book<Player>(owner);
+    const Player& other = visit.look<Player>(owner);
     GC_User_Binding_Rspd& reply =
         visit.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "Another player has this account");
     reply.alreadyBindUserId = other.id;
@@ -142,6 +143,9 @@ static void bindAccount(Visit& visit, const CG_User_Binding_Rqst& request) {
     reply.alreadyBindUserHead = other.head;
     reply.alreadyBindUserHeadFrame = other.headFrame;
     reply.alreadyBindUserExp = other.exp;
+    const GuildCard guild = guildOf(visit, owner);
+    reply.alreadyBindUserGuildName = guild.name;
+    reply.alreadyBindUserGuildBadge = guild.badge;
 }
 static const Handles<&bindAccount> binding;
 

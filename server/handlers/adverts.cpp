@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "server/goals.h"
+
 // Rewarded adverts: an id is given out, and only that id ends one.
 namespace server {
 
@@ -20,8 +22,7 @@ struct AdvertBook {
 
 static AdvertBook& bookOf(Visit& visit, const std::string& playerId) {
     AdvertBook& book = visit.book<AdvertBook>(playerId);
-    if (book.day != visit.day()) book.views.clear();
-    book.day = visit.day();
+    if (visit.isNewDay(book.day)) book.views.clear();
     book.views.resize(kinds + 1);
     return book;
 }
@@ -57,6 +58,7 @@ static void endAdvert(Visit& visit, const CG_Ad_End_Rqst& request) {
     book.open = 0;
     ++book.views[static_cast<size_t>(request.adType)];
     AtAdvert::run(visit, request.adType);
+    AtGoal::run(visit, *visit.player, Goal::Advert, 1);
     visit.answer<GC_Ad_End_Rspd>().adType = request.adType;
 }
 static const Handles<&endAdvert> end;

@@ -10,7 +10,7 @@
 
 namespace server {
 
-static constexpr int firstChest = 10113, slotCount = 4;
+static constexpr int slotCount = 4;
 
 // Chests won in fights are numbered 102xy: x is 0 for wood, 1 for iron, 2 for gold. The first one is a present.
 static int materialOf(int chestId) {
@@ -58,57 +58,6 @@ int keysFor(Visit& visit, int chestId) {
 
 int gemsToOpen(Visit& visit, int seconds) {
     return seconds < 1 ? 0 : (seconds + 599) / 600 * visit.tables.parameter(30003);
-}
-
-// Cards of `quality`, spread over a few heroes whom the player's best rank allows.
-static void addCards(Visit& visit, const Player& whose, int quality, int count, std::map<int, int>& items,
-                     bool bringsNews = false) {
-    std::vector<int> heroes;
-    if (const Tables::Table* table = visit.tables.find("hero_mobile"))
-        for (const auto& [hero, cells] : table->rows)
-            if (visit.tables.number("hero_mobile", hero, "quality") == quality &&
-                visit.tables.number("hero_mobile", hero, "limit_rank") <= whose.rankMax)
-                heroes.push_back(hero);
-    if (heroes.empty() && quality > 1) return addCards(visit, whose, quality - 1, count, items);
-    if (heroes.empty() || count <= 0) return;
-    std::ranges::shuffle(heroes, visit.world.chance);
-    if (bringsNews)
-        std::ranges::stable_partition(heroes, [&](int hero) { return !visit.book<ItemBook>(whose.id).find(hero); });
-    const int kinds = std::min({static_cast<int>(heroes.size()), count, quality == 1 ? 3 : 1});
-    for (int i = 0; i < kinds; ++i)
-        items[heroes[static_cast<size_t>(i)]] += count / kinds + (i < count % kinds ? 1 : 0);
-}
-
-std::vector<OneItem> openChest(Visit& visit, Player& whose, int chestId) {
-    constexpr const char* table = "chest_mobile";
-    const auto number = [&](const char* column) { return visit.tables.number(table, chestId, column); };
-    std::map<int, int> items;
-    const int least = number("gold_min"), most = std::max(number("gold_max"), least);
-    const int gold = std::uniform_int_distribution(least, most)(visit.world.chance);
-    items[static_cast<int>(EItemId::Coin)] = gold + talentGain(visit, whose.id, TalentEffect::ChestGold, gold);
-    items[static_cast<int>(EItemId::Gem)] = number("gem");
-    for (const EItemId rune : {EItemId::SpriteRed, EItemId::SpriteYellow, EItemId::SpriteBlue, EItemId::SpriteGreen})
-        items[static_cast<int>(rune)] = number("stone") / 4;
-    const int rare = number("contain_q2"), legend = number("contain_q3");
-    constexpr int wonInFights = 3;
-    const int more =
-        number("type") == wonInFights ? talentGain(visit, whose.id, TalentEffect::ChestCards, number("sum")) : 0;
-    addCards(visit, whose, 1, number("sum") + more - rare - legend, items, chestId == firstChest);
-    addCards(visit, whose, 2, rare, items);
-    addCards(visit, whose, 3, legend, items);
-
-    std::vector<OneItem> shown;
-    for (const auto& [item, count] : items) {
-        if (count <= 0) continue;
-        shown.push_back({item, count});
-        give(visit, whose, item, count);
-    }
-    std::ranges::stable_sort(shown, {}, [&](const OneItem& item) {
-        return kindOf(visit, item.itemId) == E_ItemType::HERO
-                   ? visit.tables.number("item_mobile", item.itemId, "quality")
-                   : 0;
-    });
-    return shown;
 }
 
 std::vector<ChestListItem> chestList(Visit& visit, ChestBook& book) {

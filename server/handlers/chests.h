@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "common/messages/lobby.h"
-#include "server/handler.h"
+#include "server/handlers/rewards.h"
 
 namespace server {
 
@@ -14,6 +14,9 @@ struct ChestSlot {
     int queued = 0;  // unlocks when the one before it is ready
     FIELDS(ChestSlot, chestId, readyAt, spedUp, queued)
 };
+
+// The one that a new player finds.
+constexpr int firstChest = 10113;
 
 // The chests that a player has won and not opened yet.
 struct ChestBook {
@@ -36,9 +39,6 @@ int unlockSeconds(Visit& visit, const std::string& playerId, int chestId);
 int keysFor(Visit& visit, int chestId);
 // Gems that open a chest at once: a price for each started ten minutes.
 int gemsToOpen(Visit& visit, int seconds);
-// Gives what is in such a chest, and names it for the reveal, rarer things later. Answer with the reveal first, or the
-// player sees his gold grow before the chest is open.
-std::vector<OneItem> openChest(Visit& visit, Player& whose, int chestId);
 std::vector<ChestListItem> chestList(Visit& visit, ChestBook& book);
 
 GC_Chest_Info_Rspd chestInfo(Visit& visit);

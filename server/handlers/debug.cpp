@@ -31,4 +31,24 @@ static void runCommand(Visit& visit, const CG_GM_Cmd_Rqst& request) {
 }
 static const Handles<&runCommand> command;
 
+namespace {
+struct ClockBook {
+    int ahead = 0;  // seconds; stays, for records tell the time that was reached
+    FIELDS(ClockBook, ahead)
+};
+}  // namespace
+
+// "time 86400" lets a day go by.
+static void moveClock(Visit& visit, const std::string& name, int seconds, bool& known) {
+    if (name != "time" || seconds < 0) return;
+    known = true;
+    visit.world.ahead = 1000LL * (visit.book<ClockBook>("clock").ahead += seconds);
+}
+static const DebugCommand timeLapse{&moveClock};
+
+static void setClock(Visit& visit) {
+    visit.world.ahead = 1000LL * visit.look<ClockBook>("clock").ahead;
+}
+static const AtStart clockStart{&setClock, -10};
+
 }  // namespace server

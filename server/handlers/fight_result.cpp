@@ -28,8 +28,7 @@ struct FightBook {
 
 static FightBook& bookOf(Visit& visit, const std::string& playerId) {
     FightBook& book = visit.book<FightBook>(playerId);
-    if (book.day != visit.day()) book.rewards = 0;
-    book.day = visit.day();
+    if (visit.isNewDay(book.day)) book.rewards = 0;
     return book;
 }
 
@@ -167,8 +166,8 @@ static void endTrial(Visit& visit, Player& player, FightOutcome& fight) {
     if (fight.result.isWin && book.trialLevel(fight.trialHero) < fight.trialStage) {
         book.setTrialLevel(fight.trialHero, fight.trialStage);
         const int row = trialRow(visit, fight.trialHero, fight.trialStage);
-        give(visit, player, visit.tables.number("trial_mobile", row, "reward_id"),
-             visit.tables.number("trial_mobile", row, "sum"));
+        reward(visit, player, visit.tables.number("trial_mobile", row, "reward_id"),
+               visit.tables.number("trial_mobile", row, "sum"));
     }
     fight.result.fightUserInfo.heroTrialId = fight.trialHero;
     fight.result.fightUserInfo.heroTrialLv = book.trialLevel(fight.trialHero);
@@ -319,11 +318,10 @@ static void fetchKeys(Visit& visit, const CG_Fight_ChestKey_Rqst& request) {
 static const Handles<&fetchKeys> keys;
 
 static void sendRewardCount(Visit& visit, const CG_Fight_RewardCount_Rqst& request) {
-    constexpr int day = 86400;
     GC_Fight_RewardCount_Rspd& reply = visit.answer<GC_Fight_RewardCount_Rspd>();
     reply.fightRewardCount = bookOf(visit, visit.player->id).rewards;
     reply.fightRewardCountLimit = rewardLimit(visit);
-    reply.fightRewardRemainTime = day - visit.seconds() % day;
+    reply.fightRewardRemainTime = visit.secondsToNextDay();
 }
 static const Handles<&sendRewardCount> count;
 

@@ -1,6 +1,6 @@
 #include "common/messages/server.h"
 #include "engine/base/hash.h"
-#include "server/handler.h"
+#include "server/handlers/player_data.h"
 
 // What a client asks before anybody has logged in.
 namespace server {
@@ -49,6 +49,7 @@ static void beat(Visit& visit, const CG_Heartbeat_Rqst& request) {
     reply.heartbeat = request.heartbeat + 1;
     reply.onlineTime = request.onlineTime;
     reply.mailTime = request.mailTime;
+    HeartbeatPart::run(visit, request, reply);
 }
 static const Handles<&beat> heartbeat;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "server/goals.h"
 #include "server/handlers/items.h"
 #include "server/handlers/talents.h"
 
@@ -108,6 +109,8 @@ static std::string_view levelUp(Visit& visit, int heroId) {
     hero->count -= cards;
     ++hero->level;
     const int experience = visit.tables.number("levelupcost_mobile", heroId, "exp" + level);
+    AtGoal::run(visit, *visit.player, Goal::HeroLevel, hero->level);
+    AtGoal::run(visit, *visit.player, Goal::LevelUp, 1);
     visit.change(Amount::Exp, experience + talentGain(visit, visit.player->id, TalentEffect::Experience, experience));
     return {};
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <map>
 
+#include "server/due.h"
+#include "server/goals.h"
 #include "server/handlers/heroes.h"
 
 namespace server {
@@ -40,6 +42,15 @@ void tellItems(Visit& visit) {
     reply.itemList.push_back({static_cast<int>(EItemId::ChestKey), visit.player->chestKeys});
 }
 
+static std::string endOfLoan(const Player& whose, int itemId) {
+    return whose.id + " " + std::to_string(itemId);
+}
+
+static void keepForGood(Visit& visit, const Player& whose, OneItem& item) {
+    item.expireTime = 0;
+    visit.notDue("item", endOfLoan(whose, item.itemId));
+}
+
 void give(Visit& visit, Player& whose, int itemId, int count, int reason) {
     static const std::map<EItemId, Amount> amounts = {
         {EItemId::Exp, Amount::Exp},
@@ -62,9 +73,39 @@ void give(Visit& visit, Player& whose, int itemId, int count, int reason) {
     const bool isNew = !item;
     if (isNew) item = &book.items.emplace_back(OneItem{itemId, 0, kindOf(visit, itemId) == E_ItemType::HERO ? 1 : 0});
     item->count += count;
+    if (count > 0 && item->expireTime > 0) keepForGood(visit, whose, *item);
     tellItem(visit, whose, *item);
-    if (isNew) visit.tell<GC_Item_New_Rspd>(whose.id).itemId = itemId;
+    if (!isNew) return;
+    visit.tell<GC_Item_New_Rspd>(whose.id).itemId = itemId;
+    if (kindOf(visit, itemId) == E_ItemType::HERO)
+        AtGoal::run(visit, whose, Goal::HeroesOwned,
+                    static_cast<int>(std::ranges::count_if(book.items, [&](const OneItem& one) {
+                        return kindOf(visit, one.itemId) == E_ItemType::HERO;
+                    })));
 }
+
+void lend(Visit& visit, Player& whose, int itemId, int seconds) {
+    const OneItem* owned = visit.book<ItemBook>(whose.id).find(itemId);
+    if (owned && owned->expireTime == 0) return;
+    const int until = (owned ? owned->expireTime : visit.seconds()) + seconds;
+    if (!owned) give(visit, whose, itemId, 1);
+    OneItem& item = *visit.book<ItemBook>(whose.id).find(itemId);
+    item.expireTime = until;
+    visit.due("item", until, endOfLoan(whose, itemId));
+    tellItem(visit, whose, item);
+}
+
+static void takeBack(Visit& visit, const std::string& owner) {
+    const size_t gap = owner.find(' ');
+    Player* player = visit.find(owner.substr(0, gap));
+    const int itemId = std::atoi(owner.c_str() + gap + 1);
+    if (!player) return;
+    std::vector<OneItem>& items = visit.book<ItemBook>(player->id).items;
+    std::erase_if(items, [&](const OneItem& item) { return item.itemId == itemId; });
+    tellItem(visit, *player, {itemId});
+    AtLoss::run(visit, *player, itemId);
+}
+static const Due<&takeBack> loans{"item"};
 
 static void sendItems(Visit& visit, const CG_Item_Data_Rqst& request) {
     tellItems(visit);

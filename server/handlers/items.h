@@ -29,12 +29,22 @@ enum class EItemId {
     SpriteBlue = 6,
     SpriteGreen = 7,
     Cup = 8,
+    AnyCard = 11,  // of a hero whom chance names
+    RareCard = 12,
+    LegendCard = 13,
+    CopperTicket = 14,
+    GoldenTicket = 15,
+    RuneBundle = 16,
     ChestKey = 17,
     GuildCoin = 18
 };
 
-// Gives whatever the id stands for, an amount or a piece, and tells the player.
+// Gives an amount or a piece as it is, and tells the player. Rewards go by reward(), which also opens them.
 void give(Visit& visit, Player& whose, int itemId, int count, int reason = 0);
+// A piece that ends after so many seconds, or so much later if he has it already. What he owns for good stays.
+void lend(Visit& visit, Player& whose, int itemId, int seconds);
+// It has ended, and he has it no more.
+using AtLoss = Joint<struct ItemLost, Visit&, Player&, int>;
 // After a change to one of his pieces.
 void tellItem(Visit& visit, const Player& whose, const OneItem& item);
 // The whole inventory.

@@ -23,6 +23,8 @@ void tellPlayerData(Visit& visit) {
     PlayerDataPart::run(visit, reply);
 }
 
+static const AtLogin whoHeIs{&tellPlayerData, -10};
+
 static void sendPlayerData(Visit& visit, const CG_User_Data_Rqst& request) {
     tellPlayerData(visit);
 }

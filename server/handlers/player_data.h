@@ -1,6 +1,8 @@
 #pragma once
 
+#include "common/messages/account.h"
 #include "common/messages/player.h"
+#include "common/messages/server.h"
 #include "server/handler.h"
 
 namespace server {
@@ -10,6 +12,22 @@ void tellPlayerData(Visit& visit);
 
 // What a feature adds to it, from its own record.
 using PlayerDataPart = Joint<struct PlayerData, Visit&, GC_User_Data_Rspd&>;
+
+// What a feature adds to the reply of a login, and to that of a heartbeat: guild, friends and mail each set whether they
+// have news.
+using LoginPart = Joint<struct LoginParts, Visit&, GC_User_Login_Rspd&>;
+using HeartbeatPart = Joint<struct HeartbeatParts, Visit&, const CG_Heartbeat_Rqst&, GC_Heartbeat_Rspd&>;
+
+// The guild that others see beside a player's name; all empty without one. Whoever knows guilds joins in.
+struct GuildCard {
+    std::string id, name, badge;
+};
+using AskGuild = Joint<struct GuildOf, Visit&, const std::string&, GuildCard&>;
+inline GuildCard guildOf(Visit& visit, const std::string& playerId) {
+    GuildCard card;
+    AskGuild::run(visit, playerId, card);
+    return card;
+}
 
 // Most runes of each colour that the player can hold; and his client hears of it when that isn't `before` any more.
 int runeRoom(Visit& visit, const Player& player);

@@ -60,6 +60,7 @@ static void changeName(Visit& visit, const CG_User_ChangeName_Rqst& request) {
     }
     book.freeNameUsed = 1;
     visit.player->nickName = request.nickName;
+    visit.lists.name("cups", visit.player->id, request.nickName);
     visit.answer<GC_User_ChangeName_Rspd>().nickName = request.nickName;
     tellPlayerData(visit);  // the next one isn't free
 }
@@ -84,6 +85,17 @@ static void giveHeads(Visit& visit, Player& whose) {
                 give(visit, whose, portrait, 1);
 }
 static const AtNewRank headsOfRank{&giveHeads};
+
+// Whoever wears it goes on without.
+static void undress(Visit& visit, Player& whose, int portrait) {
+    if (whose.head != portrait && whose.headFrame != portrait) return;
+    if (whose.head == portrait) whose.head = visit.tables.parameter(40001);
+    if (whose.headFrame == portrait) whose.headFrame = 0;
+    GC_User_SetHead_Rspd& worn = visit.tell<GC_User_SetHead_Rspd>(whose.id);
+    worn.head = whose.head;
+    worn.headFrame = whose.headFrame;
+}
+static const AtLoss undressing{&undress};
 
 // 0 keeps the present one.
 static bool canWear(Visit& visit, int portrait, int isFrame) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "server/goals.h"
 #include "server/handlers/chests.h"
 
 namespace server {
@@ -109,6 +110,7 @@ static void openBox(Visit& visit, const CG_RuneBox_Open_Rqst& request) {
     reply.runeBoxData = shown(visit, box);
     reply.chestId = box.chestId;
     reply.itemList = openChest(visit, *visit.player, box.chestId);
+    AtGoal::run(visit, *visit.player, Goal::RuneBox, 1);
 }
 static const Handles<&openBox> openingBox;
 

@@ -43,7 +43,10 @@ TEST_F(PlayTest, TheExamplesOfScriptsWork) {
     uiWindowManager::inst().HideWindow("MainView", true);
     ASSERT_TRUE(uiWindowManager::inst().ShowWindow("MainView"));
     game.run(0.5);
-    const auto* greeting = dynamic_cast<engine::ui::Window*>(engine::ui::Root::inst().children().back());
+    const auto& windows = engine::ui::Root::inst().children();
+    const auto made = std::ranges::find(windows, 500, &engine::ui::Widget::sortingOrder);
+    ASSERT_TRUE(made != windows.end()) << game.picture("greeting");
+    const auto* greeting = dynamic_cast<engine::ui::Window*>(*made);
     ASSERT_TRUE(greeting && greeting->contentPane()->child("okBtn")) << game.picture("greeting");
     game.picture("greeting");
     EXPECT_TRUE(game.tap(greeting->name + "/okBtn"));

@@ -5,6 +5,7 @@
 #include "client/fight/pvp_data_proxy.h"
 #include "client/lobby/battle_main_view.h"
 #include "client/player/game_data_porx.h"
+#include "client/ui/float_tips_controller.h"
 #include "common/messages/account.h"
 #include "common/wire/codec.h"
 #include "engine/base/hash.h"
@@ -189,18 +190,51 @@ TEST_F(PlayTest, AnUnreadableLoginLeavesTheChoices) {
     EXPECT_TRUE(game.enterGame());
 }
 
-TEST_F(PlayTest, AnAccountWithANameCanBeMade) {
+static bool openLogins(Practice& game) {
+    if (game.shows("MainView")) {
+        if (!game.openSettings() || !game.tap("SettingView/loginOutBtn")) return false;
+        if (game.shows("MsgBoxView") && !game.tap("MsgBoxView/double_okBtn")) return false;
+    }
+    const bool isFirst = game.waitFor([&] { return game.shows("NoticeView"); }, 3);  // it shows once
+    if (isFirst && !closeNotice(game)) return false;
+    return game.waitFor([&] { return game.shows("LoginView/guestBtn"); }) && game.tap("LoginView/selectBtn") &&
+           game.tap("LoginView/phoneLogin");
+}
+
+// Each with his own name, phone number or none: everybody finds his own game.
+TEST_F(PlayTest, ThreePeopleShareOnePhone) {
     Practice& game = start();
-    ASSERT_TRUE(closeNotice(game));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
-    for (const char* step :
-         {"LoginView/selectBtn", "LoginView/phoneLogin", "LoginView/accountLoginTitle", "LoginView/registerBtn"})
-        ASSERT_TRUE(game.tap(step)) << step;
+    const auto player = [&] { return game.enterGame() ? game.text("BattleMainView/userNameText") : "nobody"; };
+    const auto byName = [&](const char* password) {
+        return openLogins(game) && game.tap("LoginView/accountLoginTitle") &&
+               game.type("LoginView/accountInput", "wren22") && game.type("LoginView/passwordInput", password) &&
+               game.tap("LoginView/loginBtn");
+    };
+    const auto byPhone = [&] {
+        return openLogins(game) && game.type("LoginView/phoneInput", "13800000001") &&
+               game.tap("LoginView/sendVerificationCodeBtn") && game.type("LoginView/verificationCodeInput", "1234") &&
+               game.tap("LoginView/phoneLoginBtn");
+    };
+    ASSERT_TRUE(openLogins(game) && game.tap("LoginView/accountLoginTitle"));
+    ASSERT_TRUE(game.tap("LoginView/registerBtn"));
     ASSERT_TRUE(game.type("RegisterView/accountInput", "wren22"));
     ASSERT_TRUE(game.type("RegisterView/passwordInput", "goose1"));
     ASSERT_TRUE(game.tap("RegisterView/registerBtn"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
-    EXPECT_TRUE(game.enterGame());
+    const std::string wren = player();
+    ASSERT_TRUE(byPhone());
+    const std::string caller = player();
+    EXPECT_NE(caller, wren);
+
+    ASSERT_TRUE(byName("goose2"));
+    EXPECT_TRUE(game.waitFor([&] { return FloatTipsController::inst().IsTipShowing(); }, 5));
+    ASSERT_TRUE(game.tap("LoginView/returnBtn"));
+    const std::string guest = player();
+    EXPECT_TRUE(guest != wren && guest != caller);
+    ASSERT_TRUE(byName("goose1"));
+    EXPECT_EQ(player(), wren);
+    ASSERT_TRUE(byPhone());
+    EXPECT_EQ(player(), caller);
 }
 
 TEST_F(PlayTest, ALoginThatFailsIsNoSilence) {

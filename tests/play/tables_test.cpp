@@ -46,6 +46,19 @@ TEST_F(TableUpdate, ThatIsGarbledChangesNothing) {
     EXPECT_EQ(stringTableconfigManager::Instance().GetString(11011), "You have used this code already");
 }
 
+// All prices and limits would be 0.
+TEST_F(TableUpdate, IsWaitedForWhileThereAreNoParameters) {
+    const std::string file = folder() + "/content/tables/worldpar_mobile.csv";
+    Practice& game =
+        startWithOwnTables([&](const std::string& content) { replace(file, "val(v:u)", "another name(v:u)"); });
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("NoticeView"); }) && game.tap("NoticeView/cover"));
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("NetLongTimeView"); }));
+    EXPECT_FALSE(game.waitFor([&] { return game.shows("PolicyLoginView") || game.shows("MainView"); }, 10));
+    replace(file, "another name(v:u)", "val(v:u)");
+    ASSERT_TRUE(game.enterGame());
+    EXPECT_GT(WorldParconfigManager::Instance().GetValue(30004), 0);
+}
+
 TEST_F(TableUpdate, BringsANewHeroToThePageOfHeroes) {
     Practice& game = startWithOwnTables([](const std::string& content) {
         replace(content + "/tables/hero_mobile.csv", "\n20002,Pip,",

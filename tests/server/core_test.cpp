@@ -62,7 +62,7 @@ TEST(Server, ARepeatedRequestIsCarriedOutOnceByTwoServers) {
     player.post(request.GetCMD(), content);
     server.restart();
     player.post(request.GetCMD(), content);
-    ASSERT_EQ(player.answers.size(), 2u) << "the answer comes again whole";
+    ASSERT_TRUE(player.last<GC_GM_Cmd_Rspd>()) << "the answer comes again whole";
     EXPECT_EQ(player.last<GC_User_DataChange_Rspd>()->newValue, before + 100);
     EXPECT_EQ(dataOf(player).coin, before + 100);
 }

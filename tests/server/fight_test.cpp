@@ -11,6 +11,7 @@
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
 #include "common/round/round_events.h"
+#include "server/answer.h"
 #include "server/match/room.h"
 #include "tests/server/caller.h"
 
@@ -260,7 +261,7 @@ TEST(Match, ATeamHasOneHeroOfEachColourWhateverIsAskedFor) {
 // Nobody can invite over the wire yet, so the handlers are called as the server does it.
 TEST(Match, FriendsMeetWithOneKey) {
     server::World world(TestServer::options());
-    ASSERT_TRUE(world.players.open(""));
+    ASSERT_TRUE(server::openWorld(world));
     std::string ids[2], key;
     for (std::string& id : ids) {
         server::Visit visit(world);

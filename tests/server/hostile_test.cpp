@@ -7,6 +7,7 @@
 #include <set>
 
 #include "common/messages/fight.h"
+#include "server/answer.h"
 #include "server/match/room.h"
 #include "tests/server/caller.h"
 #include "tests/server/fight/arena.h"
@@ -34,7 +35,7 @@ class Crowd {
     explicit Crowd(uint64_t seed) : m_dice(seed), m_world(options(seed)) {
         payments = &m_paid;
         m_world.setTime = 1'800'000'000'000;
-        EXPECT_TRUE(m_world.players.open(""));
+        EXPECT_TRUE(server::openWorld(m_world));
         for (std::string& id : m_ids) {
             server::Visit visit(m_world);
             id = visit.players.create("");

@@ -131,6 +131,7 @@ TEST_F(Tables, TheServersCopyWinsUnlessItIsBroken) {
 }
 
 TEST_F(Tables, TheServerSendsOnlyWhatDiffersAndAFaultCostsOneTable) {
+    WorldParconfigManager::Instance().InitConfigByStr("id(k:u),val(v:u)\n,\n1,10\n");
     CsvConfigProxy& tables = CsvConfigProxy::inst();
     tables.OnEnter();
     int done = 0;

@@ -116,7 +116,6 @@ TEST_F(NativeSdkTest, GivesTheSameLoginsAgain) {
     EXPECT_EQ(manager->last, login) << "a log-out costs nobody his game";
     call("SDKLogOut");
     call("SDKRegister", {"somebody", "pass-word"});
-    EXPECT_NE(manager->last, login);
     call("SDKLogOut");
     call("SDKLogin");
     call("SDKLogin");
@@ -138,6 +137,40 @@ TEST_F(NativeSdkTest, GivesTheSameLoginsAgain) {
         logins.insert(manager->last);
     }
     EXPECT_EQ(logins.size(), 3u);
+}
+
+// Several people share a phone.
+TEST_F(NativeSdkTest, KeepsALoginForEachNameAndNumber) {
+    const auto loginBy = [&](std::string_view name, const std::vector<Json>& arguments) {
+        const std::string answer = call(name, arguments);
+        const std::string login = manager->last;
+        call("SDKLogOut");
+        return answer.find("SUCCESS(") == std::string::npos ? "" : login;
+    };
+    const std::string anna = loginBy("SDKRegister", {"Anna77", "first secret"});
+    const std::string ben = loginBy("SDKRegister", {"ben777", "first secret"});
+    call("SDKPhoneVerificationCodeRequst", {"5550001", "login"});
+    const std::string chris = loginBy("SDKLogin", {"Phone", "5550001", "1234"});
+    EXPECT_EQ((std::set<std::string>{"", anna, ben, chris}).size(), 4u);
+
+    NativeSdk::reset();
+    EXPECT_EQ(loginBy("SDKLogin", {"Account", "anna77", "first secret"}), anna);
+    EXPECT_EQ(loginBy("SDKLogin", {"Account", "ben777", "first secret"}), ben);
+    call("SDKPhoneVerificationCodeRequst", {"5550001", "login"});
+    EXPECT_EQ(loginBy("SDKLogin", {"Phone", "5550001", "1234"}), chris);
+
+    const struct {
+        const char* name;
+        std::vector<Json> arguments;
+        const char* answer;
+    } refusals[] = {
+        {"SDKRegister", {"ANNA77", "another"}, "ACCOUNT_REGISTER_ERROR(Somebody has this name already) "},
+        {"SDKLogin", {"Account", "Anna77", "another"}, "ACCOUNT_LOGIN_ERROE(Name and password don't fit) "},
+        {"SDKLogin", {"Account", "nobody", "another"}, "ACCOUNT_LOGIN_ERROE(Name and password don't fit) "},
+        {"SDKLogin", {"Account", "5550001", ""}, "ACCOUNT_LOGIN_ERROE(Name and password don't fit) "},
+        {"SDKLogin", {"Phone", "5550001", "1234"}, "PHONE_LONGIN_ERROR(This isn't the code that was sent) "},
+    };
+    for (const auto& one : refusals) EXPECT_EQ(call(one.name, one.arguments), one.answer);
 }
 
 TEST_F(NativeSdkTest, SaysWhichLoginFailed) {

@@ -1,0 +1,207 @@
+#include "server/answer.h"
+
+#include <algorithm>
+#include <iostream>
+
+#include "common/messages/server.h"
+#include "common/wire/codec.h"
+#include "engine/base/hash.h"
+#include "server/due.h"
+#include "server/handler.h"
+
+// The way of each request: what is due, who asks, whether he was answered before, his handler, and what he hears.
+namespace server {
+
+static void complain(const World& world, const std::string& what) {
+    if (!world.options.quiet) std::clog << "server: " << what << std::endl;
+}
+
+std::string envelope(const HttpMsgRspdBase& reply) {
+    return MsgHelper::EncodeMsg(reply.GetCMD(), Codec::EncodeReply(reply));
+}
+
+static std::string written(const Answers& answers, int now) {
+    std::string body = "[";
+    for (const auto& reply : answers) {
+        reply->timestamp = now;
+        body += (body.size() > 1 ? "," : "") + envelope(*reply);
+    }
+    return body + "]";
+}
+
+// ---- What was done before
+
+// The newest requests of each player that changed something, and what he was told. By it a server that starts anew
+// knows what has been done already.
+namespace {
+struct KeptAnswer {
+    int command = 0;
+    std::string content;
+    FIELDS(KeptAnswer, command, content)
+};
+struct KeptAnswers {
+    std::vector<KeptAnswer> answers;
+    FIELDS(KeptAnswers, answers)
+};
+}  // namespace
+
+static void keepAnswers(Visit& visit) {
+    KeptAnswers kept;
+    for (const auto& one : visit.answers) kept.answers.push_back({one->GetCMD(), Codec::EncodeReply(*one)});
+    Database& database = visit.world.database;
+    database.change("INSERT OR REPLACE INTO told (player, request, answers) VALUES (?, ?, ?)",
+                    {visit.player->id, visit.request, Codec::Encode(kept)});
+    database.change(
+        "DELETE FROM told WHERE player = ?1 AND number <= "
+        "(SELECT number FROM told WHERE player = ?1 ORDER BY number DESC LIMIT 1 OFFSET 8)",
+        {visit.player->id});
+}
+
+// False when this request is new.
+static bool answerAgain(Visit& visit) {
+    const std::vector<Database::Row> found = visit.world.database.select(
+        "SELECT answers FROM told WHERE player = ? AND request = ?", {visit.player->id, visit.request});
+    KeptAnswers kept;
+    std::string fault;
+    if (found.empty() || !Codec::DecodeRecord(JsonData::parse(found[0][0], fault), KeptAnswers::recordType(), &kept))
+        return false;
+    for (const KeptAnswer& one : kept.answers) visit.answers.push_back(MsgHelper::DecodeMsg(one.command, one.content));
+    return true;
+}
+
+// ---- Time
+
+static void forgetAbsent(Visit& visit) {
+    std::erase_if(visit.world.sessions, [&](const auto& one) { return visit.now - one.second.seenAt > hour * 1000; });
+}
+static const Due<&forgetAbsent> forgetting{"forget who is absent", hour};
+
+bool runDue(World& world) {
+    try {
+        return world.timetable.run();
+    } catch (const std::exception& fault) {
+        complain(world, std::string("what is due: ") + fault.what());
+        return false;
+    }
+}
+
+static void passTime(World& world) {
+    runDue(world);
+    try {
+        Visit visit(world);
+        AsTimePasses::run(visit);
+        visit.save();
+    } catch (const std::exception& fault) {
+        complain(world, std::string("as time passes: ") + fault.what());
+    }
+}
+
+// ---- Requests
+
+// An error reply of whatever class belongs to the request.
+static void refuse(Visit& visit, int command, EServerError code, const std::string& why) {
+    visit.log("request " + std::to_string(command) + ": " + why);
+    if (!MsgObjectFactory::ContainsCMD(command + 1)) return;
+    visit.answers.push_back(MsgObjectFactory::createRspdMsgObjectByCommand(command + 1));
+    visit.answers.back()->errorCode = static_cast<int>(code);
+    visit.answers.back()->message = visit.tables.translate(why, visit.player ? visit.player->lang : 0);
+}
+
+static void carryOut(Visit& visit, int command, const std::string& content, bool hasToken) {
+    const HandlerEntry* handler = HandlerEntry::find(command);
+    if (!handler) return refuse(visit, command, EServerError::Refused, "This server doesn't answer it yet");
+    if (handler->who == Who::Players && !visit.player) {
+        // Each login ends the one before it.
+        if (hasToken) return refuse(visit, command, EServerError::LoggedInElsewhere, "You play on another device now");
+        return refuse(visit, command, EServerError::NotLoggedIn, "Nobody is logged in");
+    }
+    std::string fault;
+    const JsonData json = JsonData::parse(content, fault);
+    const auto request = MsgObjectFactory::createRqstMsgObjectByCommand(command);
+    if (!fault.empty() || !Codec::DecodeRequest(json, *request))
+        return refuse(visit, command, EServerError::Refused, "The request can't be read");
+    handler->run(visit, *request);
+    // What guests are told may be a new token, which stands in no file.
+    if (handler->who == Who::Players && visit.hasChanges()) keepAnswers(visit);
+}
+
+// Somebody whom the server has forgotten meanwhile, or who was logged in before it started.
+static void welcome(World& world, const std::string& playerId, Answers& answers) {
+    try {
+        Visit visit(world);
+        visit.enter(playerId);
+        visit.greet();
+        visit.save();
+        std::ranges::move(visit.answers, std::back_inserter(answers));
+    } catch (const std::exception& fault) {
+        complain(world, std::string("a greeting: ") + fault.what());
+    }
+}
+
+std::string answer(World& world, int command, const std::string& token, const std::string& content) {
+    constexpr size_t kept = 16;
+    world.tables.lookAgain();
+    passTime(world);
+    Visit visit(world);
+    visit.request = engine::md5(token + content);
+    const std::string playerId = world.players.byToken(token);
+    const auto session = world.sessions.find(playerId);
+    if (session != world.sessions.end())
+        for (const World::Session::Answered& earlier : session->second.answered)
+            if (earlier.request == visit.request) return written(earlier.answers, visit.seconds());
+    if (!playerId.empty()) visit.enter(playerId);
+    if (playerId.empty() || !answerAgain(visit)) carryOut(visit, command, content, !token.empty());
+    visit.save();
+
+    Answers answers = std::move(visit.answers);
+    if (visit.player) {
+        const std::string& id = visit.player->id;
+        World::Session& mine = world.sessions[id];
+        if (visit.hasGreeted) mine.waiting.clear();  // all of it came anew
+        std::ranges::move(answers, std::back_inserter(mine.waiting));
+        answers = std::exchange(mine.waiting, {});
+        if (mine.seenAt == 0 && !visit.hasGreeted) welcome(world, id, answers);
+        mine.seenAt = visit.now;
+    }
+    const std::string body = written(answers, visit.seconds());
+    if (!playerId.empty()) {
+        std::deque<World::Session::Answered>& answered = world.sessions[playerId].answered;
+        answered.push_back({visit.request, std::move(answers)});
+        if (answered.size() > kept) answered.pop_front();
+    }
+    return body;
+}
+
+// ---- Start
+
+static void openAnswers(Database& database) {
+    database.change(
+        "CREATE TABLE IF NOT EXISTS told (number INTEGER PRIMARY KEY AUTOINCREMENT, player TEXT NOT NULL, request TEXT "
+        "NOT NULL, answers TEXT NOT NULL, UNIQUE (player, request))");
+    database.change("CREATE INDEX IF NOT EXISTS told_player ON told (player, number)");
+    database.commit();
+}
+
+bool openWorld(World& world) {
+    if (const std::string name = BookName::usedTwice(); !name.empty()) {
+        complain(world, "two records are called " + name);
+        return false;
+    }
+    if (!world.database.open(world.options.database)) return false;
+    try {
+        world.players.open();
+        world.lists.open();
+        openAnswers(world.database);
+        world.timetable.open();
+        Visit visit(world);
+        AtStart::run(visit);
+        visit.save();
+        world.timetable.begin();
+        return true;
+    } catch (const std::exception& fault) {
+        complain(world, fault.what());
+        return false;
+    }
+}
+
+}  // namespace server

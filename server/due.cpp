@@ -1,0 +1,127 @@
+#include "server/due.h"
+
+#include <iostream>
+#include <stdexcept>
+
+namespace server {
+
+const DueEntry* DueEntry::first = nullptr;
+
+const DueEntry* DueEntry::find(const std::string& what) {
+    for (const DueEntry* one = first; one; one = one->next)
+        if (one->what == what) return one;
+    return nullptr;
+}
+
+static void write(Database& database, const std::string& what, const std::string& owner, int at, int next) {
+    if (!DueEntry::find(what)) throw std::logic_error("nobody knows what is due: " + what);
+    database.change("REPLACE INTO due (what, owner, at, next) VALUES (?, ?, ?, ?)", {what, owner, at, next});
+}
+
+void Visit::due(const std::string& what, int at, const std::string& owner) {
+    write(world.database, what, owner, at, at);
+}
+
+void Visit::dueForAll(const std::string& what, int at, const std::string& list) {
+    write(world.database, what, list, at, at);
+    world.database.change("UPDATE due SET last = '' WHERE what = ? AND owner = ?", {what, list});
+}
+
+void Visit::notDue(const std::string& what, const std::string& owner) {
+    world.database.change("DELETE FROM due WHERE what = ? AND owner = ?", {what, owner});
+}
+
+int Visit::dueAt(const std::string& what, const std::string& owner) {
+    const std::vector<Database::Row> found =
+        world.database.select("SELECT at FROM due WHERE what = ? AND owner = ?", {what, owner});
+    return found.empty() ? 0 : std::stoi(found[0][0]);
+}
+
+void Timetable::open() {
+    Database& database = m_world.database;
+    // `last` is there when the owner is a list: who of it had it last. What failed has a later `next`.
+    database.change(
+        "CREATE TABLE IF NOT EXISTS due (what TEXT, owner TEXT, at INTEGER NOT NULL, next INTEGER NOT NULL, last TEXT, "
+        "PRIMARY KEY (what, owner)) WITHOUT ROWID");
+    database.change("CREATE INDEX IF NOT EXISTS due_next ON due (next, at)");
+    database.commit();
+}
+
+void Timetable::begin() {
+    const int now = static_cast<int>(m_world.now() / 1000);
+    for (const DueEntry* one = DueEntry::first; one; one = one->next)
+        if (one->period > 0)
+            m_world.database.change("INSERT OR IGNORE INTO due (what, owner, at, next) VALUES (?, '', ?, ?)",
+                                    {one->what, beginOf(one->period, now), now});
+    m_world.database.commit();
+}
+
+bool Timetable::run() {
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::milliseconds share(5);
+    const Clock::time_point start = Clock::now();
+    if (start < m_restsUntil) return true;
+    while (runNext())
+        if (Clock::now() >= start + share) {
+            m_restsUntil = Clock::now() + share;
+            return true;
+        }
+    return false;
+}
+
+// False when nothing is left to do.
+bool Timetable::runNext() {
+    Database& database = m_world.database;
+    const int now = static_cast<int>(m_world.now() / 1000);
+    const std::vector<Database::Row> next = database.select(
+        "SELECT what, owner, at, last IS NOT NULL, last FROM due WHERE next <= ? ORDER BY next, at LIMIT 1", {now});
+    if (next.empty()) return false;
+    const std::string &what = next[0][0], &owner = next[0][1], &last = next[0][4];
+    const int at = std::stoi(next[0][2]);
+    const bool isForAll = next[0][3] == "1";
+    if (!isForAll) {
+        run(what, owner, at, [&](Visit& visit) { visit.notDue(what, owner); });
+        return true;
+    }
+    const std::vector<Database::Row> one =
+        database.select("SELECT id FROM listed WHERE list = ? AND id > ? ORDER BY id LIMIT 1", {owner, last});
+    if (one.empty()) {
+        Visit visit(m_world);
+        visit.notDue(what, owner);
+        visit.save();
+        return true;
+    }
+    run(what, one[0][0], at, [&](Visit&) {
+        database.change("UPDATE due SET last = ? WHERE what = ? AND owner = ?", {one[0][0], what, owner});
+    });
+    return true;
+}
+
+void Timetable::run(const std::string& what, const std::string& owner, int at,
+                    const std::function<void(Visit&)>& tickOff) {
+    const DueEntry* entry = DueEntry::find(what);
+    const int now = static_cast<int>(m_world.now() / 1000);
+    try {
+        Visit visit(m_world);
+        tickOff(visit);
+        if (entry && entry->period > 0) {
+            at = beginOf(entry->period, now);
+            visit.due(what, at + entry->period, owner);
+        }
+        if (entry) entry->run(visit, owner, at);
+        visit.save();
+        // Whom it was about hears it when he asks next.
+        if (visit.player)
+            for (auto& push : visit.answers) m_world.tell(visit.player->id, std::move(push));
+    } catch (const std::exception& fault) {
+        constexpr int pause = 60;
+        if (!m_world.options.quiet)
+            std::clog << "server: " << what << " " << owner << ": " << fault.what() << std::endl;
+        Visit visit(m_world);
+        tickOff(visit);
+        write(m_world.database, what, owner, at, now + pause);
+        visit.save();
+    }
+}
+
+}  // namespace server

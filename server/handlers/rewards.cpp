@@ -1,0 +1,139 @@
+#include "server/handlers/rewards.h"
+
+#include <algorithm>
+#include <map>
+#include <sstream>
+
+#include "server/goals.h"
+#include "server/handlers/chests.h"
+#include "server/handlers/items.h"
+#include "server/handlers/talents.h"
+
+namespace server {
+
+using Items = std::map<int, int>;  // how many by id
+
+static constexpr EItemId runeColours[] = {EItemId::SpriteRed, EItemId::SpriteYellow, EItemId::SpriteBlue,
+                                          EItemId::SpriteGreen};
+
+// So many in all, of each colour alike.
+static void addRunes(int count, Items& items) {
+    constexpr int colours = std::size(runeColours);
+    for (int i = 0; i < colours; ++i)
+        items[static_cast<int>(runeColours[i])] += count / colours + (i < count % colours ? 1 : 0);
+}
+
+// Cards of `quality`, spread over a few heroes whom the player's best rank allows.
+static void addCards(Visit& visit, const Player& whose, int quality, int count, Items& items, bool bringsNews = false) {
+    std::vector<int> heroes;
+    if (const Tables::Table* table = visit.tables.find("hero_mobile"))
+        for (const auto& [hero, cells] : table->rows)
+            if (visit.tables.number("hero_mobile", hero, "quality") == quality &&
+                visit.tables.number("hero_mobile", hero, "limit_rank") <= whose.rankMax)
+                heroes.push_back(hero);
+    if (heroes.empty() && quality > 1) return addCards(visit, whose, quality - 1, count, items);
+    if (heroes.empty() || count <= 0) return;
+    std::ranges::shuffle(heroes, visit.world.chance);
+    if (bringsNews)
+        std::ranges::stable_partition(heroes, [&](int hero) { return !visit.book<ItemBook>(whose.id).find(hero); });
+    const int kinds = std::min({static_cast<int>(heroes.size()), count, quality == 1 ? 3 : 1});
+    for (int i = 0; i < kinds; ++i)
+        items[heroes[static_cast<size_t>(i)]] += count / kinds + (i < count % kinds ? 1 : 0);
+}
+
+// A bundle, or cards of any hero, come as what is in them.
+static void addGood(Visit& visit, const Player& whose, int itemId, int count, Items& items) {
+    switch (static_cast<EItemId>(itemId)) {
+        case EItemId::RuneBundle:
+            return addRunes(count, items);
+        case EItemId::AnyCard:
+            return addCards(visit, whose, 1, count, items);
+        case EItemId::RareCard:
+            return addCards(visit, whose, 2, count, items);
+        case EItemId::LegendCard:
+            return addCards(visit, whose, 3, count, items);
+        default:
+            items[itemId] += count;
+    }
+}
+
+std::vector<OneItem> goodsIn(Visit& visit, const std::string& table, int row, const std::string& items,
+                             const std::string& counts) {
+    std::istringstream ids(visit.tables.text(table, row, items)), sums(visit.tables.text(table, row, counts));
+    std::vector<OneItem> goods;
+    for (std::string id, sum; std::getline(ids, id, ':') && std::getline(sums, sum, ':');)
+        if (std::atoi(id.c_str()) != 0) goods.push_back({std::atoi(id.c_str()), std::atoi(sum.c_str())});
+    return goods;
+}
+
+static constexpr const char* chestTable = "chest_mobile";
+
+static void addContents(Visit& visit, const Player& whose, int chestId, Items& items) {
+    const auto number = [&](const char* column) { return visit.tables.number(chestTable, chestId, column); };
+    const int least = number("gold_min"), most = std::max(number("gold_max"), least);
+    const int gold = std::uniform_int_distribution(least, most)(visit.world.chance);
+    items[static_cast<int>(EItemId::Coin)] += gold + talentGain(visit, whose.id, TalentEffect::ChestGold, gold);
+    items[static_cast<int>(EItemId::Gem)] += number("gem");
+    addRunes(number("stone"), items);
+    const int rare = number("contain_q2"), legend = number("contain_q3");
+    constexpr int wonInFights = 3;
+    const int more =
+        number("type") == wonInFights ? talentGain(visit, whose.id, TalentEffect::ChestCards, number("sum")) : 0;
+    addCards(visit, whose, 1, number("sum") + more - rare - legend, items, chestId == firstChest);
+    addCards(visit, whose, 2, rare, items);
+    addCards(visit, whose, 3, legend, items);
+    for (const OneItem& one : goodsIn(visit, chestTable, chestId)) addGood(visit, whose, one.itemId, one.count, items);
+}
+
+static std::vector<OneItem> giveAll(Visit& visit, Player& whose, const Items& items, int reason) {
+    std::vector<OneItem> shown;
+    for (const auto& [item, count] : items) {
+        if (count <= 0) continue;
+        shown.push_back({item, count});
+        give(visit, whose, item, count, reason);
+    }
+    std::ranges::stable_sort(shown, {}, [&](const OneItem& item) {
+        return kindOf(visit, item.itemId) == E_ItemType::HERO
+                   ? visit.tables.number("item_mobile", item.itemId, "quality")
+                   : 0;
+    });
+    return shown;
+}
+
+std::vector<OneItem> openChest(Visit& visit, Player& whose, int chestId) {
+    Items items;
+    addContents(visit, whose, chestId, items);
+    AtGoal::run(visit, whose, Goal::Chest, 1);
+    return giveAll(visit, whose, items, 0);
+}
+
+int chestFor(Visit& visit, const Player& whose, int chestId) {
+    static constexpr int ofLeagues[] = {10121, 10201, 10211, 10221};
+    if (!std::ranges::count(ofLeagues, chestId)) return chestId;
+    return chestId + std::max(visit.tables.number("rank_mobile", whose.rank, "group"), 1) - 1;
+}
+
+Reward reward(Visit& visit, Player& whose, const std::vector<OneItem>& goods, int reason) {
+    Reward reward;
+    Items items;
+    int opened = 0;
+    for (const OneItem& one : goods) {
+        const int chest = chestFor(visit, whose, one.itemId);
+        if (!visit.tables.hasRow(chestTable, chest)) {
+            addGood(visit, whose, one.itemId, one.count, items);
+            continue;
+        }
+        reward.chestId = chest;
+        for (int i = 0; i < one.count; ++i) addContents(visit, whose, chest, items);
+        opened += one.count;
+    }
+    if (opened > 0) AtGoal::run(visit, whose, Goal::Chest, opened);
+    reward.items = giveAll(visit, whose, items, reason);
+    return reward;
+}
+
+Reward reward(Visit& visit, Player& whose, int itemId, int count, int reason) {
+    return reward(visit, whose, {OneItem{itemId, count}}, reason);
+}
+
+}  // namespace server

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vector>
+
+#include "common/messages/rewards.h"
+#include "server/handler.h"
+
+namespace server {
+
+// What came, for the client to reveal.
+struct Reward {
+    int chestId = 0;  // that it was in; 0: it came as it is
+    std::vector<OneItem> items;
+};
+
+// Gives whatever a table names as a reward, and opens what has to be opened: chests of every kind, rune bundles, cards
+// of "any hero". Answer with the reveal first, or the player sees his gold grow before the chest is open:
+//
+//     GC_Task_Reward_Rspd& reply = visit.answer<GC_Task_Reward_Rspd>();
+//     reply.itemList = reward(visit, *visit.player, itemId, count).items;
+Reward reward(Visit& visit, Player& whose, int itemId, int count = 1, int reason = 0);
+// Several at once, equal things together.
+Reward reward(Visit& visit, Player& whose, const std::vector<OneItem>& goods, int reason = 0);
+// What two cells of a table name: "2:3" and "100:5" are 100 gold and 5 gems.
+std::vector<OneItem> goodsIn(Visit& visit, const std::string& table, int row, const std::string& items = "item",
+                             const std::string& counts = "item_sum");
+
+// Some chests in the lists of rewards stand for that of the player's league. The one he gets, for previews; any other
+// id stays.
+int chestFor(Visit& visit, const Player& whose, int chestId);
+// Gives what is in exactly this chest, and names it, rarer things later.
+std::vector<OneItem> openChest(Visit& visit, Player& whose, int chestId);
+
+}  // namespace server

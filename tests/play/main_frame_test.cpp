@@ -1,0 +1,120 @@
+// The frame around the lobby: the lit tab's page is the one that shows, and its tabs tell what is new.
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/heroes/hero_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/lobby/main_view.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/ui_window_manager.h"
+#include "tests/play/play_test.h"
+
+namespace {
+
+using Tab = E_MainViewRelevanceView;
+
+class MainFrame : public PlayTest {
+  protected:
+    Practice& enter() {
+        Practice& game = start();
+        EXPECT_TRUE(game.enterGame());
+        game.run(1);
+        return game;
+    }
+    static std::string button(Tab tab) { return "MainView/botomlist/" + std::to_string(static_cast<int>(tab)); }
+
+    static void expectPage(Practice& game, Tab tab, const char* page) {
+        game.run(0.5);
+        const MainView* frame = uiWindowManager::inst().Showing<MainView>();
+        ASSERT_TRUE(frame);
+        EXPECT_EQ(frame->mContentPane()->m_mianbottomCon->selectedIndex(), static_cast<int>(tab)) << "lit";
+        for (const char* one : {"BattleMainView", "HeroView", "QuietPageView"})
+            EXPECT_EQ(game.shows(one), std::string(one) == page) << one << " at tab " << static_cast<int>(tab);
+        const ui::Widget* shown = game.find(page);
+        ASSERT_TRUE(shown);
+        EXPECT_FLOAT_EQ(shown->localToRoot(engine::Vec2{}).x, 0) << "in its place";
+    }
+    static void enterFight(EMatchType type) {
+        PvpDataProxy::inst().m_matchType = type;
+        BattleMainSys::inst().m_IsInbattle = true;
+        uiWindowManager::inst().HideAllWindow(false);
+    }
+};
+
+TEST_F(MainFrame, ShowsThePageOfItsTabAfterEveryFight) {
+    Practice& game = enter();
+    constexpr struct {
+        Tab from;
+        EMatchType fight;
+        Tab to;
+        const char* page;
+    } fights[] = {{Tab::HERO, EMatchType::Fight, Tab::BATTLE_MAIN, "BattleMainView"},  // taken up after a restart
+                  {Tab::BATTLE_MAIN, EMatchType::HeroTrial, Tab::HERO, "HeroView"},
+                  {Tab::TASK, EMatchType::Mirror, Tab::BATTLE_MAIN, "BattleMainView"},
+                  {Tab::HERO, EMatchType::Training, Tab::HERO, "HeroView"},
+                  {Tab::SHOP, EMatchType::GuildTeamBattle, Tab::UNION, "QuietPageView"}};
+    for (const auto& [from, fight, to, page] : fights) {
+        MainView::Open(from);
+        game.run(0.1);  // its page is still on the way
+        enterFight(fight);
+        game.run(0.5);
+        BattleMainSys::inst().CloseGameOver(true, false);
+        expectPage(game, to, page);
+        BattleMainSys::inst().CloseGameOver(true, false);  // the result's button says it once more
+        expectPage(game, to, page);
+    }
+    ASSERT_TRUE(game.tap(button(Tab::HERO)));
+    expectPage(game, Tab::HERO, "HeroView");
+}
+
+TEST_F(MainFrame, AsksItsTabWhichPageBelongsThereNow) {
+    static std::string page = "QuietPageView";
+    LobbyPage::Register(Tab::UNION, [] { return page; });
+    Practice& game = enter();
+    ASSERT_TRUE(game.tap(button(Tab::UNION)));
+    expectPage(game, Tab::UNION, "QuietPageView");
+    page = "HeroView";
+    gameDataPorx::inst().changed.raise();
+    expectPage(game, Tab::UNION, "HeroView");
+    page = "";
+    ASSERT_TRUE(game.tap(button(Tab::BATTLE_MAIN)));
+    expectPage(game, Tab::BATTLE_MAIN, "BattleMainView");
+}
+
+TEST_F(MainFrame, RemembersItsRedPointsThroughAFight) {
+    Practice& game = enter();
+    const auto tell = [](MainUIType tab, int number) {
+        EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, tab, number > 0, number);
+    };
+    tell(MainUIType::ShopUI, 3);
+    EXPECT_EQ(game.text(button(Tab::SHOP) + "/redPoint/count"), "3");
+    enterFight(EMatchType::Fight);
+    tell(MainUIType::ShopUI, 0);
+    tell(MainUIType::Guild, 5);
+    BattleMainSys::inst().CloseGameOver(true, false);
+    game.run(0.5);
+    EXPECT_FALSE(game.shows(button(Tab::SHOP) + "/redPoint"));
+    EXPECT_TRUE(game.shows(button(Tab::UNION) + "/redPoint"));
+    EXPECT_EQ(game.text(button(Tab::UNION) + "/redPoint/count"), "5");
+}
+
+TEST_F(MainFrame, TellsHowManyHeroesCanRise) {
+    Practice& game = enter();
+    const auto expectTrueNumber = [&](const char* when) {
+        game.run(1);
+        const auto& heroes = heroProxy::inst().HeroData.heroes;
+        const auto ready = std::ranges::count_if(heroes, [](const auto& one) { return one.second->CheckLevelUp(); });
+        const std::string point = button(Tab::HERO) + "/redPoint";
+        EXPECT_EQ(game.shows(point) ? game.text(point + "/count") : "0", std::to_string(ready)) << when;
+        return ready;
+    };
+    game.debug({"coin 1000", "runes 50"});
+    const auto before = expectTrueNumber("rich");
+    EXPECT_GT(before, 0);
+    game.debug({"hero 20006", "cards 20006"});
+    EXPECT_GT(expectTrueNumber("with a new hero"), before);
+    game.debug({"coin -" + std::to_string(gameDataPorx::inst()._data.coin)});
+    EXPECT_EQ(expectTrueNumber("without gold"), 0);
+}
+
+}  // namespace

@@ -1,0 +1,309 @@
+// What features stand on: visits that are kept whole, what happens by time, lists over all, rewards.
+#include <gtest/gtest.h>
+
+#include <stdexcept>
+
+#include "common/messages/player.h"
+#include "server/answer.h"
+#include "server/due.h"
+#include "server/goals.h"
+#include "server/handlers/chests.h"
+#include "server/handlers/items.h"
+#include "tests/server/caller.h"
+
+using namespace server;
+
+namespace {
+std::vector<std::string> happened;
+int failures = 0;
+
+struct TrialBook {
+    int times = 0;
+    FIELDS(TrialBook, times)
+};
+void trial(Visit& visit, const std::string& owner) {
+    ++visit.book<TrialBook>(owner).times;
+    visit.lists.set("trial", owner, 1);
+    if (failures > 0 && failures--) throw std::runtime_error("a trial");
+    happened.push_back(owner);
+}
+const Due<&trial> trials{"trial"};
+
+std::vector<int> weeks;
+void weekly(Visit&, const std::string&, int at) {
+    weeks.push_back(at);
+}
+const Due<&weekly> trialWeeks{"trial week", week};
+
+// A world without a wire.
+struct Ground {
+    explicit Ground(const std::string& database = "") : world(options(database)) {
+        world.setTime = 1'800'000'000'000;
+        EXPECT_TRUE(openWorld(world));
+        happened.clear();
+    }
+    static Options options(const std::string& database) {
+        Options options = TestServer::options();
+        options.database = database;
+        return options;
+    }
+    std::string newPlayer() {
+        Visit visit(world);
+        const std::string id = visit.players.create("");
+        visit.book<Player>(id).id = id;
+        visit.save();
+        return id;
+    }
+    void pass(int seconds) {
+        world.setTime += seconds * 1000LL;
+        while (runDue(world)) {
+        }
+    }
+    World world;
+};
+
+std::string newFile(const std::string& name) {
+    const std::string file = testing::TempDir() + "/" + name;
+    for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(file + end);
+    return file;
+}
+}  // namespace
+
+TEST(Ground, AVisitIsKeptWholeOrNotAtAll) {
+    Ground ground;
+    const std::string id = ground.newPlayer();
+    for (const bool isSaved : {false, true}) {
+        {
+            Visit visit(ground.world);
+            visit.enter(id);
+            visit.player->gem = 5;
+            visit.players.moveLogin("a login", id);
+            visit.players.newToken(id);
+            visit.lists.set("trial", id, 7);
+            EXPECT_TRUE(visit.lists.take("trial", "Wren", id));
+            EXPECT_EQ(visit.lists.next("trial"), 1);
+            visit.due("trial", visit.seconds() + 10, id);
+            if (isSaved) visit.save();
+        }
+        Visit visit(ground.world);
+        visit.enter(id);
+        EXPECT_EQ(visit.player->gem == 5, isSaved);
+        EXPECT_EQ(visit.players.byLogin("a login") == id, isSaved);
+        EXPECT_EQ(visit.lists.count("trial"), isSaved ? 1 : 0);
+        EXPECT_EQ(visit.dueAt("trial", id) != 0, isSaved);
+    }
+}
+
+TEST(Ground, WhatIsDueHappensInItsOrderAndOnceAlsoAfterARestart) {
+    const std::string file = newFile("due.db");
+    {
+        Ground ground(file);
+        Visit visit(ground.world);
+        const int now = visit.seconds();
+        visit.due("trial", now + 300, "third");
+        visit.due("trial", now + 100, "first");
+        visit.due("trial", now + 900, "second");
+        visit.due("trial", now + 200, "second");  // moves it
+        visit.due("trial", now + 100, "never");
+        visit.notDue("trial", "never");
+        EXPECT_THROW(visit.due("a slip of the pen", now), std::logic_error);
+        visit.save();
+    }
+    {
+        Ground ground(file);
+        ground.pass(99);
+        EXPECT_TRUE(happened.empty());
+        ground.pass(150);
+        EXPECT_EQ(happened, (std::vector<std::string>{"first", "second"}));
+    }
+    Ground ground(file);
+    ground.pass(1000);
+    EXPECT_EQ(happened, std::vector<std::string>{"third"});
+}
+
+TEST(Ground, WhatFailsTakesNothingAndComesAgain) {
+    Ground ground;
+    {
+        Visit visit(ground.world);
+        visit.due("trial", visit.seconds(), "bad");
+        visit.due("trial", visit.seconds() + 1, "good");
+        visit.save();
+    }
+    failures = 1;
+    ground.pass(1);
+    EXPECT_EQ(happened, std::vector<std::string>{"good"});
+    EXPECT_EQ(Visit(ground.world).look<TrialBook>("bad").times, 0);
+    EXPECT_EQ(Visit(ground.world).lists.count("trial"), 1);
+    ground.pass(60);
+    EXPECT_EQ(happened, (std::vector<std::string>{"good", "bad"}));
+    EXPECT_EQ(Visit(ground.world).look<TrialBook>("bad").times, 1);
+}
+
+TEST(Ground, EverybodyInAListGetsItOnce) {
+    Ground ground;
+    {
+        Visit visit(ground.world);
+        for (const char* id : {"c", "a", "b"}) visit.lists.set("guests", id, 1);
+        visit.dueForAll("trial", visit.seconds() + 5, "guests");
+        visit.save();
+    }
+    ground.pass(4);
+    EXPECT_TRUE(happened.empty());
+    failures = 1;
+    ground.pass(1);
+    EXPECT_EQ(happened, (std::vector<std::string>{"b", "c"})) << "one that fails holds nobody up";
+    ground.pass(60);
+    EXPECT_EQ(happened, (std::vector<std::string>{"b", "c", "a"}));
+    ground.pass(1000);
+    EXPECT_EQ(happened.size(), 3u);
+}
+
+TEST(Ground, PeriodsBeginByThemselves) {
+    weeks.clear();
+    Ground ground;
+    ground.pass(0);
+    const int monday = 1'799'625'600;  // 2027-01-11, and the world stands at the 15th
+    EXPECT_EQ(weeks, std::vector<int>{monday});
+    ground.pass(2 * day);
+    EXPECT_EQ(weeks.size(), 1u);
+    ground.pass(day);
+    EXPECT_EQ(weeks.size(), 2u);
+    ground.pass(5 * week);
+    EXPECT_EQ(weeks, (std::vector<int>{monday, monday + week, monday + 6 * week})) << "one makes up for those missed";
+}
+
+TEST(Ground, AListKnowsWhoIsBestAndNear) {
+    Ground ground;
+    Lists& lists = ground.world.lists;
+    const std::pair<const char*, int> values[] = {{"a", 10}, {"b", 30}, {"c", 20}, {"d", 30}, {"e", 5}};
+    for (const auto& [id, value] : values) lists.set("trial", id, value);
+    lists.set("another", "z", 99);
+    const auto ids = [](const std::vector<Listed>& list) {
+        std::string text;
+        for (const Listed& one : list) text += one.id;
+        return text;
+    };
+    EXPECT_EQ(ids(lists.best("trial", 3)), "bdc") << "of equals the first is ahead";
+    EXPECT_EQ(ids(lists.best("trial", 3, 3)), "ae");
+    lists.set("trial", "b", 30);
+    EXPECT_EQ(lists.place("trial", "b"), 1) << "nothing has changed";
+    EXPECT_EQ(lists.place("trial", "d"), 2);
+    EXPECT_EQ(lists.place("trial", "e"), 5);
+    EXPECT_EQ(lists.place("trial", "nobody"), 0);
+    EXPECT_EQ(ids(lists.near("trial", 12, 3)), "cae");
+    EXPECT_EQ(ids(lists.near("trial", 100, 2)), "bd");
+    lists.add("trial", "e", 100);
+    EXPECT_EQ(ids(lists.best("trial", 1)), "e");
+    lists.remove("trial", "e");
+    EXPECT_EQ(lists.count("trial"), 4);
+    lists.clear("trial");
+    EXPECT_EQ(lists.count("trial"), 0);
+    EXPECT_EQ(lists.count("another"), 1);
+}
+
+TEST(Ground, ANameIsTakenOnce) {
+    Ground ground;
+    Lists& lists = ground.world.lists;
+    EXPECT_TRUE(lists.take("trial", "Wild Geese", "1"));
+    for (const char* same : {"Wild Geese", "wild geese", "WILDGEESE ", "Wild\u3000Geese"})
+        EXPECT_FALSE(lists.take("trial", same, "2")) << same;
+    EXPECT_TRUE(lists.take("trial", "wild GEESE", "1")) << "it is his own";
+    EXPECT_TRUE(lists.take("trial", "Дикие Гуси", "2"));
+    EXPECT_TRUE(lists.take("another", "Wild Geese", "2"));
+    EXPECT_EQ(lists.search("trial", "GEE", 10).at(0).id, "1");
+    EXPECT_EQ(lists.search("trial", "гуси", 10).at(0).name, "Дикие Гуси");
+    EXPECT_TRUE(lists.search("trial", "%", 10).empty());
+    EXPECT_TRUE(lists.take("trial", "Tame Geese", "1"));
+    EXPECT_TRUE(lists.take("trial", "Wild Geese", "3")) << "free again";
+}
+
+TEST(Ground, RewardsAreOpenedWhereverTheyComeFrom) {
+    Ground ground;
+    const std::string id = ground.newPlayer();
+    Visit visit(ground.world);
+    visit.enter(id);
+    const Player& player = *visit.player;
+    const auto give = [&](int item, int count) { return reward(visit, *visit.player, item, count); };
+
+    visit.change(Amount::Cup, 100'000);
+    const int coin = player.coin;
+    EXPECT_EQ(give(2, 100).items.size(), 1u);
+    EXPECT_EQ(player.coin, coin + 100);
+
+    const Reward runes = give(static_cast<int>(EItemId::RuneBundle), 10);
+    EXPECT_EQ(runes.items.size(), 4u);
+    EXPECT_EQ(player.runes.spriteRed + player.runes.spriteYellow + player.runes.spriteBlue + player.runes.spriteGreen,
+              10);
+
+    int cards = 0;
+    for (const OneItem& card : give(static_cast<int>(EItemId::RareCard), 7).items) {
+        EXPECT_EQ(visit.tables.number("hero_mobile", card.itemId, "quality"), 2);
+        cards += card.count;
+    }
+    EXPECT_EQ(cards, 7);
+
+    const int league = visit.tables.number("rank_mobile", player.rank, "group");
+    ASSERT_GT(league, 1);
+    EXPECT_EQ(give(10201, 1).chestId, 10200 + league) << "that of his league";
+    EXPECT_EQ(give(10203, 1).chestId, 10203);
+
+    const int keys = player.chestKeys;
+    const Reward chest = give(19107, 2);  // with 2 keys each
+    EXPECT_EQ(player.chestKeys, keys + 4);
+    EXPECT_FALSE(visit.book<ItemBook>().find(19107)) << "it is open";
+}
+
+TEST(Ground, AnItemThatIsLentEnds) {
+    Ground ground;
+    const std::string id = ground.newPlayer();
+    const int frame = 50102;
+    {
+        Visit visit(ground.world);
+        visit.enter(id);
+        lend(visit, *visit.player, frame, 100);
+        lend(visit, *visit.player, frame, 100);
+        visit.player->headFrame = frame;
+        visit.save();
+    }
+    ground.pass(150);
+    EXPECT_EQ(Visit(ground.world).look<Player>(id).headFrame, frame);
+    ground.pass(51);
+    EXPECT_EQ(Visit(ground.world).look<Player>(id).headFrame, 0);
+    EXPECT_FALSE(Visit(ground.world).book<ItemBook>(id).find(frame));
+}
+
+TEST(Ground, NoTwoRecordsShareAName) {
+    EXPECT_EQ(BookName::usedTwice(), "");
+}
+
+TEST(Ground, LookingChangesNothing) {
+    Ground ground;
+    {
+        Visit visit(ground.world);
+        EXPECT_EQ(visit.look<ChestBook>("nobody").slots.size(), 4u) << "as it would begin";
+        EXPECT_FALSE(visit.hasChanges());
+        visit.save();
+    }
+    EXPECT_FALSE(ground.world.players.read("nobody", "ChestBook"));
+}
+
+TEST(Server, WhatOthersGaveIsKnownAfterARestart) {
+    KeptServer server;
+    Caller player(*server, "one");
+    player.debug("gem 7");
+    server.restart();
+    player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
+    ASSERT_TRUE(player.last<GC_User_Data_Rspd>()) << "all that a login brings";
+    player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
+    EXPECT_EQ(player.answers.size(), 1u);
+}
+
+TEST(Server, ItsClockGoesAhead) {
+    KeptServer server;
+    Caller player(*server, "one");
+    const int now = player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst()).timestamp;
+    player.debug("time 86400");
+    EXPECT_EQ(player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst()).timestamp, now + day);
+    server.restart();
+    EXPECT_EQ(player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst()).timestamp, now + day);
+}
