@@ -19,7 +19,6 @@ REGISTER_WINDOW(BindView, Layer::Top);
 REGISTER_WINDOW(BindeTipsView, Layer::Dialog);
 
 using Login = AccountUI::UI_BindView::LoginstateCtrl;
-using Guild = BattleMainUI::UI_BindeTips::HasGuild;
 
 static const TextId gameAccount = 11006, noGuild = 50007;
 
@@ -74,7 +73,7 @@ void BindView::OnPhoneInput() {
 void BindView::OnVerificationCodeInput() {
     PATCHABLE(BindView::OnVerificationCodeInput);
     const bool typed = !mContentPane()->m_verificationCodeInput->text().empty();
-    mContentPane()->m_loginstateCtrl.show(typed ? Login::ready : Login::waiting);
+    mContentPane()->m_loginstateCtrl.show(typed);
 }
 
 void BindView::OnSendVerificationCodeBtnClick() {
@@ -108,7 +107,7 @@ void BindeTipsView::OnShown() {
     view.m_basebar->setMax(level ? level->exp : 1);
     view.m_basebar->setValue(other.alreadyBindUserExp);
     const bool hasGuild = !other.alreadyBindUserGuildBadge.empty();
-    view.m_HasGuild.show(hasGuild ? Guild::yes : Guild::no);
+    view.m_HasGuild.show(hasGuild);
     if (hasGuild) {
         view.m_guildName->setText(other.alreadyBindUserGuildName);
         view.m_guild_badgeicon->setUrl(UIHepler::GetGuildBadgePath(other.alreadyBindUserGuildBadge));

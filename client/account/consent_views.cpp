@@ -54,9 +54,8 @@ void PrivacyPolicyView::OnNotAgreeBtnClick() {
 
 void PrivacyPolicyView::OnAgreeLocationClick() {
     PATCHABLE(PrivacyPolicyView::OnAgreeLocationClick);
-    using Location = AccountUI::UI_PrivacyPolicyView::AgreeLocation;
-    const auto& location = mContentPane()->m_agreeLocation;
-    location.show(location.shows(Location::no) ? Location::yes : Location::no);
+    const ui::Switch<> location = mContentPane()->m_agreeLocation;
+    location.show(!location.isOn());
 }
 
 void PrivacyPolicyView::OnClickLink(const std::string& target) {

@@ -11,7 +11,7 @@ void LoginServerView::OnShown() {
     PATCHABLE(LoginServerView::OnShown);
     LoadingSys::inst().HideLoadingInfo();
     if (mContentPane()) {
-        mContentPane()->m_isEditor.show(common::UI_account::IsEditor::no);
+        mContentPane()->m_isEditor.show(false);
         mContentPane()->m_loginBtn->onClick.set({this, &LoginServerView::loginbtnonclick});
         mContentPane()->m_userId->setText(AccountProx::inst().getUId());
     }

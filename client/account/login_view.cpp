@@ -56,7 +56,7 @@ void LoginView::AddListeners() {
 void LoginView::OnShown() {
     PATCHABLE(LoginView::OnShown);
     if (mContentPane()) {
-        mContentPane()->m_showContent.show(LoginContent::ShowContent::hidden);
+        mContentPane()->m_showContent.show(false);
         mContentPane()->m_systemCtrl.show(LoginContent::SystemCtrl::android);
         mContentPane()->m_loginstateCtrl.show(LoginContent::LoginstateCtrl::waiting);
     }
@@ -72,12 +72,12 @@ void LoginView::OnHide() {
 
 void LoginView::ShowContent(const std::string& reason) {
     PATCHABLE(LoginView::ShowContent, reason);
-    mContentPane()->m_showContent.show(LoginContent::ShowContent::shown);
+    mContentPane()->m_showContent.show(true);
 }
 
 bool LoginView::HasChoices() const {
     PATCHABLE(LoginView::HasChoices);
-    return mContentPane()->m_showContent.shows(LoginContent::ShowContent::shown);
+    return mContentPane()->m_showContent.isOn();
 }
 
 void LoginView::CheckAccountInputSize() {
@@ -103,7 +103,7 @@ void LoginView::CheckLoginBtnState() {
     AccountUI::UI_LoginView& view = *mContentPane();
     const bool ready =
         AccountInput::isLongEnough(view.m_accountInput) && AccountInput::isLongEnough(view.m_passwordInput);
-    view.m_loginstateCtrl.show(ready ? LoginContent::LoginstateCtrl::ready : LoginContent::LoginstateCtrl::waiting);
+    view.m_loginstateCtrl.show(ready);
 }
 
 void LoginView::OnLoginBtnClick() {
@@ -116,7 +116,7 @@ void LoginView::LoginWithConsent(ELoginType type) {
     PATCHABLE(LoginView::LoginWithConsent, type);
     if (!isSelectProtocol) {
         m_wanted = type;
-        return mContentPane()->m_showTipsCtrl.show(LoginContent::ShowTipsCtrl::shown);
+        return mContentPane()->m_showTipsCtrl.show(true);
     }
     StoredAccount::agreedPolicy.set(true);  // the same terms aren't asked for again behind the login
     SDKManager::inst().Login(type, "", "", false);
@@ -148,16 +148,16 @@ void LoginView::OnPhoneLoginClick() {
     PATCHABLE(LoginView::OnPhoneLoginClick);
     if (isSelectProtocol) {
         m_formListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &LoginView::OnReturnBtnClick);
-        return mContentPane()->m_showPhoneLogin.show(LoginContent::ShowPhoneLogin::shown);
+        return mContentPane()->m_showPhoneLogin.show(true);
     }
-    mContentPane()->m_showTipsCtrl.show(LoginContent::ShowTipsCtrl::shown);
+    mContentPane()->m_showTipsCtrl.show(true);
     FloatTipsController::inst().ShowTips(acceptFirst);
 }
 
 void LoginView::OnReturnBtnClick() {
     PATCHABLE(LoginView::OnReturnBtnClick);
     m_formListens.stop();
-    mContentPane()->m_showPhoneLogin.show(LoginContent::ShowPhoneLogin::hidden);
+    mContentPane()->m_showPhoneLogin.show(false);
 }
 
 void LoginView::OnPhoneInput() {
@@ -176,8 +176,7 @@ void LoginView::UpdateTime() {
 void LoginView::OnVerificationCodeInput() {
     PATCHABLE(LoginView::OnVerificationCodeInput);
     const bool typed = !mContentPane()->m_verificationCodeInput->text().empty();
-    mContentPane()->m_phoneLoginStateCtrl.show(typed ? LoginContent::PhoneLoginStateCtrl::ready
-                                                     : LoginContent::PhoneLoginStateCtrl::waiting);
+    mContentPane()->m_phoneLoginStateCtrl.show(typed);
 }
 
 void LoginView::OnSendVerificationCodeBtnClick() {
@@ -195,10 +194,8 @@ void LoginView::OnPhoneLoginBtnClick() {
 void LoginView::OnSelectBtnClick() {
     PATCHABLE(LoginView::OnSelectBtnClick);
     isSelectProtocol = !isSelectProtocol;
-    mContentPane()->m_selectCtrl.show(isSelectProtocol ? LoginContent::SelectCtrl::agreed
-                                                       : LoginContent::SelectCtrl::refused);
-    mContentPane()->m_showTipsCtrl.show(isSelectProtocol ? LoginContent::ShowTipsCtrl::hidden
-                                                         : LoginContent::ShowTipsCtrl::shown);
+    mContentPane()->m_selectCtrl.show(isSelectProtocol);
+    mContentPane()->m_showTipsCtrl.show(!isSelectProtocol);
     // The tick was all that was missing.
     if (const auto wanted = std::exchange(m_wanted, {}); wanted && isSelectProtocol) LoginWithConsent(*wanted);
 }

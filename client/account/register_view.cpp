@@ -58,8 +58,7 @@ void RegisterView::CheckRegisterBtnState() {
     AccountUI::UI_RegisterView& view = *mContentPane();
     const bool ready =
         AccountInput::isLongEnough(view.m_accountInput) && AccountInput::isLongEnough(view.m_passwordInput);
-    view.m_registerBtnStateCtrl.show(ready ? RegisterContent::RegisterBtnStateCtrl::ready
-                                           : RegisterContent::RegisterBtnStateCtrl::waiting);
+    view.m_registerBtnStateCtrl.show(ready);
 }
 
 void RegisterView::OnRegisterBtnClick() {
@@ -81,10 +80,8 @@ void RegisterView::AgreedProtocol() {
 
 void RegisterView::ShowConsent() {
     PATCHABLE(RegisterView::ShowConsent);
-    mContentPane()->m_selectCtrl.show(isSelectProtocol ? RegisterContent::SelectCtrl::agreed
-                                                       : RegisterContent::SelectCtrl::refused);
-    mContentPane()->m_showTipsCtrl.show(isSelectProtocol ? RegisterContent::ShowTipsCtrl::hidden
-                                                         : RegisterContent::ShowTipsCtrl::shown);
+    mContentPane()->m_selectCtrl.show(isSelectProtocol);
+    mContentPane()->m_showTipsCtrl.show(!isSelectProtocol);
 }
 
 void RegisterView::OnProtocolTxtClick() {

@@ -102,9 +102,7 @@ void SettingView::RefreshView() {
                                                       : SettingContent::IsFree::poor);
     if (!player.canFreeName)
         view.m_changeNameOkBtn->setTitle(ShopProxy::inst().PriceText(E_CurrencyType::GEMS, renamePrice()));
-    view.m_changenamebtnstate.show(player.canFreeName || player.gems >= renamePrice()
-                                       ? SettingContent::Changenamebtnstate::on
-                                       : SettingContent::Changenamebtnstate::off);
+    view.m_changenamebtnstate.show(player.canFreeName || player.gems >= renamePrice());
     view.m_codeRewardBtnInfo->setVisible(WorldParconfigManager::Instance().GetValue(12003) == 0);
     SetItems();
 }
@@ -194,7 +192,7 @@ void SettingView::LanguegeItemRenderer(int index, ui::Widget* item) {
     const languageconfig* language = languageconfigManager::Instance().GetAllConfig().at(static_cast<size_t>(index));
     auto& row = dynamic_cast<Row&>(*item);
     row.m_title->setText(language->language);
-    row.m_select.show(language->id == GameConfig::LanguageId ? Row::Select::current : Row::Select::other);
+    row.m_select.show(language->id == GameConfig::LanguageId);
     row.onClick.set([id = language->id] { SystemLanguageConfigManager::Instance().ChangeLanguage(id); });
 }
 
@@ -220,9 +218,8 @@ void SettingView::NameInoutChange() {
     const bool fits = length >= shortest && length <= longest;
     const bool affordable =
         view.m_isFree.shows(SettingContent::IsFree::free) || gameDataPorx::inst()._data.gems >= renamePrice();
-    view.m_changeNageState.show(fits ? SettingContent::ChangeNageState::fits : SettingContent::ChangeNageState::short_);
-    view.m_changenamebtnstate.show(fits && affordable ? SettingContent::Changenamebtnstate::on
-                                                      : SettingContent::Changenamebtnstate::off);
+    view.m_changeNageState.show(fits);
+    view.m_changenamebtnstate.show(fits && affordable);
     const std::string masked = ForbiddenConfigManager::Instance().GetGuildSensitiveContent(name);
     if (fits && !masked.empty()) view.m_nameInput->setText(masked);
 }

@@ -84,8 +84,7 @@ void ChooseHeroView::RefreshUI() {
     view.m_timeBar->setMax(draft.remainTimeLimit);
     view.m_timeBar->tweenValue(draft.chooseRemainTime, 0.3);
     view.m_timenumber->setVar("time", std::to_string(draft.chooseRemainTime))->applyVars();
-    using Time = UI_ChooseHeroUI::TimeCon;
-    view.m_timeCon.show(draft.chooseRemainTime < secondsToWarn ? Time::little : Time::plenty);
+    view.m_timeCon.show(draft.chooseRemainTime < secondsToWarn);
     view.m_timeBar->m_typeCon->setSelectedIndex(view.m_timeCon->selectedIndex());
 }
 

@@ -73,7 +73,7 @@ void GameOverView::OnInit() {
     view.m_heroLvUpBtn->onClick.set({this, &GameOverView::GotoHeroView});
     view.m_baseLvUpBtn->onClick.set({this, &GameOverView::GoToBaseView});
     view.m_gifts->setHook("chest", [&view] {
-        if (view.m_showChest.shows(UI_gameoverUI::ShowChest::yes)) MusicManager::inst().PlaySound("MagicChest1");
+        if (view.m_showChest.isOn()) MusicManager::inst().PlaySound("MagicChest1");
     });
     UIVfxDatas::Place(view.m_winVfx, "ui_ray_v", {0, 0, 1}, 100);
 }
@@ -93,8 +93,7 @@ void GameOverView::OnShown() {
          {content.m_greenCount, content.m_redCount, content.m_blueCount, content.m_yellowCount})
         runes->setText("0");
     // Newcomers always get the larger reward.
-    using More = UI_gameoverContentCom::IsVipCtrl;
-    content.m_isVipCtrl.show(gameDataPorx::inst()._data.rank < 3 ? More::yes : More::no);
+    content.m_isVipCtrl.show(gameDataPorx::inst()._data.rank < 3);
     const WorldParconfigManager& world = WorldParconfigManager::Instance();
     content.m_viprewardTitleTxt->setVar("num", std::to_string(world.GetValue(11011)))
         ->setVar("rate", std::to_string(world.GetValue(11012)))
@@ -117,8 +116,7 @@ void GameOverView::SetInfo(bool isWin) {
     MusicManager::inst().PlaySound(isWin ? "Victory2" : "Defeat1");
     if (isWin) MusicManager::inst().PlaySound("chips_counter");
     UI_gameoverContentCom& content = *mContentPane()->m_content;
-    using Streak = UI_gameoverContentCom::WinningStreak;
-    content.m_winningStreak.show(isWin && result().winCount > 1 ? Streak::yes : Streak::no);
+    content.m_winningStreak.show(isWin && result().winCount > 1);
     content.m_youget->setVar("count", std::to_string(result().winCount))->applyVars();
     if (!isWin) content.m_gold_get->setText("0");
     mContentPane()->m_resultCon.show(isWin ? UI_gameoverUI::ResultCon::won : UI_gameoverUI::ResultCon::lost);
@@ -128,12 +126,11 @@ void GameOverView::SetInfo(bool isWin) {
 void GameOverView::RefreshUI() {
     PATCHABLE(GameOverView::RefreshUI);
     UI_gameoverUI& view = *mContentPane();
-    view.m_content->m_showLvUpTips.show(UI_gameoverContentCom::ShowLvUpTips::no);
+    view.m_content->m_showLvUpTips.show(false);
     SetResult();
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const bool free = fight.m_matchType == EMatchType::FreeBattle;
-    view.m_content->m_fightTypeCtrl.show(free ? UI_gameoverContentCom::FightTypeCtrl::free
-                                              : UI_gameoverContentCom::FightTypeCtrl::ranked);
+    view.m_content->m_fightTypeCtrl.show(free);
     if (fight.isWin && !free)
         view.m_born->play({this, &GameOverView::ScoreChange});
     else
@@ -150,7 +147,7 @@ void GameOverView::SetResult() {
     content.m_jb_total->setText(std::to_string(gameDataPorx::inst()._data.cup));
     content.m_jb_getnum->setText(won ? "+0" : result().cup == 0 ? "" : engine::format("{0:+#;-#;0}", result().cup));
     const int keys = result().cupRankProtect.gotChestKey;
-    view.m_getKeyBtnCtrl.show(keys > 0 ? UI_gameoverUI::GetKeyBtnCtrl::yes : UI_gameoverUI::GetKeyBtnCtrl::no);
+    view.m_getKeyBtnCtrl.show(keys > 0);
     view.m_keyCount->setVar("count", std::to_string(keys))->applyVars();
     ShowOffer();
 }
@@ -173,10 +170,9 @@ void GameOverView::ShowChest() {
     const int chest = isFirstWin() ? firstChest : PvpDataProxy::inst().isWin ? result().chestId : 0;
     // The server offers to open or replace one when all places are taken.
     const bool fits = result().cupRankProtect.cupRankProtectType < ECupRankProtectType::AdOpenChest;
-    view.m_showChest.show(chest > 0 ? UI_gameoverUI::ShowChest::yes : UI_gameoverUI::ShowChest::no);
-    view.m_chestmax.show(fits ? UI_gameoverUI::Chestmax::no : UI_gameoverUI::Chestmax::yes);
-    using Limit = UI_gameoverUI::ChestLimit;
-    view.m_chestLimit.show(result().chestCountLimit > 0 ? Limit::yes : Limit::no);
+    view.m_showChest.show(chest > 0);
+    view.m_chestmax.show(!fits);
+    view.m_chestLimit.show(result().chestCountLimit > 0);
     view.m_chestIcon->setUrl(chest > 0 ? UIHepler::GetItemBigIcon(chest) : "");
     view.m_chestIcon->onClick.clear();
     if (chest > 0 && !fits)
@@ -276,7 +272,7 @@ void GameOverView::PredictRank() {
     const int wins = (next->cup - player.cup + each - 1) / each;
     UI_gameoverContentCom& content = *mContentPane()->m_content;
     content.m_rankUpPredict->setVar("rank", std::to_string(player.rank + 1));
-    content.m_showLvUpTips.show(UI_gameoverContentCom::ShowLvUpTips::yes);
+    content.m_showLvUpTips.show(true);
     Tween::value(this, 0, static_cast<float>(wins), 0.8, [text = content.m_rankUpPredict](float count) {
         text->setVar("num", std::to_string(static_cast<int>(count)))->applyVars();
     });

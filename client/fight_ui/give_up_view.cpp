@@ -40,8 +40,7 @@ void GiveUpView::OnInit() {
 void GiveUpView::OnShown() {
     PATCHABLE(GiveUpView::OnShown);
     ShowPanel(false);
-    mContentPane()->m_canSpeakCon.show(PvpDataProxy::inst().m_ShowEmo ? UI_GiveUpUI::CanSpeakCon::on
-                                                                      : UI_GiveUpUI::CanSpeakCon::off);
+    mContentPane()->m_canSpeakCon.show(PvpDataProxy::inst().m_ShowEmo);
     FillLists();
     delayTimeContinue.stop();
     m_CanSendEmo = true;
@@ -62,10 +61,8 @@ void GiveUpView::SetBtnState() {
 
 void GiveUpView::ShowPanel(bool open) {
     PATCHABLE(GiveUpView::ShowPanel, open);
-    mContentPane()->m_pressSettingCon.show(open ? UI_GiveUpUI::PressSettingCon::open
-                                                : UI_GiveUpUI::PressSettingCon::closed);
-    using Face = pvpplay::UI_fightSettingBtn::PressDown;
-    mContentPane()->m_settingBtn->m_pressDown.show(open ? Face::open : Face::closed);
+    mContentPane()->m_pressSettingCon.show(open);
+    mContentPane()->m_settingBtn->m_pressDown.show(open);
     PvpDataProxy::inst().m_IsShowGiveUp = open;
 }
 
@@ -78,7 +75,7 @@ void GiveUpView::ToggleChat() {
     PATCHABLE(GiveUpView::ToggleChat);
     bool& on = PvpDataProxy::inst().m_ShowEmo;
     on = !on;
-    mContentPane()->m_canSpeakCon.show(on ? UI_GiveUpUI::CanSpeakCon::on : UI_GiveUpUI::CanSpeakCon::off);
+    mContentPane()->m_canSpeakCon.show(on);
     ShowPanel(false);
     rivalIsMuted.set(!on);
 }

@@ -213,14 +213,14 @@ void playui::updateBaseHp(bool isSelf, int lastHP, int talentID, int talentNum) 
 
 void playui::ShowBaseTalent(CampType camp, int talent, int number) {
     PATCHABLE(playui::ShowBaseTalent, camp, talent, number);
-    side(CampType::Camp_A).talentShown->setSelectedIndex(0);
-    side(CampType::Camp_B).talentShown->setSelectedIndex(0);
+    side(CampType::Camp_A).talentShown.show(false);
+    side(CampType::Camp_B).talentShown.show(false);
     const Side one = side(camp);
-    one.talentShown->setSelectedIndex(1);
+    one.talentShown.show(true);
     one.talentIcon->setUrl(UIHepler::GetTalentIcon(talent));
     one.talentNumber->setText(std::to_string(number));
     one.talentNumber->setColor(number < 0 ? loss : gain);
-    one.talentAni->play({mView, [shown = one.talentShown] { shown->setSelectedIndex(0); }});
+    one.talentAni->play({mView, [shown = one.talentShown] { shown.show(false); }});
 }
 
 void playui::onChangeState(int bouts) {
@@ -258,7 +258,7 @@ void playui::ShowRound(bool selfRound) {
     banner.m_camp.show(selfRound ? pvpplay::UI_RoundPlay::Camp::own : pvpplay::UI_RoundPlay::Camp::rival);
     banner.setScale(1, 1);
     banner.setPosition(mView->m_n73->x(), mView->m_n73->y());
-    mView->m_ShowRound.show(UI_play::ShowRound::shown);
+    mView->m_ShowRound.show(true);
     banner.m_Show->play({this, [this, selfRound] { FlyRound(selfRound); }});
 }
 
@@ -273,7 +273,7 @@ void playui::FlyRound(bool selfRound) {
     banner.scaleTo(0, 0, 0.5)->onComplete(
         {this, [this, selfRound] {
              const Side arrived = side(selfRound ? CampType::Camp_A : CampType::Camp_B);
-             mView->m_ShowRound.show(UI_play::ShowRound::hidden);
+             mView->m_ShowRound.show(false);
              if (engine::Node* glow = UIVfxDatas::Place(arrived.glow, "ui_m_glow", {0, 0, 1})) {
                  glow->setLocalScale({selfRound ? 0.6f : -0.6f, 0.4f, 1});  // along the bar
                  glow->destroyAfter(1.2);
@@ -348,9 +348,9 @@ Routine playui::DelayTime() {
 void playui::ShowPieceTip(int count) {
     PATCHABLE(playui::ShowPieceTip, count);
     if (!mView) return;
-    if (count < 1) return mView->m_showCurTip.show(UI_play::ShowCurTip::hidden);
-    if (mView->m_showCurTip.shows(UI_play::ShowCurTip::hidden)) {
-        mView->m_showCurTip.show(UI_play::ShowCurTip::shown);
+    if (count < 1) return mView->m_showCurTip.show(false);
+    if (!mView->m_showCurTip.isOn()) {
+        mView->m_showCurTip.show(true);
         mView->m_showTips->play();
         mView->m_born->play();
     }
@@ -370,6 +370,6 @@ void playui::ToGiveUp(int roundid) {
 void playui::SetOvertimeFlag(bool open) {
     PATCHABLE(playui::SetOvertimeFlag, open);
     if (!mView) return;
-    mView->m_OvertimeCtrl.show(open ? UI_play::OvertimeCtrl::overtime : UI_play::OvertimeCtrl::normal);
+    mView->m_OvertimeCtrl.show(open);
     if (open) mView->m_overtimeAnim->play();
 }

@@ -74,10 +74,11 @@ class playui : public engine::Behaviour {
         ui::List *team, *buffs;
         std::array<ui::Loader*, 2> head, frame;  // the second one is the echo that grows and fades
         ui::Graph *glow, *blow;
-        ui::Controller *damage, *talentShown;
+        ui::Controller* damage;
+        ui::Switch<> talentShown;
         ui::Loader* talentIcon;
         ui::TextField* talentNumber;
-        ui::Controller *emoShown, *phraseShown;
+        ui::Switch<> emoShown, phraseShown;
         pvpplay::UI_showEmoUI* emo;
         pvpplay::UI_showPhraseUI* phrase;
         std::array<ui::Transition*, 4> hits;

@@ -136,7 +136,7 @@ void playui::ShowMoveSkillPieces(int skillID) {
     engine::Tween::killAll(&list);  // it may still fly into the last hero
     list.setPosition(mView->m_n106->x(), mView->m_n106->y());
     list.setScale(1, 1);
-    mView->m_showMS.show(UI_play::ShowMS::shown);
+    mView->m_showMS.show(true);
     MoveSkillRender(static_cast<int>(m_moveSkillIds.size()) - 1, list.addItemFromPool());
 }
 
@@ -168,7 +168,7 @@ void playui::RemoveAllItemSkill() {
 
 void playui::MoveSkillPieces() {
     PATCHABLE(playui::MoveSkillPieces);
-    if (!mView || !mView->m_showMS.shows(UI_play::ShowMS::shown)) return;
+    if (!mView || !mView->m_showMS.isOn()) return;
     for (ui::Widget* child : mView->m_moveSkillViews->children()) {
         auto* row = static_cast<pvpplay::UI_moveskillView*>(child);
         row->m_bgCon.show(pvpplay::UI_moveskillView::BgCon::active);
@@ -183,18 +183,18 @@ void playui::HideMoveSkillPieces(piecesprite* hero) {
     if (!mView) return;
     ui::List& list = *mView->m_moveSkillViews;
     const engine::Camera* camera = engine::Camera::main();
-    if (!hero || !hero->iconTransform || !camera) return mView->m_showMS.show(UI_play::ShowMS::hidden);
+    if (!hero || !hero->iconTransform || !camera) return mView->m_showMS.show(false);
     for (ui::Widget* row : list.children()) static_cast<pvpplay::UI_moveskillView*>(row)->m_n4->setHeld(nullptr);
     const engine::Vec3 seen = camera->worldToScreen(hero->iconTransform->position());
     const Vec2 goal = mView->screenToLocal({seen.x, static_cast<float>(engine::Device::screenHeight()) - seen.y});
     list.moveTo(goal.x, goal.y, 0.5);
-    list.scaleTo(0, 0, 0.5)->onComplete({this, [this] { mView->m_showMS.show(UI_play::ShowMS::hidden); }});
+    list.scaleTo(0, 0, 0.5)->onComplete({this, [this] { mView->m_showMS.show(false); }});
 }
 
 void playui::ShowSkillCGPieces(int heroID, bool isDelay) {
     PATCHABLE(playui::ShowSkillCGPieces, heroID, isDelay);
     if (!mView) return;
-    if (heroID < 1 || m_moveSkillIds.empty()) return mView->m_skillcgCon.show(UI_play::SkillcgCon::hidden);
+    if (heroID < 1 || m_moveSkillIds.empty()) return mView->m_skillcgCon.show(false);
     // Skills that act at the same moment are announced together, in the words of the last one.
     const SkillInfoConfigManager& skills = SkillInfoConfigManager::Instance();
     const SkillConfig* announced = skills.GetConfig(m_moveSkillIds[0]);
@@ -209,8 +209,8 @@ void playui::ShowSkillCGPieces(int heroID, bool isDelay) {
     view.setPosition(mView->m_n108->x(), mView->m_n108->y());
     view.m_mask->m_banner->setUrl(UIHepler::GetHeroBannerIcon(heroID));
     view.m_desc->setText(announced ? UIHepler::GetString(announced->yell) : "");
-    mView->m_skillcgCon.show(UI_play::SkillcgCon::shown);
-    view.m_born->play({this, [this] { mView->m_skillcgCon.show(UI_play::SkillcgCon::hidden); }});
+    mView->m_skillcgCon.show(true);
+    view.m_born->play({this, [this] { mView->m_skillcgCon.show(false); }});
     mView->m_moveSkillViews->removeChildrenToPool();
 }
 
@@ -246,13 +246,13 @@ void playui::ShowPhrase(bool isSelf, int id) {
 
 void playui::ShowDisConnected(bool show) {
     PATCHABLE(playui::ShowDisConnected, show);
-    if (mView) mView->m_DisConnectCon.show(show ? UI_play::DisConnectCon::shown : UI_play::DisConnectCon::hidden);
+    if (mView) mView->m_DisConnectCon.show(show);
 }
 
 void playui::EnemyGiveUp(bool show) {
     PATCHABLE(playui::EnemyGiveUp, show);
     if (!mView) return;
-    mView->m_guidetipCon.show(show ? UI_play::GuidetipCon::shown : UI_play::GuidetipCon::hidden);
+    mView->m_guidetipCon.show(show);
     if (!show) return;
     mView->m_tipFrom.show(UI_play::TipFrom::rival);
     mView->m_guidetip->setText(UIHepler::GetString(70008));
@@ -264,7 +264,7 @@ void playui::ShowGameResult(bool isWin) {
     HideRemainTimeUI();
     if (!mView) return;
     pvpplay::UI_winFailView& view = *mView->m_gameResult;
-    mView->m_showResult.show(UI_play::ShowResult::shown);
+    mView->m_showResult.show(true);
     view.m_winCon.show(isWin ? pvpplay::UI_winFailView::WinCon::won : pvpplay::UI_winFailView::WinCon::lost);
     view.setPosition(mView->m_n110->x(), mView->m_n110->y());
     play(isWin ? "Victory2" : "Defeat1");

@@ -64,15 +64,15 @@ void GuideView::PlaceHole(Rect hole) {
 void GuideView::Display(const GuideConfig& step) {
     PATCHABLE(GuideView::Display, step);
     Guide::UI_GuideView& view = *mContentPane();
-    view.m_maskCon.show(step.mask ? GuideContent::MaskCon::dark : GuideContent::MaskCon::open);
-    view.m_showtip.show(step.tips ? GuideContent::Showtip::says : GuideContent::Showtip::silent);
+    view.m_maskCon.show(step.mask);
+    view.m_showtip.show(step.tips);
     view.m_tipPosCon.show(static_cast<GuideContent::TipPosCon>(step.tipPos));
     view.m_desc->setText(UIHepler::GetString(step.desc));
     view.m_desc->typeOut(0.02);
     m_step = &step;
     m_lost = 0;
     m_target = GuideSys::inst().NameGetObj(step);
-    view.m_Showmouse.show(m_target && step.arrow ? GuideContent::Showmouse::points : GuideContent::Showmouse::hidden);
+    view.m_Showmouse.show(m_target && step.arrow);
     if (!m_target) return PlaceHole({0, 0, ui::Root::inst().width(), ui::Root::inst().height()});  // any tap goes on
     Follow();
     if (step.arrow) PointAt(*m_target);

@@ -38,10 +38,8 @@ bool HeroCard::ShowCards(UI_heroitem& card, int heroId) {
     card.m_number->setMax(needed > 0 ? needed : 1);
     card.m_number->setValue(cards);
     card.m_number->m_number->setText(needed > 0 ? engine::format("{0}/{1}", cards, needed) : std::to_string(cards));
-    using Bar = HeroUI::UI_heroitembar::CanlevelCon;
-    using Arrow = UI_heroitem::Showarrow;
-    card.m_number->m_canlevelCon.show(enough ? Bar::yes : Bar::no);
-    card.m_showarrow.show(enough ? Arrow::yes : Arrow::no);
+    card.m_number->m_canlevelCon.show(enough);
+    card.m_showarrow.show(enough);
     return enough;
 }
 

@@ -53,7 +53,7 @@ void HeroInfoView::OnShown() {
     mContentPane()->m_t0->play([] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
     constexpr int rankOfTrials = 12004;
     const bool trials = gameDataPorx::inst()._data.rankMax >= WorldParconfigManager::Instance().GetValue(rankOfTrials);
-    mContentPane()->m_openTrialCtrl.show(trials ? UI_HeroInfoUI::OpenTrialCtrl::yes : UI_HeroInfoUI::OpenTrialCtrl::no);
+    mContentPane()->m_openTrialCtrl.show(trials);
 }
 
 void HeroInfoView::OnHide() {
@@ -84,8 +84,7 @@ void HeroInfoView::Refresh() {
     SetRuneData();
     const TrialConfig* next =
         TrialConfigManager::Instance().GetHeroTrialConfig(m_CurHero->ID, m_CurHero->heroTrialLevel + 1);
-    using News = UI_HeroInfoUI::TrialRedPointCtrl;
-    mContentPane()->m_trialRedPointCtrl.show(next && m_CurHero->combat >= next->power_demand ? News::yes : News::no);
+    mContentPane()->m_trialRedPointCtrl.show(next && m_CurHero->combat >= next->power_demand);
 }
 
 void HeroInfoView::ShowLevel(const OneItem* item) {
@@ -118,11 +117,11 @@ void HeroInfoView::ShowLevel(const OneItem* item) {
     const bool enoughRunes = player.GetRuneCountByColor(m_CurHero->colour) >= cost.runes;
     button.m_isMax.show(UI_heroBtn1::IsMax::no);
     button.m_runeColor->setSelectedIndex(static_cast<int>(m_CurHero->colour) - 1);
-    button.m_goldEnoughCon.show(player._data.coin >= cost.gold ? UI_heroBtn1::GoldEnoughCon::yes
-                                                               : UI_heroBtn1::GoldEnoughCon::no);
+    button.m_goldEnoughCon.show(player._data.coin >= cost.gold ? UI_heroBtn1::GoldEnoughCon::enough
+                                                               : UI_heroBtn1::GoldEnoughCon::little);
     button.m_runeEnoughCon.show(cost.runes == 0 ? UI_heroBtn1::RuneEnoughCon::free
-                                : enoughRunes   ? UI_heroBtn1::RuneEnoughCon::yes
-                                                : UI_heroBtn1::RuneEnoughCon::no);
+                                : enoughRunes   ? UI_heroBtn1::RuneEnoughCon::enough
+                                                : UI_heroBtn1::RuneEnoughCon::little);
     button.m_goldTxt->setText(engine::format("{0:N0}", cost.gold));
     button.m_runeTxt->setText(engine::format("{0:N0}", cost.runes));
     button.onClick.set([this, id, cost] { OnLevelUpBtnClick(id, cost.gold, cost.runes); });

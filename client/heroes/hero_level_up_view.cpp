@@ -108,9 +108,9 @@ void HeroLevelUpView::InfoUpShow() {
     MusicManager::inst().PlaySound("Particle_Loop", 1, true);
     UIVfxDatas::Place(view.m_heroVfx, "ui_hero_lvup_loop", {}, 2.4f);
     UIVfxDatas::Place(view.m_herobgVfx, "ui_hero_lvup_star", {}, 1.6f);
-    view.m_hero_lvup_atk->m_ShowNum.show(PowerLine::ShowNum::no);
-    view.m_hero_lvup_atk->m_ShowAddNum.show(PowerLine::ShowAddNum::no);
-    view.m_hero_lvup_exp->m_ShowNum.show(ExperienceLine::ShowNum::no);
+    view.m_hero_lvup_atk->m_ShowNum.show(false);
+    view.m_hero_lvup_atk->m_ShowAddNum.show(false);
+    view.m_hero_lvup_exp->m_ShowNum.show(false);
     view.m_atkShow->play({this, &HeroLevelUpView::CountPower});
 }
 
@@ -130,10 +130,10 @@ static void count(ui::TextField* text, int to, ui::Transition* beats, const engi
 void HeroLevelUpView::CountPower() {
     PATCHABLE(HeroLevelUpView::CountPower);
     PowerLine* line = mContentPane()->m_hero_lvup_atk;
-    line->m_ShowNum.show(PowerLine::ShowNum::yes);
+    line->m_ShowNum.show(true);
     count(line->m_atkLastText, Power(m_hero.level), line->m_t0,
           {this, [this, line] {
-               line->m_ShowAddNum.show(PowerLine::ShowAddNum::yes);
+               line->m_ShowAddNum.show(true);
                mContentPane()->m_expShow->play({this, &HeroLevelUpView::CountExperience});
            }});
 }
@@ -141,7 +141,7 @@ void HeroLevelUpView::CountPower() {
 void HeroLevelUpView::CountExperience() {
     PATCHABLE(HeroLevelUpView::CountExperience);
     ExperienceLine* line = mContentPane()->m_hero_lvup_exp;
-    line->m_ShowNum.show(ExperienceLine::ShowNum::yes);
+    line->m_ShowNum.show(true);
     count(line->m_expAddText, m_experience, line->m_t0, {});
 }
 

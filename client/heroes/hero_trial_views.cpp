@@ -62,11 +62,9 @@ void HeroTrialView::ItemRenderer(int index, ui::Widget* row) {
     item.setVisible(hero && trial);
     if (!hero || !trial) return;
     using State = UI_trialItem::State;
-    using Next = UI_trialItem::Next;
-    using Strong = UI_trialItem::MeetPowerCtrl;
     item.m_state.show(index < hero->heroTrialLevel ? State::passed : State::open);
-    item.m_next.show(index == hero->heroTrialLevel ? Next::yes : Next::no);
-    item.m_meetPowerCtrl.show(hero->combat >= trial->power_demand ? Strong::yes : Strong::no);
+    item.m_next.show(index == hero->heroTrialLevel);
+    item.m_meetPowerCtrl.show(hero->combat >= trial->power_demand);
     item.m_trialName->setText(UIHepler::GetString(trial->name));
     item.m_heroMeetPower->setText(hero->name);
     item.m_heroPowerTxt->setText(std::to_string(trial->power_demand));

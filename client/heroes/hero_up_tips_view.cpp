@@ -74,8 +74,8 @@ void HeroUpTipsView::TopRender(int index, ui::Widget* row) {
     HeroCard::Show(card, *hero);
     // The cards may be there, and gold or runes not yet.
     const bool ready = hero->CheckLevelUp();
-    card.m_showarrow->setSelectedIndex(ready);
-    card.m_number->m_canlevelCon->setSelectedIndex(ready);
+    card.m_showarrow.show(ready);
+    card.m_number->m_canlevelCon.show(ready);
     card.setGreyed(!ready);
     if (ready) m_CurViewHeros.push_back(hero->ID);
     card.onClick.set([hero] { HeroSys::inst().ShowHeroInfo(hero); });

@@ -173,8 +173,7 @@ void HeroView::AddTeamCallback(const GC_Hero_AddTeam_Rspd& reply) {
 
 void HeroView::ShowTalentPoints() {
     PATCHABLE(HeroView::ShowTalentPoints);
-    using News = HeroUI::UI_trainBtn::News;
-    hero_Pane->m_talentBtn->m_news.show(TalentProxy::inst().data.TalentPoint > 0 ? News::some : News::none);
+    hero_Pane->m_talentBtn->m_news.show(TalentProxy::inst().data.TalentPoint > 0);
 }
 
 void HeroView::Traing_Event() {

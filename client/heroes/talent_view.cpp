@@ -95,12 +95,12 @@ void TalentView::ShowTalent(const TalentConfig& row) {
     if (!cell) return;
     const int level = TalentProxy::inst().LevelOf(row.ID);
     cell->setVisible(true);
-    cell->m_light.show(UI_TalentItem::Light::no);
-    cell->m_activate.show(level > 0 ? UI_TalentItem::Activate::yes : UI_TalentItem::Activate::no);
+    cell->m_light.show(false);
+    cell->m_activate.show(level > 0);
     cell->m_Icon->setUrl(UIHepler::GetTalentIcon(row.ID));
     cell->m_level->setText(engine::format("{0}/{1}", level, row.maxlevel));
     const TalentConfig* below = TalentConfigManager::Instance().GetConfig(row.condition);
-    cell->m_parent.show(below ? UI_TalentItem::Parent::yes : UI_TalentItem::Parent::no);
+    cell->m_parent.show(below);
     constexpr float rowHeight = 210, cellHeight = 175;
     if (below)
         cell->m_parentline->setHeight(static_cast<float>(below->position / 10 - row.position / 10) * rowHeight -
@@ -110,12 +110,11 @@ void TalentView::ShowTalent(const TalentConfig& row) {
 void TalentView::OnTatlenClick(int cell) {
     PATCHABLE(TalentView::OnTatlenClick, cell);
     ui::List& list = *mContentPane()->m_list;
-    using Light = UI_TalentItem::Light;
-    const auto light = [&](int which, Light on) {
+    const auto light = [&](int which, bool on) {
         if (auto* shown = static_cast<UI_TalentItem*>(list.childAt(which))) shown->m_light.show(on);
     };
-    light(currentSelectIndex, Light::no);
-    light(cell, Light::yes);
+    light(currentSelectIndex, false);
+    light(cell, true);
     currentSelectIndex = cell;
     for (const TalentConfig* row :
          TalentConfigManager::Instance().GetConfigListByType(TalentProxy::inst().currTalentType))
@@ -160,13 +159,12 @@ void TalentView::SetDetailInfo() {
                     : talents.data.TalentPoint < row.condition2                 ? Why::points
                                                                                 : Why::none;
     view.m_why.show(why);
-    view.m_upgrade.show(why == Why::none ? UI_TalentView::Upgrade::yes : UI_TalentView::Upgrade::no);
+    view.m_upgrade.show(why == Why::none);
 }
 
 void TalentView::OnUpgradeClick() {
     PATCHABLE(TalentView::OnUpgradeClick);
-    if (m_selected && mContentPane()->m_upgrade.shows(UI_TalentView::Upgrade::yes))
-        TalentProxy::inst().TalentLevelUp(m_selected->ID);
+    if (m_selected && mContentPane()->m_upgrade.isOn()) TalentProxy::inst().TalentLevelUp(m_selected->ID);
 }
 
 void TalentView::OnResetClick() {

@@ -20,6 +20,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/social/mail_proxy.h"
+#include "client/social/mail_sys.h"
 #include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
@@ -86,7 +87,7 @@ void BattleMainView::OnHide() {
     PATCHABLE(BattleMainView::OnHide);
     m_shine.stop();
     m_menuListens.stop();
-    mContentPane()->m_showOtherBtn->setSelectedIndex(0);
+    mContentPane()->m_showOtherBtn.show(false);
 }
 
 // ---- Buttons
@@ -126,7 +127,10 @@ void BattleMainView::SetBtnClickEvent() {
     view.m_mask->onClick.set({this, &BattleMainView::PopupOtherView});
     view.m_settingBtn->onClick.set(fromMenu("SettingView"));
     view.m_historyBtn->onClick.set(fromMenu("HistoryView"));
-    view.m_mailBtn->onClick.set(fromMenu("MailView"));
+    view.m_mailBtn->onClick.set([this] {
+        PopupOtherView();
+        MailSys::inst().ShowMailView();
+    });
     view.m_achievementBtn->onClick.set(fromMenu("AchieveView"));
     view.m_rankingBtn->onClick.set(open("AchieveView"));
     view.m_friendBtn->onClick.set(open("RankingView"));
@@ -160,11 +164,10 @@ void BattleMainView::TellNextRank() {
 
 void BattleMainView::PopupOtherView() {
     PATCHABLE(BattleMainView::PopupOtherView);
-    ui::Controller* menu = mContentPane()->m_showOtherBtn;
-    menu->setSelectedIndex(1 - menu->selectedIndex());
+    const ui::Switch<> menu = mContentPane()->m_showOtherBtn;
+    menu.show(!menu.isOn());
     m_menuListens.stop();
-    if (menu->selectedIndex() == 1)
-        m_menuListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &BattleMainView::PopupOtherView);
+    if (menu.isOn()) m_menuListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &BattleMainView::PopupOtherView);
 }
 
 void BattleMainView::OnSwipeGesture(engine::Vec2 way) {
@@ -179,8 +182,8 @@ void BattleMainView::ShowFights() {
     UI_BattleMainUI& view = *mContentPane();
     const int opensAt = WorldParconfigManager::Instance().GetValue(freeFightRank);
     const int rank = gameDataPorx::inst()._data.rank;
-    view.m_showNewBattleCtrl->setSelectedIndex(rank >= opensAt - 1 ? 1 : 0);
-    view.m_unLockFreeFightCtrl->setSelectedIndex(rank >= opensAt ? 1 : 0);
+    view.m_showNewBattleCtrl.show(rank >= opensAt - 1);
+    view.m_unLockFreeFightCtrl.show(rank >= opensAt);
     view.m_n269->setVar("rank", std::to_string(opensAt))->applyVars();
 }
 
@@ -215,7 +218,7 @@ void BattleMainView::RefreshUserInfo() {
     PATCHABLE(BattleMainView::RefreshUserInfo);
     UI_BattleMainUI& view = *mContentPane();
     const gameData& player = gameDataPorx::inst()._data;
-    view.m_isBind->setSelectedIndex(1);
+    view.m_isBind.show(true);
     view.m_BindCom->m_BindType->setSelectedIndex(1);
     view.m_userNameText->setText(player.nickName);
     if (const auto& pass = BattleMainProxy::inst().battleMainData.mazeData.passport)
@@ -266,7 +269,7 @@ void BattleMainView::ShowNewRank() {
 void BattleMainView::ShowGuild() {
     PATCHABLE(BattleMainView::ShowGuild);
     const bool isMember = !gameDataPorx::inst()._data.guildId.empty();
-    mContentPane()->m_HasGuild->setSelectedIndex(isMember ? 1 : 0);
+    mContentPane()->m_HasGuild.show(isMember);
     mContentPane()->m_guildName_none->setText(noGuild);
     const GuildInfoData& guild = GuildProxy::inst().GuildInfo;
     mContentPane()->m_guildName->setText(guild.guildName);

@@ -95,12 +95,12 @@ void ChestInfoView::SetState(const BattleChest& chest, const BattleChestInfo& in
     UI_ChestInfo& view = *mContentPane();
     const bool isFree = info.currentUnlockPosition == -1, isThis = info.currentUnlockPosition == chest.position;
     const bool hasAdvert = isThis && chest.canAd && gameDataPorx::inst()._data.adFreeChestCount > 0;
-    view.m_freeUnlock->setSelectedIndex(info.freeUnlock ? 1 : 0);
-    view.m_state->setSelectedIndex(isFree ? 0 : 1);
-    view.m_canUnlock->setSelectedIndex(isFree ? 1 : 0);
-    view.m_selfUnlocking->setSelectedIndex(isThis ? 1 : 0);
-    view.m_isShowTips->setSelectedIndex(!isFree && !isThis ? 1 : 0);
-    view.m_showAdBtn->setSelectedIndex(hasAdvert ? 1 : 0);
+    view.m_freeUnlock.show(info.freeUnlock);
+    view.m_state.show(!isFree);
+    view.m_canUnlock.show(isFree);
+    view.m_selfUnlocking.show(isThis);
+    view.m_isShowTips.show(!isFree && !isThis);
+    view.m_showAdBtn.show(hasAdvert);
     view.m_startUnlocakTime->setText(UIHepler::GetTimeStr(chest.cdTime, 2));
     ShowPrice(chest.cdTime);
     UpdateTime();
@@ -139,9 +139,9 @@ void ChestInfoView::SetQueueState(const BattleChest& chest, const BattleChestInf
 void ChestInfoView::SetKeyUnlockState(const BattleChest& chest, const BattleChestInfo& info) {
     PATCHABLE(ChestInfoView::SetKeyUnlockState, chest, info);
     const bool offered = info.keyOpening && chest.costKey > 0 && info.currentUnlockPosition != chest.position;
-    mContentPane()->m_useKeyCtrl->setSelectedIndex(offered ? 1 : 0);
+    mContentPane()->m_useKeyCtrl.show(offered);
     mContentPane()->m_keyUnlocakPrice->setText(engine::format("{0}/{1}", info.keyCount, chest.costKey));
-    mContentPane()->m_keyEnough->setSelectedIndex(info.keyCount >= chest.costKey ? 1 : 0);
+    mContentPane()->m_keyEnough.show(info.keyCount >= chest.costKey);
 }
 
 // ---- Ways to open it

@@ -80,8 +80,8 @@ void HeadView::RendererItem(int index, ui::Widget* row) {
     Kind& kind = *Tab();
     const HeadPortraitConfig& head = *kind.owned.at(static_cast<size_t>(index));
     auto& cell = dynamic_cast<UI_headItem&>(*row);
-    cell.m_selectedCtrl->setSelectedIndex(index == kind.selected ? 1 : 0);
-    cell.m_stateCtrl->setSelectedIndex(head.ID == kind.worn ? 1 : 0);
+    cell.m_selectedCtrl.show(index == kind.selected);
+    cell.m_stateCtrl.show(head.ID == kind.worn);
     cell.m_headNameTxt->setText(UIHepler::GetString(head.name));
     cell.m_headIcon->setUrl(UIHepler::GetItemSmallIcon(head.ID));
     cell.onClick.set([this, index] {
@@ -102,7 +102,7 @@ void HeadView::SetTopData() {
     view.m_decNameTxt->setText(UIHepler::GetString(shown->dec));
     const OneItem* item = ItemProxy::inst().GetItemData(shown->ID);
     const int left = item ? item->expireTime : 0;
-    view.m_showRemainTime->setSelectedIndex(left > 0 ? 1 : 0);
+    view.m_showRemainTime.show(left > 0);
     view.m_time->setVar("time", UIHepler::GetTimeStr(left, 2))->applyVars();
 }
 

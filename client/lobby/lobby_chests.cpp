@@ -48,13 +48,13 @@ void BattleMainView::SetBattleBoxItem(UI_battleBoxItem& slot, const BattleChest&
     PATCHABLE(BattleMainView::SetBattleBoxItem, slot, chest);
     const chestConfig* row = ChestconfigManager::Instance().GetConfig(chest.chestId);
     const bool arrives = row && slot.m_HideCtr.shows(UI_battleBoxItem::HideCtr::empty);
-    slot.m_HideCtr.show(row ? UI_battleBoxItem::HideCtr::chest : UI_battleBoxItem::HideCtr::empty);
+    slot.m_HideCtr.show(row);
     if (!row) return slot.m_stateCtr.show(Slot::empty);
     if (arrives) slot.m_t0->play();
     const int position = chest.position;
     slot.onClick.set([position] { BattleMainSys::inst().ShowBattleInfoView(position); });
     slot.m_level->setVar("level", std::to_string(row->limit_rk))->applyVars();
-    slot.m_isSpeedUp->setSelectedIndex(chest.isSpeedUp ? 1 : 0);
+    slot.m_isSpeedUp.show(chest.isSpeedUp);
     slot.m_lockStateCtrl.show(lockOf(*BattleMainProxy::inst().battleMainData.battleChestInfo, chest));
     ChestFigure::Show(slot.m_chest, chest.chestId);
 

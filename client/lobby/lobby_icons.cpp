@@ -43,9 +43,6 @@ static const ActivityModel& activities() {
 static std::string clockTime(int seconds) {
     return TimeUtils::SecondsToTimeString(seconds, "{0:00}:{1:00}:{2:00}");
 }
-static void show(ui::Controller* page, bool on) {
-    page->setSelectedIndex(on ? 1 : 0);
-}
 
 void BattleMainView::RefreshActivity() {
     PATCHABLE(BattleMainView::RefreshActivity);
@@ -69,10 +66,10 @@ void BattleMainView::RefreshFreeChest() {
     BattleMainUI::UI_freeChestIcon& icon = *mContentPane()->m_freeChest;
     const VipPassData pass = activities().vipPassData.value_or(VipPassData());
     icon.onClick.clear();
-    show(mContentPane()->m_isFreeChest, pass.freeChestCount > 0 || pass.adChestCount > 0);
+    mContentPane()->m_isFreeChest.show(pass.freeChestCount > 0 || pass.adChestCount > 0);
     icon.m_achieveRedPoint->m_count->setText(std::to_string(pass.freeChestCount));
-    show(icon.m_isDouble, pass.freeChestCount > 1);
-    show(icon.m_isAd, pass.freeChestCount < 1);
+    icon.m_isDouble.show(pass.freeChestCount > 1);
+    icon.m_isAd.show(pass.freeChestCount < 1);
     if (pass.freeChestCount > 0)
         icon.onClick.set([] { ActivityProxy::inst().OpenFreeChest(); });
     else if (pass.adChestCount > 0)
@@ -86,8 +83,8 @@ void BattleMainView::RefreshFristRecharge() {
     const bool bought = offer.buyStatus != 0;
     icon.onClick.clear();
     icon.m_t0->stop();
-    show(mContentPane()->m_isFristRecharge, offer.isOpen && (!bought || offer.dayRewardState != 0));
-    show(icon.m_isBuy, bought);
+    mContentPane()->m_isFristRecharge.show(offer.isOpen && (!bought || offer.dayRewardState != 0));
+    icon.m_isBuy.show(bought);
     if (bought) {
         icon.m_t0->play();
         icon.onClick.set([] { ActivitySys::inst().ShowDailyOfferView(); });
@@ -101,7 +98,7 @@ void BattleMainView::RefreshVip() {
     PATCHABLE(BattleMainView::RefreshVip);
     const bool offered = ShopProxy::inst().shopDatas.vipOpening && !ActivityProxy::inst().IsActivateVIP() &&
                          gameDataPorx::inst()._data.rank >= parameter(passesFromRank);
-    show(mContentPane()->m_isVip, offered);
+    mContentPane()->m_isVip.show(offered);
     mContentPane()->m_vipIcon->onClick.set([] { uiWindowManager::inst().ShowWindow("VipInfoView"); });
 }
 
@@ -109,13 +106,13 @@ void BattleMainView::RefreshMonthCard() {
     PATCHABLE(BattleMainView::RefreshMonthCard);
     const bool offered = ShopProxy::inst().shopDatas.monthCardOpening && !ActivityProxy::inst().IsActivateMonthCard() &&
                          gameDataPorx::inst()._data.rank >= parameter(passesFromRank);
-    show(mContentPane()->m_isMonthCard, offered);
+    mContentPane()->m_isMonthCard.show(offered);
     mContentPane()->m_monthcardIcon->onClick.set([] { uiWindowManager::inst().ShowWindow("MonthCardInfoView"); });
 }
 
 // How many of several offers there are, on the icon's red point.
-static void showCount(ui::Controller* shown, ui::Component* point, int count, int from) {
-    show(shown, count >= from);
+static void showCount(ui::Switch<> shown, ui::Component* point, int count, int from) {
+    shown.show(count >= from);
     if (auto* text = point->child<ui::TextField>("count")) text->setText(std::to_string(count));
 }
 
@@ -123,7 +120,7 @@ void BattleMainView::RefreshLimitedRecharge() {
     PATCHABLE(BattleMainView::RefreshLimitedRecharge);
     BattleMainUI::UI_LimitedchargeCom& icon = *mContentPane()->m_LimitedCharge;
     const PackageOffers offers = activities().LimitedPackageData.value_or(PackageOffers());
-    show(mContentPane()->m_isLimitedRecharge, offers.isOpen);
+    mContentPane()->m_isLimitedRecharge.show(offers.isOpen);
     showCount(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(offers.packageList.size()), 2);
     icon.onClick.set([] { ActivitySys::inst().ShowLimitedChargeView(false); });
 }
@@ -132,8 +129,8 @@ void BattleMainView::RefreshRemainRecharge() {
     PATCHABLE(BattleMainView::RefreshRemainRecharge);
     BattleMainUI::UI_RemainchargeCom& icon = *mContentPane()->m_RemainCharge;
     const PackageOffers offers = activities().LimitedTimePackageData.value_or(PackageOffers());
-    show(mContentPane()->m_isRemainRecharge,
-         offers.isOpen && gameDataPorx::inst()._data.cup >= parameter(weeklyOffersFromCups));
+    mContentPane()->m_isRemainRecharge.show(offers.isOpen &&
+                                            gameDataPorx::inst()._data.cup >= parameter(weeklyOffersFromCups));
     const auto left = std::ranges::count_if(
         offers.packageList, [](const PackageOffer& offer) { return offer.buyCount < offer.buyCountLimit; });
     showCount(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(left), 1);
@@ -143,7 +140,7 @@ void BattleMainView::RefreshRemainRecharge() {
 void BattleMainView::RefreshExtraGem() {
     PATCHABLE(BattleMainView::RefreshExtraGem);
     const TimedOffer offer = activities().extraGemPackageData.value_or(TimedOffer());
-    show(mContentPane()->m_isExtraGem, offer.isOpen && offer.remainTime > 0);
+    mContentPane()->m_isExtraGem.show(offer.isOpen && offer.remainTime > 0);
     mContentPane()->m_ExtraGemIcon->m_cdText->setText(UIHepler::GetTimeStr(offer.remainTime, 1));
     mContentPane()->m_ExtraGemIcon->onClick.set([] { ActivitySys::inst().ShowExtraGemView(false); });
 }
@@ -165,7 +162,7 @@ void BattleMainView::RefreshGloryRoadTips() {
     BattleMainUI::UI_GloryRoadTipsCom& strip = *mContentPane()->m_gloryRoadCom;
     const std::vector<GloryRoadData> rewards =
         ActivityProxy::inst().GetGloryRoadDataByRank(gameDataPorx::inst()._data.rank);
-    show(mContentPane()->m_showGloryRoad, !rewards.empty());
+    mContentPane()->m_showGloryRoad.show(!rewards.empty());
     ui::Loader* const places[] = {strip.m_reward1, strip.m_reward2, strip.m_reward3, strip.m_reward4};
     int last = 0;
     for (size_t i = 0; i < std::size(places); ++i) {
@@ -186,10 +183,10 @@ void BattleMainView::RefreshWeekDailyGift() {
     BattleMainUI::UI_WeekGiftCom& icon = *mContentPane()->m_weekGift;
     const WeekDailyGiftData offer = activities().weekDailyGiftData.value_or(WeekDailyGiftData());
     const Itemconfig* item = ItemconfigManager::Instance().GetConfig(offer.rewarad.itemId);
-    show(mContentPane()->m_showWeekGift, offer.opening && item);
+    mContentPane()->m_showWeekGift.show(offer.opening && item);
     if (!offer.opening || !item) return;
     icon.m_icon->setUrl(UIHepler::GetItemBigIcon(item->ID));
-    show(icon.m_itemType, item->type == E_ItemType::HERO);
+    icon.m_itemType.show(item->type == E_ItemType::HERO);
     icon.m_QualityCtrl->setSelectedIndex(item->quality - 1);
     icon.m_countTxt->setText(engine::format("X{0}", offer.rewarad.count));
     RefreshWeekDailyGiftTime();
@@ -221,11 +218,11 @@ void BattleMainView::RefreshChallenge() {
     const int opensAt = parameter(challengeFromRank);
     const bool open = player.rankMax >= opensAt;
     // One rank before, it shows what comes.
-    show(mContentPane()->m_showChallengeItem, challenge.opening && (open || player.rank + 1 == opensAt));
-    show(icon.m_unLockCtrl, open);
+    mContentPane()->m_showChallengeItem.show(challenge.opening && (open || player.rank + 1 == opensAt));
+    icon.m_unLockCtrl.show(open);
     icon.setTouchable(open);
     icon.m_n4->setVar("rank", std::to_string(opensAt))->applyVars();
-    show(icon.m_showRedPointCtrl, open && challenge.redPointCount > 0);
+    icon.m_showRedPointCtrl.show(open && challenge.redPointCount > 0);
     icon.m_redPoint->m_count->setText(std::to_string(challenge.redPointCount));
     icon.onClick.set([] { ActivitySys::inst().ShowChallengeView(); });
 }
@@ -234,7 +231,7 @@ void BattleMainView::RefreshPiggy(bool ani) {
     PATCHABLE(BattleMainView::RefreshPiggy, ani);
     const PiggyChestData bank = ShopProxy::inst().shopDatas.piggyChestData.value_or(PiggyChestData());
     const bool full = bank.opening && bank.progress >= bank.progressMax;
-    mContentPane()->m_pigglyShow->setSelectedIndex(full ? 0 : 1);
+    mContentPane()->m_pigglyShow.show(!full);
     mContentPane()->m_piggyBreathe->stop();
     if (full) mContentPane()->m_piggyBreathe->play({}, -1);
 }
@@ -243,7 +240,7 @@ void BattleMainView::RefreshFriendlyBattleState() {
     PATCHABLE(BattleMainView::RefreshFriendlyBattleState);
     if (!mContentPane()) return;
     const bool invited = FriendProxy::inst().isBattleOpening();
-    show(mContentPane()->m_friendlyBattleCtrl, invited);
+    mContentPane()->m_friendlyBattleCtrl.show(invited);
     mContentPane()->m_friendlyBattleAni->stop();
     mContentPane()->m_friendBtn->setScale(1, 1);
     if (invited) mContentPane()->m_friendlyBattleAni->play({}, -1);
@@ -265,7 +262,7 @@ void BattleMainView::RefreshMaze() {
     using State = UI_BattleMainUI::MazePassState;
     UI_BattleMainUI& view = *mContentPane();
     const MazeData& maze = BattleMainProxy::inst().battleMainData.mazeData;
-    show(view.m_mazeAward, false);
+    view.m_mazeAward.show(false);
     if (!maze.passport || maze.passport->opening != 1 || !uiWindowManager::IsBuilt("MazePassView"))
         return view.m_mazePassState.show(State::none);
     view.m_mazeIcom->setUrl(engine::format("ui://common/bg_BP_season{0}", maze.passport->iconUrl));
@@ -274,7 +271,7 @@ void BattleMainView::RefreshMaze() {
         view.m_mazePassState.show(waits ? State::next : State::wins);
         showWins(view, maze);
         view.m_nextTierRemainTImeTxt->setText(UIHepler::GetTimeStr(maze.lockRemainTime, 2));
-        return show(view.m_mazeAward, maze.awardTire != -1);
+        return view.m_mazeAward.show(maze.awardTire != -1);
     }
     if (maze.passport->seasonRemainTime > 0) {
         view.m_mazePassState.show(State::rank);
@@ -315,8 +312,8 @@ void BattleMainView::UpdateRemainTime() {
 
 // ---- Red points
 
-static void showPoint(ui::Controller* shown, BattleMainUI::UI_redPoint* point, int count) {
-    show(shown, count > 0);
+static void showPoint(ui::Switch<> shown, BattleMainUI::UI_redPoint* point, int count) {
+    shown.show(count > 0);
     if (count > 0) point->m_count->setText(std::to_string(count));
 }
 
@@ -341,7 +338,7 @@ void BattleMainView::MailRedPoint(int redPointNum) {
 void BattleMainView::RefreshExpeditionRedPoint() {
     PATCHABLE(BattleMainView::RefreshExpeditionRedPoint);
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
-    show(mContentPane()->m_ExpeditionBtn->m_expeditionRedPointCtrl, box && box->boxState != ERuneBoxState::Opened);
+    mContentPane()->m_ExpeditionBtn->m_expeditionRedPointCtrl.show(box && box->boxState != ERuneBoxState::Opened);
 }
 
 // ---- Runes on their way

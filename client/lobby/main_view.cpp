@@ -95,7 +95,7 @@ void MainView::AddListeners() {
 void MainView::OnShown() {
     PATCHABLE(MainView::OnShown);
     UI_MainUI& view = *mContentPane();
-    view.m_isShowGm.show(GameConfig::m_OpenGMInput ? UI_MainUI::IsShowGm::shown : UI_MainUI::IsShowGm::hidden);
+    view.m_isShowGm.show(GameConfig::m_OpenGMInput);
     RefreshPage();
     ShopProxy::inst().CheckPay(0);
     ShopSys::inst().CheckShopRedPoint();
@@ -103,7 +103,7 @@ void MainView::OnShown() {
     LoadVfx();
     InitMainUI();
     BattleMainSys::inst().ShowGetAsset();
-    view.m_basebar->m_ShowStart.show(UI_baseBar::ShowStart::hidden);
+    view.m_basebar->m_ShowStart.show(false);
     setSortingOrder(100);
     view.m_typetitle->setText(tabs.at(static_cast<size_t>(view.m_mianbottomCon->selectedIndex())).title);
     TaskDataProx::inst().TaskRqstEvent();
@@ -234,7 +234,7 @@ void MainView::ShowRedCoin(MainUIType uitype, bool isShow, int num) {
     PATCHABLE(MainView::ShowRedCoin, uitype, isShow, num);
     auto* button = dynamic_cast<UI_mainBottom*>(GetBottomButton(static_cast<int>(uitype)));
     if (!button) return;
-    button->m_herocountCon.show(isShow ? UI_mainBottom::HerocountCon::news : UI_mainBottom::HerocountCon::none);
+    button->m_herocountCon.show(isShow);
     button->m_redPoint->m_count->setText(num > 0 ? std::to_string(num) : "");
 }
 
@@ -278,7 +278,7 @@ void MainView::ExpChange(int changeExp) {
     PATCHABLE(MainView::ExpChange, changeExp);
     if (changeExp <= 0) return;
     UI_MainUI& view = *mContentPane();
-    view.m_ShowExp.show(UI_MainUI::ShowExp::shown);
+    view.m_ShowExp.show(true);
     view.m_expAni->m_ASSET.show(Asset::exp);
     view.m_expAniT->stop();
     view.m_expAniT->play();

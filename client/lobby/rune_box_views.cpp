@@ -66,8 +66,8 @@ void RuneBoxView::OnInit() {
     const auto open = [] { BattleMainProxy::inst().RuneBoxOpenRqst(); };
     view.m_openBtn->onClick.set(open);
     view.m_open2Btn->onClick.set(open);
-    view.m_tipBtn->onClick.set([&view] { view.m_showPopTips->setSelectedIndex(1); });
-    view.m_popTipsMask->onClick.set([&view] { view.m_showPopTips->setSelectedIndex(0); });
+    view.m_tipBtn->onClick.set([&view] { view.m_showPopTips.show(true); });
+    view.m_popTipsMask->onClick.set([&view] { view.m_showPopTips.show(false); });
 }
 
 void RuneBoxView::AddListeners() {
@@ -79,7 +79,7 @@ void RuneBoxView::AddListeners() {
 
 void RuneBoxView::OnShown() {
     PATCHABLE(RuneBoxView::OnShown);
-    mContentPane()->m_showPopTips->setSelectedIndex(0);
+    mContentPane()->m_showPopTips.show(false);
     BattleMainProxy::inst().RuneBoxDataRqst();
     RefreshUI();
 }
@@ -93,9 +93,9 @@ void RuneBoxView::RefreshUI() {
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
     if (!box) return;
     const int left = box->levelUpCountLimit - box->levelUpCount;
-    view.m_upgrade->setSelectedIndex(left > 0 ? 1 : 0);
+    view.m_upgrade.show(left > 0);
     view.m_state.show(static_cast<State>(box->boxState));
-    view.m_isActive->setSelectedIndex(view.m_state.shows(State::off) && covers(ownRunes(), needsToWake(*box)) ? 1 : 0);
+    view.m_isActive.show(view.m_state.shows(State::off) && covers(ownRunes(), needsToWake(*box)));
     view.m_upgradeTips->setVar("count", std::to_string(left))
         ->setVar("max", std::to_string(box->levelUpCountLimit))
         ->applyVars();

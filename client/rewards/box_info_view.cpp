@@ -46,7 +46,7 @@ void BoxInfoView::SetTitle(const BoxInfoData& box) {
     view.m_ranktitle->setVar("num", std::to_string(item ? item->limit_rk : 1))->applyVars();
     // A challenge chest's id ends in the wins that it is for.
     const bool forWins = chest && (chest->chest_type == 91 || chest->chest_type == 92);
-    view.m_challengeChestCtrl->setSelectedIndex(forWins ? 1 : 0);
+    view.m_challengeChestCtrl.show(forWins);
     view.m_winCountTitle->setVar("num", std::to_string(box.itemId % 100))->applyVars();
 }
 
@@ -55,10 +55,9 @@ void BoxInfoView::SetPrice(const BoxInfoData& box) {
     UI_BoxInfo& view = *mContentPane();
     const bool withMoney = box.currencyType == E_CurrencyType::LEGAL_TENDER;
     const int item = ShopProxy::ItemOf(box.currencyType);
-    view.m_isBuy->setSelectedIndex(box.isBuy ? 0 : 1);
-    view.m_showCurrency->setSelectedIndex(withMoney ? 0 : 1);
-    view.m_currencyCountCtrl->setSelectedIndex(withMoney || gameDataPorx::inst().GetItemCount(item) >= box.price ? 1
-                                                                                                                 : 0);
+    view.m_isBuy.show(!box.isBuy);
+    view.m_showCurrency.show(!withMoney);
+    view.m_currencyCountCtrl.show(withMoney || gameDataPorx::inst().GetItemCount(item) >= box.price);
     if (!box.isBuy) return;
     view.m_value->setText(engine::format("{0:N0}", box.price));
     if (!withMoney) view.m_icon->setUrl(ShopProxy::inst().GetCurrencyUrl(box.currencyType, 0));
@@ -93,7 +92,7 @@ void BoxInfoView::setItems(const BoxInfoData& box) {
     list.itemRenderer = [&](int index, ui::Widget* row) {
         const Content& one = contents[static_cast<size_t>(index)];
         auto& line = dynamic_cast<UI_BoxItemInfoItem&>(*row);
-        line.m_isLeast->setSelectedIndex(one.sure ? 1 : 0);
+        line.m_isLeast.show(one.sure);
         line.m_nameText->setText(one.name);
         line.m_icon->setUrl(ShopProxy::inst().GetCurrencyUrl(one.icon, 0));
         line.m_count->setText(one.least == one.most ? engine::format("{0:N0}", one.most)

@@ -74,7 +74,7 @@ void OpenBoxView::OnShown() {
     m_next = currItemIndex = 0;
     m_waits = m_goesOn = m_leaves = false;
     currAnimSpeed = 1;
-    mContentPane()->m_showVfxCtr->setSelectedIndex(0);
+    mContentPane()->m_showVfxCtr.show(false);
     mContentPane()->m_ShowVfx.show(Glow::none);
     mContentPane()->m_icon->setVisible(false);
     if (request && request->type == E_ItemShowType::OpenChest)
@@ -111,7 +111,7 @@ void OpenBoxView::ShowItem() {
     if (m_next >= itemList.size()) return ShowDisplayReward();
     currentItem = itemList[m_next++];
     mContentPane()->m_ItemCountText->setText(std::to_string(itemList.size() - m_next));
-    mContentPane()->m_ShowItemCtr->setSelectedIndex(0);
+    mContentPane()->m_ShowItemCtr.show(false);
     SetItemType(currentItem);
     OpenChestModelAni(currentItem);
 }
@@ -120,13 +120,13 @@ void OpenBoxView::ShowItem() {
 static void fill(UI_openBoxItem& card, const OneItem& item) {
     const Itemconfig* row = ItemconfigManager::Instance().GetConfig(item.itemId);
     const int quality = rarity(item);
-    card.m_isHero->setSelectedIndex(quality > 0 ? 0 : 1);
+    card.m_isHero.show(quality <= 0);
     if (quality > 0) card.m_Quality->setSelectedIndex(quality - 1);
     card.m_name->setText(row ? UIHepler::GetString(row->name) : "");
     const std::string count = engine::format("{0:N0}", item.count);
     card.m_AddHeroNumText->setVar("num", count)->applyVars();
     card.m_AddNumText->setVar("num", count)->applyVars();
-    card.m_isNew->setSelectedIndex(OpenBoxProxy::inst().newItems.contains(item.itemId) ? 1 : 0);
+    card.m_isNew.show(OpenBoxProxy::inst().newItems.contains(item.itemId));
 }
 
 void OpenBoxView::SetItemType(const OneItem& item) {
@@ -151,8 +151,8 @@ void OpenBoxView::CardShow() {
     UI_OpenBoxUI& view = *mContentPane();
     if (view.m_opened.shows(Page::list)) return;
     view.m_icon->setVisible(true);
-    view.m_ShowItemCtr->setSelectedIndex(1);
-    view.m_showVfxCtr->setSelectedIndex(1);
+    view.m_ShowItemCtr.show(true);
+    view.m_showVfxCtr.show(true);
     view.m_ShowItem->play();
     view.m_ShowItem->setTimeScale(currAnimSpeed);
     PlayRewardSound();
@@ -185,7 +185,7 @@ void OpenBoxView::MoveToList() {
     PATCHABLE(OpenBoxView::MoveToList);
     UI_OpenBoxUI& view = *mContentPane();
     m_waits = false;
-    view.m_showVfxCtr->setSelectedIndex(0);
+    view.m_showVfxCtr.show(false);
     MusicManager::inst().PlaySound("GetCards");
     UI_openBoxItem* place = AddItem(currentItem);
     place->setAlpha(0);
@@ -264,7 +264,7 @@ void OpenBoxView::ShowDisplayReward() {
     PATCHABLE(OpenBoxView::ShowDisplayReward);
     ClearGlow();
     mContentPane()->m_opened.show(Page::list);
-    mContentPane()->m_ShowItemCtr->setSelectedIndex(0);
+    mContentPane()->m_ShowItemCtr.show(false);
 }
 
 void OpenBoxView::ShowAllItesm() {
@@ -277,7 +277,7 @@ void OpenBoxView::ShowAllItesm() {
     if (moveTween) moveTween->kill();
     if (shrinkTween) shrinkTween->kill();
     view.m_icon->setVisible(false);
-    view.m_showVfxCtr->setSelectedIndex(0);
+    view.m_showVfxCtr.show(false);
     for (ui::Widget* card : view.m_ItemList->children()) card->setAlpha(1);
     idis = engine::startRoutine(this, ShowItems());
 }

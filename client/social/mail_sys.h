@@ -1,10 +1,30 @@
 #pragma once
 
 #include "client/core/system_registry.h"
+#include "common/messages/social.h"
 
-// Drives the mail windows. The feature is still to come.
+// Opens the letter box, its letters and the window in which the player writes to the makers; keeps them and the lobby's
+// red point up to date.
 class MailSys : public TSingletonHotfix<MailSys>, public IGameSystem {
   public:
-    void OnEnter() override {}
-    void ShowFeedbackView() {}
+    void OnEnter() override;
+
+    void ShowMailView();
+    void ShowMailInfoView(int mailId);
+    void ShowFeedbackView();
+    void ReflashMailView();
+    void RefalshMailInfoView();
+    // Tells the lobby how many letters want the player.
+    void CheckMailRedPoint();
+    void LoadLocalMailData();
+    // The heartbeat has brought news.
+    void RecMailEventsRqst();
+
+  private:
+    void DropExpired();
+    void MailListRspd(const GC_Mail_List_Rspd& reply);
+    void MailClaimedRspd(const GC_Mail_Claimed_Rspd& reply);
+    void MailDeleteRspd(const GC_Mail_Delete_Rspd& reply);
+    void MailReadRspd(const GC_Mail_Read_Rspd& reply);
+    void UserFeedbackRspd(const GC_User_Feedback_Rspd& reply);
 };

@@ -49,7 +49,7 @@ void LoadingView::OnShown() {
     view.m_bar->setValue(0);
     view.m_title->setText("");
     view.m_tips->setText("");
-    view.m_showinfo.show(LoadingContent::Showinfo::shown);
+    view.m_showinfo.show(true);
     view.m_version->setText("Version : " + engine::Device::appVersion());
     view.m_language->setSelectedPage(std::to_string(GameConfig::LanguageId));
 }
@@ -76,14 +76,13 @@ void LoadingView::SetTipsText(const std::string& tips) {
 
 void LoadingView::HideInfo() {
     PATCHABLE(LoadingView::HideInfo);
-    mContentPane()->m_showinfo.show(LoadingContent::Showinfo::hidden);
+    mContentPane()->m_showinfo.show(false);
     setSortingOrder(10);
 }
 
 void LoadingView::SetRightAgeBtnCtrl(bool isShow) {
     PATCHABLE(LoadingView::SetRightAgeBtnCtrl, isShow);
-    mContentPane()->m_rightAgeBtnCtrl.show(isShow ? LoadingContent::RightAgeBtnCtrl::shown
-                                                  : LoadingContent::RightAgeBtnCtrl::hidden);
+    mContentPane()->m_rightAgeBtnCtrl.show(isShow);
 }
 
 void LoadingView::OnBgClick() {

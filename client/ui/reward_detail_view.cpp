@@ -33,8 +33,7 @@ void RewardDetailController::ShowRewardDetail(int rewardId, int, std::string_vie
     common::UI_RewardDetailView& content = *view->mContentPane();
     const engine::Vec2 point = tapped->localTo(&content, {tapped->width() / 2, tapped->height()});
     const bool right = point.x > RightX;
-    using Side = common::UI_RewardDetailView::LeftOrRight;
-    content.m_leftOrRight.show(right ? Side::right : Side::left);
+    content.m_leftOrRight.show(right);
     content.m_nitice->setPosition(point.x - (right ? RightX : LeftX), point.y);
 }
 

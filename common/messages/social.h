@@ -130,6 +130,7 @@ struct OneMailDetail {
     FIELDS(OneMailDetail, lang, mailSender, mailTitle, mailContent)
 };
 
+// Unclaimed ones have something in them; deleted ones leave the client's store.
 enum class EMailStatus { Unread, Read, Unclaimed, Claimed, Deleted = 99 };
 
 struct OneMail {

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <vector>
 
 #include "engine/base/action.h"
@@ -37,16 +38,30 @@ class Controller : public Object {
     int m_selected = 0, m_previous = -1;
 };
 
-// A controller whose pages code knows by name, as generated classes hold it:
-// view.m_loginType.show(UI_LoginView::LoginType::account).
-template <class Page>
+// A controller as generated classes hold it. Pages with names are shown by them:
+// view.m_loginType.show(UI_LoginView::LoginType::account). One of two pages takes a truth as well, off first:
+// view.m_showChest.show(chests > 0).
+template <class Page = bool>
 class Switch {
   public:
+    // Two pages with names are an enumeration of bool.
+    static constexpr bool isOnOff = [] {
+        if constexpr (std::is_enum_v<Page>) return std::is_same_v<std::underlying_type_t<Page>, bool>;
+        return std::is_same_v<Page, bool>;
+    }();
+
     Switch(Controller* controller = nullptr) : m_controller(controller) {}
+    // Where only on and off matter, any of two pages will do.
+    template <class Other>
+    requires(std::is_same_v<Page, bool>&& Switch<Other>::isOnOff) Switch(Switch<Other> other) : m_controller(other) {}
     operator Controller*() const { return m_controller; }
     Controller* operator->() const { return m_controller; }
 
     void show(Page page) const { m_controller->setSelectedIndex(static_cast<int>(page)); }
+    void show(bool on) const requires(isOnOff && !std::is_same_v<Page, bool>) {
+        m_controller->setSelectedIndex(on ? 1 : 0);
+    }
+    bool isOn() const requires isOnOff { return m_controller->selectedIndex() == 1; }
     bool shows(Page page) const { return this->page() == page; }
     Page page() const { return static_cast<Page>(m_controller->selectedIndex()); }
 

@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <pugixml.hpp>
 
+#include "engine/toolkit/shorthand.h"
+
 namespace engine {
 
 namespace {
@@ -55,6 +57,7 @@ std::shared_ptr<const LayoutElement> LayoutElement::parse(std::string_view xml, 
                 (result ? "there is no element" : result.description());
         return nullptr;
     }
+    writeOut(document.document_element());
     auto root = std::make_shared<LayoutElement>();
     copy(document.document_element(), *root, file, lines);
     return root;

@@ -51,6 +51,7 @@ void List::setup(const LayoutElement& element) {
     m_align = element.text("align");
     m_valign = element.text("valign");
     m_selects = element.text("select") == "single";
+    m_hint = element.text("empty");
     m_fitItems = element.yes("fit-items");
     if (const std::vector<float> margin = element.numbers("margin"); margin.size() == 4)
         m_margin = {margin[0], margin[1], margin[2], margin[3]};
@@ -136,6 +137,19 @@ std::string List::addressOf(int index) const {
 
 // ---- Counts
 
+void List::showRows(int count, Renderer render, std::function<void(int index)> tapped) {
+    itemRenderer = std::move(render);
+    m_tapped = std::move(tapped);
+    constexpr int mostThatAllExist = 50;
+    if (count > mostThatAllExist) setVirtual();
+    setNumItems(count);
+}
+
+void List::showHint() {
+    if (Widget* hint = m_hint.empty() || !parent() ? nullptr : parent()->child(m_hint))
+        hint->setVisible(numItems() == 0);
+}
+
 int List::numItems() const {
     return m_virtual ? static_cast<int>(m_cells.size()) : numChildren();
 }
@@ -157,7 +171,7 @@ void List::setNumItems(int count) {
         if (m_rows.empty()) removeChildrenToPool();
         m_cells.resize(static_cast<size_t>(count));
         refreshVirtualList();
-        return;
+        return showHint();
     }
     // They take a fifth of a second and more.
     constexpr int mostAtOnce = 300;
@@ -165,6 +179,7 @@ void List::setNumItems(int count) {
         Log::warning(format("the list {0} makes {1} rows at once: call setVirtual()", name, count));
     {
         const Busy busy(m_busy);
+        const Renderer render = itemRenderer;  // which may show something else
         while (numChildren() > count) removeChildToPoolAt(numChildren() - 1);
         for (int i = 0; i < count && !isDestroyed(); ++i) {
             Widget* row = childAt(i);
@@ -178,11 +193,12 @@ void List::setNumItems(int count) {
                 if (!row) break;
                 addChildAt(row, i);
             }
-            if (itemRenderer) guarded("list row", [&] { itemRenderer(i, row); });
+            if (render) guarded("list row", [&] { render(i, row); });
         }
     }
     arrange();
     showSelection();
+    showHint();
 }
 
 void List::refreshVirtualList() {
@@ -359,6 +375,7 @@ void List::renderVisible() {
     m_viewOld = true;
     if (m_busy || isDestroyed()) return;
     const Busy busy(m_busy);
+    const Renderer render = itemRenderer;  // which may show something else
     // What the player looks at stays where it is, whatever turns out larger or smaller above it.
     const auto place = [this](int item) {
         const Rect& cell = m_cells[static_cast<size_t>(item)].place;
@@ -412,7 +429,7 @@ void List::renderVisible() {
             const Rect expected = m_cells[static_cast<size_t>(item)].place;
             if (m_fitItems && m_layout == Lines::Column) row->setWidth(expected.width);
             if (m_fitItems && m_layout == Lines::Row) row->setHeight(expected.height);
-            if ((isNew || renderAll) && itemRenderer) guarded("list row", [&] { itemRenderer(item, row); });
+            if ((isNew || renderAll) && render) guarded("list row", [&] { render(item, row); });
             if (isDestroyed()) return;
             // The renderer may have changed the count or taken the row away.
             if (item >= numItems()) break;
@@ -531,6 +548,11 @@ void List::rowTapped(TouchEvent& event) {
     if (index < 0) return;
     if (m_selects) setSelectedIndex(index);
     onClickItem.raise(row);
+    // What stands in the row and hears taps itself, such as a button, is something else than the row.
+    for (Widget* one = event.target; one && one != row; one = one->parent())
+        if (!one->onClick.empty()) return;
+    const std::function<void(int)> tapped = m_tapped;  // which may show something else
+    if (tapped) tapped(index);
 }
 
 void List::setSelectedIndex(int index) {

@@ -1,7 +1,12 @@
 #pragma once
 
+#include <cstddef>
 #include <functional>
+#include <iterator>
+#include <memory>
+#include <type_traits>
 #include <unordered_map>
+#include <utility>
 
 #include "engine/toolkit/component.h"
 
@@ -17,6 +22,23 @@ class List : public Component {
 
     List();
 
+    // Shows the items, each in a row of its own, and says which one is tapped. Either may ask for the index as well:
+    //
+    //     list->show<UI_mailItem>(
+    //         mails, [](UI_mailItem& row, const OneMail& mail) { row.m_titleTxt->setText(mail.title); },
+    //         [](const OneMail& mail) { MailSys::inst().ShowMail(mail.id); });
+    //
+    // The list keeps the items. Shown again, what the player looks at stays in its place. Of a long list only the rows
+    // in view exist. A number in place of the items shows as many rows, and gives each its index.
+    template <class Row, class Items, class Render, class Tap = std::nullptr_t>
+    void show(Items items, Render render, Tap tapped = nullptr);
+    // The row that shows an item, or null where none does.
+    template <class Row>
+    Row* row(int item) const {
+        return dynamic_cast<Row*>(childAt(itemIndexToChildIndex(item)));
+    }
+
+    // Below `show`: rows without a type, and a count that the caller keeps.
     Renderer itemRenderer;
     // Address of each row's component, where kinds mix.
     std::function<std::string(int index)> itemProvider;
@@ -69,6 +91,11 @@ class List : public Component {
         float lineStart = 0;    // of its line or page, along the way that the list scrolls
         bool measured = false;  // virtual mode: the size is a rendered row's, not the layout's
     };
+    // Tells of an item, and of its index where that is asked for.
+    template <class Items, class Call, class... Row>
+    static void tell(const Items& items, int index, Call& call, Row&... row);
+    void showRows(int count, Renderer render, std::function<void(int index)> tapped);
+    void showHint();
     std::string addressOf(int index) const;
     void sizeCells();
     void placeCells();
@@ -80,6 +107,8 @@ class List : public Component {
     void rowTapped(TouchEvent& event);
     int itemOf(const Widget* row) const;
 
+    std::function<void(int index)> m_tapped;
+    std::string m_hint;
     std::unordered_map<std::string, std::vector<Ref<Widget>>> m_pool;
     std::vector<Cell> m_cells;
     // Virtual mode: the rows that exist, from this item on; null where one was taken away by hand.
@@ -95,5 +124,35 @@ class List : public Component {
     float m_lineGap = 0, m_columnGap = 0;
     bool m_virtual = false, m_fitItems = false, m_busy = false;
 };
+
+template <class Items, class Call, class... Row>
+void List::tell(const Items& items, int index, Call& call, Row&... row) {
+    if constexpr (std::is_integral_v<Items>)
+        call(row..., index);
+    else if constexpr (std::is_invocable_v<Call&, Row&..., decltype(items[0]), int>)
+        call(row..., items[static_cast<size_t>(index)], index);
+    else
+        call(row..., items[static_cast<size_t>(index)]);
+}
+
+template <class Row, class Items, class Render, class Tap>
+void List::show(Items items, Render render, Tap tapped) {
+    int count = 0;
+    if constexpr (std::is_integral_v<Items>)
+        count = items;
+    else
+        count = static_cast<int>(std::size(items));
+    struct Shown {
+        Items items;
+        Render render;
+        Tap tapped;
+    };
+    const std::shared_ptr<Shown> all(new Shown{std::move(items), std::move(render), std::move(tapped)});
+    std::function<void(int)> hears;
+    if constexpr (!std::is_null_pointer_v<Tap>) hears = [all](int index) { tell(all->items, index, all->tapped); };
+    showRows(
+        count, [all](int index, Widget* row) { tell(all->items, index, all->render, dynamic_cast<Row&>(*row)); },
+        std::move(hears));
+}
 
 }  // namespace engine::ui

@@ -36,7 +36,8 @@ void Loader::clear() {
     if (m_external && m_picture) FreeExternal(m_picture);
     m_external = false;
     m_picture = nullptr;
-    removeChild(std::exchange(m_component, nullptr), true);
+    removeChild(component(), true);
+    m_component = nullptr;
 }
 
 void Loader::setUrl(std::string_view url) {
@@ -94,7 +95,8 @@ void Loader::sizeChanged() {
 void Loader::place() {
     Vec2 size;
     if (m_picture) size = {m_picture->width, m_picture->height};
-    if (m_component) size = {m_component->width(), m_component->height()};
+    Component* shown = component();
+    if (shown) size = {shown->width(), shown->height()};
     if (size.x <= 0 || size.y <= 0) return;
     if (m_fit == "size" || (width() == 0 && height() == 0)) {
         if (width() != size.x || height() != size.y) {
@@ -115,10 +117,10 @@ void Loader::place() {
     m_place = {(width() - size.x * scale.x) * share(m_align), (height() - size.y * scale.y) * share(m_valign),
                size.x * scale.x, size.y * scale.y};
     m_clips = m_fit == "fill";
-    if (!m_component) return;
-    m_component->setPivot(0, 0);
-    m_component->setPosition(m_place.x, m_place.y);
-    m_component->setScale(scale);
+    if (!shown) return;
+    shown->setPivot(0, 0);
+    shown->setPosition(m_place.x, m_place.y);
+    shown->setScale(scale);
 }
 
 void Loader::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {

@@ -25,8 +25,8 @@ class Loader : public Component {
     void setColor(Color color) override { m_color = color; }
     // Shows a picture that has no address, such as a camera's.
     void setPicture(std::shared_ptr<const Picture> picture);
-    // The component that a package address made, its only child, or null.
-    Component* component() const { return m_component; }
+    // The component that a package address made, its only child, or null. Others may end it or take it away.
+    Component* component() const { return m_component && m_component->parent() == this ? m_component.get() : nullptr; }
 
     void setup(const LayoutElement& element) override;
 
@@ -52,7 +52,7 @@ class Loader : public Component {
     std::string m_url;
     std::shared_ptr<const Picture> m_picture;
     bool m_external = false;
-    Component* m_component = nullptr;
+    Ref<Component> m_component;
     Color m_color;
     std::string m_fit, m_align, m_valign;
     Rect m_place;

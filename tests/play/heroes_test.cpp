@@ -229,14 +229,7 @@ TEST_F(Heroes, LeaveTheirPlayerTimeToLearnTalents) {
     ASSERT_TRUE(soon([&] { return !game().shows("TalentView") && game().shows("HeroView"); }));
 }
 
-// Answers get lost, come late, twice or damaged: what the player taps happens once, and he sees it.
 namespace {
-struct Mishap {
-    const char* name;
-    server::Misbehaviour kind;
-    double seconds;
-    friend void PrintTo(const Mishap& one, std::ostream* out) { *out << one.name; }
-};
 class TroubledHeroes : public Heroes, public testing::WithParamInterface<Mishap> {
   protected:
     void tapInTrouble(const std::string& button, int command) {
@@ -282,10 +275,4 @@ TEST_P(TroubledHeroes, GetWhatIsPaidForOnce) {
     EXPECT_EQ(level(pip), 2);
 }
 
-INSTANTIATE_TEST_SUITE_P(Answers, TroubledHeroes,
-                         testing::Values(Mishap{"Lost", {.dropShare = 1, .times = 1}, 1},
-                                         Mishap{"Late", {.delayShare = 1, .delaySeconds = 1.5, .times = 1}, 8},
-                                         Mishap{"Twice", {.repeatShare = 1}, 1},
-                                         Mishap{"Damaged", {.garbleShare = 1, .times = 1}, 1},
-                                         Mishap{"DamagedForAMinute", {.garbleShare = 1}, 60}),
-                         [](const auto& info) { return std::string(info.param.name); });
+INSTANTIATE_TEST_SUITE_P(Answers, TroubledHeroes, mishaps(), nameOfMishap);

@@ -40,3 +40,20 @@ class PlayTest : public testing::Test {
     std::unique_ptr<Practice> m_game;
     std::string m_folder;
 };
+
+// What can happen to the answer of a request. What the player taps happens once all the same, and he sees it.
+struct Mishap {
+    const char* name;
+    server::Misbehaviour kind;
+    double seconds;  // until it is over
+    friend void PrintTo(const Mishap& one, std::ostream* out) { *out << one.name; }
+};
+inline auto mishaps() {
+    return testing::Values(Mishap{"Lost", {.dropShare = 1, .times = 1}, 1},
+                           Mishap{"Late", {.delayShare = 1, .delaySeconds = 1.5, .times = 1}, 8},
+                           Mishap{"Twice", {.repeatShare = 1}, 1}, Mishap{"Damaged", {.garbleShare = 1, .times = 1}, 1},
+                           Mishap{"DamagedForAMinute", {.garbleShare = 1}, 60});
+}
+inline std::string nameOfMishap(const testing::TestParamInfo<Mishap>& info) {
+    return info.param.name;
+}

@@ -205,6 +205,7 @@ static bool openLogins(Practice& game) {
 TEST_F(PlayTest, ThreePeopleShareOnePhone) {
     Practice& game = start();
     const auto player = [&] { return game.enterGame() ? game.text("BattleMainView/userNameText") : "nobody"; };
+    const auto isIn = [&] { return game.waitFor([&] { return game.shows("PolicyLoginView"); }); };
     const auto byName = [&](const char* password) {
         return openLogins(game) && game.tap("LoginView/accountLoginTitle") &&
                game.type("LoginView/accountInput", "wren22") && game.type("LoginView/passwordInput", password) &&
@@ -220,9 +221,9 @@ TEST_F(PlayTest, ThreePeopleShareOnePhone) {
     ASSERT_TRUE(game.type("RegisterView/accountInput", "wren22"));
     ASSERT_TRUE(game.type("RegisterView/passwordInput", "goose1"));
     ASSERT_TRUE(game.tap("RegisterView/registerBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    ASSERT_TRUE(isIn());
     const std::string wren = player();
-    ASSERT_TRUE(byPhone());
+    ASSERT_TRUE(byPhone() && isIn());
     const std::string caller = player();
     EXPECT_NE(caller, wren);
 
@@ -231,9 +232,9 @@ TEST_F(PlayTest, ThreePeopleShareOnePhone) {
     ASSERT_TRUE(game.tap("LoginView/returnBtn"));
     const std::string guest = player();
     EXPECT_TRUE(guest != wren && guest != caller);
-    ASSERT_TRUE(byName("goose1"));
+    ASSERT_TRUE(byName("goose1") && isIn());
     EXPECT_EQ(player(), wren);
-    ASSERT_TRUE(byPhone());
+    ASSERT_TRUE(byPhone() && isIn());
     EXPECT_EQ(player(), caller);
 }
 

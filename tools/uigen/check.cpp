@@ -85,7 +85,11 @@ class Checker {
             const std::string tag = child.name();
             if (tag == "controller") {
                 attributes(child, words("name pages page"));
-                m_pages[child.attribute("name").value()] = split(child.attribute("pages").value(), ',');
+                const std::vector<std::string> pages = split(child.attribute("pages").value(), ',');
+                if (pages.size() == 2 && words("yes on shown true").contains(pages[0]))
+                    fault(child, "of two pages, off comes first: \"" + pages[1] + "," + pages[0] +
+                                     "\", or names that say what they show");
+                m_pages[child.attribute("name").value()] = pages;
             } else if (tag != "transition") {
                 m_children[child.attribute("name").value()] = tag;
             }

@@ -4,7 +4,10 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <set>
 #include <sstream>
+
+#include "engine/toolkit/shorthand.h"
 
 namespace fs = std::filesystem;
 
@@ -16,10 +19,29 @@ static std::string readFile(const fs::path& path) {
 }
 
 std::string Layout::place(const pugi::xml_node& node) const {
+    // What a short line stands for is found where the line before it is.
+    pugi::xml_node written = node;
+    while (written.offset_debug() < 0 && written.previous_sibling()) written = written.previous_sibling();
     const auto offset =
-        std::min<size_t>(static_cast<size_t>(std::max<std::ptrdiff_t>(0, node.offset_debug())), text.size());
+        std::min<size_t>(static_cast<size_t>(std::max<std::ptrdiff_t>(0, written.offset_debug())), text.size());
     const auto end = text.begin() + static_cast<std::ptrdiff_t>(offset);
     return path + ":" + std::to_string(1 + std::count(text.begin(), end, '\n'));
+}
+
+// What an unknown word would have said is lost once the line is written out.
+static void checkShorthand(const Layout& layout, std::vector<std::string>& faults) {
+    static const std::map<std::string, std::set<std::string>> allowed = {
+        {"frame", {"at", "size", "title", "template", "names", "sign", "button", "group", "relate", "on"}},
+        {"unused", {"images", "loaders", "texts", "richtexts", "graphs", "groups", "parts", "buttons", "labels"}},
+    };
+    for (const pugi::xml_node line : layout.root.children()) {
+        const auto kind = allowed.find(line.name());
+        if (kind == allowed.end()) continue;
+        for (const pugi::xml_attribute one : line.attributes())
+            if (!kind->second.contains(one.name()))
+                faults.push_back(layout.place(line) + ": <" + line.name() + "> has no attribute \"" + one.name() +
+                                 "\"");
+    }
 }
 
 void Layouts::read(const std::string& folder) {
@@ -43,6 +65,8 @@ void Layouts::read(const std::string& folder) {
                 continue;
             }
             layout.root = layout.document.document_element();
+            checkShorthand(layout, faults);
+            engine::writeOut(layout.root);
             if (layout.item == "package") {
                 package.id = layout.root.attribute("id").value();
                 if (package.name != layout.root.attribute("name").value() || package.id.size() != 8)

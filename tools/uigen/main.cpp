@@ -4,6 +4,7 @@
 //     uigen <output folder> <ui folder> <package>
 //     uigen --check <ui folder> <pictures folder> <package>     says what is wrong with them
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -33,6 +34,7 @@ const std::map<std::string, std::string> typeOfKind = {
 struct Field {
     std::string type, field, name, lookup;
     std::string pages;  // of a controller whose pages have names: those, as enumerators
+    bool isOnOff = false;
 
     std::string pageType() const { return type.substr(11, type.size() - 12); }  // ui::Switch<...>
 };
@@ -76,16 +78,18 @@ std::vector<Field> fieldsOf(const Layouts& layouts, const Layout& layout) {
         if (name.empty()) return;
         std::string field = "m_" + identifier(name);
         if (const int count = ++taken[field]; count > 1) field += "_" + std::to_string(count);
-        fields.push_back({type, field, name, lookup, {}});
+        fields.push_back({type, field, name, lookup});
     };
     for (const pugi::xml_node node : layout.root.children("controller")) {
-        add("ui::Controller", node.attribute("name").value(), "controller");
-        const std::string pages = enumerators(node.attribute("pages").value());
-        if (pages.empty() || fields.empty()) continue;
-        std::string type = fields.back().field.substr(2);
-        type[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(type[0])));
-        fields.back().type = "ui::Switch<" + type + ">";
-        fields.back().pages = pages;
+        const std::string name = node.attribute("name").value(), pages = node.attribute("pages").value();
+        if (name.empty()) continue;
+        add("ui::Controller", name, "controller");
+        Field& field = fields.back();
+        field.pages = enumerators(pages);
+        field.isOnOff = std::ranges::count(pages, ',') == 1;
+        std::string type = field.pages.empty() ? "" : field.field.substr(2);
+        if (!type.empty()) type[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(type[0])));
+        if (field.isOnOff || !field.pages.empty()) field.type = "ui::Switch<" + type + ">";
     }
     for (const pugi::xml_node node : layout.root.children()) {
         const std::string tag = node.name(), name = node.attribute("name").value();
@@ -157,9 +161,11 @@ std::string headerOf(const std::string& package, const Layout& layout, const std
          << " {\n"
          << "    static constexpr const char *URL = \"" << url << "\", *PACKAGE = \"" << package << "\";\n";
     for (const Field& field : fields)
-        if (!field.pages.empty()) text << "    enum class " << field.pageType() << " { " << field.pages << " };\n";
+        if (!field.pages.empty())
+            text << "    enum class " << field.pageType() << (field.isOnOff ? " : bool" : "") << " { " << field.pages
+                 << " };\n";
     for (const Field& field : fields)
-        text << "    " << field.type << (field.pages.empty() ? "* " : " ") << field.field << " = nullptr;\n";
+        text << "    " << field.type << (field.type.ends_with('>') ? " " : "* ") << field.field << " = nullptr;\n";
     text << "\n    static " << name << "* CreateInstance();\n    void ConstructFromXML() override;\n};\n\n"
          << "}  // namespace " << package << "\n";
     return text.str();

@@ -83,11 +83,11 @@ void GamePlayController::CheckSelfGuide(const std::string& text) {
     if (!ui || !ui->mView) return;
     using From = pvpplay::UI_play::TipFrom;
     ui->mView->m_tipFrom.show(PvpDataProxy::inst().isSelfCamp() ? From::below : From::above);
-    ui->mView->m_guidetipCon.show(pvpplay::UI_play::GuidetipCon::shown);
+    ui->mView->m_guidetipCon.show(true);
     ui->mView->m_guidetip->setText(text);
     ui->mView->m_guidetip->typeOut(0.05);
 }
 
 void GamePlayController::HideSelfGuide() {
-    if (ui && ui->mView) ui->mView->m_guidetipCon.show(pvpplay::UI_play::GuidetipCon::hidden);
+    if (ui && ui->mView) ui->mView->m_guidetipCon.show(false);
 }

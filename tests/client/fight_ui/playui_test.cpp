@@ -125,12 +125,12 @@ TEST_F(BattleScreen, BubblesObeyTheSwitchAndUnknownOnesStayAway) {
     screen->ShowEmo(false, 99);
     fight.m_ShowEmo = false;
     screen->ShowEmo(false, 2);
-    EXPECT_TRUE(view().m_showEnemyEmoCon.shows(UI_play::ShowEnemyEmoCon::hidden));
+    EXPECT_FALSE(view().m_showEnemyEmoCon.isOn());
     fight.m_ShowEmo = true;
     screen->ShowPhrase(false, 1000);
-    EXPECT_TRUE(view().m_showEnemyPhraseCtrl.shows(UI_play::ShowEnemyPhraseCtrl::shown));
+    EXPECT_TRUE(view().m_showEnemyPhraseCtrl.isOn());
     pass(2.3);
-    EXPECT_TRUE(view().m_showEnemyPhraseCtrl.shows(UI_play::ShowEnemyPhraseCtrl::hidden));
+    EXPECT_FALSE(view().m_showEnemyPhraseCtrl.isOn());
 }
 
 TEST_F(BattleScreen, TheEndAsksForTheResultAndClosesTheMenu) {

@@ -203,7 +203,7 @@ TEST_F(Windows, ACheckBoxIsReportedAtEveryClose) {
         MsgBoxController::inst().ShowCheckMsgBox(box);
         auto* content = windows.GetWindow<CheckMsgBoxView>()->mContentPane();
         frame();
-        if (tapsBox) content->m_notTipCon->setSelectedIndex(1);
+        if (tapsBox) content->m_notTipCon.show(true);
         EXPECT_TRUE(ui::Root::inst().tap(content->child(tapsBox ? "okBtn" : "closeBtn")));
         frame();
     }

@@ -109,4 +109,17 @@ TEST_F(ControllerTest, ALinkedButtonTurnsThePageBeforeItsOwnHandlersRun) {
     EXPECT_EQ(two->controller("button")->selectedIndex(), 0);
 }
 
+TEST_F(ControllerTest, OfTwoPagesTheSecondIsOn) {
+    enum class Look : bool { plain, golden };
+    ui::Component* thing =
+        build(R"(<component id="a" size="10,10"><controller name="c" pages="plain,golden"/></component>)");
+    const ui::Switch<Look> look = thing->controller("c");
+    const ui::Switch<> any = look;
+    look.show(true);
+    EXPECT_TRUE(look.shows(Look::golden) && any.isOn());
+    look.show(Look::plain);
+    EXPECT_FALSE(any.isOn());
+    static_assert(!ui::Switch<ui::List::Lines>::isOnOff);
+}
+
 }  // namespace

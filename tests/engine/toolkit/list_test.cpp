@@ -147,3 +147,55 @@ TEST_F(ListTest, ARowMayChangeItsListWhileItIsTapped) {
     tapAt(100, 25);
     EXPECT_EQ(rows->numItems(), 0);
 }
+
+TEST_F(ListTest, ShowsItemsAndSaysWhichOneIsTapped) {
+    write("Parcel", R"(<component id="row3" size="200,50"><text name="title" size="200,50"/>)"
+                    R"(<graph name="claim" at="150,0" size="50,50" fill="#ff0000"/></component>)");
+    ui::Component* holder = build(R"(
+        <component id="hold" size="400,600">
+          <list name="list" size="200,300" item="Test/Parcel" empty="none"/><text name="none" visible="no"/>
+        </component>)");
+    List* rows = holder->child<List>("list");
+    std::string opened, claimed;
+    std::vector<std::string> letters = {"hello", "bill"};
+    const std::function<void()> showAll = [&] {
+        rows->show<ui::Component>(
+            letters,
+            [&](ui::Component& row, const std::string& letter) {
+                row.child<ui::TextField>("title")->setText(letter);
+                row.child("claim")->onClick.set([&] { claimed += letter; });
+            },
+            [&](const std::string& letter, int index) {
+                opened += letter + std::to_string(index);
+                letters.erase(letters.begin() + index);
+                showAll();
+            });
+    };
+    showAll();
+    EXPECT_FALSE(holder->child("none")->visible());
+    tapAt(175, 75);
+    EXPECT_EQ(claimed + opened, "bill") << "a button in a row isn't the row";
+    tapAt(50, 75);
+    frames(20);
+    tapAt(50, 25);
+    EXPECT_EQ(opened, "bill1hello0");
+    EXPECT_TRUE(holder->child("none")->visible());
+}
+
+TEST_F(ListTest, ALongListShownAgainStaysWhereThePlayerIs) {
+    List* rows = list();
+    std::vector<int> numbers(1000);
+    const auto showAll = [&] {
+        rows->show<ui::Button>(
+            numbers, [](ui::Button& row, int number, int index) { row.setTitle(std::to_string(index + number)); });
+    };
+    showAll();
+    EXPECT_EQ(rows->numChildren(), 6);
+    rows->scrollToView(500, false, true);
+    const Widget* first = rows->row<ui::Button>(500);
+    numbers.assign(900, 1);
+    showAll();
+    EXPECT_EQ(texts(rows), "501 502 503 504 505 506 ");
+    EXPECT_EQ(rows->row<ui::Button>(500), first);
+    EXPECT_EQ(rows->row<ui::Button>(3), nullptr);
+}

@@ -1,6 +1,7 @@
 #include "engine/toolkit/layout.h"
 #include "engine/toolkit/ui.h"
 #include "tests/engine/render/drawing.h"
+#include "tests/engine/toolkit/content.h"
 
 using engine::Picture;
 
@@ -81,6 +82,27 @@ TEST_F(LoaderTest, DropsAnswersForAnOldAddress) {
     loader->answer("new", square("r"));
     show();
     EXPECT_EQ(countLit({0, 0, 100, 100}), 0);
+}
+
+using LoadedComponentTest = ToolkitTest;
+
+TEST_F(LoadedComponentTest, BelongsToWhoeverHasItNow) {
+    write("Inner", R"(<component id="in" size="20,20"/>)");
+    ui::Component* holder = build(R"(
+        <component id="out" size="100,100">
+          <loader name="ended" size="50,50" url="ui://Test/Inner"/><loader name="moved" size="50,50" url="ui://Test/Inner"/>
+        </component>)");
+    auto *ended = holder->child<ui::Loader>("ended"), *moved = holder->child<ui::Loader>("moved");
+    ended->component()->destroy();
+    ui::Component* taken = moved->component();
+    holder->addChild(taken);
+    frames(1);
+    for (ui::Loader* one : {ended, moved}) {
+        EXPECT_EQ(one->component(), nullptr);
+        one->setSize(80, 80);
+        one->setUrl("");
+    }
+    EXPECT_EQ(taken->parent(), holder);
 }
 
 }  // namespace

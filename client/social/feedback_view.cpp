@@ -1,0 +1,42 @@
+#include "client/social/feedback_view.h"
+
+#include "client/config/text_id.h"
+#include "client/core/time_utils.h"
+#include "client/social/mail_proxy.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/utf.h"
+
+REGISTER_WINDOW(FeedbackView, Layer::Dialog);
+
+static const TextId inAMinute = 14006;
+
+void FeedbackView::OnInit() {
+    PATCHABLE(FeedbackView::OnInit);
+    MailUI::UI_feedbackView& view = *mContentPane();
+    view.m_closeBtn->onClick.set({this, &FeedbackView::Hide});
+    view.m_cover->onClick.set({this, &FeedbackView::Hide});
+    view.m_sendBtn->onClick.set({this, &FeedbackView::SendFeedBack});
+    view.m_inputContent->onChanged.set({this, &FeedbackView::CheckSendBtnEnable});
+}
+
+void FeedbackView::CheckSendBtnEnable() {
+    PATCHABLE(FeedbackView::CheckSendBtnEnable);
+    constexpr int shortest = 5;
+    const bool isLetter = engine::utf16Length(mContentPane()->m_inputContent->text()) >= shortest;
+    mContentPane()->m_btnAbleCtrl->setSelectedIndex(isLetter ? 1 : 0);
+}
+
+void FeedbackView::SendFeedBack() {
+    PATCHABLE(FeedbackView::SendFeedBack);
+    constexpr int pause = 60;
+    if (TimeUtils::ServerTime() - MailProxy::inst().lastFeedbackServerTime < pause)
+        return FloatTipsController::inst().ShowTips(inAMinute);
+    MailProxy::inst().SendFeedback(mContentPane()->m_inputContent->text());
+}
+
+void FeedbackView::ClearFeedbackTxt() {
+    PATCHABLE(FeedbackView::ClearFeedbackTxt);
+    mContentPane()->m_inputContent->setText("");
+    CheckSendBtnEnable();
+}

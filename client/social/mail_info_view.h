@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/MailUI/UI_mailInfoView.h"
+
+struct MailData;
+
+// One letter with what came with it.
+class MailInfoView : public UIWindowBase<MailUI::UI_mailInfoView> {
+  public:
+    // Closes the window when the letter isn't there any more.
+    void SetMailData(int mailId);
+    void RefreshView();
+    void DeleteBtnClickRemainTime(int seconds);
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+
+  private:
+    void AddClickEvent(const MailData& mail);
+    void OnClickLink(const std::string& target);
+
+    std::vector<MailUI::UI_attachmentItem*> attachmentItemList;
+    int currMailId = 0;
+};

@@ -1,0 +1,132 @@
+#include "client/social/mail_sys.h"
+
+#include "client/config/text_id.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/net/net_manager.h"
+#include "client/shop/shop_sys.h"
+#include "client/social/feedback_view.h"
+#include "client/social/mail_info_view.h"
+#include "client/social/mail_proxy.h"
+#include "client/social/mail_view.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
+
+static const TextId thrownAway = 14005, notSent = 14006, thanks = 14007, collected = 60012;
+
+void MailSys::OnEnter() {
+    PATCHABLE(MailSys::OnEnter);
+    m_listening.to(this, &MailSys::MailListRspd);
+    m_listening.to(this, &MailSys::MailClaimedRspd);
+    m_listening.to(this, &MailSys::MailDeleteRspd);
+    m_listening.to(this, &MailSys::MailReadRspd);
+    m_listening.to(this, &MailSys::UserFeedbackRspd);
+    m_listening.to(GameEventType::EVENT_MAIL_DATA, this, &MailSys::LoadLocalMailData);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &MailSys::DropExpired);
+    m_listening.to(NetManager::inst().MailEventHandler, this, &MailSys::RecMailEventsRqst);
+}
+
+// ---- Windows
+
+void MailSys::ShowMailView() {
+    PATCHABLE(MailSys::ShowMailView);
+    MailProxy::inst().MailListRqst();
+    uiWindowManager::inst().ShowWindow<MailView>();
+}
+
+void MailSys::ShowMailInfoView(int mailId) {
+    PATCHABLE(MailSys::ShowMailInfoView, mailId);
+    if (MailInfoView* view = uiWindowManager::inst().ShowWindow<MailInfoView>()) view->SetMailData(mailId);
+}
+
+void MailSys::ShowFeedbackView() {
+    PATCHABLE(MailSys::ShowFeedbackView);
+    uiWindowManager::inst().ShowWindow<FeedbackView>();
+}
+
+void MailSys::ReflashMailView() {
+    PATCHABLE(MailSys::ReflashMailView);
+    if (MailView* view = uiWindowManager::inst().Showing<MailView>()) view->RefreshView();
+}
+
+void MailSys::RefalshMailInfoView() {
+    PATCHABLE(MailSys::RefalshMailInfoView);
+    if (MailInfoView* view = uiWindowManager::inst().Showing<MailInfoView>()) view->RefreshView();
+}
+
+// ---- News
+
+void MailSys::CheckMailRedPoint() {
+    PATCHABLE(MailSys::CheckMailRedPoint);
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_MAIL_RED_POINT, MailProxy::inst().UnreadCount());
+}
+
+void MailSys::LoadLocalMailData() {
+    PATCHABLE(MailSys::LoadLocalMailData);
+    CheckMailRedPoint();
+}
+
+void MailSys::RecMailEventsRqst() {
+    PATCHABLE(MailSys::RecMailEventsRqst);
+    MailProxy::inst().MailListRqst();
+}
+
+void MailSys::DropExpired() {
+    PATCHABLE(MailSys::DropExpired);
+    if (!MailProxy::inst().checkExpiredMail()) return;
+    ReflashMailView();
+    RefalshMailInfoView();
+    CheckMailRedPoint();
+}
+
+// ---- Replies, which the model has heard already
+
+void MailSys::MailListRspd(const GC_Mail_List_Rspd& reply) {
+    PATCHABLE(MailSys::MailListRspd, reply);
+    if (reply.errorCode != 0) return;
+    ReflashMailView();
+    CheckMailRedPoint();
+}
+
+void MailSys::MailClaimedRspd(const GC_Mail_Claimed_Rspd& reply) {
+    PATCHABLE(MailSys::MailClaimedRspd, reply);
+    if (reply.errorCode != 0) {
+        uiWindowManager::inst().HideWindow<MailInfoView>();
+        FloatTipsController::inst().ShowRefusal(reply.message);
+        return MailProxy::inst().MailListRqst();  // what is here may be old
+    }
+    ReflashMailView();
+    RefalshMailInfoView();
+    if (reply.itemList.empty())
+        FloatTipsController::inst().ShowTips(collected);
+    else
+        ShopSys::inst().ShowGotItems(reply.itemList);
+    CheckMailRedPoint();
+    // Whoever taps on doesn't throw the letter away.
+    constexpr int pause = 3;
+    if (MailInfoView* view = uiWindowManager::inst().Showing<MailInfoView>()) view->DeleteBtnClickRemainTime(pause);
+}
+
+void MailSys::MailDeleteRspd(const GC_Mail_Delete_Rspd& reply) {
+    PATCHABLE(MailSys::MailDeleteRspd, reply);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    ReflashMailView();
+    uiWindowManager::inst().HideWindow<MailInfoView>();
+    CheckMailRedPoint();
+    FloatTipsController::inst().ShowTips(thrownAway);
+}
+
+void MailSys::MailReadRspd(const GC_Mail_Read_Rspd& reply) {
+    PATCHABLE(MailSys::MailReadRspd, reply);
+    if (reply.errorCode != 0) return;
+    CheckMailRedPoint();
+    ReflashMailView();
+}
+
+void MailSys::UserFeedbackRspd(const GC_User_Feedback_Rspd& reply) {
+    PATCHABLE(MailSys::UserFeedbackRspd, reply);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowTips(notSent);
+    FloatTipsController::inst().ShowTips(thanks);
+    if (FeedbackView* view = uiWindowManager::inst().Showing<FeedbackView>()) view->ClearFeedbackTxt();
+    CheckMailRedPoint();
+}

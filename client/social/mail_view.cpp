@@ -1,0 +1,66 @@
+#include "client/social/mail_view.h"
+
+#include "client/config/text_id.h"
+#include "client/core/date_time.h"
+#include "client/core/time_utils.h"
+#include "client/social/mail_proxy.h"
+#include "client/social/mail_sys.h"
+#include "client/ui/ui_window_manager.h"
+#include "ui_packages/MailUI/UI_mailItem.h"
+
+REGISTER_WINDOW(MailView, Layer::Dialog);
+
+static const TextId daysLeft = 14001, hoursLeft = 14002, minutesLeft = 14003;
+
+void MailView::OnInit() {
+    PATCHABLE(MailView::OnInit);
+    MailUI::UI_MailView& view = *mContentPane();
+    view.m_closeBtn->onClick.set({this, &MailView::Hide});
+    view.m_cover->onClick.set({this, &MailView::Hide});
+    view.m_claimAllBtn->onClick.set([] { MailProxy::inst().ClaimMailAttachment(0); });
+    view.m_feedbackBtn->onClick.set([] { MailSys::inst().ShowFeedbackView(); });
+    view.m_mailsList->itemRenderer = [this](int index, ui::Widget* row) { mailItemRenderer(index, row); };
+    view.m_mailsList->setVirtual();
+}
+
+void MailView::OnShown() {
+    PATCHABLE(MailView::OnShown);
+    RefreshView();
+}
+
+void MailView::RefreshView() {
+    PATCHABLE(MailView::RefreshView);
+    MailUI::UI_MailView& view = *mContentPane();
+    dataKeys = MailProxy::inst().GetMailDataSortedKeys();
+    view.m_claimMailCtrl->setSelectedIndex(MailProxy::inst().isCliam() ? 1 : 0);
+    view.m_nomails->setSelectedIndex(dataKeys.empty() ? 1 : 0);
+    view.m_mailsList->setNumItems(static_cast<int>(dataKeys.size()));
+}
+
+static std::string timeLeft(const MailData& mail) {
+    const TimeSpan left = TimeSpan::seconds(static_cast<double>(mail.remainTime()));
+    if (left.Days() > 0) return daysLeft(left.Days());
+    return left.Hours() > 0 ? hoursLeft(left.Hours()) : minutesLeft(left.Minutes());
+}
+
+void MailView::mailItemRenderer(int index, ui::Widget* row) {
+    PATCHABLE(MailView::mailItemRenderer, index, row);
+    const MailData* mail = MailProxy::inst().GetMailData(dataKeys.at(static_cast<size_t>(index)));
+    if (!mail) return;
+    auto& letter = dynamic_cast<MailUI::UI_mailItem&>(*row);
+    letter.m_statusCtrl->setSelectedIndex(mail->staus == E_MailStaus::UNREAD ? 0 : 1);
+    letter.m_type->setSelectedIndex(mail->accachment ? 0 : 1);
+    letter.m_mailTitleTxt->setText(mail->Detail().title);
+    letter.m_addresserTxt->setText(mail->Detail().sender);
+    letter.m_dateTxt->setText(TimeUtils::UnixTimestampToDateTime(mail->createTime).ToString("yyyy-MM-dd"));
+    letter.m_remainTxt->setText(timeLeft(*mail));
+    letter.onClick.set([this, id = mail->id] { onClickMailItem(id); });
+}
+
+void MailView::onClickMailItem(int mailId) {
+    PATCHABLE(MailView::onClickMailItem, mailId);
+    const MailData* mail = MailProxy::inst().GetMailData(mailId);
+    // One with a gift counts as read when that is collected.
+    if (mail && mail->staus == E_MailStaus::UNREAD && !mail->accachment) MailProxy::inst().ReadMail(mailId);
+    MailSys::inst().ShowMailInfoView(mailId);
+}

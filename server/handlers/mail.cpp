@@ -1,0 +1,230 @@
+#include "server/handlers/mail.h"
+
+#include <algorithm>
+
+#include "engine/base/format.h"
+#include "engine/base/utf.h"
+#include "server/due.h"
+#include "server/handlers/player_data.h"
+#include "server/handlers/rewards.h"
+
+// Each player's letter box, and what he writes to the makers.
+namespace server {
+
+namespace {
+struct MailBook {
+    std::vector<OneMail> mails;  // the oldest first
+    int lastId = 0;
+    std::vector<int> gone;  // without the player's doing: his client may still show them
+    FIELDS(MailBook, mails, lastId, gone)
+};
+// What is asked every few seconds. The letters themselves are long.
+struct MailMark {
+    int changed = 0;  // Unix second of the last letter, or later: no two have the same
+    int seenDay = 0;  // 0 before the first login
+    int wroteAt = 0;  // his last words to the makers, Unix second
+    FIELDS(MailMark, changed, seenDay, wroteAt)
+};
+}  // namespace
+
+static bool isDone(const OneMail& mail) {
+    return mail.mailStatus == EMailStatus::Read || mail.mailStatus == EMailStatus::Claimed;
+}
+
+// What hasn't been collected in time is lost.
+static MailBook& boxOf(Visit& visit, const std::string& playerId) {
+    MailBook& book = visit.book<MailBook>(playerId);
+    std::erase_if(book.mails, [&](const OneMail& mail) {
+        const bool over = mail.expireTime <= visit.seconds();
+        if (over) book.gone.push_back(mail.mailId);
+        return over;
+    });
+    return book;
+}
+
+// Old letters make room for new ones: first those that want nothing any more, then news. Gifts wait for their end.
+static void makeRoom(MailBook& book) {
+    constexpr size_t most = 50;
+    while (book.mails.size() > most) {
+        auto oldest = std::ranges::find_if(book.mails, isDone);
+        if (oldest == book.mails.end())
+            oldest = std::ranges::find(book.mails, EMailStatus::Unread, &OneMail::mailStatus);
+        if (oldest == book.mails.end()) return;
+        book.gone.push_back(oldest->mailId);
+        book.mails.erase(oldest);
+    }
+}
+
+// ---- Writing
+
+// As it shows, and not as markup or a link.
+static std::string plain(const std::string& words) {
+    std::string shown;
+    for (const char letter : words) {
+        if (letter == '<')
+            shown += "&lt;";
+        else if (letter == '&')
+            shown += "&amp;";
+        else if (letter == '[')
+            shown += "［";
+        else
+            shown += letter;
+    }
+    return shown;
+}
+
+static void fill(OneMailDetail& text, const std::vector<std::string>& values) {
+    std::string as[3], inMarkup[3];
+    for (size_t i = 0; i < std::min(values.size(), std::size(as)); ++i) {
+        as[i] = values[i];
+        inMarkup[i] = plain(values[i]);
+    }
+    text.mailTitle = engine::format(text.mailTitle, as[0], as[1], as[2]);
+    text.mailContent = engine::format(text.mailContent, inMarkup[0], inMarkup[1], inMarkup[2]);
+}
+
+// A cell holds the whole letter: the first line is its title, the last one who wrote it.
+static std::vector<OneMailDetail> textsIn(Visit& visit, int row) {
+    std::vector<OneMailDetail> texts;
+    for (const int lang : {10001, 10002, 10003}) {
+        const std::string text = visit.tables.text("letters", row, std::to_string(lang));
+        const size_t titleEnd = text.find('\n'), senderAt = text.rfind('\n');
+        if (titleEnd == std::string::npos) continue;
+        const size_t from = text.find_first_not_of('\n', titleEnd), to = text.find_last_not_of('\n', senderAt) + 1;
+        texts.push_back(
+            {lang, text.substr(senderAt + 1), text.substr(0, titleEnd), text.substr(from, to > from ? to - from : 0)});
+    }
+    return texts;
+}
+
+void post(Visit& visit, const std::string& playerId, const Letter& letter) {
+    const Player* player = visit.find(playerId);
+    if (!player) return;
+    MailBook& book = boxOf(visit, playerId);
+    OneMail& mail = book.mails.emplace_back();
+    mail.mailId = ++book.lastId;
+    mail.createTime = visit.seconds();
+    mail.expireTime = visit.seconds() + (letter.days > 0 ? letter.days : visit.tables.parameter(50318)) * day;
+    mail.itemList = goodsIn(visit, "letters", letter.row);
+    mail.itemList.insert(mail.itemList.end(), letter.gifts.begin(), letter.gifts.end());
+    for (OneItem& gift : mail.itemList) gift.itemId = chestFor(visit, *player, gift.itemId);
+    mail.mailStatus = mail.itemList.empty() ? EMailStatus::Unread : EMailStatus::Unclaimed;
+    mail.detailList = letter.texts.empty() ? textsIn(visit, letter.row) : letter.texts;
+    for (OneMailDetail& text : mail.detailList) fill(text, letter.values);
+    makeRoom(book);
+    int& changed = visit.book<MailMark>(playerId).changed;
+    changed = std::max(changed + 1, visit.seconds());
+}
+
+// Who was away for long gets a letter, too.
+static void welcome(Visit& visit) {
+    constexpr int greeting = 1, missed = 3, longAway = 7;
+    MailMark& mark = visit.book<MailMark>();
+    const int last = std::exchange(mark.seenDay, visit.day());
+    if (last == 0) post(visit, visit.player->id, {.row = greeting});
+    if (last > 0 && visit.day() - last >= longAway) post(visit, visit.player->id, {.row = missed});
+}
+static const AtLogin welcoming{&welcome};
+
+static void tellOfMail(Visit& visit, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
+    const std::string& id = visit.player->id;
+    if (visit.look<MailMark>(id).seenDay != visit.day()) visit.book<MailMark>(id).seenDay = visit.day();
+    reply.mailTime = visit.look<MailMark>(id).changed;
+    reply.mailEvent = reply.mailTime != request.mailTime;
+}
+static const HeartbeatPart mailNews{&tellOfMail};
+
+// ---- Reading
+
+static void list(Visit& visit, const CG_Mail_List_Rqst& request) {
+    MailBook& book = boxOf(visit, visit.player->id);
+    GC_Mail_List_Rspd& reply = visit.answer<GC_Mail_List_Rspd>();
+    reply.mailList = book.mails;
+    // Whoever has none needn't lose any.
+    if (request.mailId > 0)
+        for (const int id : book.gone) reply.mailList.push_back({.mailId = id, .mailStatus = EMailStatus::Deleted});
+    book.gone.clear();
+}
+static const Handles<&list> listing;
+
+// Null for one that is gone.
+static OneMail* find(MailBook& book, int mailId) {
+    const auto found = std::ranges::find(book.mails, mailId, &OneMail::mailId);
+    return found == book.mails.end() ? nullptr : &*found;
+}
+
+static void read(Visit& visit, const CG_Mail_Read_Rqst& request) {
+    OneMail* mail = find(boxOf(visit, visit.player->id), request.mailId);
+    if (!mail) {
+        visit.refuse<GC_Mail_Read_Rspd>(EServerError::Refused, "This letter is gone");
+        return;
+    }
+    if (mail->mailStatus == EMailStatus::Unread) mail->mailStatus = EMailStatus::Read;
+    visit.answer<GC_Mail_Read_Rspd>().mailId = request.mailId;
+}
+static const Handles<&read> reading;
+
+static void claim(Visit& visit, const CG_Mail_Claimed_Rqst& request) {
+    MailBook& book = boxOf(visit, visit.player->id);
+    if (request.mailId != 0 && !find(book, request.mailId)) {
+        visit.refuse<GC_Mail_Claimed_Rspd>(EServerError::Refused, "This letter is gone");
+        return;
+    }
+    GC_Mail_Claimed_Rspd& reply = visit.answer<GC_Mail_Claimed_Rspd>();
+    std::vector<OneItem> gifts;
+    for (OneMail& mail : book.mails) {
+        const bool isFull = mail.mailStatus == EMailStatus::Unclaimed;
+        // One that was emptied before shows so when he asks for it.
+        if (request.mailId != mail.mailId && (request.mailId != 0 || !isFull)) continue;
+        if (isFull) gifts.insert(gifts.end(), mail.itemList.begin(), mail.itemList.end());
+        if (isFull) mail.mailStatus = EMailStatus::Claimed;
+        reply.mailList.push_back(mail);
+    }
+    reply.itemList = reward(visit, *visit.player, gifts).items;
+}
+static const Handles<&claim> claiming;
+
+static void throwAway(Visit& visit, const CG_Mail_Delete_Rqst& request) {
+    MailBook& book = boxOf(visit, visit.player->id);
+    const OneMail* mail = find(book, request.mailId);
+    if (mail && mail->mailStatus == EMailStatus::Unclaimed) {
+        visit.refuse<GC_Mail_Delete_Rspd>(EServerError::Refused, "There is still something in this letter");
+        return;
+    }
+    std::erase_if(book.mails, [&](const OneMail& one) { return one.mailId == request.mailId; });
+    visit.answer<GC_Mail_Delete_Rspd>().mailId = request.mailId;
+}
+static const Handles<&throwAway> throwing;
+
+// ---- To the makers
+
+static void hear(Visit& visit, const CG_User_Feedback_Rqst& request) {
+    constexpr int shortest = 5, longest = 200, pause = 60;
+    const int length = engine::utf16Length(request.feedback);
+    MailMark& mark = visit.book<MailMark>();
+    if (length < shortest || length > longest || visit.seconds() - mark.wroteAt < pause) {
+        visit.refuse<GC_User_Feedback_Rspd>(EServerError::Refused, "Please write again in a minute");
+        return;
+    }
+    mark.wroteAt = visit.seconds();
+    std::string line = "player " + visit.player->id + " writes, version " + request.ver + ": " + request.feedback;
+    std::ranges::replace_if(
+        line, [](unsigned char letter) { return letter < ' '; }, ' ');
+    visit.log(line);
+    visit.answer<GC_User_Feedback_Rspd>();
+}
+static const Handles<&hear> hearing;
+
+// ---- For trying it out
+
+// "mail 3": the letter of that row. "news 100": so many without gifts.
+static void postSome(Visit& visit, const std::string& name, int number, bool& known) {
+    if (name != "mail" && name != "news") return;
+    constexpr int news = 4;
+    const int row = name == "mail" ? number : news;
+    known = visit.tables.hasRow("letters", row);
+    for (int i = 0; known && i < (name == "news" ? number : 1); ++i) post(visit, visit.player->id, {.row = row});
+}
+static const DebugCommand posting{&postSome};
+
+}  // namespace server

@@ -1,0 +1,16 @@
+#include "client/social/mail_sys.h"
+#include "tools/windows/windows.h"
+
+static void writeToUs(Practice& game) {
+    MailSys::inst().ShowFeedbackView();
+    game.run(0.5);
+    game.type("FeedbackView/inputContent", "The goose is lovely. Could she carry two letters at once?");
+}
+
+static const Windows mail({"news 2", "mail 2", "mail 3", "news 1"},
+                          {
+                              {"mail", [](Practice&) { MailSys::inst().ShowMailView(); }},
+                              {"mail-gift", [](Practice&) { MailSys::inst().ShowMailInfoView(4); }},
+                              {"mail-news", [](Practice&) { MailSys::inst().ShowMailInfoView(2); }},
+                              {"mail-write", writeToUs},
+                          });
