@@ -49,18 +49,18 @@ static void keepAnswers(Visit& visit) {
     KeptAnswers kept;
     for (const auto& one : visit.answers) kept.answers.push_back({one->GetCMD(), Codec::EncodeReply(*one)});
     Database& database = visit.world.database;
-    database.change("INSERT OR REPLACE INTO told (player, request, answers) VALUES (?, ?, ?)",
-                    {visit.player->id, visit.request, Codec::Encode(kept)});
+    database.change("INSERT OR REPLACE INTO answered (player, request, answers, at) VALUES (?, ?, ?, ?)",
+                    {visit.player->id, visit.request, Codec::Encode(kept), visit.seconds()});
     database.change(
-        "DELETE FROM told WHERE player = ?1 AND number <= "
-        "(SELECT number FROM told WHERE player = ?1 ORDER BY number DESC LIMIT 1 OFFSET 8)",
+        "DELETE FROM answered WHERE player = ?1 AND number <= "
+        "(SELECT number FROM answered WHERE player = ?1 ORDER BY number DESC LIMIT 1 OFFSET 8)",
         {visit.player->id});
 }
 
 // False when this request is new.
 static bool answerAgain(Visit& visit) {
     const std::vector<Database::Row> found = visit.world.database.select(
-        "SELECT answers FROM told WHERE player = ? AND request = ?", {visit.player->id, visit.request});
+        "SELECT answers FROM answered WHERE player = ? AND request = ?", {visit.player->id, visit.request});
     KeptAnswers kept;
     std::string fault;
     if (found.empty() || !Codec::DecodeRecord(JsonData::parse(found[0][0], fault), KeptAnswers::recordType(), &kept))
@@ -71,14 +71,17 @@ static bool answerAgain(Visit& visit) {
 
 // ---- Time
 
+// A request that is older won't come again.
 static void forgetAbsent(Visit& visit) {
+    visit.world.database.change("DELETE FROM answered WHERE at < ?", {visit.seconds() - hour});
     std::erase_if(visit.world.sessions, [&](const auto& one) { return visit.now - one.second.seenAt > hour * 1000; });
 }
 static const Due<&forgetAbsent> forgetting{"forget who is absent", hour};
 
 bool runDue(World& world) {
     try {
-        return world.timetable.run();
+        world.timetable.run();
+        return world.timetable.isBehind();
     } catch (const std::exception& fault) {
         complain(world, std::string("what is due: ") + fault.what());
         return false;
@@ -86,7 +89,7 @@ bool runDue(World& world) {
 }
 
 static void passTime(World& world) {
-    runDue(world);
+    if (!world.timetable.isBehind()) runDue(world);
     try {
         Visit visit(world);
         AsTimePasses::run(visit);
@@ -151,6 +154,7 @@ std::string answer(World& world, int command, const std::string& token, const st
             if (earlier.request == visit.request) return written(earlier.answers, visit.seconds());
     if (!playerId.empty()) visit.enter(playerId);
     if (playerId.empty() || !answerAgain(visit)) carryOut(visit, command, content, !token.empty());
+    if (visit.player && visit.seconds() - visit.player->seenAt >= 60) visit.player->seenAt = visit.seconds();
     visit.save();
 
     Answers answers = std::move(visit.answers);
@@ -176,9 +180,10 @@ std::string answer(World& world, int command, const std::string& token, const st
 
 static void openAnswers(Database& database) {
     database.change(
-        "CREATE TABLE IF NOT EXISTS told (number INTEGER PRIMARY KEY AUTOINCREMENT, player TEXT NOT NULL, request TEXT "
-        "NOT NULL, answers TEXT NOT NULL, UNIQUE (player, request))");
-    database.change("CREATE INDEX IF NOT EXISTS told_player ON told (player, number)");
+        "CREATE TABLE IF NOT EXISTS answered (number INTEGER PRIMARY KEY AUTOINCREMENT, player TEXT NOT NULL, "
+        "request TEXT NOT NULL, answers TEXT NOT NULL, at INTEGER NOT NULL, UNIQUE (player, request))");
+    database.change("CREATE INDEX IF NOT EXISTS answered_player ON answered (player, number)");
+    database.change("CREATE INDEX IF NOT EXISTS answered_at ON answered (at)");
     database.commit();
 }
 

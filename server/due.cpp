@@ -1,5 +1,6 @@
 #include "server/due.h"
 
+#include <chrono>
 #include <iostream>
 #include <stdexcept>
 
@@ -56,17 +57,11 @@ void Timetable::begin() {
     m_world.database.commit();
 }
 
-bool Timetable::run() {
+void Timetable::run() {
     using Clock = std::chrono::steady_clock;
-    constexpr std::chrono::milliseconds share(5);
-    const Clock::time_point start = Clock::now();
-    if (start < m_restsUntil) return true;
-    while (runNext())
-        if (Clock::now() >= start + share) {
-            m_restsUntil = Clock::now() + share;
-            return true;
-        }
-    return false;
+    const Clock::time_point end = Clock::now() + std::chrono::milliseconds(5);
+    m_isBehind = false;
+    while (!m_isBehind && runNext()) m_isBehind = Clock::now() >= end;
 }
 
 // False when nothing is left to do.
@@ -83,16 +78,16 @@ bool Timetable::runNext() {
         run(what, owner, at, [&](Visit& visit) { visit.notDue(what, owner); });
         return true;
     }
-    const std::vector<Database::Row> one =
-        database.select("SELECT id FROM listed WHERE list = ? AND id > ? ORDER BY id LIMIT 1", {owner, last});
+    const std::string one = m_world.lists.after(owner, last);
     if (one.empty()) {
         Visit visit(m_world);
         visit.notDue(what, owner);
         visit.save();
         return true;
     }
-    run(what, one[0][0], at, [&](Visit&) {
-        database.change("UPDATE due SET last = ? WHERE what = ? AND owner = ?", {one[0][0], what, owner});
+    // What has become due meanwhile comes between them.
+    run(what, one, at, [&](Visit&) {
+        database.change("UPDATE due SET last = ?, next = ? WHERE what = ? AND owner = ?", {one, now, what, owner});
     });
     return true;
 }

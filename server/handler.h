@@ -57,6 +57,8 @@ class Visit {
     Player* player = nullptr;  // null before the login
     // Another player's record; null for an id that nobody has.
     Player* find(const std::string& id);
+    // How long ago he last asked for anything; 0 while he plays.
+    int secondsAway(const Player& whose) const;
 
     // A feature's own record of a player, or of whatever it names: `book<GuildBook>("guild 12")`. Its class lists
     // FIELDS, and new ones go to the end. `void begin(Visit&)`, if it has that, fills it for those who have none yet.

@@ -29,6 +29,9 @@ class Lists {
     bool take(const std::string& list, const std::string& name, const std::string& id);
     void remove(const std::string& list, const std::string& id);
     void clear(const std::string& list);
+    // At the end of a season: the next one begins with an empty list, while this one is paid. What had the new name
+    // goes.
+    void rename(const std::string& list, const std::string& name);
 
     // An empty id: he isn't in it.
     Listed find(const std::string& list, const std::string& id);
@@ -38,11 +41,17 @@ class Lists {
     int place(const std::string& list, const std::string& id);
     // Those whose values are nearest to this one, best first.
     std::vector<Listed> near(const std::string& list, int64_t value, int most);
-    // Whose name has this in it, in capitals or not, best first.
+    // Whose name has this in it, in capitals or not, best first; among very many, the best of some.
     std::vector<Listed> search(const std::string& list, const std::string& part, int most);
+
+    // Goes through all of them by their ids; empty behind the last one.
+    std::string after(const std::string& list, const std::string& id);
 
     // 1, 2, 3 and so on, each once: for orders, guilds, letters.
     int next(const std::string& what);
+
+    // Deletes some of what was cleared; false when nothing is left.
+    bool sweep();
 
   private:
     void write(const std::string& list, const Listed& one);

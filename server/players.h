@@ -21,8 +21,9 @@ struct Player {
     int coin = 0, gem = 0, cup = 0, exp = 0, level = 1, rank = 1, rankMax = 1;
     RuneData runes;  // the limits follow from the level
     int chestKeys = 0, guildCoin = 0;
+    int seenAt = 0;  // Unix second of his last request, to the minute
     FIELDS(Player, id, nickName, head, headFrame, lang, coin, gem, cup, exp, level, rank, rankMax, runes, chestKeys,
-           guildCoin)
+           guildCoin, seenAt)
 };
 
 // Who may enter as whom, and the records of all. Login data and tokens are kept as hashes only, so that the file lets

@@ -85,6 +85,7 @@ struct Server::Impl {
     std::vector<std::string> files;
     std::atomic<int> total = 0;
     int port = 0;
+    int socket = -1;  // that it listens at
 
     bool goesWrong = false;  // the answer that is being made may
     bool happens(double share) { return goesWrong && share > 0 && std::uniform_real_distribution<>()(chance) < share; }
@@ -216,6 +217,13 @@ bool Server::start() {
     impl.http.set_keep_alive_timeout(1);
     // Else the end of each answer waits for the client's acknowledgement.
     impl.http.set_tcp_nodelay(true);
+    impl.http.set_keep_alive_max_count(1'000'000);
+    // Its port is this server's alone, but free again as soon as it ends.
+    impl.http.set_socket_options([&impl](int socket) {
+        const int yes = 1;
+        setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+        impl.socket = socket;
+    });
     if (impl.world.options.port == 0)
         impl.port = impl.http.bind_to_any_port("127.0.0.1");
     else if (impl.http.bind_to_port("127.0.0.1", impl.world.options.port))
@@ -231,7 +239,7 @@ bool Server::start() {
 }
 
 void Server::Impl::watchTheClock(std::stop_token end) {
-    constexpr std::chrono::milliseconds aMoment(10), aWhile(1000);
+    constexpr std::chrono::milliseconds aMoment(5), aWhile(100);
     std::mutex waiting;
     std::condition_variable_any wakes;
     std::unique_lock lock(waiting);
@@ -243,6 +251,8 @@ void Server::Impl::watchTheClock(std::stop_token end) {
 }
 
 void Server::Impl::listen() {
+    // So many may knock at once. The library lets in five, and each other one tries again after a second.
+    ::listen(socket, 500);
     thread = std::thread([this] { http.listen_after_bind(); });
     while (!http.is_running()) std::this_thread::yield();
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <functional>
 #include <string>
 
@@ -16,16 +15,17 @@ class Timetable {
     void open();
     // Adds what comes by itself.
     void begin();
-    // Does what is due, in order of time, for a few milliseconds. False when nothing is left; else others come first
-    // for as long.
-    bool run();
+    // Does what is due, in order of time, for a few milliseconds.
+    void run();
+    // There is more. Who asks doesn't wait for it then.
+    bool isBehind() const { return m_isBehind; }
 
   private:
     bool runNext();
     // `tickOff` writes down that it is done, in the same visit.
     void run(const std::string& what, const std::string& owner, int at, const std::function<void(Visit&)>& tickOff);
     World& m_world;
-    std::chrono::steady_clock::time_point m_restsUntil;
+    bool m_isBehind = false;
 };
 
 }  // namespace server

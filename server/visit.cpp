@@ -44,6 +44,15 @@ Player* Visit::find(const std::string& id) {
     return found.id.empty() ? nullptr : &found;
 }
 
+int Visit::secondsAway(const Player& whose) const {
+    constexpr int pause = 30;  // between two requests of who plays
+    const auto session = world.sessions.find(whose.id);
+    int64_t seenAt = 1000LL * whose.seenAt;
+    if (session != world.sessions.end()) seenAt = std::max(seenAt, session->second.seenAt);
+    const int away = static_cast<int>((now - seenAt) / 1000);
+    return away < pause ? 0 : away;
+}
+
 static std::string written(const engine::RecordType& type, const void* record) {
     std::string text;
     Codec::EncodeRecord(type, record, text);

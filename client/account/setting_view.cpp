@@ -60,8 +60,6 @@ void SettingView::OnInit() {
     view.m_music->m_btn->onClick.set({this, &SettingView::SwitchMusic});
     view.m_energy->m_btn->onClick.set({this, &SettingView::SwitchEnergy});
     view.m_version->setText("Version : " + engine::Device::appVersion());
-    view.m_luanguageList->itemRenderer = [this](int index, ui::Widget* item) { LanguegeItemRenderer(index, item); };
-    view.m_luanguageList->setVirtual();
 }
 
 // The other buttons close the gap.
@@ -184,13 +182,12 @@ void SettingView::ClickChangeLanguage() {
     PATCHABLE(SettingView::ClickChangeLanguage);
     mContentPane()->m_State.show(SettingContent::State::languages);
     const size_t count = languageconfigManager::Instance().GetAllConfig().size();
-    mContentPane()->m_luanguageList->setNumItems(static_cast<int>(count));
+    mContentPane()->m_luanguageList->show(count, this, &SettingView::LanguegeItemRenderer);
 }
 
-void SettingView::LanguegeItemRenderer(int index, ui::Widget* item) {
-    PATCHABLE(SettingView::LanguegeItemRenderer, index, item);
+void SettingView::LanguegeItemRenderer(int index, Row& row) {
+    PATCHABLE(SettingView::LanguegeItemRenderer, index, row);
     const languageconfig* language = languageconfigManager::Instance().GetAllConfig().at(static_cast<size_t>(index));
-    auto& row = dynamic_cast<Row&>(*item);
     row.m_title->setText(language->language);
     row.m_select.show(language->id == GameConfig::LanguageId);
     row.onClick.set([id = language->id] { SystemLanguageConfigManager::Instance().ChangeLanguage(id); });

@@ -2,6 +2,7 @@
 
 #include "client/ui/ui_window_base.h"
 #include "common/messages/account.h"
+#include "ui_packages/SettingUI/UI_languageItem.h"
 #include "ui_packages/SettingUI/UI_SettingUI.h"
 
 // The settings: switches, language, account binding, rename, gift code, log-out; four pages on one content.
@@ -27,7 +28,7 @@ class SettingView : public UIWindowBase<SettingUI::UI_SettingUI> {
     void SwitchEnergy();
     void ClickConnectGooglePlay();
     void ClickChangeLanguage();
-    void LanguegeItemRenderer(int index, ui::Widget* item);
+    void LanguegeItemRenderer(int index, SettingUI::UI_languageItem& row);
     void ClickChangeName();
     void NameInoutChange();
     void ClickChangeNameOkBtn();

@@ -3,6 +3,7 @@
 #include "client/account/account_prox.h"
 #include "client/app/game_manager.h"
 #include "client/core/date_time.h"
+#include "client/core/platform.h"
 #include "client/net/net_manager.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
@@ -13,6 +14,13 @@
 
 using engine::LogLine;
 using engine::LogType;
+
+// Servers take 8 KB of a request as it travels, where this is half as long again.
+static std::string beginning(const std::string& text, size_t most) {
+    if (text.size() <= most) return text;
+    while (most > 0 && (text[most] & 0xC0) == 0x80) --most;  // no half letters
+    return text.substr(0, most);
+}
 
 void ErrorLogReportSys::AddListeners() {
     m_listening.to(engine::Log::lines(), this, &ErrorLogReportSys::Application_logMessageReceived);
@@ -37,8 +45,8 @@ void ErrorLogReportSys::Application_logMessageReceived(const LogLine& line) {
     CG_Client_Error_Rqst request;
     request.userId = AccountProx::inst().getUId();
     request.ver = engine::Device::appVersion();
-    request.err = line.text;
-    request.stackTrack = line.stackTrace;
+    request.err = beginning(line.text, 1500);
+    request.stackTrack = beginning(line.stackTrace, 2500);
     request.osType = SDKUtil::GetCurrOSType();
     NetManager::inst().CreateRequest(request);
 }

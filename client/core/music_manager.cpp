@@ -1,6 +1,9 @@
 #include "client/core/music_manager.h"
 
+#include <utility>
+
 #include "engine/audio/audio.h"
+#include "engine/base/clock.h"
 #include "engine/files/preference.h"
 
 using namespace engine;
@@ -72,7 +75,10 @@ void MusicManager::PlaySound(const std::string& name, float volume, bool loop, b
         }
     }
     const auto clip = GetAudioClip(name);
-    if (!clip) return;
+    // Two blows that land together would only be twice as loud.
+    const int64_t frame = Clock::frame();
+    const auto [begun, isFirst] = begunIn.try_emplace(name, frame);
+    if (!clip || (std::exchange(begun->second, frame) == frame && !isFirst)) return;
     AudioSource* source = play(name, clip, volume, loop);
     playingAudios.emplace_back(source);
     if (!loop && destroy) startRoutine(removeWhenOver(source, clip->length()));

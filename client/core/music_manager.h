@@ -28,8 +28,8 @@ class MusicManager : public SingletonMono<MusicManager> {
     void BGMStop();
     void BGMPause();
 
-    // `once`: not a second time beside one that still plays. Looping sounds and those not destroyed stay until
-    // StopSound.
+    // What begins twice in a frame is heard once. `once`: not a second time beside one that still plays. Looping sounds
+    // and those not destroyed stay until StopSound.
     void PlaySound(const std::string& name, float volume = 1, bool loop = false, bool once = false,
                    bool destroy = true);
     void StopSound(const std::string& name);
@@ -45,6 +45,7 @@ class MusicManager : public SingletonMono<MusicManager> {
     bool _soundOpne = true;
     bool _bgmOpen = true;
     std::map<std::string, std::shared_ptr<engine::AudioClip>> audios;
+    std::map<std::string, int64_t> begunIn;  // the frame in which a sound began last
     std::vector<engine::Ref<engine::AudioSource>> playingAudios;
     engine::Ref<engine::AudioSource> BGMAudioSource;
 };

@@ -92,8 +92,8 @@ void ChooseHeroView::RefreshUI() {
 void ChooseHeroView::ShowSlots(int color) {
     PATCHABLE(ChooseHeroView::ShowSlots, color);
     const ChooseHero& pair = pairOf(color);
-    auto* own = static_cast<Slot*>(mContentPane()->m_downherolist->childAt(color - 1));
-    auto* rival = static_cast<Slot*>(mContentPane()->m_topherolist->childAt(color - 1));
+    auto* own = mContentPane()->m_downherolist->row<Slot>(color - 1);
+    auto* rival = mContentPane()->m_topherolist->row<Slot>(color - 1);
     const bool picked = pair.choseHeroId > 0;
     if (!picked || !isOwn(pair)) {
         show(own, picked ? Slot::UnknownCon::hidden : Slot::UnknownCon::open);

@@ -113,7 +113,8 @@ void GameOverView::OnHide() {
 
 void GameOverView::SetInfo(bool isWin) {
     PATCHABLE(GameOverView::SetInfo, isWin);
-    MusicManager::inst().PlaySound(isWin ? "Victory2" : "Defeat1");
+    // It may still be heard from the board.
+    MusicManager::inst().PlaySound(isWin ? "Victory2" : "Defeat1", 1, false, true);
     if (isWin) MusicManager::inst().PlaySound("chips_counter");
     UI_gameoverContentCom& content = *mContentPane()->m_content;
     content.m_winningStreak.show(isWin && result().winCount > 1);

@@ -83,19 +83,15 @@ void GiveUpView::ToggleChat() {
 void GiveUpView::FillLists() {
     PATCHABLE(GiveUpView::FillLists);
     UI_GiveUpUI& view = *mContentPane();
-    view.m_emolist->itemRenderer = [this](int index, ui::Widget* row) {
-        static_cast<pvpplay::UI_emoItem*>(row)->m_emoTypeCon->setSelectedIndex(index);
-        row->onClick.set({this, [this, index] { Send(index + 1); }});
-    };
-    view.m_emolist->setNumItems(emotes);
-    view.m_phraseList->itemRenderer = [this](int index, ui::Widget* row) {
-        const PhraseConfig* phrase = PhraseConfigManager::Instance().GetConfigByIndex(index);
-        row->onClick.clear();
-        if (!phrase) return;
-        row->setText(UIHepler::GetString(phrase->phrase));
-        row->onClick.set({this, [this, id = phrase->id] { Send(id); }});
-    };
-    view.m_phraseList->setNumItems(phrases);
+    view.m_emolist->show<pvpplay::UI_emoItem>(
+        emotes, [](pvpplay::UI_emoItem& emote, int index) { emote.m_emoTypeCon->setSelectedIndex(index); },
+        [this](int index) { Send(index + 1); });
+    std::vector<const PhraseConfig*> known;
+    for (int i = 0; i < phrases; ++i)
+        if (const PhraseConfig* phrase = PhraseConfigManager::Instance().GetConfigByIndex(i)) known.push_back(phrase);
+    view.m_phraseList->show<ui::Widget>(
+        known, [](ui::Widget& row, const PhraseConfig* phrase) { row.setText(UIHepler::GetString(phrase->phrase)); },
+        [this](const PhraseConfig* phrase) { Send(phrase->id); });
 }
 
 // The round may have gone on since the player last looked, and while he thought it over.

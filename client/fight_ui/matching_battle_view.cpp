@@ -16,7 +16,6 @@
 #include "engine/base/random.h"
 #include "engine/files/files.h"
 #include "ui_packages/BattleMainUI/UI_heroitemsdfse.h"
-#include "ui_packages/BattleMainUI/UI_matchheroItem.h"
 
 using BattleMainUI::UI_MatchingView;
 using engine::Routine;
@@ -137,7 +136,7 @@ void MatchingBattleView::StopReduceTIme(bool isStart) {
     PATCHABLE(MatchingBattleView::StopReduceTIme, isStart);
     m_ReduceTime.stop();
     m_StartGameTime.stop();
-    m_StartGameTime = engine::startRoutine(isStart ? StartGameGo() : OverMatchGo());
+    m_StartGameTime = engine::startRoutine(this, isStart ? StartGameGo() : OverMatchGo());
 }
 
 Routine MatchingBattleView::StartGameGo() {
@@ -199,12 +198,11 @@ void MatchingBattleView::SetFightUserInfo() {
 // One card a colour.
 void MatchingBattleView::ShowHeroes(ui::List* list, bool self) {
     PATCHABLE(MatchingBattleView::ShowHeroes, list, self);
-    list->itemRenderer = [self](int index, ui::Widget* row) { ShowHero(index, row, self); };
-    list->setNumItems(4);
+    using Card = BattleMainUI::UI_matchheroItem;
+    list->show<Card>(4, [self](Card& card, int index) { ShowHero(index, card, self); });
 }
 
-void MatchingBattleView::ShowHero(int index, ui::Widget* row, bool self) {
-    auto& card = dynamic_cast<BattleMainUI::UI_matchheroItem&>(*row);
+void MatchingBattleView::ShowHero(int index, BattleMainUI::UI_matchheroItem& card, bool self) {
     const MatchResultModel& match = PvpDataProxy::inst().MatchResultData;
     const OneHero hero = heroAt(self ? match.selfHeroList : match.matchUserHeroList, index);
     const Heroconfig* known = HeroconfigManager::Instance().GetConfig(hero.heroId);
@@ -215,6 +213,6 @@ void MatchingBattleView::ShowHero(int index, ui::Widget* row, bool self) {
     card.m_levelText->setText(known ? std::to_string(power) : "");
     card.m_level->setUrl(known ? UIHepler::GetPowerIcon(power) : "");
     card.m_heroiconList->setNumItems(1);
-    auto& picture = *static_cast<BattleMainUI::UI_heroitemsdfse*>(card.m_heroiconList->childAt(0));
-    picture.m_n0->setUrl(known ? UIHepler::GetItemSmallIcon(hero.heroId) : "ui://BattleMainUI/hero_hidden");
+    card.m_heroiconList->row<BattleMainUI::UI_heroitemsdfse>(0)->m_n0->setUrl(
+        known ? UIHepler::GetItemSmallIcon(hero.heroId) : "ui://BattleMainUI/hero_hidden");
 }

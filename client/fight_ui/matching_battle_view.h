@@ -4,6 +4,7 @@
 
 #include "client/ui/ui_window_base.h"
 #include "engine/scene/routine.h"
+#include "ui_packages/BattleMainUI/UI_matchheroItem.h"
 #include "ui_packages/BattleMainUI/UI_MatchingView.h"
 
 // The search for a rival, and the page that shows both before the fight.
@@ -33,7 +34,7 @@ class MatchingBattleView : public UIWindowBase<BattleMainUI::UI_MatchingView> {
     void CallOff();
     void SetFightUserInfo();
     void ShowHeroes(ui::List* list, bool self);
-    static void ShowHero(int index, ui::Widget* row, bool self);
+    static void ShowHero(int index, BattleMainUI::UI_matchheroItem& card, bool self);
 
     engine::RoutineHandle m_ReduceTime;     // the countdown
     engine::RoutineHandle m_StartGameTime;  // what follows the search

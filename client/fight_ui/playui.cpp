@@ -3,6 +3,7 @@
 #include "client/battle/align_camera.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/pieces_spawn.h"
+#include "client/battle/board/piecesprite.h"
 #include "client/config/hero_config.h"
 #include "client/config/item_config.h"
 #include "client/config/skill_config.h"
@@ -21,7 +22,9 @@
 #include "common/round/round_events.h"
 #include "engine/audio/audio.h"
 #include "engine/base/format.h"
+#include "engine/device/device.h"
 #include "engine/render/render_texture.h"
+#include "engine/scene/camera.h"
 #include "engine/scene/screen_image.h"
 #include "engine/toolkit/panel.h"
 #include "ui_packages/pvpplay/UI_buffItem.h"
@@ -157,23 +160,24 @@ void playui::ShowRole(const Side& side, const char* standardHead) {
 }
 
 void playui::ShowTeam(ui::List* list, const std::vector<OneHero>& heroes) {
-    list->setNumItems(static_cast<int>(heroes.size()));
-    for (size_t i = 0; i < heroes.size(); ++i) {
-        const Heroconfig* hero = HeroconfigManager::Instance().GetConfig(heroes[i].heroId);
-        auto* seat = static_cast<pvpplay::UI_teamSeat*>(list->childAt(static_cast<int>(i)));
-        seat->m_icon->setUrl(hero ? "headicon/" + hero->icon : "");
-    }
+    list->show<pvpplay::UI_teamSeat>(heroes, [](pvpplay::UI_teamSeat& seat, const OneHero& one) {
+        const Heroconfig* hero = HeroconfigManager::Instance().GetConfig(one.heroId);
+        seat.m_icon->setUrl(hero ? "headicon/" + hero->icon : "");
+    });
 }
 
-// What lies on the base.
+void playui::ShowBaseBuffs() {
+    PATCHABLE(playui::ShowBaseBuffs);
+    if (!mView) return;
+    ShowBuffs(side(CampType::Camp_A));
+    ShowBuffs(side(CampType::Camp_B));
+}
+
 void playui::ShowBuffs(const Side& side) {
-    const std::vector<int>& buffs = side.role.buffId;
-    side.buffs->setNumItems(static_cast<int>(buffs.size()));
-    for (size_t i = 0; i < buffs.size(); ++i) {
-        const Buffconfig* buff = BuffconfigManager::Instance().GetConfig(buffs[i]);
-        auto* item = static_cast<pvpplay::UI_buffItem*>(side.buffs->childAt(static_cast<int>(i)));
-        item->m_icon->setUrl(buff ? "board/" + buff->icon : "");
-    }
+    side.buffs->show<pvpplay::UI_buffItem>(side.role.buffId, [](pvpplay::UI_buffItem& item, int id) {
+        const Buffconfig* buff = BuffconfigManager::Instance().GetConfig(id);
+        item.m_icon->setUrl(buff ? "board/" + buff->icon : "");
+    });
 }
 
 // Training partners may have more hit points than anybody can count.
@@ -231,8 +235,7 @@ void playui::onChangeState(int bouts) {
     const bool own = PvpDataProxy::inst().isSelfCamp();
     mView->m_campTip.show(own ? UI_play::CampTip::own : UI_play::CampTip::rival);
     (own ? mView->m_selfTipsAni : mView->m_enemyTipsAni)->play({}, -1);
-    ShowBuffs(side(CampType::Camp_A));
-    ShowBuffs(side(CampType::Camp_B));
+    ShowBaseBuffs();
     piecesSpawn::inst().ShowEnemyMask(true);
     DealGuide();
 }
@@ -294,7 +297,8 @@ void playui::RemainUITime(int roundid, bool isShow) {
         mView->m_roundNum1->setText(std::to_string(m_ExtraRoundId - round.roundId));
     else if (roundid <= 20)
         mView->m_roundNum1->setText(std::to_string(std::max(1, roundid)));
-    if (!isShow || mView->m_camp.shows(UI_play::Camp::counting)) return;
+    // A turn that is over already is not counted again.
+    if (!isShow || fight.m_RefreshTime < 1 || mView->m_camp.shows(UI_play::Camp::counting)) return;
     stopRoutine("DelayTime");
     if (fight.isSelfCamp() && round.roundState == ERoundState::Rounding) startRoutine(DelayTime(), "DelayTime");
 }
@@ -330,7 +334,7 @@ Routine playui::DelayTime() {
     while (running() && GamePlayController::isInBattle) {
         const int left = --fight.m_RefreshTime;
         if (left <= secondsShown) {
-            if (mView->m_camp.shows(UI_play::Camp::quiet)) MusicManager::inst().PlaySound("TurnClock2");
+            if (left > 0 && mView->m_camp.shows(UI_play::Camp::quiet)) MusicManager::inst().PlaySound("TurnClock2");
             mView->m_camp.show(left < 0 ? UI_play::Camp::quiet : UI_play::Camp::counting);
             mView->m_daojishitext->setText(std::to_string(std::max(0, left)));
         }
@@ -357,6 +361,25 @@ void playui::ShowPieceTip(int count) {
     mView->m_tiptxt->setVar("count", std::to_string(count))->applyVars();
 }
 
+// Of something on the board, on this screen.
+Vec2 playui::placeOf(const engine::Node& onBoard) const {
+    PATCHABLE(playui::placeOf, onBoard);
+    const engine::Camera* camera = engine::Camera::main();
+    if (!mView || !camera) return {};
+    const engine::Vec3 seen = camera->worldToScreen(onBoard.position());
+    return mView->screenToLocal({seen.x, static_cast<float>(engine::Device::screenHeight()) - seen.y});
+}
+
+void playui::PlacePieceTip(const piecesprite& last, PieceType colour) {
+    PATCHABLE(playui::PlacePieceTip, last, colour);
+    constexpr float aboveTheFinger = 150;
+    if (!mView || colour == PieceType::pieceCommon) return;
+    mView->m_tipColour.show(static_cast<UI_play::TipColour>(static_cast<int>(colour) - 1));
+    const Vec2 at = placeOf(*last.node()) - Vec2{0, aboveTheFinger};
+    for (ui::Widget* part : {static_cast<ui::Widget*>(mView->m_tipPlate), static_cast<ui::Widget*>(mView->m_tiptxt)})
+        part->setPosition(at.x - part->width() / 2, at.y - part->height() / 2);
+}
+
 void playui::ToGiveUp(int roundid) {
     PATCHABLE(playui::ToGiveUp, roundid);
     uiWindowManager& windows = uiWindowManager::inst();
@@ -365,6 +388,16 @@ void playui::ToGiveUp(int roundid) {
         return windows.HideWindow<GiveUpView>();
     if (fight.isSelfCamp()) windows.ShowWindow<GiveUpView>();
     if (GiveUpView* menu = windows.Showing<GiveUpView>()) menu->SetBtnState();
+}
+
+void playui::ResumeExtraTime(int roundId) {
+    PATCHABLE(playui::ResumeExtraTime, roundId);
+    constexpr int normalRounds = 20, extraRounds = 20;
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    const int lastNormal = fight.m_matchType == EMatchType::ExtraTime ? 1 : normalRounds;
+    fight.m_ExtraTime = roundId > lastNormal;
+    m_ExtraRoundId = (lastNormal == 1 ? 0 : lastNormal) + extraRounds + 1;
+    SetOvertimeFlag(fight.m_ExtraTime);
 }
 
 void playui::SetOvertimeFlag(bool open) {

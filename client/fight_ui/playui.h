@@ -30,16 +30,21 @@ class playui : public engine::Behaviour {
     void InitStart();
     // Both players as the fight model has them.
     void UpdateInfoUI();
+    // What lies on both bases.
+    void ShowBaseBuffs();
     // A base has other hit points now: shows the blow or the healing.
     void updateBaseHp(bool isSelf, int lastHP, int talentID = 0, int talentNum = 0);
     void onChangeState(int bouts);
     void ShowRound(bool selfRound);
     void RemainUITime(int roundid, bool isShow);
     void SetRound(int roundid);
-    // How strong the drawn line is; 0 hides it.
+    // How strong the drawn line is; 0 hides it. It stands above the line's last piece, on a plate of its colour.
     void ShowPieceTip(int count);
+    void PlacePieceTip(const piecesprite& last, PieceType colour);
     void ToGiveUp(int roundid);
     void SetOvertimeFlag(bool open);
+    // Whoever comes back in extra time sees how much of it is left.
+    void ResumeExtraTime(int roundId);
     void HideRemainTimeUI();
     // The heroes alone, as the outline's camera sees them, above the board.
     void SetOutLine();
@@ -53,6 +58,8 @@ class playui : public engine::Behaviour {
     void HideMoveSkillPieces(piecesprite* hero = nullptr);
     // The hero cries out what he brings; hero 0 hides it.
     void ShowSkillCGPieces(int heroID, bool isDelay);
+    // Over his own half, where neither he nor his target stands.
+    void PlaceCutIn(const piecesprite& caster);
 
     void ShowEmo(bool isSelf, int id);
     void ShowPhrase(bool isSelf, int id);
@@ -65,6 +72,7 @@ class playui : public engine::Behaviour {
     Behaviour* copy() const override { return new playui; }
 
   private:
+    engine::Vec2 placeOf(const engine::Node& onBoard) const;
     // What a player has on the screen. Both have the same, on opposite edges.
     struct Side {
         const RoleInfo& role;

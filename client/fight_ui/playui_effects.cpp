@@ -23,9 +23,6 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/format.h"
 #include "engine/base/random.h"
-#include "engine/device/device.h"
-#include "engine/scene/camera.h"
-#include "engine/toolkit/root.h"
 #include "ui_packages/pvpplay/UI_goldVfxCom.h"
 #include "ui_packages/pvpplay/UI_moveskillView.h"
 
@@ -182,11 +179,9 @@ void playui::HideMoveSkillPieces(piecesprite* hero) {
     PATCHABLE(playui::HideMoveSkillPieces, hero);
     if (!mView) return;
     ui::List& list = *mView->m_moveSkillViews;
-    const engine::Camera* camera = engine::Camera::main();
-    if (!hero || !hero->iconTransform || !camera) return mView->m_showMS.show(false);
+    if (!hero || !hero->iconTransform) return mView->m_showMS.show(false);
     for (ui::Widget* row : list.children()) static_cast<pvpplay::UI_moveskillView*>(row)->m_n4->setHeld(nullptr);
-    const engine::Vec3 seen = camera->worldToScreen(hero->iconTransform->position());
-    const Vec2 goal = mView->screenToLocal({seen.x, static_cast<float>(engine::Device::screenHeight()) - seen.y});
+    const Vec2 goal = placeOf(*hero->iconTransform);
     list.moveTo(goal.x, goal.y, 0.5);
     list.scaleTo(0, 0, 0.5)->onComplete({this, [this] { mView->m_showMS.show(false); }});
 }
@@ -209,9 +204,20 @@ void playui::ShowSkillCGPieces(int heroID, bool isDelay) {
     view.setPosition(mView->m_n108->x(), mView->m_n108->y());
     view.m_mask->m_banner->setUrl(UIHepler::GetHeroBannerIcon(heroID));
     view.m_desc->setText(announced ? UIHepler::GetString(announced->yell) : "");
+    view.m_skillIcon->setUrl(announced ? "SkillPieces/" + announced->icon : "");
+    view.m_skillName->setText(announced ? UIHepler::GetString(announced->name) : "");
     mView->m_skillcgCon.show(true);
     view.m_born->play({this, [this] { mView->m_skillcgCon.show(false); }});
     mView->m_moveSkillViews->removeChildrenToPool();
+}
+
+void playui::PlaceCutIn(const piecesprite& caster) {
+    PATCHABLE(playui::PlaceCutIn, caster);
+    if (!mView) return;
+    // At the far end of the half, or before the fence.
+    const bool own = caster.GetCamp(), before = own ? caster.point_y < 2 : caster.point_y > 7;
+    const float fromMiddle = own ? (before ? 30 : 480) : (before ? -320 : -760);
+    mView->m_skillcgView->setPosition(mView->m_n108->x(), mView->height() / 2 + fromMiddle);
 }
 
 // Hides a bubble two seconds after it appeared.

@@ -9,7 +9,8 @@
 
 REGISTER_WINDOW(SkillInfoTipView, Layer::Result);
 
-// Above the finger in the lower half, below it in the upper one, and towards the middle.
+// Above the finger, below it only in the last rows, towards the middle of the board, and clear of notices, which stand
+// in the middle of the screen.
 void SkillInfoTipView::SetSkillInfo(int skillid, piecesprite* piece) {
     PATCHABLE(SkillInfoTipView::SetSkillInfo, skillid, piece);
     const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(skillid);
@@ -19,6 +20,11 @@ void SkillInfoTipView::SetSkillInfo(int skillid, piecesprite* piece) {
     const engine::Vec3 seen = camera->worldToScreen(piece->iconTransform->position());
     const engine::Vec2 at = view.screenToLocal({seen.x, static_cast<float>(engine::Device::screenHeight()) - seen.y});
     const float column = static_cast<float>(2 - piece->point_x);
-    view.m_n9->setPosition(at.x + column * 100 - 150, at.y + (piece->point_y <= 3 ? -400.f : 100.f));
+    constexpr int lastWithRoomAbove = 7;
+    constexpr float notice = 75;  // half its height, with some air
+    const float height = view.m_n9->height(), middle = view.height() / 2;
+    float top = at.y + (piece->point_y <= lastWithRoomAbove ? -400.f : 100.f);
+    if (top < middle + notice && top + height > middle - notice) top = middle - notice - height;
+    view.m_n9->setPosition(at.x + column * 100 - 150, top);
     view.m_skillinfotxt->setText(UIHepler::GetString(skill->describle));
 }

@@ -22,20 +22,19 @@ const SkillConfig* HeroInfoView::Skill() const {
 
 UI_infoDescItem* HeroInfoView::Page(int index) const {
     PATCHABLE(HeroInfoView::Page, index);
-    return static_cast<UI_infoDescItem*>(mContentPane()->m_infoselectList->childAt(index));
+    return mContentPane()->m_infoselectList->row<UI_infoDescItem>(index);
 }
 
 void HeroInfoView::ShowPages() {
     PATCHABLE(HeroInfoView::ShowPages);
-    mContentPane()->m_infoselectList->setNumItems(pages);
+    mContentPane()->m_infoselectList->show(pages, this, &HeroInfoView::infoRener);
     mContentPane()->m_infoselectList->scrollPane()->setPercX(0);
     SetInfoTypeChange();
     ShowFigure();
 }
 
-void HeroInfoView::infoRener(int index, ui::Widget* row) {
-    PATCHABLE(HeroInfoView::infoRener, index, row);
-    auto& page = dynamic_cast<UI_infoDescItem&>(*row);
+void HeroInfoView::infoRener(int index, UI_infoDescItem& page) {
+    PATCHABLE(HeroInfoView::infoRener, index, page);
     page.m_typeCon->setSelectedIndex(index + 1);
     page.onTouchBegin.set({this, &HeroInfoView::SetInfoTypeChangeBegin});
     page.m_tip_greytxt->setText(m_CurHero->describe);

@@ -35,7 +35,6 @@ void HeroInfoView::OnInit() {
     view.m_tipbg->onClick.set({this, &HeroInfoView::Hide});
     view.m_trialBtn->onClick.set({this, &HeroInfoView::OnTrialBtnClick});
     view.m_addBtn->onClick.set({this, &HeroInfoView::AddToTeam});
-    view.m_infoselectList->itemRenderer = [this](int index, ui::Widget* row) { infoRener(index, row); };
     view.m_infoselectList->scrollPane()->onScroll.set({this, &HeroInfoView::SetInfoTypeChange});
     view.onTouchEnd.set({this, &HeroInfoView::SetInfoTypeChangeEnd});
 }

@@ -37,7 +37,7 @@ class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
     const SkillConfig* Skill() const;
     HeroUI::UI_infoDescItem* Page(int index) const;
     void ShowPages();
-    void infoRener(int index, ui::Widget* row);
+    void infoRener(int index, HeroUI::UI_infoDescItem& page);
     void ShowFigure();
     engine::Routine PlaySkill();
     void CastSkill(HeroUI::UI_infoDescItem& page, const SkillConfig& skill);

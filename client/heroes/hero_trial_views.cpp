@@ -10,7 +10,6 @@
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/format.h"
-#include "ui_packages/HeroUI/UI_trialItem.h"
 
 using HeroUI::UI_HeroTrialView;
 using HeroUI::UI_trialItem;
@@ -24,7 +23,6 @@ void HeroTrialView::OnInit() {
     view.m_closeBtn->onClick.set({this, &HeroTrialView::Hide});
     view.m_cover->onClick.set({this, &HeroTrialView::Hide});
     view.m_startBtn->onClick.set({this, &HeroTrialView::OnStartTrialClick});
-    view.m_itemList->itemRenderer = [this](int index, ui::Widget* row) { ItemRenderer(index, row); };
 }
 
 void HeroTrialView::SetHeroId(int heroId) {
@@ -51,12 +49,11 @@ void HeroTrialView::Refresh() {
     if (next)
         view.m_lvUpTips->setVar("level", std::to_string(levelFor(*next, hero->quality) - hero->rank))->applyVars();
     view.m_titleTxt->setVar("heroname", hero->name)->applyVars();
-    view.m_itemList->setNumItems(static_cast<int>(trials.GetHeroTrialList(_heroId).size()));
+    view.m_itemList->show(trials.GetHeroTrialList(_heroId).size(), this, &HeroTrialView::ItemRenderer);
 }
 
-void HeroTrialView::ItemRenderer(int index, ui::Widget* row) {
-    PATCHABLE(HeroTrialView::ItemRenderer, index, row);
-    auto& item = dynamic_cast<UI_trialItem&>(*row);
+void HeroTrialView::ItemRenderer(int index, UI_trialItem& item) {
+    PATCHABLE(HeroTrialView::ItemRenderer, index, item);
     const HeroRef hero = heroProxy::inst().GetHeroById(_heroId);
     const TrialConfig* trial = TrialConfigManager::Instance().GetHeroTrialConfig(_heroId, index + 1);
     item.setVisible(hero && trial);
@@ -79,8 +76,7 @@ void HeroTrialView::PlayItemListAnim() {
     if (list.numItems() == 0) return;
     list.scrollToView(0);
     constexpr double apart = 0.08;
-    for (int i = 0; ui::Widget* row = list.childAt(i); ++i) {
-        auto* item = static_cast<UI_trialItem*>(row);
+    for (int i = 0; auto* item = list.row<UI_trialItem>(i); ++i) {
         item->m_t0->stop();
         item->m_t1->play();
         item->m_t0->play({}, 1, i * apart);

@@ -3,6 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/HeroUI/UI_HeroTrialView.h"
 #include "ui_packages/HeroUI/UI_HeroTrialWinView.h"
+#include "ui_packages/HeroUI/UI_trialItem.h"
 
 // The ladder of one hero's trials: what each asks and brings, and the way into the next one.
 class HeroTrialView : public UIWindowBase<HeroUI::UI_HeroTrialView> {
@@ -15,7 +16,7 @@ class HeroTrialView : public UIWindowBase<HeroUI::UI_HeroTrialView> {
 
   private:
     void Refresh();
-    void ItemRenderer(int index, ui::Widget* row);
+    void ItemRenderer(int index, HeroUI::UI_trialItem& item);
     void PlayItemListAnim();
     void OnStartTrialClick();
 

@@ -30,11 +30,9 @@ void HeroUpTipsView::OnInit() {
     BattleMainUI::UI_HeroUpTips& view = *mContentPane();
     view.m_closetipbg->onClick.set({this, &HeroUpTipsView::Hide});
     view.m_ToBattleBtn->onClick.set({this, &HeroUpTipsView::ToBattle});
-    view.m_topherolist->itemRenderer = [this](int index, ui::Widget* row) { TopRender(index, row); };
     for (int place = 0; place < heroColours; ++place)
-        view.m_born->setHook("card" + std::to_string(place + 1), [&view, place] {
-            static_cast<UI_heroitem*>(view.m_topherolist->childAt(place))->m_born->play();
-        });
+        view.m_born->setHook("card" + std::to_string(place + 1),
+                             [&view, place] { view.m_topherolist->row<UI_heroitem>(place)->m_born->play(); });
 }
 
 void HeroUpTipsView::AddListeners() {
@@ -61,13 +59,12 @@ void HeroUpTipsView::OnShown() {
 void HeroUpTipsView::RefreshUI() {
     PATCHABLE(HeroUpTipsView::RefreshUI);
     m_CurViewHeros.clear();
-    mContentPane()->m_topherolist->setNumItems(heroColours);
+    mContentPane()->m_topherolist->show(heroColours, this, &HeroUpTipsView::TopRender);
     mContentPane()->m_ToHeroBtn->setGreyed(m_CurViewHeros.empty());
 }
 
-void HeroUpTipsView::TopRender(int index, ui::Widget* row) {
-    PATCHABLE(HeroUpTipsView::TopRender, index, row);
-    auto& card = dynamic_cast<UI_heroitem&>(*row);
+void HeroUpTipsView::TopRender(int index, UI_heroitem& card) {
+    PATCHABLE(HeroUpTipsView::TopRender, index, card);
     const HeroRef hero = heroAt(index);
     card.setVisible(hero != nullptr);
     if (!hero) return;
@@ -85,7 +82,7 @@ void HeroUpTipsView::ShwoHeroCardVfx(int heroid) {
     PATCHABLE(HeroUpTipsView::ShwoHeroCardVfx, heroid);
     for (int place = 0; place < heroColours; ++place)
         if (const HeroRef hero = heroAt(place); hero && hero->ID == heroid)
-            HeroCard::Glow(*static_cast<UI_heroitem*>(mContentPane()->m_topherolist->childAt(place)), hero->colour);
+            HeroCard::Glow(*mContentPane()->m_topherolist->row<UI_heroitem>(place), hero->colour);
 }
 
 void HeroUpTipsView::ToBattle() {

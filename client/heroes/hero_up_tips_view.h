@@ -6,6 +6,7 @@
 #include "client/ui/ui_window_base.h"
 #include "common/messages/heroes.h"
 #include "ui_packages/BattleMainUI/UI_HeroUpTips.h"
+#include "ui_packages/HeroUI/UI_heroitem.h"
 
 // Before a fight: somebody in the team could be stronger. New players raise them all with one tap, others go to their
 // heroes.
@@ -24,7 +25,7 @@ class HeroUpTipsView : public UIWindowBase<BattleMainUI::UI_HeroUpTips>, public 
 
   private:
     void RefreshUI();
-    void TopRender(int index, ui::Widget* row);
+    void TopRender(int index, HeroUI::UI_heroitem& card);
     void ShwoHeroCardVfx(int heroid);
     void ToBattle();
     void NormalToLeveupBtn();

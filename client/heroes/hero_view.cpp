@@ -30,8 +30,6 @@ void HeroView::OnInit() {
     PATCHABLE(HeroView::OnInit);
     isBase = true;
     hero_Pane = static_cast<HeroUI::UI_HeroUI_Content*>(mContentPane()->m_ui_box->childAt(0));
-    hero_Pane->m_topherolist->itemRenderer = [this](int index, ui::Widget* row) { TopRender(index, row); };
-    hero_Pane->m_herolist->itemRenderer = [this](int index, ui::Widget* row) { HeroListRender(index, row); };
     hero_Pane->m_sorttype->onClick.set({this, &HeroView::SortHeroConfigs});
     hero_Pane->m_traing_btn->onClick.set({this, &HeroView::Traing_Event});
     // The game's scripts lead from here to the talents.
@@ -110,14 +108,14 @@ void HeroView::RefreshUI() {
 
 void HeroView::InitTopHerolist() {
     PATCHABLE(HeroView::InitTopHerolist);
-    hero_Pane->m_topherolist->setNumItems(colours);
+    hero_Pane->m_topherolist->show(colours, this, &HeroView::TopRender);
     hero_Pane->m_combat->setVar("count", std::to_string(HeroSys::inst().GetCurCombat()))->applyVars();
 }
 
 void HeroView::InitAllHeroList() {
     PATCHABLE(HeroView::InitAllHeroList);
     ui::List& grid = *hero_Pane->m_herolist;
-    grid.setNumItems(static_cast<int>(hConfig.size()));
+    grid.show(hConfig.size(), this, &HeroView::HeroListRender);
     grid.resizeToFit();
     constexpr float margin = 40;
     hero_Pane->setHeight(grid.y() + grid.height() + margin);
@@ -127,9 +125,8 @@ void HeroView::InitAllHeroList() {
     hero_Pane->m_gottxt->setVar("count", engine::format("{0}/{1}", owned, all))->applyVars();
 }
 
-void HeroView::TopRender(int index, ui::Widget* row) {
-    PATCHABLE(HeroView::TopRender, index, row);
-    auto& card = dynamic_cast<UI_heroitem&>(*row);
+void HeroView::TopRender(int index, UI_heroitem& card) {
+    PATCHABLE(HeroView::TopRender, index, card);
     const auto& team = heroProxy::inst().HeroData.battleTeam.heroes;
     const HeroRef hero = team.at(static_cast<E_HeroColor>(index + 1));
     card.setVisible(hero != nullptr);
@@ -138,9 +135,8 @@ void HeroView::TopRender(int index, ui::Widget* row) {
     card.onClick.set([this, hero] { HeroItemClick(hero); });
 }
 
-void HeroView::HeroListRender(int index, ui::Widget* row) {
-    PATCHABLE(HeroView::HeroListRender, index, row);
-    auto& card = dynamic_cast<UI_heroitem&>(*row);
+void HeroView::HeroListRender(int index, UI_heroitem& card) {
+    PATCHABLE(HeroView::HeroListRender, index, card);
     const HeroRef hero = hConfig.at(static_cast<size_t>(index));
     card.setVisible(hero != nullptr);
     if (!hero) return;

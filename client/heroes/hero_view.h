@@ -7,6 +7,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/HeroUI/UI_HeroUI.h"
 #include "ui_packages/HeroUI/UI_HeroUI_Content.h"
+#include "ui_packages/HeroUI/UI_heroitem.h"
 
 struct GC_Hero_AddTeam_Rspd;
 
@@ -32,8 +33,8 @@ class HeroView : public UIWindowBase<HeroUI::UI_HeroUI>, public LobbyPage, publi
     void SortBy(Order order);
     void InitTopHerolist();
     void InitAllHeroList();
-    void TopRender(int index, ui::Widget* row);
-    void HeroListRender(int index, ui::Widget* row);
+    void TopRender(int index, HeroUI::UI_heroitem& card);
+    void HeroListRender(int index, HeroUI::UI_heroitem& card);
     void HeroItemClick(const HeroRef& hero);
     void AddTeamCallback(const GC_Hero_AddTeam_Rspd& reply);
     void ShowTalentPoints();

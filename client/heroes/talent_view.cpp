@@ -91,7 +91,7 @@ void TalentView::SetTalentData() {
 
 void TalentView::ShowTalent(const TalentConfig& row) {
     PATCHABLE(TalentView::ShowTalent, row);
-    auto* cell = static_cast<UI_TalentItem*>(mContentPane()->m_list->childAt(cellOf(row)));
+    auto* cell = mContentPane()->m_list->row<UI_TalentItem>(cellOf(row));
     if (!cell) return;
     const int level = TalentProxy::inst().LevelOf(row.ID);
     cell->setVisible(true);
@@ -111,7 +111,7 @@ void TalentView::OnTatlenClick(int cell) {
     PATCHABLE(TalentView::OnTatlenClick, cell);
     ui::List& list = *mContentPane()->m_list;
     const auto light = [&](int which, bool on) {
-        if (auto* shown = static_cast<UI_TalentItem*>(list.childAt(which))) shown->m_light.show(on);
+        if (auto* shown = list.row<UI_TalentItem>(which)) shown->m_light.show(on);
     };
     light(currentSelectIndex, false);
     light(cell, true);

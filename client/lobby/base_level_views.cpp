@@ -100,14 +100,11 @@ void BaseLevelDeatilTipView::OnShown() {
     for (const AchieveConfig* row : AchieveconfigManager::Instance().GetAllConfig())
         if (row->type == levelGift) gifts.push_back(row);
     const std::vector<const Baseconfig*>& levels = BaseconfigManager::Instance().GetAllConfig();
-    ui::List& list = *mContentPane()->m_levelList;
-    list.itemRenderer = [&](int index, ui::Widget* row) {
-        const auto at = static_cast<size_t>(index);
-        auto& line = dynamic_cast<ShopUI::UI_baselevelitem&>(*row);
-        line.m_level->setVar("level", std::to_string(levels[at]->level))->applyVars();
-        line.m_rewardCount->setText(at < gifts.size() ? std::to_string(gifts[at]->award) : "");
-        line.m_n0->setVisible(index % 2 == 0);
-    };
-    list.setNumItems(static_cast<int>(levels.size()));
-    list.itemRenderer = {};
+    mContentPane()->m_levelList->show<ShopUI::UI_baselevelitem>(
+        levels, [gifts](ShopUI::UI_baselevelitem& line, const Baseconfig* level, int index) {
+            const auto at = static_cast<size_t>(index);
+            line.m_level->setVar("level", std::to_string(level->level))->applyVars();
+            line.m_rewardCount->setText(at < gifts.size() ? std::to_string(gifts[at]->award) : "");
+            line.m_n0->setVisible(index % 2 == 0);
+        });
 }

@@ -12,7 +12,6 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
-#include "ui_packages/BattleMainUI/UI_headItem.h"
 
 using BattleMainUI::UI_headItem;
 using BattleMainUI::UI_HeadView;
@@ -30,8 +29,6 @@ void HeadView::OnInit() {
     view.m_okBtn->onClick.set({this, &HeadView::OnOkBtnClick});
     view.m_selectedCtrl->onChanged.set({this, &HeadView::RefreshView});
     view.m_avatarLabel->setSelected(true);
-    view.m_list->itemRenderer = [this](int index, ui::Widget* row) { RendererItem(index, row); };
-    view.m_list->setVirtual();
 }
 
 void HeadView::OnShown() {
@@ -62,8 +59,13 @@ void HeadView::RefreshView() {
 
 void HeadView::OnLabelSelectedCtrlChange() {
     PATCHABLE(HeadView::OnLabelSelectedCtrlChange);
-    mContentPane()->m_list->setNumItems(static_cast<int>(Tab()->owned.size()));
-    mContentPane()->m_list->scrollToView(Tab()->selected);
+    ui::List& list = *mContentPane()->m_list;
+    list.show(Tab()->owned.size(), this, &HeadView::RendererItem, [this, &list](int index) {
+        Tab()->selected = index;
+        list.refreshVirtualList();
+        SetTopData();
+    });
+    list.scrollToView(Tab()->selected);
     SetTopData();
 }
 
@@ -75,20 +77,14 @@ const HeadPortraitConfig* HeadView::GetHeadConfigByIndex(const Kind& kind) const
     return HeadPortraitConfigManager::Instance().GetConfig(WorldParconfigManager::Instance().GetValue(standard));
 }
 
-void HeadView::RendererItem(int index, ui::Widget* row) {
-    PATCHABLE(HeadView::RendererItem, index, row);
+void HeadView::RendererItem(int index, UI_headItem& cell) {
+    PATCHABLE(HeadView::RendererItem, index, cell);
     Kind& kind = *Tab();
     const HeadPortraitConfig& head = *kind.owned.at(static_cast<size_t>(index));
-    auto& cell = dynamic_cast<UI_headItem&>(*row);
     cell.m_selectedCtrl.show(index == kind.selected);
     cell.m_stateCtrl.show(head.ID == kind.worn);
     cell.m_headNameTxt->setText(UIHepler::GetString(head.name));
     cell.m_headIcon->setUrl(UIHepler::GetItemSmallIcon(head.ID));
-    cell.onClick.set([this, index] {
-        Tab()->selected = index;
-        mContentPane()->m_list->refreshVirtualList();
-        SetTopData();
-    });
 }
 
 void HeadView::SetTopData() {

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "client/ui/ui_window_base.h"
+#include "ui_packages/BattleMainUI/UI_headItem.h"
 #include "ui_packages/BattleMainUI/UI_HeadView.h"
 
 struct HeadPortraitConfig;
@@ -27,7 +28,7 @@ class HeadView : public UIWindowBase<BattleMainUI::UI_HeadView> {
     };
     Kind* Tab();
     void OnLabelSelectedCtrlChange();
-    void RendererItem(int index, ui::Widget* row);
+    void RendererItem(int index, BattleMainUI::UI_headItem& cell);
     void SetTopData();
     void OnOkBtnClick();
     const HeadPortraitConfig* GetHeadConfigByIndex(const Kind& kind) const;

@@ -223,7 +223,7 @@ void MainView::ShowPage(int tab) {
 void MainView::MarkLine() {
     PATCHABLE(MainView::MarkLine);
     const auto mark = [this](int tab, UI_line::Button page) {
-        if (auto* line = dynamic_cast<UI_line*>(mContentPane()->m_lineist->childAt(tab))) line->m_button.show(page);
+        if (auto* line = mContentPane()->m_lineist->row<UI_line>(tab)) line->m_button.show(page);
     };
     mark(cur_uiType, UI_line::Button::off);
     cur_uiType = mContentPane()->m_mianbottomCon->selectedIndex();

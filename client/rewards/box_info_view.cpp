@@ -89,17 +89,13 @@ void BoxInfoView::setItems(const BoxInfoData& box) {
     add({rareCards, E_CurrencyType::RARE_CARD, box.rareCardCount, box.rareCardCount, true});
     add({legendCards, E_CurrencyType::TALE_CARD, box.taleCardCount, box.taleCardCount, true});
     ui::List& list = *mContentPane()->m_list;
-    list.itemRenderer = [&](int index, ui::Widget* row) {
-        const Content& one = contents[static_cast<size_t>(index)];
-        auto& line = dynamic_cast<UI_BoxItemInfoItem&>(*row);
+    list.show<UI_BoxItemInfoItem>(contents, [](UI_BoxItemInfoItem& line, const Content& one) {
         line.m_isLeast.show(one.sure);
         line.m_nameText->setText(one.name);
         line.m_icon->setUrl(ShopProxy::inst().GetCurrencyUrl(one.icon, 0));
         line.m_count->setText(one.least == one.most ? engine::format("{0:N0}", one.most)
                                                     : engine::format("{0:N0} - {1:N0}", one.least, one.most));
-    };
-    list.setNumItems(static_cast<int>(contents.size()));
-    list.itemRenderer = {};
+    });
     list.resizeToFit();
     constexpr float edge = 60;
     const float end =

@@ -24,7 +24,7 @@ void FeedbackView::CheckSendBtnEnable() {
     PATCHABLE(FeedbackView::CheckSendBtnEnable);
     constexpr int shortest = 5;
     const bool isLetter = engine::utf16Length(mContentPane()->m_inputContent->text()) >= shortest;
-    mContentPane()->m_btnAbleCtrl->setSelectedIndex(isLetter ? 1 : 0);
+    mContentPane()->m_btnAbleCtrl.show(isLetter);
 }
 
 void FeedbackView::SendFeedBack() {

@@ -56,7 +56,7 @@ void MailInfoView::AddClickEvent(const MailData& mail) {
     view.m_claimBtn->onClick.clear();
     view.m_deleteBtn->onClick.clear();
     const bool hasGift = mail.staus == E_MailStaus::UNREAD && mail.accachment;
-    view.m_showDelete->setSelectedIndex(hasGift ? 0 : 1);
+    view.m_showDelete.show(!hasGift);
     if (hasGift)
         view.m_claimBtn->onClick.set([id = mail.id] { MailProxy::inst().ClaimMailAttachment(id); });
     else

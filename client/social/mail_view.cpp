@@ -6,7 +6,6 @@
 #include "client/social/mail_proxy.h"
 #include "client/social/mail_sys.h"
 #include "client/ui/ui_window_manager.h"
-#include "ui_packages/MailUI/UI_mailItem.h"
 
 REGISTER_WINDOW(MailView, Layer::Dialog);
 
@@ -19,8 +18,6 @@ void MailView::OnInit() {
     view.m_cover->onClick.set({this, &MailView::Hide});
     view.m_claimAllBtn->onClick.set([] { MailProxy::inst().ClaimMailAttachment(0); });
     view.m_feedbackBtn->onClick.set([] { MailSys::inst().ShowFeedbackView(); });
-    view.m_mailsList->itemRenderer = [this](int index, ui::Widget* row) { mailItemRenderer(index, row); };
-    view.m_mailsList->setVirtual();
 }
 
 void MailView::OnShown() {
@@ -32,9 +29,10 @@ void MailView::RefreshView() {
     PATCHABLE(MailView::RefreshView);
     MailUI::UI_MailView& view = *mContentPane();
     dataKeys = MailProxy::inst().GetMailDataSortedKeys();
-    view.m_claimMailCtrl->setSelectedIndex(MailProxy::inst().isCliam() ? 1 : 0);
-    view.m_nomails->setSelectedIndex(dataKeys.empty() ? 1 : 0);
-    view.m_mailsList->setNumItems(static_cast<int>(dataKeys.size()));
+    view.m_claimMailCtrl.show(MailProxy::inst().isCliam());
+    view.m_nomails.show(dataKeys.empty());
+    view.m_mailsList->show(dataKeys.size(), this, &MailView::mailItemRenderer,
+                           [this](int index) { onClickMailItem(dataKeys.at(static_cast<size_t>(index))); });
 }
 
 static std::string timeLeft(const MailData& mail) {
@@ -43,18 +41,16 @@ static std::string timeLeft(const MailData& mail) {
     return left.Hours() > 0 ? hoursLeft(left.Hours()) : minutesLeft(left.Minutes());
 }
 
-void MailView::mailItemRenderer(int index, ui::Widget* row) {
-    PATCHABLE(MailView::mailItemRenderer, index, row);
+void MailView::mailItemRenderer(int index, MailUI::UI_mailItem& letter) {
+    PATCHABLE(MailView::mailItemRenderer, index, letter);
     const MailData* mail = MailProxy::inst().GetMailData(dataKeys.at(static_cast<size_t>(index)));
     if (!mail) return;
-    auto& letter = dynamic_cast<MailUI::UI_mailItem&>(*row);
-    letter.m_statusCtrl->setSelectedIndex(mail->staus == E_MailStaus::UNREAD ? 0 : 1);
-    letter.m_type->setSelectedIndex(mail->accachment ? 0 : 1);
+    letter.m_statusCtrl.show(mail->staus != E_MailStaus::UNREAD);
+    letter.m_type.show(!mail->accachment);
     letter.m_mailTitleTxt->setText(mail->Detail().title);
     letter.m_addresserTxt->setText(mail->Detail().sender);
     letter.m_dateTxt->setText(TimeUtils::UnixTimestampToDateTime(mail->createTime).ToString("yyyy-MM-dd"));
     letter.m_remainTxt->setText(timeLeft(*mail));
-    letter.onClick.set([this, id = mail->id] { onClickMailItem(id); });
 }
 
 void MailView::onClickMailItem(int mailId) {

@@ -9,6 +9,9 @@
 
 void MsgBoxController::ShowMsgBox(MsgBoxContent content) {
     MsgBoxView* view = uiWindowManager::inst().Showing<MsgBoxView>();
+    // A check box window that is open keeps what is its own.
+    content.checkBoxTxt = box.checkBoxTxt;
+    content.checkCallBack = box.checkCallBack;
     if (view && box.okClose && !content.okClose) m_covered = std::move(box);
     box = std::move(content);
     isNetWorkErrTips = false;
@@ -23,6 +26,16 @@ void MsgBoxController::CloseMsgBox(E_MsgFlag flag) {
     if (box.flag == flag) uiWindowManager::inst().HideWindow<MsgBoxView>();
 }
 
+bool MsgBoxController::Press(MsgBoxContent::Callback action) const {
+    if (action) action();
+    return !box.okClose;
+}
+
+void MsgBoxController::Dismiss() const {
+    const MsgBoxContent::Callback cancel = box.allCancel ? box.cancelClick : nullptr;
+    if (cancel) cancel();
+}
+
 void MsgBoxController::MsgBoxHidden() {
     if (uiWindowManager::inst().isHideAllWindow) m_covered.reset();
     if (!m_covered) return;
@@ -34,6 +47,7 @@ void MsgBoxController::MsgBoxHidden() {
 }
 
 void MsgBoxController::ShowCheckMsgBox(MsgBoxContent content) {
+    content.flag = box.flag;
     box = std::move(content);
     isNetWorkErrTips = false;
     if (CheckMsgBoxView* view = uiWindowManager::inst().Showing<CheckMsgBoxView>())

@@ -39,6 +39,10 @@ class MsgBoxController : public Singleton<MsgBoxController> {
     // Over a box that only code closes, another one shows for a while: then the first comes back.
     void ShowMsgBox(MsgBoxContent content);
     void CloseMsgBox(E_MsgFlag flag);
+    // Runs a button's action; true when the box closes with it. By value: the action may put another box in its place.
+    bool Press(MsgBoxContent::Callback action) const;
+    // The box was closed without a button.
+    void Dismiss() const;
     void MsgBoxHidden();
     void ShowCheckMsgBox(MsgBoxContent content);
     // Offers gems for the gold or runes that the player lacks; callBack runs once the purchase succeeds.

@@ -45,17 +45,14 @@ void RewardDetailView::OnShown() {
 
 void RewardDetailView::SetItemData() {
     PATCHABLE(RewardDetailView::SetItemData);
+    using Cell = common::UI_RewardDetailItem;
     ui::List* list = mContentPane()->m_list;
-    const std::vector<DetailItem>& items = RewardDetailController::inst().items;
-    list->itemRenderer = [&items](int index, ui::Widget* row) {
-        const DetailItem& item = items[static_cast<size_t>(index)];
-        auto* cell = dynamic_cast<common::UI_RewardDetailItem*>(row);
-        cell->m_icon->setUrl(UIHepler::CoinSourceIcon(item.source));
+    list->show<Cell>(RewardDetailController::inst().items, [](Cell& cell, const DetailItem& item) {
+        cell.m_icon->setUrl(UIHepler::CoinSourceIcon(item.source));
         const bool named = item.count != 0 || item.source == ECoinSource::FightWin;
-        cell->m_title->setText(
+        cell.m_title->setText(
             named ? engine::format(UIHepler::CoinSourceText(item.source), "+" + std::to_string(item.count))
                   : std::string(nothingYet));
-    };
-    list->setNumItems(static_cast<int>(items.size()));
-    list->resizeToFit(static_cast<int>(items.size()));
+    });
+    list->resizeToFit();
 }

@@ -79,7 +79,7 @@ const CellUse cellUses[] = {
     {ERoundEventType::CrossRoad, {"heroXy"}, {}},
     {ERoundEventType::Revive, {"slot.xy"}, {}},
     {ERoundEventType::SkillOffset, {}, {"heroXy"}},
-    {ERoundEventType::HeroDisappear, {"heroList"}, {"heroXy"}},
+    {ERoundEventType::HeroDisappear, {}, {"heroXy"}},
     {ERoundEventType::GuideChat, {}, {"xy"}},
     {ERoundEventType::AddBuffList, {"addBuffList.xy"}, {}},
     {ERoundEventType::ChangeToCommonSprite, {"slotList.xy"}, {"heroXy"}},
@@ -92,22 +92,27 @@ bool holds(const std::vector<std::string_view>& all, std::string_view one) {
     return std::find(all.begin(), all.end(), one) != all.end();
 }
 
+// Whether a buff has a cell: it lies on a hero there or, in most events, on a piece. All others lie on a base, or
+// nowhere.
+bool liesOnBoard(ERoundEventType event, Bearer bearer) {
+    const bool isPiece = bearer == Bearer::Piece || bearer == Bearer::AnyPiece;
+    return bearer == Bearer::Hero || (event != ERoundEventType::AddBuff && isPiece);
+}
+
 // What is wrong with the cells of a record; empty when all are well. `path` leads from the event to the record.
 std::string wrongCell(const CellUse& use, const RecordType& type, const void* record, const std::string& path) {
-    bool isOnBase = false;  // a buff on a base has no cell
+    bool hasCell = true;
     for (const Field* field = type.fields; field->name; ++field) {
         const std::string name = path + field->name;
         std::string wrong;
         switch (field->kind) {
             case Field::Int:
-                if (std::string_view(field->name) == "addTarget") {
-                    const auto bearer = static_cast<Bearer>(field->number(record));
-                    isOnBase = bearer == Bearer::MoversBase || bearer == Bearer::RivalsBase;
-                }
+                if (std::string_view(field->name) == "addTarget")
+                    hasCell = liesOnBoard(use.event, static_cast<Bearer>(field->number(record)));
                 break;
             case Field::Text: {
                 const auto& text = field->in<std::string>(record);
-                if (holds(use.unread, name) || (isOnBase && std::string_view(field->name) == "xy")) break;
+                if (holds(use.unread, name) || (!hasCell && std::string_view(field->name) == "xy")) break;
                 if (text.empty())
                     wrong = holds(use.needed, name) ? name + " is missing" : "";
                 else if ((namesCell(field->name) && !BoardCell::Parse(text)) ||

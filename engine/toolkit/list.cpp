@@ -141,7 +141,7 @@ void List::showRows(int count, Renderer render, std::function<void(int index)> t
     itemRenderer = std::move(render);
     m_tapped = std::move(tapped);
     constexpr int mostThatAllExist = 50;
-    if (count > mostThatAllExist) setVirtual();
+    if (count > mostThatAllExist && m_scrollPane) setVirtual();
     setNumItems(count);
 }
 
@@ -202,7 +202,7 @@ void List::setNumItems(int count) {
 }
 
 void List::refreshVirtualList() {
-    if (!m_virtual) return;
+    if (!m_virtual) return setNumItems(numItems());
     m_placesOld = m_rowsOld = true;
     renderVisible();
 }

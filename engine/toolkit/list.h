@@ -32,6 +32,13 @@ class List : public Component {
     // in view exist. A number in place of the items shows as many rows, and gives each its index.
     template <class Row, class Items, class Render, class Tap = std::nullptr_t>
     void show(Items items, Render render, Tap tapped = nullptr);
+    // Rows that a method of the window fills: list->show(mails.size(), this, &MailView::RenderMail).
+    template <class Window, class Row>
+    void show(size_t count, Window* window, void (Window::*render)(int index, Row& row),
+              std::function<void(int index)> tapped = nullptr) {
+        const auto renderRow = [=](int index, Widget* row) { (window->*render)(index, dynamic_cast<Row&>(*row)); };
+        showRows(static_cast<int>(count), renderRow, std::move(tapped));
+    }
     // The row that shows an item, or null where none does.
     template <class Row>
     Row* row(int item) const {
@@ -48,7 +55,7 @@ class List : public Component {
     void setNumItems(int count);
     void setVirtual();
     bool isVirtual() const { return m_virtual; }
-    // Renders the rows in view again.
+    // Renders the rows again that there are.
     void refreshVirtualList();
     int childIndexToItemIndex(int child) const;
     int itemIndexToChildIndex(int item) const;

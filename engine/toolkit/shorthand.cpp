@@ -15,15 +15,15 @@ namespace {
 
 using Words = std::map<std::string, std::string>;
 
-// The measures of docs/look.md.
+// Where the parts of a window's frame lie, and what they look like.
 constexpr const char* frame = R"(
 <graph name="{cover}" size="{screen}" fill="#141c38b0" relate="parent: width, height"/>
 <loader name="{panel}" at="{x},{y}" size="{width},{height}" url="ui://common/panel" fit="stretch" relate="{relate}"
-        group="{body}" on="{on}"/>
+        touchable="{touchable}" group="{body}" on="{on}"/>
 <loader name="{awning}" at="{awningX},{awningY}" size="{awningWidth},150" url="ui://common/awning" fit="stretch"
-        group="{head}" on="{on}"/>
+        touchable="{touchable}" group="{head}" on="{on}"/>
 <loader name="{sign}" at="{signX},{signY}" size="{signWidth},116" url="ui://common/header" fit="stretch"
-        group="{head}" on="{on}"/>
+        touchable="{touchable}" group="{head}" on="{on}"/>
 <text name="{text}" at="{textX},{textY}" size="{textWidth},90" font-size="52" color="#ffffff" outline="4, #1f3263"
       align="center" valign="middle" single-line="yes" text="{title}" template="{template}" group="{head}" on="{on}"/>
 <button name="{close}" at="{closeX},{closeY}" component="{button}" group="{head}" on="{on}"/>
@@ -47,7 +47,8 @@ std::string filled(std::string text, const Words& words) {
 }
 
 Words wordsOfFrame(pugi::xml_node line) {
-    Words words = {{"relate", ""}, {"on", ""}, {"title", ""}, {"template", ""}, {"button", "MsgBoxUI/closebtn_1"}};
+    Words words = {{"relate", ""},   {"on", ""},           {"title", ""},
+                   {"template", ""}, {"touchable", "yes"}, {"button", "MsgBoxUI/closebtn_1"}};
     for (const pugi::xml_attribute one : line.attributes()) words[one.name()] = one.value();
     words["screen"] = line.parent().attribute("size").value();
     const std::vector<std::string> names = listOf(words["names"]), groups = listOf(words["group"]);

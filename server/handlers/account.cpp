@@ -41,7 +41,7 @@ static std::string ownerOf(Visit& visit, const std::string& loginData, const std
         player.id = id;
         startOut(visit, player);
     }
-    if (wanted.empty() || wanted != visit.book<AccountBook>(id).provenOther) return id;
+    if (wanted.empty() || wanted != visit.look<AccountBook>(id).provenOther) return id;
     visit.players.moveLogin(loginData, wanted);
     return wanted;
 }
@@ -59,7 +59,9 @@ struct LastLogins {
 // Each login ends the one before it. But one that was sent again, since it took long, may still arrive after that.
 static std::string tokenFor(Visit& visit, const std::string& id) {
     constexpr int64_t longestWay = 30'000;
-    LastLogins::Login& last = visit.world.running<LastLogins>().byPlayer[id];
+    auto& logins = visit.world.running<LastLogins>().byPlayer;
+    std::erase_if(logins, [&](const auto& one) { return visit.now - one.second.at > longestWay; });
+    LastLogins::Login& last = logins[id];
     const bool isLate =
         last.request == visit.request && visit.now - last.at < longestWay && visit.players.byToken(last.token) == id;
     if (!isLate) last = {visit.request, visit.players.newToken(id), visit.now};

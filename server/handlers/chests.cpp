@@ -47,7 +47,7 @@ bool addChest(Visit& visit, const Player& whose, int chestId) {
 int unlockSeconds(Visit& visit, const std::string& playerId, int chestId) {
     const int material = materialOf(chestId);
     const int minutes = visit.tables.parameter(material < 0 ? 50111 : 50104 + material);
-    const bool isFast = visit.book<ChestBook>(playerId).fastUntil > visit.seconds();
+    const bool isFast = visit.look<ChestBook>(playerId).fastUntil > visit.seconds();
     const int seconds = minutes * 60 * (isFast ? 100 - visit.tables.parameter(50114) : 100) / 100;
     return seconds - seconds * talentValue(visit, playerId, TalentEffect::ChestSpeed) / 100;
 }

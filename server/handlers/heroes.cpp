@@ -43,8 +43,8 @@ void HeroBook::setTrialLevel(int heroId, int level) {
 
 std::vector<OneHero> heroesOf(Visit& visit, const std::string& playerId, const std::vector<int>& heroes) {
     std::vector<OneHero> team;
-    for (const int hero : heroes.empty() ? visit.book<HeroBook>(playerId).team : heroes)
-        if (const OneItem* owned = visit.book<ItemBook>(playerId).find(hero)) team.push_back({hero, owned->level});
+    for (const int hero : heroes.empty() ? visit.look<HeroBook>(playerId).team : heroes)
+        if (const OneItem* owned = visit.look<ItemBook>(playerId).find(hero)) team.push_back({hero, owned->level});
     return team;
 }
 
@@ -65,7 +65,7 @@ static void greet(Visit& visit) {
     tellItems(visit);
     tellHeroes(visit);
 }
-static const AtLogin greeting{&greet};
+static const AtLogin heroesGreeting{&greet};
 
 // He fights from now on instead of the one of his colour.
 static void addToTeam(Visit& visit, const CG_Hero_AddTeam_Rqst& request) {

@@ -13,9 +13,12 @@ E_ItemType kindOf(Visit& visit, int itemId) {
     return static_cast<E_ItemType>(visit.tables.number("item_mobile", itemId, "type"));
 }
 
-OneItem* ItemBook::find(int itemId) {
+const OneItem* ItemBook::find(int itemId) const {
     const auto found = std::ranges::find(items, itemId, &OneItem::itemId);
     return found == items.end() ? nullptr : &*found;
+}
+OneItem* ItemBook::find(int itemId) {
+    return const_cast<OneItem*>(std::as_const(*this).find(itemId));
 }
 
 void ItemBook::begin(Visit& visit) {

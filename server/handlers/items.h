@@ -17,6 +17,7 @@ struct ItemBook {
     void begin(Visit& visit);
     // Null for what he doesn't own.
     OneItem* find(int itemId);
+    const OneItem* find(int itemId) const;
 };
 
 // The ids under which amounts stand in lists of items.

@@ -86,7 +86,7 @@ static const Handles<&reset> forgetting;
 
 int talentValue(Visit& visit, const std::string& playerId, TalentEffect effect) {
     int sum = 0;
-    for (const OneTalent& talent : visit.book<TalentBook>(playerId).learnt) {
+    for (const OneTalent& talent : visit.look<TalentBook>(playerId).learnt) {
         if (visit.tables.number(table, talent.talentId, "effect") != static_cast<int>(effect)) continue;
         std::istringstream values(visit.tables.text(table, talent.talentId, "effect_value"));
         std::string value;
@@ -103,7 +103,7 @@ int talentGain(Visit& visit, const std::string& playerId, TalentEffect effect, i
 // Fights between equals are without them.
 static void bringTalents(Visit& visit, const Room&, fight::Fighter& fighter) {
     if (fighter.baseHp > 0) return;
-    for (const OneTalent& talent : visit.book<TalentBook>(fighter.userId).learnt)
+    for (const OneTalent& talent : visit.look<TalentBook>(fighter.userId).learnt)
         fighter.talents[talent.talentId] = talent.level;
 }
 static const FighterPart talents{&bringTalents};

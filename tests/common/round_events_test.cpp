@@ -30,6 +30,9 @@ TEST(RoundEvents, WhatCantBePlayedIsSkipped) {
         {ERoundEventType::DestroySprite, R"({"b":5})", false},
         {ERoundEventType::Destruction, R"({"e":[{"b":"1_1","c":[{"b":"1_1"},{"b":"1_-1"}]}]})", false},
         {ERoundEventType::AddBuff, R"({"e":2,"f":"base"})", true},  // on a base
+        {ERoundEventType::AddBuff, R"({"e":3})", true},
+        {ERoundEventType::AddBuffList, R"({"e":[{"b":1},{"b":7},{"b":4,"c":"1_1"}]})", true},
+        {ERoundEventType::AddBuffList, R"({"e":[{"b":1},{"b":4}]})", false},
         {ERoundEventType::AddBuff, R"({"f":"base"})", false},
         {ERoundEventType::AddBuff, R"({"e":0})", false},
         {ERoundEventType::NormalAtk, R"({"c":"1_1"})", false},  // nobody attacks
@@ -37,6 +40,7 @@ TEST(RoundEvents, WhatCantBePlayedIsSkipped) {
         {ERoundEventType::HeroAppear, R"({"b":{"b":"1_1"}})", true},
         {ERoundEventType::HeroAppear, "{}", false},
         {ERoundEventType::HeroDisappear, R"({"d":"nowhere","e":"1_1"})", true},  // nobody looks who did it
+        {ERoundEventType::HeroDisappear, "{}", true},                            // and nobody leaves
         {ERoundEventType::AtkRandom, R"({"e":[]})", false},
         {ERoundEventType::AtkRandom, R"({"e":[{"b":"1_1","c":"2_8","d":7}]})", true},
     };

@@ -142,6 +142,10 @@ TEST_F(PlayTest, WhoNeverDrawsLosesByTime) {
     ASSERT_TRUE(game.waitFor([] { return fight().m_RefreshTime == 0; }, 60));
     game.run(0.1);
     EXPECT_FALSE(mayDraw());
+    const auto asked = [&] { return game.server().requestCount(CG_Fight_Refresh_Rqst::wCmd); };
+    const int before = asked();
+    game.run(1);
+    EXPECT_LE(asked() - before, 2) << "the server knows what comes next, and when";
     ASSERT_TRUE(game.waitFor(hasEnded, 1500));
     EXPECT_FALSE(fight().isWin);
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/lost_title"); }, 30));

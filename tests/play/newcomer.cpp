@@ -84,7 +84,7 @@ bool Newcomer::readWhileTheRivalThinks() {
 bool Newcomer::drawWhatTheHandDraws() {
     const engine::Sprite* hand = boardHand();
     if (!hand || !GamePlayController::inst().canInput) return false;
-    constexpr Vec3 tip{-0.19f, 0.68f, 3};  // in its picture
+    constexpr Vec3 tip{-0.19f, 0.68f, 0};  // in its picture
     std::vector<Vec2> way;
     const auto presses = [down = engine::Pictures::find("board", "hand_down")] {
         return boardHand() && boardHand()->picture == down;

@@ -63,7 +63,8 @@ class KeptServer {
 // One player's device: asks over the wire, and keeps all that came with the last answer.
 class Caller {
   public:
-    explicit Caller(const server::Server& server) : m_http("127.0.0.1", server.port()) {}
+    explicit Caller(int port) : m_http("127.0.0.1", port) {}
+    explicit Caller(const server::Server& server) : Caller(server.port()) {}
     Caller(const server::Server& server, const std::string& loginData) : Caller(server) { logIn(loginData); }
 
     void logIn(const std::string& loginData, int lang = 10002) {

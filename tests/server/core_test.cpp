@@ -67,6 +67,37 @@ TEST(Server, ARepeatedRequestIsCarriedOutOnceByTwoServers) {
     EXPECT_EQ(dataOf(player).coin, before + 100);
 }
 
+// An error report, say, travels beside the queue and comes first.
+TEST(Server, WhatWasDoneIsKnownWhateverComesFirst) {
+    KeptServer server;
+    Caller player(*server, "one");
+    const int before = dataOf(player).coin;
+    CG_GM_Cmd_Rqst request;
+    request.command = "coin 100";
+    const std::string content = Codec::EncodeRequest(request);
+    player.post(request.GetCMD(), content);
+    server.restart();
+    for (int i = 0; i < 20; ++i) player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
+    player.debug("coin 1");
+    player.post(request.GetCMD(), content);
+    EXPECT_EQ(dataOf(player).coin, before + 101);
+}
+
+TEST(Server, ItsFileLetsNobodyIn) {
+    const std::string file = testing::TempDir() + "/secrets.db";
+    for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(file + end);
+    server::Options options = TestServer::options();
+    options.database = file;
+    TestServer server(options);
+    Caller player(server, "a secret login");
+    player.logIn("a secret login");  // with the older token
+    player.debug("coin 1");
+    const std::string kept = engine::Files::read(file).value_or("") + engine::Files::read(file + "-wal").value_or("");
+    ASSERT_NE(kept.find(player.id), kept.npos);
+    EXPECT_EQ(kept.find(player.token), kept.npos);
+    EXPECT_EQ(kept.find("a secret login"), kept.npos);
+}
+
 TEST(Server, ASecondDeviceEndsTheFirstLogin) {
     TestServer server;
     Caller first(server, "one"), second(server, "one");
@@ -109,6 +140,14 @@ TEST(Server, ABoundAccountIsALogin) {
     ASSERT_EQ(player.ask<GC_User_Binding_Rspd>(binding).errorCode, 0);
     EXPECT_EQ(Caller(server, "another account").id, player.id);
     EXPECT_NE(Caller(server, "chat account").id, player.id);
+
+    // How he has always come in stays a way, also when it was bound in between.
+    player.logIn("guest");
+    for (const char* account : {"guest", "a third account"}) {
+        binding.platformToken = engine::toBase64(account);
+        ASSERT_EQ(player.ask<GC_User_Binding_Rspd>(binding).errorCode, 0);
+    }
+    EXPECT_EQ(Caller(server, "guest").id, player.id);
 }
 
 TEST(Server, NamesShowOnEveryScreen) {

@@ -29,6 +29,13 @@ void trial(Visit& visit, const std::string& owner) {
 }
 const Due<&trial> trials{"trial"};
 
+void tryLater(Visit& visit, const std::string& name, int seconds, bool& known) {
+    if (name != "trial") return;
+    visit.due("trial", visit.seconds() + seconds, "by command");
+    known = true;
+}
+const DebugCommand later{&tryLater};
+
 std::vector<int> weeks;
 void weekly(Visit&, const std::string&, int at) {
     weeks.push_back(at);
@@ -201,6 +208,26 @@ TEST(Ground, AListKnowsWhoIsBestAndNear) {
     EXPECT_EQ(lists.count("another"), 1);
 }
 
+TEST(Ground, ASeasonGoesOnWhileTheLastOneIsPaid) {
+    Ground ground;
+    Lists& lists = ground.world.lists;
+    for (const char* seasonOfThePast : {"x", "y"}) {
+        lists.set("season", seasonOfThePast, 1);
+        lists.rename("season", "last season");
+    }
+    for (int i = 0; i < 1000; ++i) lists.set("season", std::to_string(i), i);
+    lists.rename("season", "last season");
+    lists.set("season", "5", 7);
+    EXPECT_EQ(lists.count("last season"), 1000);
+    EXPECT_EQ(lists.find("last season", "5").value, 5);
+    EXPECT_EQ(lists.count("season"), 1);
+    lists.clear("last season");
+    EXPECT_EQ(lists.count("last season"), 0);
+    ground.world.database.commit();
+    ground.pass(hour);
+    EXPECT_EQ(ground.world.database.select("SELECT COUNT(*) FROM listing")[0][0], "1") << "what was cleared is deleted";
+}
+
 TEST(Ground, ANameIsTakenOnce) {
     Ground ground;
     Lists& lists = ground.world.lists;
@@ -272,8 +299,14 @@ TEST(Ground, AnItemThatIsLentEnds) {
     EXPECT_FALSE(Visit(ground.world).book<ItemBook>(id).find(frame));
 }
 
-TEST(Ground, NoTwoRecordsShareAName) {
+TEST(GroundDeathTest, TwoRecordsThatShareANameDontStart) {
     EXPECT_EQ(BookName::usedTwice(), "");
+    const auto startWithAnother = [] {
+        static const BookName another("Player");
+        World world(Ground::options(""));
+        std::exit(openWorld(world) ? 1 : 0);
+    };
+    EXPECT_EXIT(startWithAnother(), testing::ExitedWithCode(0), "");
 }
 
 TEST(Ground, LookingChangesNothing) {
@@ -285,6 +318,30 @@ TEST(Ground, LookingChangesNothing) {
         visit.save();
     }
     EXPECT_FALSE(ground.world.players.read("nobody", "ChestBook"));
+}
+
+static void stumble(Visit& visit, const std::string& name, int, bool&) {
+    if (name != "stumble") return;
+    visit.change(Amount::Coin, 1000);
+    throw std::runtime_error("a trial");
+}
+static const DebugCommand stumbling{&stumble};
+
+TEST(Server, AFailingRequestTakesNothingFromAnybody) {
+    TestServer server;
+    Caller player(server, "one");
+    const int coin = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin;
+    player.debug("trial 5");
+    happened.clear();
+    server.pass(5);
+    CG_GM_Cmd_Rqst request;
+    request.command = "stumble";
+    player.ask<GC_GM_Cmd_Rspd>(request);
+    EXPECT_TRUE(player.last<GC_Server_Error_Rspd>());
+    EXPECT_EQ(happened, std::vector<std::string>{"by command"}) << "time has passed all the same";
+    player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
+    EXPECT_EQ(happened.size(), 1u);
+    EXPECT_EQ(player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, coin);
 }
 
 TEST(Server, WhatOthersGaveIsKnownAfterARestart) {

@@ -1,5 +1,5 @@
-// battle_strips <folder> [name...]: plays moments of a fight in the whole game and draws each as a strip of frames, as
-// docs/battle.md shows them.
+// battle_strips <folder> [360x640] [name...]: plays moments of a fight in the whole game and draws each as a strip of
+// frames, as docs/battle.md shows them.
 #include <SDL_image.h>
 
 #include <algorithm>
@@ -17,7 +17,8 @@
 
 namespace {
 
-constexpr int width = 360, height = 640, gap = 6;
+int width = 360, height = 640;
+constexpr int gap = 6;
 
 struct Moment {
     const char* name;
@@ -27,15 +28,19 @@ struct Moment {
     double step;        // seconds from frame to frame
     int frames = 7;
     uint64_t seed = 11;
-    long length = 0;  // of the line, in any colour, which is seen too
+    long length = 0;      // of the line, in any colour, which is seen too
+    bool rivals = false;  // it is the rival's turn
 };
 constexpr Moment moments[] = {
     {"line", 20003, "", 0, 0.14},
+    {"taken", 20018, "RoundEvent_MoveList", 0, 0.12, 8, 11, 6},
+    {"rivals-turn", 20003, "RoundEvent_MoveList", 0, 0.3, 12, 11, 0, true},
     {"great-line", 20003, "RoundEvent_HeroAppear", 0, 0.15, 4, 11, 8},
     {"birth", 20018, "RoundEvent_HeroAppear", 0, 0.2},
     {"attack-throw", 20010, "RoundEvent_NormalAtk", 0, 0.14},
     {"attack-lob", 20004, "RoundEvent_NormalAtk", 0, 0.14},
     {"attack-beam", 20015, "RoundEvent_NormalAtk", 0, 0.14},
+    {"skill-kiss", 20009, "RoundEvent_HeroAppear", 30017, 0.42, 11},
     {"skill-hail", 20012, "RoundEvent_AtkAll", 30012, 0.3},
     {"skill-bell", 20024, "RoundEvent_AddBuffList", 30014, 0.25},
     {"skill-pan", 20003, "RoundEvent_Cleavage", 30019, 0.25},
@@ -142,7 +147,7 @@ void show(Practice& game, const Moment& moment, const std::string& folder) {
         fight.draw(line, [&] {
             if (longest && (length - ++drawn) % 3 == 0) strip.take();
         });
-        if (own && turn > 1 && length >= moment.length && brings(fight.fight(), moment) &&
+        if (own != moment.rivals && turn > 1 && length >= moment.length && brings(fight.fight(), moment) &&
             game.waitFor([&] { return cue.came; }, 30)) {
             for (int i = 0; i < moment.frames; ++i) {
                 strip.take();
@@ -159,7 +164,8 @@ void show(Practice& game, const Moment& moment, const std::string& folder) {
 
 int main(int count, char** arguments) {
     const std::string folder = count > 1 ? arguments[1] : "pictures";
-    const std::set<std::string> wanted(arguments + std::min(count, 2), arguments + count);
+    const bool sized = count > 2 && std::sscanf(arguments[2], "%dx%d", &width, &height) == 2;
+    const std::set<std::string> wanted(arguments + std::min(count, sized ? 3 : 2), arguments + count);
     std::filesystem::create_directories(folder);
     engine::Log::setQuiet(true);
     Practice game({.width = width, .height = height});

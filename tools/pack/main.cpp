@@ -53,9 +53,8 @@ bool isNewer(const fs::path& source, const fs::path& made) {
 }
 
 void copyWhole(const fs::path& from, const fs::path& to) {
-    makeWhole(to, [&](const fs::path& aside) {
-        return fs::copy_file(from, aside, fs::copy_options::overwrite_existing);
-    });
+    makeWhole(to,
+              [&](const fs::path& aside) { return fs::copy_file(from, aside, fs::copy_options::overwrite_existing); });
 }
 
 bool run(const std::vector<std::string>& command) {
@@ -149,10 +148,12 @@ void play(Recipe& one) {
 void playAll(const fs::path& from, const fs::path& to) {
     if (!fs::exists(from)) return;
     fs::create_directories(to);
+    const fs::path synthesizer = fs::read_symlink("/proc/self/exe");  // a newer one plays them otherwise
     std::vector<Recipe> recipes;
     for (const fs::directory_entry& entry : fs::directory_iterator(from)) {
         const fs::path wav = to / (entry.path().stem().string() + ".wav");
-        if (entry.path().extension() == ".txt" && isNewer(entry.path(), wav)) recipes.push_back({entry.path(), wav});
+        const bool isOld = isNewer(entry.path(), wav) || isNewer(synthesizer, wav);
+        if (entry.path().extension() == ".txt" && isOld) recipes.push_back({entry.path(), wav});
     }
     std::vector<fs::path> gone;
     for (const fs::directory_entry& entry : fs::directory_iterator(to))

@@ -69,6 +69,16 @@ double pitch(const std::string& text) {
     return 440 * std::pow(2, (key - 9 + (octave - 4) * 12) / 12.0);
 }
 
+// How loud a kind of sound is beside the others, so that what matters more stands out. Most are of no kind.
+constexpr double ordinary = 0.7;
+double loudness(const std::string& kind) {
+    static const std::map<std::string, double> kinds = {
+        {"triumph", 1}, {"event", 0.85}, {"small", 0.5}, {"click", 0.35}, {"music", 1}};
+    const auto found = kinds.find(kind);
+    if (found == kinds.end()) throw std::runtime_error("unknown kind " + kind);
+    return found->second;
+}
+
 std::vector<std::string> split(const std::string& text, char separator) {
     std::vector<std::string> parts;
     std::istringstream in(text);
@@ -128,6 +138,10 @@ class Sound {
             in >> m_loop;
         } else if (first == "room") {
             in >> m_room;
+        } else if (first == "kind") {
+            std::string kind;
+            in >> kind;
+            m_kind = loudness(kind);
         } else if (first == "volume") {
             in >> m_volume;
         } else {
@@ -258,7 +272,7 @@ class Sound {
         }
     }
 
-    // All sounds come out equally loud: the loudest fifth of a second counts, as ears hear it.
+    // Sounds of a kind come out equally loud: the loudest fifth of a second counts, as ears hear it.
     void level() {
         const size_t window = rate / 5;
         double sum = 0, loudest = 0, before = 0;
@@ -272,7 +286,7 @@ class Sound {
             if (i >= window) sum -= squares[i - window];
             loudest = std::max(loudest, sum / static_cast<double>(window));
         }
-        const double factor = 0.11 / std::sqrt(std::max(loudest, 1e-9)) * m_volume;
+        const double factor = 0.11 / std::sqrt(std::max(loudest, 1e-9)) * m_volume * m_kind;
         const size_t end = m_loop > 0 ? 0 : std::min<size_t>(m_samples.size(), rate / 100);
         for (size_t i = 0; i < m_samples.size(); ++i) {
             double one = m_samples[i] * factor;
@@ -282,7 +296,7 @@ class Sound {
     }
 
     std::vector<float> m_samples;
-    double m_beat = 1, m_loop = 0, m_room = 0, m_volume = 1;
+    double m_beat = 1, m_loop = 0, m_room = 0, m_volume = 1, m_kind = ordinary;
     uint32_t m_seed = 1;
 };
 

@@ -38,7 +38,8 @@ const std::map<std::string, Words> childAttributes = {
     {"input", common + textual + words("prompt password max-length restrict read-only")},
     {"graph", common + words("shape fill line radius points")},
     {"group", common + words("layout gap skip-hidden")},
-    {"list", common + words("item layout columns lines gap align valign scroll select fit-items overflow margin")},
+    {"list",
+     common + words("item layout columns lines gap align valign scroll select fit-items overflow margin empty")},
     {"component", common + nested},
     {"button", common + nested},
     {"label", common + nested},
@@ -161,6 +162,7 @@ class Checker {
             else if (tag != inner->kind)
                 fault(node, "\"" + address + "\" is a " + inner->kind + ", not a " + tag);
         }
+        if (node.attribute("empty")) target(node, "empty");
         const std::string item = node.attribute("item").value();
         if (!item.empty() && !m_layouts.find(item)) fault(node, "there is no component \"" + item + "\"");
 

@@ -31,7 +31,7 @@ std::string Layout::place(const pugi::xml_node& node) const {
 // What an unknown word would have said is lost once the line is written out.
 static void checkShorthand(const Layout& layout, std::vector<std::string>& faults) {
     static const std::map<std::string, std::set<std::string>> allowed = {
-        {"frame", {"at", "size", "title", "template", "names", "sign", "button", "group", "relate", "on"}},
+        {"frame", {"at", "size", "title", "template", "names", "sign", "button", "group", "relate", "touchable", "on"}},
         {"unused", {"images", "loaders", "texts", "richtexts", "graphs", "groups", "parts", "buttons", "labels"}},
     };
     for (const pugi::xml_node line : layout.root.children()) {

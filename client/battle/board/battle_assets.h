@@ -81,6 +81,8 @@ class HerosInfo : public SingletonScriptableObject<HerosInfo> {
     std::vector<Template> birthFx;              // by quality - 1
     Template zhimingFx, zhiming2Fx, miaoshaFx;  // a hard blow on a base, the last one, a crushing one
     Template lineFx, selectSkillFx;             // marks of plain and skill pieces on the line
+    Template lineEndFx;                         // where the line's hero will stand
+    Template joinsFx, leavesFx;                 // a hero comes to the player's side, and goes to the rival's
     Template skillPieceCreate, heroSkillFx, liuguangFx;
     std::vector<Hero> heroes;
 
@@ -89,8 +91,9 @@ class HerosInfo : public SingletonScriptableObject<HerosInfo> {
     const Hero* getHeroInfoByColorType(int type) const;
 
     INFO_FIELDS(HerosInfo, INFO_FIELD(birthFx), INFO_FIELD(zhimingFx), INFO_FIELD(zhiming2Fx), INFO_FIELD(miaoshaFx),
-                INFO_FIELD(lineFx), INFO_FIELD(selectSkillFx), INFO_FIELD(skillPieceCreate), INFO_FIELD(heroSkillFx),
-                INFO_FIELD(liuguangFx), INFO_FIELD(heroes))
+                INFO_FIELD(lineFx), INFO_FIELD(selectSkillFx), INFO_FIELD(lineEndFx), INFO_FIELD(joinsFx),
+                INFO_FIELD(leavesFx), INFO_FIELD(skillPieceCreate), INFO_FIELD(heroSkillFx), INFO_FIELD(liuguangFx),
+                INFO_FIELD(heroes))
 };
 
 struct Piece {

@@ -26,6 +26,7 @@ using engine::Vec3;
 // What lies above what.
 enum Order {
     Background = -20,
+    TurnFrame = -19,
     Shadow = -1,
     OnBoard = 0,
     Outline = 5,
@@ -66,7 +67,7 @@ static Node* makePiece(Node* parent) {
     view->spriteRenderer = sprite("icon", cell, {}, OnBoard);
     view->iconTransform = view->spriteRenderer->node();
     view->iconTransform->setLocalScale({1.4f, 1.4f, 1.4f});
-    view->heronode = place("hero", cell, {0, -0.62f, 0});
+    view->heronode = place("hero", cell, {0, piecesprite::heroStandsAt, 0});
     view->targetFxPos = place("target", cell, {0, 0.2f, -0.1f});
     view->hitFxPos = place("hit", cell, {0, 0.3f, -0.1f});
 
@@ -149,7 +150,12 @@ Node* makeBattleScene() {
     spawner->m_SelfPos = place("own base", gameplay, {0, -12.5f, 0});
     spawner->m_TargetPos = place("rival's base", gameplay, {0, 12.5f, 0});
     spawner->m_EnemyMask = sprite("mask", gameplay, {}, RivalsMask, "mask")->node();
-    spawner->m_EnemyMask->setActive(false);
+    Sprite* ownMask = sprite("own mask", gameplay, {}, RivalsMask, "mask");
+    ownMask->tint.a = 0.6f;  // what the rival may do to it can be seen
+    spawner->m_OwnMask = ownMask->node();
+    spawner->m_TurnFrame = sprite("turn", gameplay, {}, TurnFrame, "turn_frame")->node();
+    for (engine::Node* one : {spawner->m_EnemyMask.get(), ownMask->node(), spawner->m_TurnFrame.get()})
+        one->setActive(false);
     spawner->m_InitTrans = {battle->BoardMid->node(), battle->BoardTop->node(), battle->BoardBtm->node()};
 
     Node* panel = place("UIPanel", scene, {});

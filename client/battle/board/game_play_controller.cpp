@@ -4,6 +4,7 @@
 
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/game_board_service.h"
+#include "client/battle/board/line_ribbon.h"
 #include "client/battle/board/play_logic.h"
 #include "client/battle/playback/skill_base.h"
 #include "client/config/rank_config.h"
@@ -43,6 +44,8 @@ void GamePlayController::StopAllEvent() {
     PvpDataProxy::inst().RefreshData.roundEventList.clear();
     SkillBase::inst().stopAllRoutines();
     SkillBase::inst().DefaultState();
+    SkillBase::inst().lostEvent = false;
+    ShowWay({});
 }
 
 void GamePlayController::OnUpdate() {
@@ -56,6 +59,8 @@ void GamePlayController::OnUpdate() {
     }
     GuideMouseControl::inst().UpdateMouse();
     if (engine::Device::pointerReleased()) onPieceMouseUp();
+    // A line that was sent stays until it is played, unless it didn't arrive.
+    if (canInput && !startLine && m_way) m_way->hide();
 }
 
 void GamePlayController::Poll(float seconds) {
@@ -81,21 +86,25 @@ void GamePlayController::OfferHint(float seconds) {
 void GamePlayController::initGameBoard() {
     GameBoardService::inst().initBoard();
     PvpDataProxy& fight = PvpDataProxy::inst();
+    const int round = fight.RefreshData.roundData.roundId;
+    const bool isLocal = GuideSys::inst().m_CurGuideIndex <= GuideStep::secondFight;
     fight.m_ExtraTime = false;
     if (ui) {
         ui->UpdateInfoUI();
         Logger::info("初始化角色数据");
         ui->m_PlayBGM = false;
         MusicManager::inst().BGMStop();
-        ui->SetOvertimeFlag(false);
+        ui->ResumeExtraTime(isLocal ? 0 : round);
     }
-    SetDelayTime(fight.RefreshData.roundData.roundId, false);
-    m_MoveTipTime = 0;
+    SetDelayTime(round, false);
+    // The first question waits until the round has begun: whoever may draw before that would lose his line to it.
+    m_MoveTipTime = m_RefreshCD = 0;
+    m_UpdatedAt = engine::Clock::withPauses();
     firstcanInput = canInput = startLine = false;
     OperatingpiecesLine.clear();
     GuideMouseControl::inst().SetMouseEnable(false);
     isInBattle = true;
-    if (GuideSys::inst().m_CurGuideIndex <= GuideStep::secondFight) {
+    if (isLocal) {
         LocalplayLogic::inst().initEnd();
     } else {
         fight.m_StartRefreshRqst = true;
@@ -115,7 +124,7 @@ engine::Routine GamePlayController::RefreshRoundEvent() {
     if (waiting.empty()) co_return;
     for (size_t i = 0; i < waiting.size() && isInBattle; ++i) co_await SkillBase::inst().SetEvent(waiting[i]);
     waiting.clear();
-    if (std::exchange(SkillBase::inst().lostEvent, false)) {
+    if (std::exchange(SkillBase::inst().lostEvent, false) && !fight.isOver) {
         fight.Reload();
         co_return;
     }
@@ -136,6 +145,7 @@ void GamePlayController::changeCamp(CampType camp, int currBouts) {
     // A finger that is still down from the last turn draws nothing in this one.
     if (startLine) LetGo();
     OperatingpiecesLine.clear();
+    ShowWay({});
     PvpDataProxy& fight = PvpDataProxy::inst();
     if (!fight.isSelfCamp()) GuideMouseControl::inst().SetMouseEnable(false);
     m_IsShowTipMove = true;

@@ -10,6 +10,7 @@
 namespace engine {
 class Sprite;
 }
+class LineRibbon;
 class playui;
 
 // Drives a battle: takes the player's line, polls the server, plays the rounds that come, and tells the battle's
@@ -50,8 +51,12 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     void onPieceMouseDown(piecesprite* view);
     void onPieceMouseEnter(piecesprite* view);
     void onPieceResetSize();
+    // The way of a line through these pieces, whoever draws it. None: nothing.
+    void ShowWay(const std::vector<engine::Ref<piecesprite>>& line);
     // The player's turn has run out, whatever his finger still draws.
     void TimeIsUp();
+    // The player has drawn over it.
+    bool IsOnLine(const piecesprite* view) const;
 
     // The guided lines of the tutorial.
     void SetGuidePieceLight();
@@ -87,4 +92,5 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     bool startLine = false;
     PieceType currSelectPieceType = PieceType::pieceEmpty;
     std::vector<engine::Ref<piecesprite>> OperatingpiecesLine, tempList;
+    engine::Ref<LineRibbon> m_way;
 };

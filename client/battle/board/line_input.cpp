@@ -6,6 +6,7 @@
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/line_ribbon.h"
 #include "client/battle/board/pieces_spawn.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/board/play_logic.h"
@@ -67,6 +68,10 @@ static bool contains(const std::vector<Ref<piecesprite>>& list, const piecesprit
     return std::ranges::any_of(list, [=](const Ref<piecesprite>& one) { return one.get() == view; });
 }
 
+bool GamePlayController::IsOnLine(const piecesprite* view) const {
+    return startLine && contains(OperatingpiecesLine, view);
+}
+
 void GamePlayController::onPieceMouseDown(piecesprite* view) {
     PvpDataProxy& fight = PvpDataProxy::inst();
     if (hasSkill(view)) BattleMainSys::inst().OpenSkillInfoView(static_cast<int>(view->color()), view);
@@ -90,7 +95,25 @@ void GamePlayController::onPieceMouseDown(piecesprite* view) {
     CheckPieceGrey(view);
     onFirstPiece();
     m_IsShowTipMove = false;
+    GuideMouseControl::inst().SetMouseEnable(false);
     Extend(view);
+}
+
+PieceType colourOf(const std::vector<Ref<piecesprite>>& line) {
+    const auto coloured = std::ranges::find_if(line, [](const Ref<piecesprite>& one) { return one && !isWild(one); });
+    return coloured == line.end() ? PieceType::pieceCommon : (*coloured)->type();
+}
+
+void GamePlayController::ShowWay(const std::vector<Ref<piecesprite>>& line) {
+    if (!m_way && !line.empty()) m_way = LineRibbon::create();
+    if (!m_way) return;
+    if (line.empty()) return m_way->hide();
+    std::vector<engine::Vec3> middles;
+    for (const Ref<piecesprite>& one : line)
+        if (one) middles.push_back(one->node()->localPosition());
+    const PieceType colour = colourOf(line);
+    m_way->lead(std::move(middles), colour);
+    m_way->markEnd(line.size() >= shortestLine && colour != PieceType::pieceCommon);
 }
 
 void GamePlayController::Extend(piecesprite* view) {
@@ -99,6 +122,7 @@ void GamePlayController::Extend(piecesprite* view) {
     view->SetLine();
     playPick(OperatingpiecesLine.size());
     CheckPiecesPower(view);
+    ShowWay(OperatingpiecesLine);
 }
 
 // Back to a piece that the line has passed already.
@@ -113,6 +137,7 @@ void GamePlayController::CutBack(piecesprite* view) {
         playPick(OperatingpiecesLine.size());
     }
     CheckPiecesPower(view);
+    ShowWay(OperatingpiecesLine);
 }
 
 void GamePlayController::onPieceMouseEnter(piecesprite* view) {
@@ -180,6 +205,7 @@ void GamePlayController::CheckPiecesPower(piecesprite* view) {
                 shown += standing->hp;
     }
     ui->ShowPieceTip(shown);
+    ui->PlacePieceTip(*view, currSelectPieceType);
     for (const Ref<piecesprite>& one : OperatingpiecesLine) {
         const int skill = one ? skillOf(one) : 0;
         if (skill <= 0) continue;
@@ -212,7 +238,10 @@ void GamePlayController::onPieceMouseUp() {
     std::erase_if(OperatingpiecesLine, [](const Ref<piecesprite>& one) { return !one; });
     if (OperatingpiecesLine.size() < shortestLine || currSelectPieceType == PieceType::pieceCommon) return LetGo();
     // A guided line that isn't the one that was shown stays, to be drawn on.
-    if (RefusedByGuide()) return onPieceResetSize();
+    if (RefusedByGuide()) {
+        ShowWay({});
+        return onPieceResetSize();
+    }
     SendLine();
     startLine = false;
 }
@@ -220,6 +249,7 @@ void GamePlayController::onPieceMouseUp() {
 // Too short: nothing happens, and the player may try again.
 void GamePlayController::LetGo() {
     onPieceResetSize();
+    ShowWay({});
     startLine = false;
     MusicManager::inst().PlaySound("RELEASE WITHOUT MATCH");
     if (!ui) return;
@@ -230,7 +260,11 @@ void GamePlayController::LetGo() {
 
 void GamePlayController::TimeIsUp() {
     if (!canInput) return;
+    // A good line that the finger still holds counts.
+    if (startLine) onPieceMouseUp();
+    if (!canInput) return;
     if (startLine) LetGo();
+    MusicManager::inst().PlaySound("time_is_up");
     canInput = false;
     PvpDataProxy::inst().timeIsUp = true;
 }

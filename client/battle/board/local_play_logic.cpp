@@ -67,12 +67,6 @@ void LocalplayLogic::RoundBegan() {
     if (!fight.isSelfCamp()) m_wait = engine::afterFrames(framesToThink, [this] { SelectPieces(); });
 }
 
-static PieceType colourOf(const std::vector<Ref<piecesprite>>& line) {
-    for (const Ref<piecesprite>& one : line)
-        if (one && one->type() != PieceType::pieceCommon) return one->type();
-    return PieceType::pieceCommon;
-}
-
 void LocalplayLogic::OnOperating(CampType camp, std::vector<Ref<piecesprite>> line) {
     PATCHABLE(LocalplayLogic::OnOperating, camp, line);
     std::erase_if(line, [](const Ref<piecesprite>& one) { return !one; });

@@ -88,6 +88,7 @@ engine::Routine piecesprite::SetCreateHeroHp() {
         ShowHpStep(step.source, step.value, step.talent);
         co_await Seconds(0.4);
     }
+    co_await m_rising;
     co_await NextFrame();
     hptext->setText(std::to_string(m_heroHP));
 }
@@ -117,7 +118,7 @@ void piecesprite::CreateHeroHpAni(int number, const std::string& symbol, int las
     AddHpAni->setColor({});
     AddHpAni->setText(symbol + std::to_string(number));
     fly(AddHpAni, overHead, {-0.1f, 0, 0}, 2.6f, 0.6f, 0.4, Ease::QuadOut);
-    startRoutine(CountAfter(0.4, lasthp), "rising");
+    m_rising = startRoutine(CountAfter(0.4, lasthp), "rising");
 }
 
 engine::Routine piecesprite::CountAfter(double seconds, int lasthp) {

@@ -65,6 +65,8 @@ void piecesSpawn::HideActiveTrans() {
     PATCHABLE(piecesSpawn::HideActiveTrans);
     for (const NodeRef& one : m_InitTrans)
         if (one) one->setActive(false);
+    for (const NodeRef& one : {m_EnemyMask, m_OwnMask, m_TurnFrame})
+        if (one) one->setActive(false);
     if (m_Panel) m_Panel->destroy();
     m_Panel = nullptr;
 }
@@ -92,7 +94,34 @@ void piecesSpawn::CreateInitHero() {
 
 void piecesSpawn::ShowEnemyMask(bool on) {
     PATCHABLE(piecesSpawn::ShowEnemyMask, on);
-    if (m_EnemyMask) m_EnemyMask->setActive(on && PvpDataProxy::inst().isSelfCamp());
+    const bool own = PvpDataProxy::inst().isSelfCamp();
+    if (m_EnemyMask) m_EnemyMask->setActive(on && own);
+    if (m_OwnMask) m_OwnMask->setActive(on && !own);
+    if (on && m_TurnFrame) Frame(own);
+}
+
+// Whose turn it is, for as long as it lasts.
+void piecesSpawn::Frame(bool own) {
+    PATCHABLE(piecesSpawn::Frame, own);
+    Cover(m_TurnFrame, own);
+    auto* frame = m_TurnFrame->get<engine::Sprite>();
+    if (!frame) return;
+    const engine::Color glow = engine::Color::rgb(own ? 0x4a8fe0 : 0xf26a50);
+    engine::Tween::run(frame, 0.5, [frame, glow](float way) {
+        frame->tint = glow;
+        frame->tint.a = way;
+    });
+}
+
+// Over a half, behind its pieces or before them as its order says.
+void piecesSpawn::Cover(const NodeRef& cover, bool ownHalf) {
+    PATCHABLE(piecesSpawn::Cover, cover, ownHalf);
+    const piecesprite* middle = GameBoardService::inst().GetPiecespriteByPos(2, ownHalf ? 2 : 7);
+    if (!cover || !middle) return;
+    cover->setActive(true);
+    // Hats reach over the rival's last row, and the own panel begins below the own first one.
+    cover->setPosition(middle->node()->position() + engine::Vec3{0, ownHalf ? -0.3f : 0.2f, 1.1f});
+    if (auto* picture = cover->get<engine::Sprite>()) picture->size = {cover == m_TurnFrame ? 14.2f : 13.5f, 12.5f};
 }
 
 void piecesSpawn::SetMaskPosScale() {
@@ -100,12 +129,9 @@ void piecesSpawn::SetMaskPosScale() {
     // The bases' marks follow the screen, which is there by now.
     for (const int corner : {0, GameBoardService::horizontal_count * GameBoardService::vertical_count - 1})
         if (piecesprite* view = GameBoardService::inst().GetPiecesprite(corner)) view->PlaceBaseMark();
-    if (!m_EnemyMask) return;
-    m_EnemyMask->setActive(true);
-    if (const piecesprite* middle = GameBoardService::inst().GetPiecespriteByPos(2, 7)) {
-        m_EnemyMask->setPosition(middle->node()->position() + engine::Vec3{0, 0.2f, 1.1f});
-        if (auto* mask = m_EnemyMask->get<engine::Sprite>()) mask->size = {13.5f, 12.5f};
-    }
+    Cover(m_EnemyMask, false);
+    Cover(m_OwnMask, true);
+    if (m_OwnMask) m_OwnMask->setActive(false);
 }
 
 piecesprite* piecesSpawn::creatPiece() {

@@ -29,6 +29,7 @@ class piecesSpawn : public SingletonMono<piecesSpawn> {
     NodeRef m_TargetPos, m_SelfPos;    // marks of the rival's and the viewer's base
     std::vector<NodeRef> m_InitTrans;  // on during a battle
     NodeRef m_Gameplay, m_InitPieces, m_Panel, m_PanelPrefab, m_EnemyMask;
+    NodeRef m_OwnMask, m_TurnFrame;  // over the half that waits, and around the one that plays
 
     // The battle's screen, then the first round: of the tutorial in its steps 1 to 8, else of a fight on the server.
     void InitBoard();
@@ -38,7 +39,8 @@ class piecesSpawn : public SingletonMono<piecesSpawn> {
     // Takes loose views below the board into the pool.
     void ActivePlayUI();
     void CreateInitHero();
-    // The mask over the rival's half, only while it is the viewer's turn.
+    // Whoever thinks over his line sees the other half in the dark: the rival's in the viewer's turn, his own in the
+    // rival's. The frame shows whose turn it is until it is over.
     void ShowEnemyMask(bool on);
     void SetMaskPosScale();
 
@@ -59,6 +61,8 @@ class piecesSpawn : public SingletonMono<piecesSpawn> {
     std::deque<NodeRef> selectFxLists, selectSkillFxLists, hideFxLists, hideSkillFxLists;
 
   private:
+    void Cover(const NodeRef& cover, bool ownHalf);
+    void Frame(bool own);
     piecesprite* creatPiece();
     std::deque<NodeRef>* pool(int id, FightRecType kind);
     engine::Node* waitingRoom(FightRecType kind);

@@ -4,17 +4,23 @@
 #include <cstdlib>
 
 #include "client/battle/board/battle_assets.h"
+#include "client/battle/board/effects.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/hero_base.h"
 #include "client/battle/board/pieces_spawn.h"
+#include "client/config/skill_config.h"
+#include "client/config/text_id.h"
 #include "client/core/logger.h"
+#include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
 #include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/ui/ui_hepler.h"
 #include "engine/device/device.h"
+#include "engine/render/picture.h"
 #include "engine/scene/camera.h"
 #include "engine/scene/node.h"
 #include "engine/scene/sprite.h"
@@ -97,6 +103,8 @@ void piecesprite::setGray(bool on) {
     PATCHABLE(piecesprite::setGray, on);
     m_gray = on;
     if (spriteRenderer) spriteRenderer->tint = on ? engine::Color{0.5f, 0.5f, 0.5f, 1} : engine::Color{};
+    if (auto* body = HeroObj ? HeroObj->node()->getInChildren<engine::Figure>(true) : nullptr)
+        body->setFloat("_Brightness", on ? -0.4f : 0);
 }
 
 void piecesprite::Reset() {
@@ -109,7 +117,7 @@ void piecesprite::Reset() {
     // A model that still stands here was not handed back.
     HeroObj = nullptr;
     if (heronode && !heronode->children().empty()) heronode->children().front()->destroy();
-    isHero = false;
+    isHero = m_gone = false;
     m_poisonous = 0;
     if (iconTransform) {
         iconTransform->setActive(true);
@@ -147,7 +155,7 @@ Vec3 piecesprite::GetBasePos(CampType camp) const {
 
 void piecesprite::Selected(bool on) {
     PATCHABLE(piecesprite::Selected, on);
-    if (HeroObj || !iconTransform) return;
+    if (HeroObj || m_gone || !iconTransform) return;
     const float scale = on ? selectedScale : iconScale;
     Tween::scaleTo(iconTransform, {scale, scale, scale}, 0.2);
     if (!on) return;
@@ -186,7 +194,36 @@ void piecesprite::SetLine() {
 
 void piecesprite::AwaitHero() {
     PATCHABLE(piecesprite::AwaitHero);
-    Mark(true);
+    if (!m_AwaitsPart) m_AwaitsPart = engine::Templates::make(HerosInfo::inst().lineEndFx, node());
+    m_AwaitsPart->setLocalPosition({0, 0, -0.1f});
+    m_counted = 0;
+}
+
+void piecesprite::Count() {
+    PATCHABLE(piecesprite::Count);
+    if (!m_AwaitsPart || !hpPanel) return;
+    hpPanel->setActive(true);
+    hptext->setText(std::to_string(++m_counted));
+    Pulse();
+}
+
+void piecesprite::FlyInto(piecesprite* goal, double after) {
+    PATCHABLE(piecesprite::FlyInto, goal, after);
+    constexpr double seconds = 0.25;
+    constexpr int aboveHeroes = 8;
+    if (!goal || !spriteRenderer || !iconTransform->active()) return;
+    SetSelectPiece();
+    Node* flying = Node::create("taken", node()->parent());
+    flying->setLocalPosition(node()->localPosition());
+    flying->setLocalScale({iconScale, iconScale, 1});
+    flying->add<engine::Sprite>(spriteRenderer->picture, aboveHeroes);
+    iconTransform->setActive(false);
+    Tween::scaleTo(flying, {0.7f, 0.7f, 1}, seconds)->delay(after);
+    Tween::moveLocalTo(flying, goal->node()->localPosition(), seconds)
+        ->ease(engine::Ease::QuadIn)
+        ->delay(after)
+        ->onComplete({goal, &piecesprite::Count});
+    flying->destroyAfter(after + seconds);
 }
 
 void piecesprite::Mark(bool golden) {
@@ -204,6 +241,7 @@ void piecesprite::CancelLine() {
     piecesSpawn::inst().CollectSelectFx(m_LineNormalPart);
     piecesSpawn::inst().CollectSelectSkillFx(m_LineSkillPart);
     m_LineNormalPart = m_LineSkillPart = nullptr;
+    if (m_AwaitsPart) m_AwaitsPart->destroy();
     if (m_color == PieceSkill::pieceEmpty) ReSetDefaultSpite();
 }
 
@@ -221,7 +259,57 @@ void piecesprite::Move(int y) {
 void piecesprite::onMoveCoplete() {
     PATCHABLE(piecesprite::onMoveCoplete);
     if (GameBoardService::inst().checkMove(point_x, point_y) == 0) isMove = false;
+    const bool wasOwn = currCamp == CampType::Camp_A;
     Face();
+    if (HeroObj && wasOwn != GetCamp()) ChangeSides();
+}
+
+// A word over somebody's head, with a picture above it. It rises, and is gone.
+static void say(const Node& over, const std::string& text, engine::Color color, const PictureRef& icon = {}) {
+    constexpr double seconds = 1.3;
+    Node* words = Node::create("words", over.parent());
+    words->setLocalPosition(over.localPosition() + Vec3{0, 1.1f, -0.3f});
+    auto* label = words->add<engine::WorldText>(66.f);
+    label->setColor(color);
+    label->setText(text);
+    if (icon) {
+        Node* above = Node::create("icon", words);
+        above->setLocalPosition({0, 0.85f, 0});
+        above->add<engine::Sprite>(icon)->size = {1.3f, 1.3f};
+    }
+    effects::raise(words);
+    words->setLocalScale({0.4f, 0.4f, 1});
+    Tween::scaleTo(words, {1, 1, 1}, 0.25)->ease(engine::Ease::OutBack);
+    Tween::moveLocalYTo(words, words->localPosition().y + 0.6f, seconds);
+    words->destroyAfter(seconds);
+}
+
+void piecesprite::Announce(int skillId) {
+    PATCHABLE(piecesprite::Announce, skillId);
+    const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(skillId);
+    if (!skill) return;
+    const auto icon = engine::Pictures::find("SkillPieces", skill->icon);
+    say(*node(), UIHepler::GetString(skill->name), engine::Color::rgb(0x6744ab), icon);
+}
+
+void piecesprite::ChangeSides() {
+    PATCHABLE(piecesprite::ChangeSides);
+    static const TextId yoursNow = 70018, goneOver = 70019;
+    const bool joins = GetCamp();
+    MusicManager::inst().PlaySound(joins ? "joins" : "leaves");
+    const HerosInfo& info = HerosInfo::inst();
+    Node* effect = engine::Templates::make(joins ? info.joinsFx : info.leavesFx, node());
+    effect->setLocalPosition({0, 0, -0.2f});
+    effects::raise(effect);
+    effect->destroyAfter(1.5);
+
+    constexpr double hop = 0.35;
+    constexpr float high = 0.9f;
+    Tween::run(heronode, hop, [hero = heronode](float way) {
+        hero->setLocalPosition({0, heroStandsAt + high * 4 * way * (1 - way), 0});
+    })->ease(engine::Ease::Linear);
+
+    say(*node(), joins ? yoursNow : goneOver, engine::Color::rgb(joins ? 0x2a5fae : 0xb93c2b));
 }
 
 // A hero looks at the other half, from wherever he stands by now.
@@ -326,8 +414,8 @@ void piecesprite::pieceHide(float duration, bool del, bool playfx, bool rightNow
     PATCHABLE(piecesprite::pieceHide, duration, del, playfx, rightNow);
     DefaultPieceBuff();
     CancelLine();
+    if (hpPanel) hpPanel->setActive(false);
     if (HeroObj) {
-        if (hpPanel) hpPanel->setActive(false);
         isHero = false;
         HeroObj->RemoveHeroAllBUff();
         piecesSpawn::inst().RecHeroObjects(HeroObj->heroid, HeroObj->node(), FightRecType::HeroModel, 0);
@@ -335,6 +423,7 @@ void piecesprite::pieceHide(float duration, bool del, bool playfx, bool rightNow
         if (del) OnRemove();
         return;
     }
+    m_gone = true;
     if (playfx) PlayHideFx();
     Tween* shrink = Tween::scaleTo(iconTransform, {}, duration);
     if (del) shrink->onComplete({this, &piecesprite::OnRemove});

@@ -15,7 +15,11 @@ class Sprite;
 class WorldText;
 }  // namespace engine
 class HeroBase;
+class piecesprite;
 struct Piece;
+
+// Of the first piece that isn't wild.
+PieceType colourOf(const std::vector<engine::Ref<piecesprite>>& line);
 
 // What one cell shows: its piece, or the hero that stands on it with his number, effects and marks. It decides nothing;
 // the board's model does. Views are pooled.
@@ -24,6 +28,7 @@ class piecesprite : public engine::Touchable {
     piecesprite() { constructed(this); }
 
     using NodeRef = engine::Ref<engine::Node>;
+    static constexpr float heroStandsAt = -0.62f;  // below the cell's middle
 
     NodeRef heronode;       // holds and turns the hero's model
     NodeRef iconTransform;  // the piece's picture
@@ -65,11 +70,18 @@ class piecesprite : public engine::Touchable {
     void SetSelectPiece();
     void SetLine();
     void CancelLine();
-    // Lit like a skill piece on the line, until a hero stands here.
+    // Lit until a hero stands here.
     void AwaitHero();
+    // The line's pieces come to where he will stand, and his number counts them.
+    void FlyInto(piecesprite* goal, double after);
+    void Count();
     void Move(int y);
     void CreadHero();
     void InitHeroTest(const pieceHeroData& hero);
+    // His hero fights for the other side from now on.
+    void ChangeSides();
+    // Names the skill over his hero's head.
+    void Announce(int skillId);
     void StartBattleEvent(const std::string& hpSource, int lasthp);
     void SetColorPanel(PieceType type);
     bool GetContainsHeroObj() const;
@@ -148,10 +160,12 @@ class piecesprite : public engine::Touchable {
     PieceType m_type = PieceType::pieceEmpty;
     PieceSkill m_color = PieceSkill::pieceEmpty;
     bool m_gray = false;
-    engine::RoutineHandle m_CreateHeroHP;
+    bool m_gone = false;  // the piece has left its cell, and the view waits for a hero
+    int m_counted = 0;    // pieces of the line that have arrived
+    engine::RoutineHandle m_CreateHeroHP, m_rising;
     std::string m_hpStr, m_DamageHPSource;
     int m_heroHP = 0;  // the newest number, shown or counted to
-    NodeRef m_HideFx, m_LineNormalPart, m_LineSkillPart;
+    NodeRef m_HideFx, m_LineNormalPart, m_LineSkillPart, m_AwaitsPart;
     int m_poisonous = 0;  // points that buff 40020 added
     std::map<int, NodeRef> m_PieceBuffDic;
     std::vector<int> m_PiecesBuffId;

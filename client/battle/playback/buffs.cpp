@@ -2,10 +2,12 @@
 #include <algorithm>
 
 #include "client/battle/board/battle_assets.h"
+#include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/pieces_spawn.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/playback/skill_base.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/playui.h"
 #include "common/tables/skill_names.h"
 
 using engine::NextFrame;
@@ -22,6 +24,7 @@ void SkillBase::AddBaseBuff(bool moversBase, int buffId) {
     (moversBase ? mover() : rival()).buffId.push_back(buffId);
     // The corner cell keeps the effects at both bases.
     if (piecesprite* corner = Spot{0, 0}.view()) corner->AddBaseBuff(moversBase ? moverCamp() : rivalCamp(), buffId);
+    if (playui* screen = GamePlayController::inst().ui) screen->ShowBaseBuffs();
 }
 
 Routine SkillBase::ERoundAddBuff(RoundEvent_AddBuff buff) {
@@ -82,6 +85,7 @@ Routine SkillBase::ERoundDelBuff(RoundEvent_DelBuff buff) {
         const auto one = std::ranges::find(base.buffId, buff.buffId);
         if (one == base.buffId.end()) co_return;
         base.buffId.erase(one);
+        if (playui* screen = GamePlayController::inst().ui) screen->ShowBaseBuffs();
         auto& effects = &base == &PvpDataProxy::inst().currPvpData.mSelfInfo ? m_SelfPartDic : m_EnemyPartDic;
         if (const auto shown = effects.find(buff.buffId); shown != effects.end()) {
             piecesSpawn::inst().RecHeroObjects(buff.buffId, shown->second, FightRecType::HeroBuff, 0);

@@ -114,6 +114,8 @@ Routine SkillBase::ERoundChangePosition(RoundEvent_ChangePosition change) {
         if (!to.hero() || !to.view() || to.view()->GetContainsHeroObj()) continue;
         if (change.bySkillId != comeHere) co_await PlaySkillEvent(to, change.bySkillId);
         co_await creatHero(to, 0, false);
+        const bool wasOwn = GetPos(move.fromXY).y < GameBoardService::vertical_count / 2;
+        if (piecesprite* view = to.view(); view && view->GetCamp() != wasOwn) view->ChangeSides();
     }
     co_await Seconds(0.2);
 }

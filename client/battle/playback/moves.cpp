@@ -6,6 +6,7 @@
 #include "client/battle/board/effects.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/pieces_spawn.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/board/play_logic.h"
 #include "client/battle/board/refill.h"
@@ -38,13 +39,37 @@ static constexpr int columns = GameBoardService::horizontal_count, rows = GameBo
 Routine SkillBase::ShowLine(std::vector<Ref<piecesprite>> line) {
     PATCHABLE_ROUTINE(SkillBase::ShowLine, line);
     int length = 0;
+    std::vector<Ref<piecesprite>> drawn;
     for (const Ref<piecesprite>& one : line) {
         const std::string number = std::to_string(std::min(++length, 25));
         if (one) one->Selected(true);
+        drawn.push_back(one);
+        GamePlayController::inst().ShowWay(drawn);
         MusicManager::inst().PlaySound(length < 10 ? "pick_0" + number : "pick_" + number);
         co_await Seconds(0.1);
     }
     co_await Seconds(0.3);
+}
+
+// The line's pieces fly to where it ended, one after the other, and its hero's number counts them. All have arrived
+// when the board falls.
+static void gather(const std::vector<Ref<piecesprite>>& line) {
+    constexpr double longest = 0.3, pause = 0.06;
+    GamePlayController::inst().ShowWay({});
+    const Ref<piecesprite> goal = line.back();
+    const double step = std::min(pause, longest / static_cast<double>(line.size()));
+    double after = 0;
+    for (const Ref<piecesprite>& one : line) {
+        if (one && one != goal) one->FlyInto(goal, after);
+        after += step;
+    }
+    const PieceType colour = colourOf(line);
+    for (const Ref<piecesprite>& one : line)
+        if (one) one->pieceHide(0.2f, one != goal);
+    if (!goal) return;
+    goal->AwaitHero();
+    goal->SetColorPanel(colour);
+    goal->Count();
 }
 
 Routine SkillBase::ERoundMoveList(RoundEvent_MoveList move) {
@@ -60,15 +85,12 @@ Routine SkillBase::ERoundMoveList(RoundEvent_MoveList move) {
 
     const bool own = PvpDataProxy::inst().isSelfCamp();
     if (playui* screen = GamePlayController::inst().ui; screen && !own) screen->EnemyGiveUp(false);
+    piecesSpawn::inst().ShowEnemyMask(false);
     // The player's own line is on the board already.
     if (move.bySkillId > 0 || !own) co_await ShowLine(seleckDatas);
-    bool hasSkill = false;
-    for (const Ref<piecesprite>& one : seleckDatas) {
-        if (!one) continue;
-        hasSkill |= isSkill(one->color());
-        one->pieceHide(0.2f, one != m_LastPieceData);
-    }
-    if (m_LastPieceData) m_LastPieceData->AwaitHero();
+    const bool hasSkill =
+        std::ranges::any_of(seleckDatas, [](const auto& one) { return one && isSkill(one->color()); });
+    gather(seleckDatas);
     MusicManager::inst().PlaySound(hasSkill ? "skill_active" : "MATCH");
 }
 
@@ -119,9 +141,13 @@ std::shared_ptr<pieceData> SkillBase::GetPiece() {
 Routine SkillBase::piecesMove() {
     PATCHABLE_ROUTINE(SkillBase::piecesMove);
     const bool own = PvpDataProxy::inst().isSelfCamp();
+    int falling = 0;
     for (int row = 0; row < rows && GamePlayController::isInBattle; ++row) {
+        const int before = falling;
         for (int column = 0; column < columns; ++column)
-            GameBoardService::inst().checkMove(own ? column : columns - 1 - column, own ? row : rows - 1 - row);
+            falling +=
+                GameBoardService::inst().checkMove(own ? column : columns - 1 - column, own ? row : rows - 1 - row);
+        if (before == 0 && falling > 0) MusicManager::inst().PlaySound("board_falls");
         co_await Seconds(0.04);
     }
     constexpr double longest = 2;
@@ -177,7 +203,10 @@ Routine SkillBase::ShowCutIn(Ref<piecesprite> view, int heroId) {
     effect->destroyAfter(0.5);
     MusicManager::inst().PlaySound("skill_cast");
     co_await Seconds(0.5);
-    if (playui* screen = GamePlayController::inst().ui) screen->ShowSkillCGPieces(heroId, false);
+    if (playui* screen = GamePlayController::inst().ui) {
+        screen->ShowSkillCGPieces(heroId, false);
+        if (view) screen->PlaceCutIn(*view);
+    }
     co_await Seconds(1.5);
     if (playui* screen = GamePlayController::inst().ui) screen->ShowSkillCGPieces(0, false);
 }
@@ -240,6 +269,8 @@ Routine SkillBase::ERoundReleaseSkill(RoundEvent_ReleaseSkill release) {
     const Skill* assets = SkillsInfo::inst().getSkillInfoByID(id);
     const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(id);
     const Spot at = GetPos(release.genHeroXy);
+    // The player's own are cried out in the cut-in.
+    if (piecesprite* caster = PvpDataProxy::inst().isSelfCamp() ? nullptr : at.view()) caster->Announce(id);
     if (assets && assets->playtype == SkillPlayType::playCamera && id != noonBell)
         co_await PlayNormalEvent(id);
     else if (id == muddle || id == tailwind)
@@ -257,6 +288,7 @@ Routine SkillBase::operating(OperatingRspd rspd) {
     if (line.empty()) co_return;
     const bool own = PvpDataProxy::inst().isSelfCamp();
     if (playui* screen = GamePlayController::inst().ui; screen && !own) screen->EnemyGiveUp(false);
+    piecesSpawn::inst().ShowEnemyMask(false);
     if (!own || LocalplayLogic::inst().startai) {
         co_await Seconds(0.5);
         co_await ShowLine(line);
@@ -264,9 +296,7 @@ Routine SkillBase::operating(OperatingRspd rspd) {
     }
     const Ref<piecesprite> last = line.back();
     const Spot at = last ? Spot{last->point_x, last->point_y} : Spot{};
-    for (const Ref<piecesprite>& one : line)
-        if (one) one->pieceHide(0.3f, one != last);
-    if (last) last->AwaitHero();
+    gather(line);
     constexpr int stepWithTwoViews = 6;
     GuideSys::inst().HideGuideView();
     if (GuideSys::inst().m_CurGuideIndex == stepWithTwoViews) GuideSys::inst().ShowGuideView(stepWithTwoViews);

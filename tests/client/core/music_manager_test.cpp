@@ -46,4 +46,13 @@ TEST_F(Music, EffectsLeaveWhenTheyAreOver) {
     EXPECT_EQ(children(), 0u);
 }
 
+TEST_F(Music, WhatBeginsTwiceInAFrameIsHeardOnce) {
+    frame();
+    for (const char* name : {"CopHit", "hit_1", "CopHit"}) music.PlaySound(name);
+    EXPECT_EQ(music.node()->children().size(), 2u);
+    frame();
+    music.PlaySound("CopHit");
+    EXPECT_EQ(music.node()->children().size(), 3u);
+}
+
 }  // namespace

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "client/battle/board/game_play_controller.h"
+#include "client/battle/playback/skill_base.h"
+#include "client/core/game_event_type.h"
 #include "client/fight_ui/exit_battle_view.h"
 #include "client/fight_ui/give_up_view.h"
 #include "engine/toolkit/panel.h"
@@ -110,6 +112,66 @@ TEST_F(BattleScreen, CountsExtraTimeBackwards) {
     fight.RefreshData.roundData.roundId = 23;
     screen->RemainUITime(23, false);
     EXPECT_EQ(view().m_roundNum1->text(), "17");
+}
+
+// As if he had stayed: the event of the 20th round names 20 rounds, and the 21st runs by then.
+TEST_F(BattleScreen, ShowsWhoComesBackWhatIsLeftOfExtraTime) {
+    const struct {
+        EMatchType type;
+        int round;
+        bool isExtra;
+        const char* shown;
+    } cases[] = {{EMatchType::Fight, 20, false, "20"},
+                 {EMatchType::Fight, 21, true, "20"},
+                 {EMatchType::Fight, 40, true, "1"},
+                 {EMatchType::ExtraTime, 1, false, "1"},
+                 {EMatchType::ExtraTime, 2, true, "19"}};
+    for (const auto& one : cases) {
+        fight.m_matchType = one.type;
+        fight.RefreshData.roundData.roundId = one.round;
+        screen->ResumeExtraTime(one.round);
+        screen->RemainUITime(one.round, false);
+        EXPECT_EQ(view().m_roundNum1->text(), one.shown) << one.round;
+        EXPECT_EQ(view().m_OvertimeCtrl.isOn(), one.isExtra) << one.round;
+    }
+}
+
+// An answer says that no time is left, whenever the server is asked what comes next.
+TEST_F(BattleScreen, ATurnThatIsOverIsNotCountedAgain) {
+    fight.RefreshData.roundData = {.roundId = 4, .roundState = ERoundState::Rounding};
+    fight.m_RefreshTime = 1;
+    screen->RemainUITime(4, true);
+    for (int answer = 0; answer < 10; ++answer) {
+        fight.m_RefreshTime = 0;
+        screen->RemainUITime(4, true);
+        frame();
+    }
+    EXPECT_LE(asked().size(), 2u);
+}
+
+TEST_F(BattleScreen, ShowsAtOnceWhatProtectsABase) {
+    GamePlayController::inst().ui = screen;
+    const auto play = [&](ERoundEventType event, const char* record) {
+        SkillBase::inst().startRoutine(SkillBase::inst().SetEvent({event, record}));
+        pass(0.5);
+    };
+    play(ERoundEventType::AddBuff, R"({"e":1,"g":40029})");
+    EXPECT_EQ(view().m_selfBuffs->numChildren(), 1);
+    play(ERoundEventType::DelBuff, R"({"e":1,"g":40029})");
+    EXPECT_EQ(view().m_selfBuffs->numChildren(), 0);
+}
+
+TEST_F(BattleScreen, AFightEndsOnceWhateverCouldNotBeRead) {
+    GamePlayController& battle = GamePlayController::inst();
+    battle.ui = screen;
+    battle.OnEnter();
+    fight.RefreshData.roundEventList = {{ERoundEventType::MoveList, "?"},
+                                        {ERoundEventType::GameOver, R"({"b":"somebody"})"}};
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEEVENT);
+    pass(2);
+    EXPECT_TRUE(view().m_showResult.isOn());
+    EXPECT_THAT(asked(), testing::Not(testing::Contains("fight data")));
+    fight.isOver = false;
 }
 
 TEST_F(BattleScreen, ListsEachSkillOfTheLineOnce) {

@@ -208,6 +208,13 @@ TEST_F(Windows, ACheckBoxIsReportedAtEveryClose) {
         frame();
     }
     EXPECT_EQ(ran, "cancel open ok checked ");
+
+    MsgBoxController::inst().ShowCheckMsgBox(box);
+    MsgBoxController::inst().ShowMsgBox({});
+    frame();
+    windows.HideWindow<MsgBoxView>();
+    windows.HideWindow<CheckMsgBoxView>();
+    EXPECT_TRUE(ran.ends_with("checked checked ")) << "another box leaves it what is its own";
     MsgBoxController::inst().box = {};
 }
 
