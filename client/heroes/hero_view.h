@@ -5,9 +5,9 @@
 #include "client/heroes/hero_data.h"
 #include "client/lobby/main_view.h"
 #include "client/ui/ui_window_base.h"
+#include "ui_packages/HeroUI/UI_heroitem.h"
 #include "ui_packages/HeroUI/UI_HeroUI.h"
 #include "ui_packages/HeroUI/UI_HeroUI_Content.h"
-#include "ui_packages/HeroUI/UI_heroitem.h"
 
 struct GC_Hero_AddTeam_Rspd;
 

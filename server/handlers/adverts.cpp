@@ -1,6 +1,7 @@
 #include "server/handlers/adverts.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "server/goals.h"
 
@@ -8,7 +9,6 @@
 namespace server {
 
 static constexpr size_t kinds = 15;
-static constexpr int viewsADay = 10;
 
 namespace {
 struct AdvertBook {
@@ -28,7 +28,12 @@ static AdvertBook& bookOf(Visit& visit, const std::string& playerId) {
 }
 
 int advertsLeft(Visit& visit, const std::string& playerId, EAdType type) {
-    return std::max(viewsADay - bookOf(visit, playerId).views[static_cast<size_t>(type)], 0);
+    // So many of this kind, and so many of all together.
+    const std::vector<int>& views = bookOf(visit, playerId).views;
+    const int kind = static_cast<int>(type);
+    const int left = visit.tables.number("adverts", kind, "views") - views[static_cast<size_t>(kind)];
+    const int leftInAll = visit.tables.parameter(50317) - std::accumulate(views.begin(), views.end(), 0);
+    return std::max(std::min(left, leftInAll), 0);
 }
 
 static void startAdvert(Visit& visit, const CG_Ad_Start_Rqst& request) {

@@ -13,8 +13,8 @@ void tellPlayerData(Visit& visit);
 // What a feature adds to it, from its own record.
 using PlayerDataPart = Joint<struct PlayerData, Visit&, GC_User_Data_Rspd&>;
 
-// What a feature adds to the reply of a login, and to that of a heartbeat: guild, friends and mail each set whether they
-// have news.
+// What a feature adds to the reply of a login, and to that of a heartbeat: guild, friends and mail each set whether
+// they have news.
 using LoginPart = Joint<struct LoginParts, Visit&, GC_User_Login_Rspd&>;
 using HeartbeatPart = Joint<struct HeartbeatParts, Visit&, const CG_Heartbeat_Rqst&, GC_Heartbeat_Rspd&>;
 

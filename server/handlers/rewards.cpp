@@ -7,6 +7,7 @@
 #include "server/goals.h"
 #include "server/handlers/chests.h"
 #include "server/handlers/items.h"
+#include "server/handlers/mail.h"
 #include "server/handlers/talents.h"
 
 namespace server {
@@ -135,5 +136,15 @@ Reward reward(Visit& visit, Player& whose, const std::vector<OneItem>& goods, in
 Reward reward(Visit& visit, Player& whose, int itemId, int count, int reason) {
     return reward(visit, whose, {OneItem{itemId, count}}, reason);
 }
+
+// Each rank has a chest for whoever reaches it for the first time. It comes by letter: he may be away, or in the middle
+// of something.
+static void honour(Visit& visit, Player& whose) {
+    constexpr int letter = 10;
+    const int chest = visit.tables.number("rank_mobile", whose.rankMax, "gift");
+    if (chest != 0)
+        post(visit, whose.id, {.row = letter, .values = {std::to_string(whose.rankMax)}, .gifts = {{chest, 1}}});
+}
+static const AtNewRank promotion{&honour};
 
 }  // namespace server

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "common/messages/player.h"
+#include "common/messages/social.h"
 #include "server/answer.h"
 #include "server/due.h"
 #include "server/goals.h"
@@ -278,6 +279,16 @@ TEST(Ground, RewardsAreOpenedWhereverTheyComeFrom) {
     const Reward chest = give(19107, 2);  // with 2 keys each
     EXPECT_EQ(player.chestKeys, keys + 4);
     EXPECT_FALSE(visit.book<ItemBook>().find(19107)) << "it is open";
+}
+
+TEST(Ground, EachRankHasAChestOnce) {
+    TestServer server;
+    Caller player(server, "one");
+    for (const char* command : {"cup 100", "cup -50", "cup 50"}) player.debug(command);  // ranks 2 and 3
+    int chests = 0;
+    for (const OneMail& letter : player.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList)
+        for (const OneItem& gift : letter.itemList) chests += gift.itemId == 10109 ? gift.count : 0;
+    EXPECT_EQ(chests, 2);
 }
 
 TEST(Ground, AnItemThatIsLentEnds) {
