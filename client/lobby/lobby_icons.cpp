@@ -15,15 +15,19 @@
 #include "client/core/player_prefs.h"
 #include "client/core/time_utils.h"
 #include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_sys.h"
 #include "client/lobby/battle_main_view.h"
+#include "client/lobby/rune_box_views.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_proxy.h"
+#include "client/shop/shop_sys.h"
 #include "client/social/friend_proxy.h"
 #include "client/tasks/achieve_data_porx.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/payment.h"
 #include "engine/base/format.h"
 #include "engine/files/files.h"
 #include "ui_packages/BattleMainUI/UI_GetRuneVfx.h"
@@ -57,6 +61,7 @@ void BattleMainView::RefreshActivity() {
     RefreshGloryRoadTips();
     RefreshWeekDailyGift();
     RefreshChallenge();
+    PlaceOffers();
 }
 
 // ---- Offers
@@ -99,7 +104,7 @@ void BattleMainView::RefreshVip() {
     const bool offered = ShopProxy::inst().shopDatas.vipOpening && !ActivityProxy::inst().IsActivateVIP() &&
                          gameDataPorx::inst()._data.rank >= parameter(passesFromRank);
     mContentPane()->m_isVip.show(offered);
-    mContentPane()->m_vipIcon->onClick.set([] { uiWindowManager::inst().ShowWindow("VipInfoView"); });
+    mContentPane()->m_vipIcon->onClick.set([] { ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI); });
 }
 
 void BattleMainView::RefreshMonthCard() {
@@ -107,7 +112,8 @@ void BattleMainView::RefreshMonthCard() {
     const bool offered = ShopProxy::inst().shopDatas.monthCardOpening && !ActivityProxy::inst().IsActivateMonthCard() &&
                          gameDataPorx::inst()._data.rank >= parameter(passesFromRank);
     mContentPane()->m_isMonthCard.show(offered);
-    mContentPane()->m_monthcardIcon->onClick.set([] { uiWindowManager::inst().ShowWindow("MonthCardInfoView"); });
+    mContentPane()->m_monthcardIcon->onClick.set(
+        [] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI); });
 }
 
 // How many of several offers there are, on the icon's red point.
@@ -150,9 +156,9 @@ void BattleMainView::RefreshHeroFreshUpgrad() {
     const bool rare = activities().rareHeroFlash.value_or(TimedOffer()).isOpen;
     const bool legend = activities().legendHeroFlash.value_or(TimedOffer()).isOpen;
     mContentPane()->m_showHeroFlashUpgrade->setSelectedIndex((rare ? 1 : 0) + (legend ? 2 : 0));
-    const auto open = [] { uiWindowManager::inst().ShowWindow("HeroFlashUpgradeView"); };
-    mContentPane()->m_rareHeroFlash->onClick.set(open);
-    mContentPane()->m_legendHeroFlash->onClick.set(open);
+    mContentPane()->m_rareHeroFlash->onClick.set([] { BattleMainSys::inst().ShowHeroFlashUpgrad(E_HeroQulity::Rare); });
+    mContentPane()->m_legendHeroFlash->onClick.set(
+        [] { BattleMainSys::inst().ShowHeroFlashUpgrad(E_HeroQulity::Legend); });
 }
 
 // ---- What can be collected or visited
@@ -198,8 +204,10 @@ static std::string giftText(int seconds) {
 
 void BattleMainView::RefreshWeekDailyGiftTime() {
     PATCHABLE(BattleMainView::RefreshWeekDailyGiftTime);
-    if (const auto& offer = activities().weekDailyGiftData)
-        mContentPane()->m_weekGift->m_titleTxt->setText(giftText(offer->time));
+    const auto& offer = activities().weekDailyGiftData;
+    if (!offer) return;
+    mContentPane()->m_weekGift->m_titleTxt->setText(giftText(offer->time));
+    mContentPane()->m_weekGift->m_redPoint->setVisible(offer->time < 1);
 }
 
 void BattleMainView::ClamWeedDailGift() {
@@ -239,11 +247,15 @@ void BattleMainView::RefreshPiggy(bool ani) {
 void BattleMainView::RefreshFriendlyBattleState() {
     PATCHABLE(BattleMainView::RefreshFriendlyBattleState);
     if (!mContentPane()) return;
-    const bool invited = FriendProxy::inst().isBattleOpening();
-    mContentPane()->m_friendlyBattleCtrl.show(invited);
-    mContentPane()->m_friendlyBattleAni->stop();
-    mContentPane()->m_friendBtn->setScale(1, 1);
-    if (invited) mContentPane()->m_friendlyBattleAni->play({}, -1);
+    // Somebody else's invitation, not the player's own.
+    const FriendlyBattleData& battle = FriendProxy::inst().data.friendlyBattleData;
+    const bool invited = battle.opening && !battle.owner && uiWindowManager::IsBuilt("FriendView");
+    UI_BattleMainUI& view = *mContentPane();
+    view.m_friendlyBattleCtrl.show(invited);
+    view.m_friendBtn->setVisible(invited || uiWindowManager::IsBuilt("RankingView"));
+    view.m_friendlyBattleAni->stop();
+    view.m_friendBtn->setScale(1, 1);
+    if (invited) view.m_friendlyBattleAni->play({}, -1);
 }
 
 // ---- The season pass
@@ -282,14 +294,14 @@ void BattleMainView::RefreshMaze() {
     const std::string seen = engine::format("puss_{0}", maze.passport->seasonId);
     if (maze.awardTire == -1 || engine::Preferences::getInt(seen) != 0) return;
     engine::Preferences::setInt(seen, 1);
-    uiWindowManager::inst().ShowWindow("MazePassView");
+    BattleMainSys::inst().ShowMazePassView(E_OrderFrom::SeasonPass_AutoPopReward);
 }
 
 void BattleMainView::ShowMazePassView() {
     PATCHABLE(BattleMainView::ShowMazePassView);
     MusicManager::inst().PlaySound("CLICK3newC", 1, false, true);
     if (!mContentPane()->m_mazePassState.shows(UI_BattleMainUI::MazePassState::rank))
-        uiWindowManager::inst().ShowWindow("MazePassView");
+        BattleMainSys::inst().ShowMazePassView(E_OrderFrom::SeasonPass_MainUI);
 }
 
 // ---- Each second
@@ -337,8 +349,7 @@ void BattleMainView::MailRedPoint(int redPointNum) {
 
 void BattleMainView::RefreshExpeditionRedPoint() {
     PATCHABLE(BattleMainView::RefreshExpeditionRedPoint);
-    const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
-    mContentPane()->m_ExpeditionBtn->m_expeditionRedPointCtrl.show(box && box->boxState != ERuneBoxState::Opened);
+    mContentPane()->m_ExpeditionBtn->m_expeditionRedPointCtrl.show(RuneBoxView::HasNews());
 }
 
 // ---- Runes on their way

@@ -37,5 +37,13 @@ static const Windows shared(
         {"slow", show("NetLongTimeView")},
         {"chest-opens", [](Practice&) { ShopSys::inst().ShowOpenChest(gifts(), goldenChest); }, 2},
         {"gifts", [](Practice&) { ShopSys::inst().ShowGotItems(gifts()); }, 4},
+        {"gifts-many",
+         [](Practice&) {
+             std::vector<OneItem> many;
+             for (int hero = 20001; hero <= 20024; ++hero) many.push_back({hero, hero % 7 + 1});
+             for (int item = 2; item <= 7; ++item) many.push_back({item, 50 * item});
+             ShopSys::inst().ShowGotItems(many);
+         },
+         5},
         {"new-hero", [](Practice&) { NewItemTipView::Announce(quince); }},
     });
