@@ -116,18 +116,12 @@ void BattleMainView::RefreshMonthCard() {
         [] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI); });
 }
 
-// How many of several offers there are, on the icon's red point.
-static void showCount(ui::Switch<> shown, ui::Component* point, int count, int from) {
-    shown.show(count >= from);
-    if (auto* text = point->child<ui::TextField>("count")) text->setText(std::to_string(count));
-}
-
 void BattleMainView::RefreshLimitedRecharge() {
     PATCHABLE(BattleMainView::RefreshLimitedRecharge);
     BattleMainUI::UI_LimitedchargeCom& icon = *mContentPane()->m_LimitedCharge;
     const PackageOffers offers = activities().LimitedPackageData.value_or(PackageOffers());
     mContentPane()->m_isLimitedRecharge.show(offers.isOpen);
-    showCount(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(offers.packageList.size()), 2);
+    UIHepler::ShowRedPoint(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(offers.packageList.size()), 2);
     icon.onClick.set([] { ActivitySys::inst().ShowLimitedChargeView(false); });
 }
 
@@ -139,7 +133,7 @@ void BattleMainView::RefreshRemainRecharge() {
                                             gameDataPorx::inst()._data.cup >= parameter(weeklyOffersFromCups));
     const auto left = std::ranges::count_if(
         offers.packageList, [](const PackageOffer& offer) { return offer.buyCount < offer.buyCountLimit; });
-    showCount(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(left), 1);
+    UIHepler::ShowRedPoint(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(left));
     icon.onClick.set([] { ActivitySys::inst().ShowRemainChargeView(false); });
 }
 
@@ -324,27 +318,22 @@ void BattleMainView::UpdateRemainTime() {
 
 // ---- Red points
 
-static void showPoint(ui::Switch<> shown, BattleMainUI::UI_redPoint* point, int count) {
-    shown.show(count > 0);
-    if (count > 0) point->m_count->setText(std::to_string(count));
-}
-
 void BattleMainView::RefreshHeadRedPoint() {
     PATCHABLE(BattleMainView::RefreshHeadRedPoint);
-    showPoint(mContentPane()->m_headRedPointCon, mContentPane()->m_headRedPoint,
-              BattleMainProxy::inst().headRedPointCount);
+    UIHepler::ShowRedPoint(mContentPane()->m_headRedPointCon, mContentPane()->m_headRedPoint,
+                           BattleMainProxy::inst().headRedPointCount);
 }
 
 void BattleMainView::RefreshAchieveRedPoint() {
     PATCHABLE(BattleMainView::RefreshAchieveRedPoint);
-    showPoint(mContentPane()->m_showAchievementRedPoint, mContentPane()->m_achievementRedPoint,
-              AchieveDataPorx::inst().AchieveRewardCount);
+    UIHepler::ShowRedPoint(mContentPane()->m_showAchievementRedPoint, mContentPane()->m_achievementRedPoint,
+                           AchieveDataPorx::inst().AchieveRewardCount);
 }
 
 void BattleMainView::MailRedPoint(int redPointNum) {
     PATCHABLE(BattleMainView::MailRedPoint, redPointNum);
-    showPoint(mContentPane()->m_showMailRedPoint, mContentPane()->m_mailRedPoint, redPointNum);
-    showPoint(mContentPane()->m_showOtherRedPoint, mContentPane()->m_otherRedPoint, redPointNum);
+    UIHepler::ShowRedPoint(mContentPane()->m_showMailRedPoint, mContentPane()->m_mailRedPoint, redPointNum);
+    UIHepler::ShowRedPoint(mContentPane()->m_showOtherRedPoint, mContentPane()->m_otherRedPoint, redPointNum);
 }
 
 void BattleMainView::RefreshExpeditionRedPoint() {

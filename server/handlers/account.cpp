@@ -94,7 +94,7 @@ static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     reply.sv = "1";
     reply.regTime = account.registered;
     LoginPart::run(visit, reply);
-    visit.greet();
+    visit.isLogin = true;
 }
 static const Handles<&logIn, Who::Guests> login;
 

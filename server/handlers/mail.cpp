@@ -203,7 +203,7 @@ static void hear(Visit& visit, const CG_User_Feedback_Rqst& request) {
     constexpr int shortest = 5, longest = 200, pause = 60;
     const int length = engine::utf16Length(request.feedback);
     MailMark& mark = visit.book<MailMark>();
-    if (length < shortest || length > longest || visit.seconds() - mark.wroteAt < pause) {
+    if (length < shortest || length > longest || std::abs(visit.seconds() - mark.wroteAt) < pause) {
         visit.refuse<GC_User_Feedback_Rspd>(EServerError::Refused, "Please write again in a minute");
         return;
     }

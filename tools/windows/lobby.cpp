@@ -64,6 +64,13 @@ static const Windows lobby(
         {"free-fights", show("UnlockNewModeView")},
         {"sources", showSources},
         {"shop", tap({"MainView/botomlist/0"})},
+        {"lobby-new-rank",
+         [](Practice& game) {
+             game.debug({"cup 200"});
+             game.run(1);
+             game.back();  // from what else it brought
+         },
+         1.8},
         {"lobby-offers", offer},
         {"lobby-all-offers", tap({"BattleMainView/offersBtn"})},
     });

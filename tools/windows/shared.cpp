@@ -36,6 +36,15 @@ static const Windows shared(
         {"tip", [](Practice&) { FloatTipsController::inst().ShowTips(question(1).content); }, 0.5},
         {"slow", show("NetLongTimeView")},
         {"chest-opens", [](Practice&) { ShopSys::inst().ShowOpenChest(gifts(), goldenChest); }, 2},
+        {"chest-cards",
+         [](Practice& game) {
+             ShopSys::inst().ShowOpenChest({{2, 120}, {3, 5}, {4, 9}, {pip, 12}, {20006, 3}, {quince, 1}}, goldenChest);
+             game.run(2);
+             for (int card = 0; card < 5; ++card) {
+                 game.tap("OpenBoxView/mask");
+                 game.run(1.5);
+             }
+         }},
         {"gifts", [](Practice&) { ShopSys::inst().ShowGotItems(gifts()); }, 4},
         {"gifts-many",
          [](Practice&) {
