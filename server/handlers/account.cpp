@@ -93,7 +93,7 @@ static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     reply.currencySymbol = "$";
     reply.sv = "1";
     reply.regTime = account.registered;
-    LoginPart::run(visit, reply);
+    LoginPart::fill(visit, reply);
     visit.isLogin = true;
 }
 static const Handles<&logIn, Who::Guests> login;

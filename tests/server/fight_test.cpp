@@ -619,15 +619,14 @@ TEST(Fight, WhoNeverAsksIsCountedAllTheSame) {
     EXPECT_EQ(winner.data().cup, 30);
 }
 
-// One has played the last blow and asks what he won; the other hears of the end from the next server.
 // A feature that fails for one player when his fight is counted.
-static std::string stumbler;
-static void stumble(server::Visit&, const server::FightEnd& end) {
-    if (end.player.id != stumbler) return;
-    stumbler.clear();
+static std::string stumblerInAFight;
+static void stumbleInAFight(server::Visit&, const server::FightEnd& end) {
+    if (end.player.id != stumblerInAFight) return;
+    stumblerInAFight.clear();
     throw std::runtime_error("a trial");
 }
-static const server::AtFightEnd stumbling{&stumble};
+static const server::AtFightEnd stumblingFights{&stumbleInAFight};
 
 TEST(Fight, IsCountedThoughAnotherCantBe) {
     TestServer server;
@@ -638,14 +637,15 @@ TEST(Fight, IsCountedThoughAnotherCantBe) {
     win.cmd = "win";
     server.pass(20);  // his turn has begun
     ben.post(win.GetCMD(), Codec::EncodeRequest(win));
-    stumbler = ben.id;
+    stumblerInAFight = ben.id;
     server.pass(3600);  // the bot has beaten Ann, and Ben's win is due
     ann.data();
-    EXPECT_EQ(stumbler, "") << "his win was due";
+    EXPECT_EQ(stumblerInAFight, "") << "his win was due";
     EXPECT_GT(ann.result().fightId, 0);
     EXPECT_GT(ben.result().fightId, 0);
 }
 
+// One has played the last blow and asks what he won; the other hears of the end from the next server.
 TEST(Fight, WhatWasWonOutlivesTheServer) {
     KeptServer server;
     Pair pair(*server);

@@ -107,7 +107,7 @@ TEST(Residents, LiveAnHourAtATimeAndStayWhoTheyAre) {
 
     double drift = 0, spread = 0;
     int moved = 0, online = 0;
-    for (int i = 0; i < days; ++i) town.pass(day);
+    for (int i = 0; i < days; ++i) town.pass(server::day);
     for (const Player& one : town.all()) {
         const int by = one.cup - first[one.id].cup;
         drift += 1.0 * by / count;
