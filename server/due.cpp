@@ -1,5 +1,6 @@
 #include "server/due.h"
 
+#include <algorithm>
 #include <chrono>
 #include <iostream>
 #include <stdexcept>
@@ -48,18 +49,41 @@ void Timetable::open() {
     database.commit();
 }
 
+// It does nothing, but its row tells which hour this world has reached.
+static void passHour(Visit&) {}
+static const Due<&passHour> hours{"hour", hour};
+
+// Records tell the time at which something ends. When the machine's clock has been set back by more than a few days,
+// they would wait for weeks or for ever; so the world's goes on from where it was, on the same weekday at the same
+// hour.
+void Timetable::keepUp() {
+    constexpr int64_t patience = 3 * day;
+    const std::vector<Database::Row> row = m_world.database.select("SELECT at FROM due WHERE what = ?", {hours.what});
+    if (row.empty()) return;
+    const int64_t reached = std::stoll(row[0][0]) - hour;
+    while (m_world.now() / 1000 < reached - patience) m_world.ahead += 1000LL * week;
+}
+
 void Timetable::begin() {
+    keepUp();
     const int now = static_cast<int>(m_world.now() / 1000);
-    for (const DueEntry* one = DueEntry::first; one; one = one->next)
-        if (one->period > 0)
-            m_world.database.change("INSERT OR IGNORE INTO due (what, owner, at, next) VALUES (?, '', ?, ?)",
-                                    {one->what, beginOf(one->period, now), now});
+    for (const DueEntry* one = DueEntry::first; one; one = one->next) {
+        if (one->period == 0) continue;
+        const int begin = beginOf(one->period, now), end = begin + one->period;
+        m_world.database.change("INSERT OR IGNORE INTO due (what, owner, at, next) VALUES (?, '', ?, ?)",
+                                {one->what, begin, now});
+        // The clock was set back by less.
+        m_world.database.change("UPDATE due SET at = ?3, next = ?3 WHERE what = ?1 AND owner = ?2 AND next > ?3",
+                                {one->what, "", end});
+    }
     m_world.database.commit();
 }
 
 void Timetable::run() {
     using Clock = std::chrono::steady_clock;
-    const Clock::time_point end = Clock::now() + std::chrono::milliseconds(5);
+    // Where a test moves the clock, all is done when it asks next.
+    const std::chrono::milliseconds share(m_world.setTime != 0 ? 1000 : 5);
+    const Clock::time_point end = Clock::now() + share;
     m_isBehind = false;
     while (!m_isBehind && runNext()) m_isBehind = Clock::now() >= end;
 }
@@ -69,7 +93,8 @@ bool Timetable::runNext() {
     Database& database = m_world.database;
     const int now = static_cast<int>(m_world.now() / 1000);
     const std::vector<Database::Row> next = database.select(
-        "SELECT what, owner, at, last IS NOT NULL, last FROM due WHERE next <= ? ORDER BY next, at LIMIT 1", {now});
+        "SELECT what, owner, at, last IS NOT NULL, last, next FROM due WHERE next <= ? ORDER BY next, at LIMIT 1",
+        {now});
     if (next.empty()) return false;
     const std::string &what = next[0][0], &owner = next[0][1], &last = next[0][4];
     const int at = std::stoi(next[0][2]);
@@ -85,9 +110,11 @@ bool Timetable::runNext() {
         visit.save();
         return true;
     }
-    // What has become due meanwhile comes between them.
+    // What becomes due meanwhile comes between them. But when the server was down for long, they are all done before
+    // what was due much later: that may be the end of the next season, which clears the list.
+    const int then = std::min(std::stoi(next[0][5]) + 1, now);
     run(what, one, at, [&](Visit&) {
-        database.change("UPDATE due SET last = ?, next = ? WHERE what = ? AND owner = ?", {one, now, what, owner});
+        database.change("UPDATE due SET last = ?, next = ? WHERE what = ? AND owner = ?", {one, then, what, owner});
     });
     return true;
 }

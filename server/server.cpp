@@ -114,7 +114,7 @@ void Server::Impl::send(std::string body, const char* type, httplib::Response& r
     }
 }
 
-// What `publish` made. It doesn't know where it will be served.
+// What `publish` made.
 void Server::Impl::sendFile(const httplib::Request& request, httplib::Response& response) {
     const std::string name = request.matches[1];
     double delay = 0;
@@ -128,9 +128,6 @@ void Server::Impl::sendFile(const httplib::Request& request, httplib::Response& 
             response.status = 404;
             return;
         }
-        if (name.ends_with("/channel.txt"))
-            for (size_t at = 0; (at = body->find("{server}", at)) != body->npos;)
-                body->replace(at, 8, world.url + "/res/");
         if (happens(bad.cutShare)) body->resize(body->size() / 2);
         if (happens(bad.garbleShare))
             for (size_t i = body->size() / 2; i < body->size(); i += 1000) (*body)[i] = static_cast<char>(~(*body)[i]);
@@ -148,7 +145,7 @@ void Server::Impl::misbehave(std::string& body, httplib::Response& response) {
     if (happens(bad.unknownShare)) first(MsgHelper::EncodeMsg(77777, "{}"));
     if (happens(bad.strayPushShare)) {
         GC_User_DataChange_Rspd push;
-        push.dataType = 99;
+        push.dataType = Amount{99};
         first(envelope(push));
     }
     if (happens(bad.repeatShare) && body.size() > 2)

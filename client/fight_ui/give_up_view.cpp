@@ -2,6 +2,7 @@
 
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/text_config.h"
+#include "client/core/game_event_type.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight/settings.h"
 #include "client/ui/float_tips_controller.h"
@@ -22,7 +23,7 @@ static constexpr double secondsBetweenMessages = 3;
 static bool mayGiveUp() {
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const RoundData& round = fight.RefreshData.roundData;
-    return fight.isSelfCamp() && round.roundState == static_cast<int>(ERoundState::Rounding) && round.roundId >= 2;
+    return fight.isSelfCamp() && round.roundState == ERoundState::Rounding && round.roundId >= 2;
 }
 
 void GiveUpView::OnInit() {
@@ -51,6 +52,7 @@ void GiveUpView::OnHide() {
     PATCHABLE(GiveUpView::OnHide);
     PvpDataProxy::inst().m_IsShowGiveUp = false;
     delayTimeContinue.stop();
+    m_menuListens.stop();
     MsgBoxController::inst().CloseMsgBox(E_MsgFlag::GiveUp);  // the fight is over
 }
 
@@ -64,6 +66,8 @@ void GiveUpView::ShowPanel(bool open) {
     mContentPane()->m_pressSettingCon.show(open);
     mContentPane()->m_settingBtn->m_pressDown.show(open);
     PvpDataProxy::inst().m_IsShowGiveUp = open;
+    m_menuListens.stop();
+    if (open) m_menuListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &GiveUpView::TogglePanel);
 }
 
 void GiveUpView::TogglePanel() {

@@ -17,6 +17,7 @@
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/shop.h"
 #include "engine/base/format.h"
 #include "ui_packages/HeroUI/UI_runeBarCom.h"
 
@@ -42,6 +43,8 @@ void HeroInfoView::AddListeners() {
     PATCHABLE(HeroInfoView::AddListeners);
     m_listening.to(heroProxy::inst().changed, this, &HeroInfoView::Refresh);
     m_listening.to(gameDataPorx::inst().changed, this, &HeroInfoView::Refresh);
+    m_listening.to(heroProxy::inst().levelled, this, &HeroInfoView::Done);
+    m_listening.to(heroProxy::inst().joined, this, &HeroInfoView::Done);
     m_listening.to(this, &HeroInfoView::LevelRefused);
     m_listening.to(this, &HeroInfoView::TeamRefused);
 }
@@ -192,6 +195,11 @@ void HeroInfoView::AddToTeam() {
 void HeroInfoView::OnTrialBtnClick() {
     PATCHABLE(HeroInfoView::OnTrialBtnClick);
     HeroSys::inst().ShowHeroTrialView(m_CurHero->ID);
+}
+
+void HeroInfoView::Done(int heroId) {
+    PATCHABLE(HeroInfoView::Done, heroId);
+    if (heroId == m_CurHero->ID) Hide();
 }
 
 void HeroInfoView::LevelRefused(const GC_Hero_LevelUp_Rspd& reply) {

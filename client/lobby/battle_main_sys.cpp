@@ -73,7 +73,7 @@ void BattleMainSys::CheckRankSkip() {
     PATCHABLE(BattleMainSys::CheckRankSkip);
     if (!BattleMainProxy::inst().rankChange || uiWindowManager::inst().IsAlreadyShowed("GameOverView")) return;
     // Until there is a road of ranks, the lobby's emblem tells it.
-    if (uiWindowManager::IsBuilt("RankInfoView")) uiWindowManager::inst().ShowWindow("RankInfoView");
+    if (uiWindowManager::IsBuilt("RankInfoView")) ShowRankInfoView();
 }
 
 void BattleMainSys::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
@@ -145,6 +145,43 @@ void BattleMainSys::ShowLackOfPowerView() {
     uiWindowManager::inst().ShowWindow("LackOfPowerView");
 }
 
+// ---- Windows of other features
+
+void BattleMainSys::ShowAchievementView() {
+    PATCHABLE(BattleMainSys::ShowAchievementView);
+    uiWindowManager::inst().ShowWindow("AchieveView");
+}
+
+void BattleMainSys::ShowHistoryView() {
+    PATCHABLE(BattleMainSys::ShowHistoryView);
+    uiWindowManager::inst().ShowWindow("HistoryView");
+}
+
+void BattleMainSys::ShowRankInfoView() {
+    PATCHABLE(BattleMainSys::ShowRankInfoView);
+    uiWindowManager::inst().ShowWindow("RankInfoView");
+}
+
+void BattleMainSys::ShowRankingView(E_RankingType type) {
+    PATCHABLE(BattleMainSys::ShowRankingView, type);
+    rankingType = type;
+    uiWindowManager::inst().ShowWindow("RankingView");
+}
+
+void BattleMainSys::ShowMazePassView(E_OrderFrom from) {
+    PATCHABLE(BattleMainSys::ShowMazePassView, from);
+    orderFrom = from;
+    uiWindowManager::inst().ShowWindow("MazePassView");
+}
+
+void BattleMainSys::ShowHeroFlashUpgrad(E_HeroQulity quality) {
+    PATCHABLE(BattleMainSys::ShowHeroFlashUpgrad, quality);
+    flashQuality = quality;
+    uiWindowManager::inst().ShowWindow("HeroFlashUpgradeView");
+}
+
+// ---- Requests
+
 void BattleMainSys::GetBattleChestInfo(int interval) {
     PATCHABLE(BattleMainSys::GetBattleChestInfo, interval);
     CG_Chest_Info_Rqst().Send(interval);
@@ -191,7 +228,7 @@ void BattleMainSys::CodeRewardRqst(const std::string& code) {
 void BattleMainSys::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
     PATCHABLE(BattleMainSys::UserBindingRspd, reply);
     if (reply.errorCode != 0) return;
-    if (reply.bindingType != 0) uiWindowManager::inst().HideWindow<BindAccountView>();
+    if (reply.bindingType != ELoginType::None) uiWindowManager::inst().HideWindow<BindAccountView>();
     RefreshUser();
 }
 
@@ -217,7 +254,7 @@ void BattleMainSys::CodeRewardRspd(const GC_ActiveCode_Reward_Rspd& reply) {
         uiWindowManager::inst().HideWindow<SettingView>();
         return;
     }
-    switch (static_cast<EGiftCodeError>(reply.errorCode)) {
+    switch (reply.error<EGiftCodeError>()) {
         case EGiftCodeError::Unknown:
             FloatTipsController::inst().ShowTips(unknownCode);
             break;

@@ -48,6 +48,7 @@ Fight::Fight(std::shared_ptr<const Rulebook> rules, Setup setup)
     for (Fighter& fighter : m_setup.fighters) completeTeam(*m_rules, fighter.heroes);
     Match match(*m_rules, teamOf(*m_rules, m_setup.fighters[0]), teamOf(*m_rules, m_setup.fighters[1]));
     if (m_setup.kind == EMatchType::ExtraTime) match.extraTimeAfter = 0;
+    if (m_setup.rounds > 0) match.extraTimeAfter = m_setup.rounds, match.extraRounds = 0;
     m_match = std::make_shared<const Match>(match);
 
     m_state->dice = Dice(m_setup.seed);
@@ -122,7 +123,7 @@ Refusal Fight::giveUp(int player) {
 
 void Fight::tellEnd(int winner) {
     const RoundEvent_GameOver over{.winnerUserId = m_setup.fighters[winner].userId, .targetGiveUp = m_givenUp};
-    m_events.push_back({over.wCmd, Codec::Encode(over)});
+    m_events.push_back({over.eventType, Codec::Encode(over)});
     end(winner);
 }
 
@@ -134,7 +135,7 @@ void Fight::end(int winner) {
 RoundData Fight::record() const {
     RoundData record;
     record.roundId = m_state->round;
-    record.roundState = static_cast<int>(isOver() ? ERoundState::RoundEnd : ERoundState::RoundPrepare);
+    record.roundState = isOver() ? ERoundState::RoundEnd : ERoundState::RoundPrepare;
     record.roundEventId = m_batches;
     record.roundUserId = m_setup.fighters[mover()].userId;
     return record;

@@ -23,10 +23,10 @@ FightSlot pieceSlot(int cell, const Cell& piece) {
     FightSlot slot;
     slot.xy = cellText(cell);
     slot.colour = piece.colour;
-    slot.spriteType = static_cast<int>(piece.hero             ? ESpriteType::Hero
-                                       : piece.skill          ? ESpriteType::Skill
-                                       : piece.colour == wild ? ESpriteType::CommonPiece
-                                                              : ESpriteType::ColourPiece);
+    slot.spriteType = piece.hero             ? ESpriteType::Hero
+                      : piece.skill          ? ESpriteType::Skill
+                      : piece.colour == wild ? ESpriteType::CommonPiece
+                                             : ESpriteType::ColourPiece;
     slot.skillId = piece.skill;
     slot.heroId = piece.hero;
     slot.hp = piece.hp;
@@ -88,6 +88,7 @@ void Round::draw(const Cells& line) {
     if (length >= 6) add(Talent::LongLine);
     if (length >= 9) add(Talent::VeryLongLine);
     m_state.own().hadHero = true;
+    m_state.own().deeds.called[static_cast<size_t>(colour)] += 1;
     at(m_caster) = {.colour = colour, .hero = hero.id, .hp = hp + absorbed};
 
     const bool bringsSkill = length >= m_match.skillLine && m_match.skill(hero.skill).event;
@@ -299,6 +300,8 @@ void Round::fall(int cell) {
     Side& side = cell < half ? m_state.own() : m_state.rival();
     side.lostHero = at(cell).hero;
     side.lostColour = at(cell).colour;
+    Side& other = cell < half ? m_state.rival() : m_state.own();
+    other.deeds.beaten[static_cast<size_t>(at(cell).colour)] += 1;
     if (cell == m_caster) m_caster = -1;
     clear(cell);
 }
@@ -313,6 +316,7 @@ Round::BaseBlow Round::strikeBase(int amount) {
     amount = share(amount, 100 + extra * m_match.extraPercent);
     amount = std::max(1, share(amount, 100 - m_match.teams[1 - m_state.mover].talent(Talent::BaseArmour)));
     base.hp -= amount;
+    m_state.own().deeds.baseDamage += amount;
     return {.taken = amount};
 }
 
@@ -367,7 +371,7 @@ void Round::fill() {
         if (!m_events) continue;
         FightSlot& slot = slots.emplace_back();
         slot.colour = at(cell).colour;
-        slot.spriteType = static_cast<int>(slot.colour == wild ? ESpriteType::CommonPiece : ESpriteType::ColourPiece);
+        slot.spriteType = slot.colour == wild ? ESpriteType::CommonPiece : ESpriteType::ColourPiece;
     }
     if (!slots.empty()) tell([&] { return RoundEvent_SpriteFill{.slotList = slots}; });
 }

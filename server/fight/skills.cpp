@@ -18,6 +18,7 @@ void Round::cast(int id) {
     const Skill& skill = m_match.skill(id);
     m_skill = id;
     m_strength = std::max(1, share(at(m_caster).hp, skill.percent));
+    m_state.own().deeds.skills += 1;
     tell([&] { return RoundEvent_ReleaseSkill{.skillId = id, .genHeroXy = casterText()}; });
     if (m_state.rival().buffs[40031]) {
         m_state.rival().buffs[40031] = 0;
@@ -128,8 +129,10 @@ void Round::addBuff(const Skill& skill) {
         turns = static_cast<uint8_t>(m_match.buff(skill.buff).turns);
         if (isNew)
             tell([&] {
-                return RoundEvent_AddBuff{
-                    .bySkillId = m_skill, .heroXy = casterText(), .addTarget = isOwn ? 1 : 2, .buffId = skill.buff};
+                return RoundEvent_AddBuff{.bySkillId = m_skill,
+                                          .heroXy = casterText(),
+                                          .addTarget = isOwn ? Bearer::MoversBase : Bearer::RivalsBase,
+                                          .buffId = skill.buff};
             });
         return;
     }

@@ -1,19 +1,21 @@
 #include "server/handlers/adverts.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "server/goals.h"
 
 // Rewarded adverts: an id is given out, and only that id ends one.
 namespace server {
 
-static constexpr int kinds = 15, viewsADay = 10;
+static constexpr size_t kinds = 15;
 
 namespace {
 struct AdvertBook {
     std::vector<int> views;  // of the running day, by EAdType
     int day = 0;             // the day they count for
-    int last = 0, open = 0, openType = 0;
+    int last = 0, open = 0;
+    EAdType openType{};
     FIELDS(AdvertBook, views, day, last, open, openType)
 };
 }  // namespace
@@ -26,13 +28,18 @@ static AdvertBook& bookOf(Visit& visit, const std::string& playerId) {
 }
 
 int advertsLeft(Visit& visit, const std::string& playerId, EAdType type) {
-    return std::max(viewsADay - bookOf(visit, playerId).views[static_cast<size_t>(type)], 0);
+    // So many of this kind, and so many of all together.
+    const std::vector<int>& views = bookOf(visit, playerId).views;
+    const int kind = static_cast<int>(type);
+    const int left = visit.tables.number("adverts", kind, "views") - views[static_cast<size_t>(kind)];
+    const int leftInAll = visit.tables.parameter(50317) - std::accumulate(views.begin(), views.end(), 0);
+    return std::max(std::min(left, leftInAll), 0);
 }
 
 static void startAdvert(Visit& visit, const CG_Ad_Start_Rqst& request) {
     AdvertBook& book = bookOf(visit, visit.player->id);
-    const bool known = request.adType >= 1 && request.adType <= kinds;
-    if (!known || advertsLeft(visit, visit.player->id, static_cast<EAdType>(request.adType)) == 0) {
+    const bool known = request.adType >= EAdType::FreeChest && request.adType <= EAdType::ShopCardRefresh;
+    if (!known || advertsLeft(visit, visit.player->id, request.adType) == 0) {
         visit.refuse<GC_Ad_Start_Rspd>(EServerError::Refused, "No more adverts today").adType = request.adType;
         return;
     }
@@ -55,7 +62,7 @@ static void endAdvert(Visit& visit, const CG_Ad_End_Rqst& request) {
     }
     book.open = 0;
     ++book.views[static_cast<size_t>(request.adType)];
-    AtAdvert::run(visit, static_cast<EAdType>(request.adType));
+    AtAdvert::run(visit, request.adType);
     AtGoal::run(visit, *visit.player, Goal::Advert, 1);
     visit.answer<GC_Ad_End_Rspd>().adType = request.adType;
 }

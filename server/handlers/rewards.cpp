@@ -7,6 +7,7 @@
 #include "server/goals.h"
 #include "server/handlers/chests.h"
 #include "server/handlers/items.h"
+#include "server/handlers/mail.h"
 #include "server/handlers/talents.h"
 
 namespace server {
@@ -43,6 +44,7 @@ static void addCards(Visit& visit, const Player& whose, int quality, int count, 
 
 // A bundle, or cards of any hero, come as what is in them.
 static void addGood(Visit& visit, const Player& whose, int itemId, int count, Items& items) {
+    if (count <= 0) return;
     switch (static_cast<EItemId>(itemId)) {
         case EItemId::RuneBundle:
             return addRunes(count, items);
@@ -89,6 +91,11 @@ static std::vector<OneItem> giveAll(Visit& visit, Player& whose, const Items& it
     std::vector<OneItem> shown;
     for (const auto& [item, count] : items) {
         if (count <= 0) continue;
+        // A slip in a table costs nobody the rest, and no client gets to see what it can't know.
+        if (!visit.tables.hasRow("item_mobile", item)) {
+            visit.log("nobody knows item " + std::to_string(item) + ", which " + whose.id + " should have got");
+            continue;
+        }
         shown.push_back({item, count});
         give(visit, whose, item, count, reason);
     }
@@ -118,6 +125,7 @@ Reward reward(Visit& visit, Player& whose, const std::vector<OneItem>& goods, in
     Items items;
     int opened = 0;
     for (const OneItem& one : goods) {
+        if (one.count <= 0) continue;
         const int chest = chestFor(visit, whose, one.itemId);
         if (!visit.tables.hasRow(chestTable, chest)) {
             addGood(visit, whose, one.itemId, one.count, items);
@@ -135,5 +143,15 @@ Reward reward(Visit& visit, Player& whose, const std::vector<OneItem>& goods, in
 Reward reward(Visit& visit, Player& whose, int itemId, int count, int reason) {
     return reward(visit, whose, {OneItem{itemId, count}}, reason);
 }
+
+// Each rank has a chest for whoever reaches it for the first time. It comes by letter: he may be away, or in the middle
+// of something.
+static void honour(Visit& visit, Player& whose) {
+    constexpr int letter = 10;
+    const int chest = visit.tables.number("rank_mobile", whose.rankMax, "gift");
+    if (chest != 0)
+        post(visit, whose.id, {.row = letter, .values = {std::to_string(whose.rankMax)}, .gifts = {{chest, 1}}});
+}
+static const AtNewRank promotion{&honour};
 
 }  // namespace server

@@ -5,7 +5,9 @@
 #include "client/social/mail_proxy.h"
 #include "client/social/mail_sys.h"
 #include "common/messages/social.h"
+#include "engine/device/device.h"
 #include "engine/toolkit/list.h"
+#include "engine/toolkit/root.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
 
@@ -43,6 +45,14 @@ class Mail : public PlayTest {
     std::string redPoint() {
         return game().shows("BattleMainView/otherRedPoint") ? game().text("BattleMainView/otherRedPoint/count") : "";
     }
+    void tapAt(engine::Vec2 point) {
+        const engine::Vec2 pixel = point * engine::ui::Root::inst().scale();
+        for (const auto type : {engine::PointerEvent::Down, engine::PointerEvent::Up}) {
+            engine::Device::sendPointer({type, pixel});
+            game().run(0.1);
+        }
+        game().run(0.4);
+    }
     static int gold() { return gameDataPorx::inst()._data.coin; }
 
   private:
@@ -59,6 +69,8 @@ TEST_F(Mail, IsReadCollectedAndThrownAway) {
     ASSERT_TRUE(game().tap("MailView/mailsList/0"));
     game().run(0.5);
     EXPECT_EQ(game().text("MailInfoView/mailTitleTxt"), "The lanterns are lit");
+    tapAt({200, 1500});
+    EXPECT_TRUE(game().shows("MailInfoView")) << "only a tap beside the paper closes it";
     ASSERT_TRUE(soon([] { return MailProxy::inst().UnreadCount() == 1; })) << "he has read it";
     ASSERT_TRUE(game().tap("MailInfoView/deleteBtn"));
     ASSERT_TRUE(soon([&] { return !game().shows("MailInfoView"); }));
@@ -137,6 +149,7 @@ TEST_F(Mail, BringsThePlayersWordsToTheMakers) {
     ASSERT_TRUE(game().openSettings() && game().tap("SettingView/contactUsBtn"));
     game().run(0.5);
     EXPECT_FALSE(game().tap("FeedbackView/sendBtn")) << "there is nothing to send";
+    tapAt({200, 1350});
     ASSERT_TRUE(game().type("FeedbackView/inputContent", "More geese, please!"));
     ASSERT_TRUE(game().tap("FeedbackView/sendBtn"));
     ASSERT_TRUE(soon([&] { return game().text("FeedbackView/inputContent").empty(); }));

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 #include <optional>
 
 #include "common/enums.h"
@@ -17,7 +18,8 @@
 
 namespace {
 
-constexpr int refused = static_cast<int>(EFightError::No), reload = static_cast<int>(EFightError::Reload);
+constexpr int refused = static_cast<int>(EFightError::No), reload = static_cast<int>(EFightError::Reload),
+              nobodyCame = static_cast<int>(EFightError::NobodyCame);
 
 // A client in a fight: it keeps the board's numbers as the real one does, and plays all that it is told.
 class Fighter : public Caller {
@@ -25,8 +27,9 @@ class Fighter : public Caller {
     Fighter(TestServer& server, const std::string& login) : Caller(server, login), m_server(server) {}
 
     std::string match(EMatchType type = EMatchType::Fight, int heroId = 0) {
+        if (type != EMatchType::Fight) debug("enter " + std::to_string(static_cast<int>(type)));
         CG_Match_Register_Rqst request;
-        request.matchType = static_cast<int>(type);
+        request.matchType = type;
         request.heroId = heroId;
         return matchKey = ask<GC_Match_Register_Rspd>(request).matchKey;
     }
@@ -47,6 +50,11 @@ class Fighter : public Caller {
         const GC_Fight_Data_Rspd data = ask<GC_Fight_Data_Rspd>(about<CG_Fight_Data_Rqst>());
         if (data.errorCode == 0) round = data.roundData, slots = data.slotList;
         return data;
+    }
+    std::string board() {
+        std::string all;
+        for (const FightSlot& slot : load().slotList) all += Codec::Encode(slot);
+        return all;
     }
     GC_Fight_Refresh_Rspd poll() {
         CG_Fight_Refresh_Rqst request = about<CG_Fight_Refresh_Rqst>();
@@ -80,14 +88,14 @@ class Fighter : public Caller {
     }
 
     bool isMover() const { return round.roundUserId == id; }
-    bool mayDraw() const { return isMover() && round.roundState == static_cast<int>(ERoundState::Rounding); }
+    bool mayDraw() const { return isMover() && round.roundState == ERoundState::Rounding; }
     // Three pieces that fit, as he sees the board now.
     std::string anyLine() {
         const GC_Fight_Data_Rspd seen = load();
         int colours[5][5] = {};
         for (const FightSlot& slot : seen.slotList)
             if (const auto cell = BoardCell::Parse(slot.xy); cell && cell->y < 5)
-                colours[cell->x][cell->y] = slot.spriteType == 1 ? 0 : slot.colour;
+                colours[cell->x][cell->y] = slot.spriteType == ESpriteType::CommonPiece ? 0 : slot.colour;
         std::string line;
         for (int colour = 1; colour <= 4 && line.empty(); ++colour)
             for (int start = 0; start < 25 && line.empty(); ++start)
@@ -100,6 +108,7 @@ class Fighter : public Caller {
     RoundData round;
     std::vector<FightSlot> slots;
     int chatId = 0, batches = 0;
+    bool missesRival = false;
     std::optional<RoundEvent_GameOver> end;
 
   private:
@@ -123,11 +132,16 @@ class Fighter : public Caller {
     }
     void take(const std::vector<RoundEvent>& events) {
         if (events.empty()) return;
+        const ERoundEventType last = events.back().eventType;
+        if (last == ERoundEventType::Disconnect || last == ERoundEventType::GiveUp) {
+            missesRival = last == ERoundEventType::Disconnect;
+            return;
+        }
         ++batches;
-        const int last = events.back().eventType;
-        EXPECT_TRUE(last == 98 || last == 99) << "a batch ends with " << last;
+        EXPECT_TRUE(last == ERoundEventType::RoundChange || last == ERoundEventType::GameOver)
+            << "a batch ends with " << RoundEventName(last);
         RoundEvent_GameOver over;
-        if (last == 99 && ReadRoundEvent(events.back(), over)) end = over;
+        if (last == ERoundEventType::GameOver && ReadRoundEvent(events.back(), over)) end = over;
     }
     TestServer& m_server;
 };
@@ -202,32 +216,39 @@ TEST(Match, WhoHasGoneOrCancelledIsntMet) {
     EXPECT_TRUE(ben.found.matchResult == 1 && ben.found.matchUserId.empty()) << "his search has ended";
 }
 
-TEST(Match, WhoCancelsWhileHeIsFoundFightsNobody) {
-    server::Options options = TestServer::options();
-    options.guideStep = 34;  // else there is the opening fight
-    TestServer server(options);
-    Fighter ann(server, "ann"), ben(server, "ben");
+// Whoever calls off in the moment of success takes neither the other one's search along, nor his time, nor his cups.
+TEST(Match, WhoCallsOffBeforeHeSawTheBoardFightsNobody) {
+    TestServer server;
+    Fighter ann(server, "ann"), ben(server, "ben"), cem(server, "cem");
+    const auto callOff = [&] {
+        CG_Match_Cancel_Rqst cancel;
+        cancel.matchKey = ben.matchKey;
+        ben.ask<GC_Match_Cancel_Rspd>(cancel);
+    };
     ann.match();
     ben.match();
-    ASSERT_TRUE(ann.findsRival());
-    CG_Match_Cancel_Rqst cancel;
-    cancel.matchKey = ben.matchKey;
-    ben.ask<GC_Match_Cancel_Rspd>(cancel);
-    EXPECT_NE(ann.load().errorCode, 0);
-    // Too late once somebody stands on the board.
-    ben.match();
+    ann.findsRival();
+    ASSERT_TRUE(ben.findsRival());
+    callOff();
+    EXPECT_FALSE(ann.findsRival()) << "she hasn't heard of him";
+    cem.match();
+    cem.findsRival();
+    ASSERT_TRUE(ann.findsRival() && cem.findsRival()) << "her search goes on";
+    EXPECT_EQ(ann.found.matchUserId, cem.id);
+    ann.load();
+    ann.poll();
+    cem.ask<GC_Match_Cancel_Rspd>(CG_Match_Cancel_Rqst());
+    EXPECT_EQ(ann.poll().errorCode, nobodyCame) << "she stands on her board";
+    EXPECT_EQ(ann.load().errorCode, nobodyCame);
     ann.match();
-    ASSERT_TRUE(ann.findsRival());
-    EXPECT_EQ(ann.load().errorCode, 0);
-    cancel.matchKey = ben.matchKey;
-    ben.ask<GC_Match_Cancel_Rspd>(cancel);
-    EXPECT_EQ(ann.load().errorCode, 0);
+    EXPECT_FALSE(ann.findsRival());
 }
 
-TEST(Match, WhoHasSeenTheBoardCantCancelItAway) {
+TEST(Match, WhoHasSeenTheBoardCantCallItOff) {
     TestServer server;
     Fighter ann(server, "ann");
     ann.meetBot();
+    ann.poll();
     server.pass(60);  // a turn goes by, and she doesn't ask for it
     CG_Match_Cancel_Rqst cancel;
     cancel.matchKey = ann.matchKey;
@@ -235,26 +256,120 @@ TEST(Match, WhoHasSeenTheBoardCantCancelItAway) {
     EXPECT_EQ(ann.load().errorCode, 0);
 }
 
-TEST(Match, WhoLooksForAnotherFightGivesUpTheOneHeIsIn) {
+TEST(Match, ASearchLeadsBackToTheFightThatStillRuns) {
     TestServer server;
     Pair pair(server);
     pair.turn();
-    pair.ann.match();
-    pair.ben.poll();
-    ASSERT_TRUE(pair.ben.end) << "he would wait for three turns that nobody plays";
-    EXPECT_EQ(pair.ben.end->winnerUserId, pair.ben.id);
+    const std::string room = pair.ann.room;
+    const int batch = pair.ann.round.roundEventId;
+    pair.ann.match(EMatchType::GuildTeamBattle);
+    ASSERT_TRUE(pair.ann.findsRival());
+    EXPECT_EQ(pair.ann.room, room);
+    EXPECT_EQ(pair.ann.found.matchType, EMatchType::Fight);
+    EXPECT_EQ(pair.ann.load().roundData.roundEventId, batch);
+    pair.turn();
+    EXPECT_FALSE(pair.ben.end);
+}
+
+// Somebody hears of his rival, or even fetches the board, and is never heard again.
+TEST(Match, NobodySitsBeforeAnEmptySeat) {
+    for (const bool loads : {false, true}) {
+        TestServer server;
+        Fighter ann(server, "ann"), ben(server, "ben");
+        for (Fighter* one : {&ann, &ben}) one->debug("cup 500"), one->match();
+        ann.findsRival();
+        ASSERT_TRUE(ben.findsRival() && ann.findsRival());
+        ann.load();
+        if (loads) ben.load();
+        int seconds = 0;
+        for (; ann.poll().errorCode == 0 && seconds < 60; ++seconds) server.pass(1);
+        EXPECT_TRUE(seconds > 8 && seconds < 13) << seconds;
+        EXPECT_EQ(ben.load().errorCode, nobodyCame) << "he comes too late";
+        server.pass(300);
+        ann.logIn("ann");
+        ben.logIn("ben");
+        EXPECT_EQ(ann.data().cup + ben.data().cup, 1000);
+    }
 }
 
 TEST(Match, ATeamHasOneHeroOfEachColourWhateverIsAskedFor) {
     TestServer server;
     Fighter ann(server, "ann");
     CG_Match_Register_Rqst request;
-    request.matchType = static_cast<int>(EMatchType::GuildTeamBattle);
+    request.matchType = EMatchType::GuildTeamBattle;
+    const GC_Match_Register_Rspd refusal = ann.ask<GC_Match_Register_Rspd>(request);
+    EXPECT_EQ(refusal.errorCode, refused) << "there is none";
+    EXPECT_FALSE(refusal.message.empty());
+    ann.debug("enter 12");
     for (int i = 0; i < 100; ++i) request.params2 += "20003_20007_40001_-5_x_";
     ann.matchKey = ann.ask<GC_Match_Register_Rspd>(request).matchKey;
     server.pass(5);
     ASSERT_TRUE(ann.findsRival());
     EXPECT_EQ(ann.found.selfHeroList.size(), 4u);
+}
+
+namespace {
+// As a feature would add it: 9 is no kind of the game's.
+constexpr EMatchType ownKind = static_cast<EMatchType>(9);
+std::vector<server::FightOutcome> endedOwn, paidOwn;
+std::string mayFightOwn(server::Visit& visit, server::Entry& entry) {
+    entry.stage = entry.spot;
+    return entry.spot > 0 ? "" : "There is no such match";
+}
+void prepareOwn(server::Visit&, server::Room& room) {
+    room.rounds = 3;
+    room.seats[1].fighter.baseHp = 7000 + room.seats[0].entry.stage;
+}
+void endOwn(server::Visit&, server::Player&, const server::FightOutcome& fight) {
+    endedOwn.push_back(fight);
+}
+void payOwn(server::Visit&, server::Player&, server::FightOutcome& fight) {
+    paidOwn.push_back(fight);
+    fight.result.winHp = 77;
+}
+const server::FightKind<ownKind> own{
+    {.mayEnter = &mayFightOwn, .prepare = &prepareOwn, .ended = &endOwn, .pay = &payOwn}};
+}  // namespace
+
+TEST(Match, AKindOfFightDecidesWhoEntersWithWhatAndWhatItBrings) {
+    endedOwn.clear(), paidOwn.clear();
+    TestServer server;
+    Fighter ann(server, "ann");
+    CG_Match_Register_Rqst request;
+    request.matchType = ownKind;
+    EXPECT_EQ(ann.ask<GC_Match_Register_Rspd>(request).errorCode, refused);
+    request.params1 = 5;
+    ann.matchKey = ann.ask<GC_Match_Register_Rspd>(request).matchKey;
+    ann.findsRival();
+    server.pass(6);
+    ASSERT_TRUE(ann.findsRival());
+    const GC_Fight_Data_Rspd data = ann.load();
+    EXPECT_EQ(data.userList[1].maxHp, 7005);
+
+    std::vector<int> lines;
+    for (int second = 0; !ann.end && second < 600; ++second) {
+        server.pass(1);
+        const int batches = ann.batches;
+        if (ann.mayDraw()) {
+            ASSERT_EQ(ann.draw(ann.anyLine()).errorCode, 0);
+            lines.push_back(3);
+        } else {
+            ann.poll();
+        }
+        if (ann.batches > batches) ann.played();
+    }
+    ASSERT_EQ(endedOwn.size(), 1U) << "with the last blow";
+    EXPECT_TRUE(paidOwn.empty()) << "when he has seen it";
+    const server::FightOutcome& fight = endedOwn[0];
+    EXPECT_EQ(fight.tally.rounds, 3);
+    EXPECT_EQ(fight.tally.lines, lines);
+    EXPECT_EQ(std::accumulate(fight.tally.called.begin(), fight.tally.called.end(), 0), static_cast<int>(lines.size()));
+    EXPECT_EQ(fight.spot, 5);
+    EXPECT_EQ(fight.rival.nickName, ann.found.matchUserNickName);
+    EXPECT_EQ(fight.rival.heroes.size(), 4U);
+    EXPECT_EQ(ann.result().winHp, 77);
+    EXPECT_EQ(ann.result().winHp, 77);
+    EXPECT_EQ(paidOwn.size(), 1U);
 }
 
 // Nobody can invite over the wire yet, so the handlers are called as the server does it.
@@ -329,7 +444,7 @@ TEST(Fight, ForbiddenLinesChangeNothing) {
     EXPECT_EQ(stranger.draw(line).errorCode, refused);
     for (const FightUser& seen : stranger.load().userList) EXPECT_NE(seen.userId, mover.id) << "another's board";
     stranger.round = mover.round;
-    EXPECT_EQ(stranger.poll().roundEventList.back().eventType, 99);
+    EXPECT_EQ(stranger.poll().roundEventList.back().eventType, ERoundEventType::GameOver);
     EXPECT_EQ(stranger.ask<GC_Fight_GiveUp_Rspd>(stranger.about<CG_Fight_GiveUp_Rqst>()).errorCode, refused);
     EXPECT_TRUE(unchanged());
 
@@ -363,11 +478,11 @@ TEST(Fight, TheTurnBeginsWhenBothHavePlayedOrAfterAWhile) {
     ASSERT_EQ(first.draw(first.anyLine()).errorCode, 0);
     second.poll();
     second.played();
-    EXPECT_EQ(second.poll().roundData.roundState, 0) << "his rival still watches";
+    EXPECT_EQ(second.poll().roundData.roundState, ERoundState::RoundPrepare) << "his rival still watches";
     server.pass(5);
-    EXPECT_EQ(second.poll().roundData.roundState, 0);
+    EXPECT_EQ(second.poll().roundData.roundState, ERoundState::RoundPrepare);
     first.played();
-    EXPECT_EQ(second.poll().roundData.roundState, 1);
+    EXPECT_EQ(second.poll().roundData.roundState, ERoundState::Rounding);
     EXPECT_EQ(second.round.roundRemainTime, 45) << "nothing of his time was lost";
     server.pass(20);
     EXPECT_EQ(second.poll().roundData.roundRemainTime, 25);
@@ -377,7 +492,29 @@ TEST(Fight, TheTurnBeginsWhenBothHavePlayedOrAfterAWhile) {
     first.poll();
     first.played();
     for (int i = 0; i < 12; ++i) server.pass(5), first.poll();
-    EXPECT_TRUE(first.round.roundState == 1 || first.round.roundId > 3);
+    EXPECT_TRUE(first.round.roundState == ERoundState::Rounding || first.round.roundId > 3);
+}
+
+TEST(Fight, WhoHasGoneIsAnnouncedAndHasLessTime) {
+    TestServer server;
+    Pair pair(server);
+    Fighter &gone = pair.mover(), &waiting = pair.other();
+    const auto wait = [&](int seconds) {
+        for (int i = 0; i < seconds; ++i) server.pass(1), waiting.poll();
+    };
+    wait(13);
+    EXPECT_FALSE(waiting.missesRival);
+    wait(4);
+    EXPECT_TRUE(waiting.missesRival);
+    EXPECT_LE(waiting.round.roundRemainTime, 10);
+    gone.poll();
+    wait(1);
+    EXPECT_FALSE(waiting.missesRival) << "he is back";
+    EXPECT_GT(waiting.round.roundRemainTime, 20) << "and has his time";
+    EXPECT_EQ(waiting.batches, 0);
+    wait(30);
+    EXPECT_EQ(waiting.batches, 1);
+    EXPECT_TRUE(waiting.isMover());
 }
 
 TEST(Fight, LateLinesAreTooLate) {
@@ -482,6 +619,34 @@ TEST(Fight, WhoNeverAsksIsCountedAllTheSame) {
     EXPECT_EQ(winner.data().cup, 30);
 }
 
+// A feature that fails for one player when his fight is counted.
+static std::string stumblerInAFight;
+static void stumbleInAFight(server::Visit&, const server::FightEnd& end) {
+    if (end.player.id != stumblerInAFight) return;
+    stumblerInAFight.clear();
+    throw std::runtime_error("a trial");
+}
+static const server::AtFightEnd stumblingFights{&stumbleInAFight};
+
+TEST(Fight, IsCountedThoughAnotherCantBe) {
+    TestServer server;
+    Fighter ann(server, "ann"), ben(server, "ben");
+    for (Fighter* one : {&ann, &ben}) {
+        one->meetBot();
+        one->poll();
+    }
+    CG_Fight_GmCmd_Rqst win;
+    win.cmd = "win";
+    server.pass(20);  // his turn has begun
+    ben.post(win.GetCMD(), Codec::EncodeRequest(win));
+    stumblerInAFight = ben.id;
+    server.pass(3600);  // the bot has beaten Ann, and Ben's win is due
+    ann.data();
+    EXPECT_EQ(stumblerInAFight, "") << "his win was due";
+    EXPECT_GT(ann.result().fightId, 0);
+    EXPECT_GT(ben.result().fightId, 0);
+}
+
 // One has played the last blow and asks what he won; the other hears of the end from the next server.
 TEST(Fight, WhatWasWonOutlivesTheServer) {
     KeptServer server;
@@ -502,6 +667,37 @@ TEST(Fight, WhatWasWonOutlivesTheServer) {
         EXPECT_EQ(winner.result().coin, result.coin);
         EXPECT_EQ(winner.data().cup, 30) << "once";
     }
+}
+
+// Also those whose clients noticed nothing: rounds, clocks and the rival's bot go on.
+TEST(Fight, GoesOnWhenTheServerStartsAnew) {
+    KeptServer server;
+    Pair pair(*server);
+    for (int i = 0; i < 3; ++i) pair.turn();
+    server->pass(12);
+    EXPECT_EQ(pair.mover().poll().roundData.roundRemainTime, 33);
+    const std::string before = pair.ann.board();
+    server.restart();
+    EXPECT_EQ(pair.mover().poll().roundData.roundRemainTime, 33);
+    EXPECT_EQ(pair.ann.board(), before);
+    pair.turn();
+    EXPECT_EQ(pair.ben.batches, 4);
+
+    Fighter cem(*server, "cem");
+    cem.meetBot();
+    cem.poll();
+    server.restart();
+    for (int second = 0; cem.batches < 3 && second < 200; ++second) {
+        server->pass(1);
+        const int batches = cem.batches;
+        if (cem.mayDraw()) {
+            EXPECT_EQ(cem.draw(cem.anyLine()).errorCode, 0);
+        } else {
+            cem.poll();
+        }
+        if (cem.batches > batches) cem.played();
+    }
+    EXPECT_EQ(cem.batches, 3);
 }
 
 TEST(Fight, WhoComesBackToAnotherServerHasWhatHeWon) {
@@ -547,7 +743,7 @@ TEST(Fight, EachChoosesForTwoColoursAndTheOtherGetsTheRest) {
         request.heroId = heroId;
         return who.ask<GC_Fight_ChooseHero_Rspd>(request).errorCode;
     };
-    EXPECT_EQ(pair.ann.poll().roundData.roundState, 0);
+    EXPECT_EQ(pair.ann.poll().roundData.roundState, ERoundState::RoundPrepare);
     for (int colour = 1; colour <= 4; ++colour) {
         const ChooseHero& slot = slots[colour - 1];
         Fighter &mine = slot.userId == pair.ann.id ? pair.ann : pair.ben,
@@ -557,7 +753,7 @@ TEST(Fight, EachChoosesForTwoColoursAndTheOtherGetsTheRest) {
         EXPECT_EQ(choose(mine, colour, slot.heroId2), 0);
         EXPECT_EQ(choose(mine, colour, slot.heroId1), refused) << "twice";
     }
-    EXPECT_EQ(pair.ann.poll().roundData.roundState, 1);
+    EXPECT_EQ(pair.ann.poll().roundData.roundState, ERoundState::Rounding);
     const GC_Fight_Data_Rspd data = pair.ann.load();
     EXPECT_EQ(data.chooseHeroData.isChoosing, 0);
     const int firstOwner = slots[0].userId == data.userList[0].userId ? 0 : 1;
@@ -588,15 +784,15 @@ TEST(Fight, LostCupsComeBackForGemsOnce) {
     loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>());
     const GC_Fight_Result_Rspd result = loser.result();
     EXPECT_LT(result.cup, 0);
-    ASSERT_EQ(result.cupRankProtect.cupRankProtectType, static_cast<int>(ECupRankProtectType::AdCupProtect));
+    ASSERT_EQ(result.cupRankProtect.cupRankProtectType, ECupRankProtectType::AdCupProtect);
     CG_Fight_Protect_Rqst protect;
-    protect.cupRankProtectType = static_cast<int>(ECupRankProtectType::GemCupProtect);
+    protect.cupRankProtectType = ECupRankProtectType::GemCupProtect;
     EXPECT_EQ(loser.ask<GC_Fight_Protect_Rspd>(protect).errorCode, refused) << "that wasn't offered";
 
     const auto watch = [&] {
         CG_Ad_Start_Rqst start;
         CG_Ad_End_Rqst end;
-        start.adType = end.adType = static_cast<int>(EAdType::AdCupProtect);
+        start.adType = end.adType = EAdType::AdCupProtect;
         end.adId = loser.ask<GC_Ad_Start_Rspd>(start).adId;
         loser.ask<GC_Ad_End_Rspd>(end);
     };
@@ -605,6 +801,36 @@ TEST(Fight, LostCupsComeBackForGemsOnce) {
     EXPECT_EQ(loser.data().cup, 500);
     watch();
     EXPECT_EQ(loser.data().cup, 500);
+}
+
+TEST(Fight, GemsBringCupsBackTwiceADay) {
+    TestServer server;
+    Fighter ann(server, "ann");
+    ann.debug("cup 500"), ann.debug("gem 100");
+    int paid = 0;
+    bool isOffered = true;
+    for (int fight = 0; isOffered && fight < 20; ++fight) {
+        ann.meetBot();
+        ann.poll();
+        ann.poll();
+        CG_Fight_GmCmd_Rqst lose;
+        lose.cmd = "lose";
+        ann.post(lose.GetCMD(), Codec::EncodeRequest(lose));
+        isOffered = ann.result().cupRankProtect.cupRankProtectType != ECupRankProtectType::None;
+        CG_Ad_Start_Rqst start;
+        CG_Ad_End_Rqst end;
+        start.adType = end.adType = EAdType::AdCupProtect;
+        end.adId = ann.ask<GC_Ad_Start_Rspd>(start).adId;
+        ann.ask<GC_Ad_End_Rspd>(end);
+        CG_Fight_Protect_Rqst protect;
+        protect.cupRankProtectType = ECupRankProtectType::GemCupProtect;
+        paid += ann.ask<GC_Fight_Protect_Rspd>(protect).errorCode == 0;
+        if (isOffered) {
+            EXPECT_EQ(ann.data().cup, 500);
+        }
+    }
+    EXPECT_EQ(paid, 2);
+    EXPECT_LT(ann.data().cup, 500);
 }
 
 // Every kind that the client can ask for is played to its end against a bot.
@@ -622,7 +848,7 @@ TEST_P(EachKind, IsPlayedToItsEnd) {
     for (int level = 1; GetParam().heroId && level < 3; ++level) ann.debug("hero " + std::to_string(GetParam().heroId));
     ann.meetBot(GetParam().type, GetParam().heroId);
     ASSERT_FALSE(ann.room.empty());
-    EXPECT_EQ(ann.found.matchType, static_cast<int>(GetParam().type));
+    EXPECT_EQ(ann.found.matchType, GetParam().type);
     EXPECT_EQ(ann.found.selfHeroList.size(), 4u);
     for (int second = 0; !ann.end && second < 3600; ++second) {
         server.pass(1);

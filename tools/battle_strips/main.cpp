@@ -34,13 +34,14 @@ struct Moment {
 constexpr Moment moments[] = {
     {"line", 20003, "", 0, 0.14},
     {"taken", 20018, "RoundEvent_MoveList", 0, 0.12, 8, 11, 6},
-    {"rivals-turn", 20003, "RoundEvent_MoveList", 0, 0.3, 12, 11, 0, true},
+    {"rivals-turn", 20003, "RoundEvent_MoveList", 0, 0.45, 8, 11, 0, true},
     {"great-line", 20003, "RoundEvent_HeroAppear", 0, 0.15, 4, 11, 8},
     {"birth", 20018, "RoundEvent_HeroAppear", 0, 0.2},
     {"attack-throw", 20010, "RoundEvent_NormalAtk", 0, 0.14},
     {"attack-lob", 20004, "RoundEvent_NormalAtk", 0, 0.14},
     {"attack-beam", 20015, "RoundEvent_NormalAtk", 0, 0.14},
-    {"skill-kiss", 20009, "RoundEvent_HeroAppear", 30017, 0.42, 11},
+    {"cry", 20009, "RoundEvent_HeroAppear", 30017, 0.65, 6},
+    {"skill-kiss", 20009, "RoundEvent_AddBuff", 30017, 0.12},
     {"skill-hail", 20012, "RoundEvent_AtkAll", 30012, 0.3},
     {"skill-bell", 20024, "RoundEvent_AddBuffList", 30014, 0.25},
     {"skill-pan", 20003, "RoundEvent_Cleavage", 30019, 0.25},
@@ -108,13 +109,13 @@ std::string bestLine(const fight::Fight& fight, fight::Dice& dice, int colour) {
 }
 
 bool brings(const fight::Fight& fight, const Moment& moment) {
-    const auto has = [&](int type, const std::string& text) {
+    const auto has = [&](ERoundEventType type, const std::string& text) {
         return std::ranges::any_of(fight.events(), [&](const RoundEvent& event) {
             return event.eventType == type && event.eventDataStr.find(text) != std::string::npos;
         });
     };
-    if (moment.skill > 0) return has(5, std::to_string(moment.skill));
-    return std::string(moment.event) != "RoundEvent_NormalAtk" || has(7, "\"c\"");
+    if (moment.skill > 0) return has(ERoundEventType::ReleaseSkill, std::to_string(moment.skill));
+    return std::string(moment.event) != "RoundEvent_NormalAtk" || has(ERoundEventType::NormalAtk, "\"c\"");
 }
 
 void show(Practice& game, const Moment& moment, const std::string& folder) {
@@ -143,6 +144,7 @@ void show(Practice& game, const Moment& moment, const std::string& folder) {
             return strip.save(folder + "/battle-" + moment.name + ".png");
         }
         Cue cue(moment.event);
+        if (moment.rivals) game.run(2);  // it was announced
         int drawn = 0;
         fight.draw(line, [&] {
             if (longest && (length - ++drawn) % 3 == 0) strip.take();

@@ -41,6 +41,6 @@ class Average:
 
     def longest_wait(self, ups):
         """Days between two of them, on average over these players."""
-        waits = (max(b - a for a, b in zip(days, days[1:] + [self.length]))
+        waits = (max((b - a for a, b in zip(days, days[1:] + [self.length])), default=self.length)
                  for days in (getattr(player, ups) for player in self.players))
         return sum(waits) / len(self.players)

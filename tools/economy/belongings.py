@@ -26,9 +26,11 @@ class Belongings:
         self.stock = defaultdict(int, {GOLD: self.par(50201), GEM: self.par(50202), KEY: self.par(50205)})
         self.runes = dict.fromkeys((1, 2, 3, 4), self.par(50203))
         self.level, self.cards = {}, defaultdict(int)
-        for colour in (1, 2, 3, 4):
+        self.owned = {colour: [] for colour in (1, 2, 3, 4)}
+        for colour in self.owned:
             first = min(h for h in self.heroes if self.colour[h] == colour and self.opens[h] == 1)
-            self.level[first], self.cards[first] = 1, self.par(50204)
+            self.own(first)
+            self.cards[first] = self.par(50204)
         self.rank = self.rank_max = self.base = 1
         self.exp = 0
         self.total = defaultdict(int)  # of whatever he does; what ends in "today" begins anew each day
@@ -70,15 +72,22 @@ class Belongings:
             self.runes[colour] += kept
             self.into[RUNES, source] += kept
 
+    def own(self, hero):
+        if hero not in self.level:
+            self.level[hero] = 1
+            self.owned[self.colour[hero]].append(hero)
+
     def get_card(self, hero, count, source):
         self.into[CARDS + self.quality[hero], source] += count
-        self.level.setdefault(hero, 1)
+        self.own(hero)
         self.cards[hero] += count
 
     def open_heroes(self, quality):
         return [h for h in self.heroes if self.quality[h] == quality and self.opens[h] <= self.rank_max]
 
     def get_cards(self, quality, count, source):
+        if not count:
+            return
         able = self.open_heroes(quality)
         while quality > 1 and not able:
             quality -= 1
@@ -138,7 +147,7 @@ class Belongings:
         return self.level[hero] + self.quality[hero] - 1
 
     def team(self):
-        return [max((h for h in self.level if self.colour[h] == colour), key=self.strength) for colour in (1, 2, 3, 4)]
+        return [max(heroes, key=self.strength) for heroes in self.owned.values()]
 
     def team_level(self):
         return sum(self.strength(hero) for hero in self.team()) / 4

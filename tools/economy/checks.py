@@ -13,7 +13,7 @@ def goals(tables, kinds, players):
     as_strong = lambda other: other.first_day(lambda day: other.at(day, "team") >= ten.at(HALF_YEAR, "team"))
     shares = ten.income(7, HALF_YEAR)
     gems_a_day = sum(ten.flow("into", GEM, 90, HALF_YEAR).values())
-    yield "first hero level-up, minutes", max(player.first_up for player in ten.players), 0, 10
+    yield "first hero level-up, minutes", max(player.first_up or player.minutes for player in ten.players), 0, 10
     yield "ten a day: days without a level-up, at most", ten.longest_wait("level_ups"), 0, 5
     yield "ten a day: days without a stronger team, at most", ten.longest_wait("team_ups"), 0, 14
     yield "two a day: days without a level-up, at most", two.longest_wait("level_ups"), 0, 7

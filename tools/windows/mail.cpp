@@ -7,10 +7,30 @@ static void writeToUs(Practice& game) {
     game.type("FeedbackView/inputContent", "The goose is lovely. Could she carry two letters at once?");
 }
 
+static void collect(Practice& game, const char* button) {
+    game.run(0.5);
+    game.tap(button);
+    game.waitFor([&] { return game.shows("OpenBoxView/okBtn"); }, 10);
+    game.run(1);
+    game.tap("OpenBoxView/okBtn");
+}
+
+static void collectOne(Practice& game) {
+    MailSys::inst().ShowMailInfoView(5);
+    collect(game, "MailInfoView/claimBtn");
+}
+
+static void collectAll(Practice& game) {
+    MailSys::inst().ShowMailView();
+    collect(game, "MailView/claimAllBtn");
+}
+
 static const Windows mail({"news 2", "mail 2", "mail 3", "news 1"},
                           {
                               {"mail", [](Practice&) { MailSys::inst().ShowMailView(); }},
                               {"mail-gift", [](Practice&) { MailSys::inst().ShowMailInfoView(4); }},
                               {"mail-news", [](Practice&) { MailSys::inst().ShowMailInfoView(2); }},
                               {"mail-write", writeToUs},
+                              {"mail-collected", collectOne, 3},
+                              {"mail-all-collected", collectAll},
                           });

@@ -41,6 +41,11 @@ void raise(Node* effect) {
     engine::setSortingOrder(effect, above);
 }
 
+void lift(Node* effect) {
+    constexpr int aboveHeroes = 6;
+    engine::setSortingOrder(effect, aboveHeroes);
+}
+
 }  // namespace effects
 
 void LineRenderMgr::update() {

@@ -15,5 +15,7 @@ void replay(engine::Node* effect);
 bool lead(engine::Node* effect, engine::Vec3 from, engine::Vec3 to);
 // Above everything on the board.
 void raise(engine::Node* effect);
+// Above heroes and their light line, below their numbers: what stays on somebody.
+void lift(engine::Node* effect);
 
 }  // namespace effects

@@ -2,6 +2,7 @@
 #include "client/battle/board/hero_base.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/effects.h"
@@ -153,13 +154,25 @@ void HeroBase::AddBuff(int id, Node* at) {
         effects::replay(effect);
     } else if (assets) {
         effect = effects::take(id, FightRecType::HeroBuff, assets->buffPrefab, node());
-        effect->setLocalPosition({0, 0, -0.5f});
+        TurnBuffsToViewer();
         effect->setLocalScale({1, 1, 1});
+        effects::lift(effect);
         m_AllBuffId.push_back(id);
     } else {
         m_BuffDic.erase(id);
     }
     if (id == coldSnap) SetNewMaterial();
+}
+
+void HeroBase::TurnBuffsToViewer() {
+    PATCHABLE(HeroBase::TurnBuffsToViewer);
+    const Vec3 turned = node()->localEuler();
+    const bool looksHere = std::abs(turned.y) > 90;
+    for (const auto& [id, effect] : m_BuffDic) {
+        if (!effect) continue;
+        effect->setLocalEuler(turned * -1);
+        effect->setLocalPosition({0, 0, looksHere ? 0.5f : -0.5f});
+    }
 }
 
 void HeroBase::SetNewMaterial() {

@@ -44,6 +44,8 @@ class HeroBase : public engine::Behaviour {
     void AddBuff(int id, engine::Node* at);
     void RemoveBuff(int id);
     void RemoveHeroAllBUff();
+    // Whichever way he looks by now, what stays on him is seen before him.
+    void TurnBuffsToViewer();
 
   protected:
     void start() override;

@@ -320,6 +320,7 @@ void piecesprite::Face() {
     if (!HeroObj) return;
     HeroObj->node()->setLocalEuler(own ? forwardEulerAngles : backEulerAngles);
     HeroObj->node()->setLocalPosition(own ? forwardPostion : backPostion);
+    HeroObj->TurnBuffsToViewer();
     HeroObj->ResetShadowPos();
 }
 

@@ -1,4 +1,5 @@
 // The letter box on the device: what the server tells is merged, sorted and kept.
+#include "client/resources/orvel_manager.h"
 #include "client/social/mail_file.h"
 #include "client/social/mail_proxy.h"
 #include "tests/client/client_test.h"
@@ -55,6 +56,20 @@ TEST_F(MailStore, ShowsTheTextThatThePlayerReadsBest) {
     EXPECT_EQ(titleIn({10003, 10001}), "10001");
     EXPECT_EQ(titleIn({10003}), "10003");
     EXPECT_EQ(titleIn({}), "");
+}
+
+TEST_F(MailStore, IsOpenToScripts) {
+    OneMail mail = letter(3, EMailStatus::Unclaimed);
+    mail.itemList = {{2, 50}};
+    mail.detailList = {{10002, "Halda", "Noon", ""}};
+    box.SetMailDatas({letter(1, EMailStatus::Unread), mail});
+    OrvelManager::inst().DoString(R"(
+        local letter, plain = MailProxy:GetMailData(3), MailProxy:GetMailData(1)
+        seen = letter:Detail().title .. letter.itemList[1].itemCount .. tostring(letter.accachment) ..
+               tostring(plain.accachment) .. tostring(MailProxy:GetMailData(2)))",
+                                  "test");
+    EXPECT_EQ(OrvelManager::inst().GetGlobal("seen").as<std::string>(), "Noon50truefalsenil");
+    OrvelManager::inst().Dispose();
 }
 
 TEST_F(MailStore, ComesBackFromItsFileOrNotAtAll) {
