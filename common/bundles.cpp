@@ -35,6 +35,6 @@ std::string Bundles::key(std::string_view name) {
     return key + ".kelx";
 }
 
-std::string Bundles::scriptHead(std::string_view script, int version) {
-    return "--[[" + std::string(script) + (isPatch(script) ? " " + std::to_string(version) : "") + "]]";
+std::string Bundles::scriptHead(std::string_view script) {
+    return "--[[" + std::string(script) + "]]";
 }

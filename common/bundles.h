@@ -15,6 +15,6 @@ struct Bundles {
     // Patches of classes travel by themselves. `script` is the path below the folder of scripts, without ending.
     static bool isPatch(std::string_view script);
     // Stands before the text of each script that players get, and is signed with it: so none can be served in another's
-    // place, nor a patch of an earlier version again.
-    static std::string scriptHead(std::string_view script, int version);
+    // place.
+    static std::string scriptHead(std::string_view script);
 };

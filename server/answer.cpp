@@ -90,13 +90,7 @@ bool runDue(World& world) {
 
 static void passTime(World& world) {
     if (!world.timetable.isBehind()) runDue(world);
-    try {
-        Visit visit(world);
-        AsTimePasses::run(visit);
-        visit.save();
-    } catch (const std::exception& fault) {
-        complain(world, std::string("as time passes: ") + fault.what());
-    }
+    AsTimePasses::each([&](auto join) { apart(world, "as time passes", join); });
 }
 
 // ---- Requests
@@ -128,17 +122,17 @@ static void carryOut(Visit& visit, int command, const std::string& content, bool
     if (handler->who == Who::Players && visit.hasChanges()) keepAnswers(visit);
 }
 
-// Somebody whom the server has forgotten meanwhile, or who was logged in before it started.
-static void welcome(World& world, const std::string& playerId, Answers& answers) {
-    try {
-        Visit visit(world);
-        visit.enter(playerId);
-        visit.greet();
-        visit.save();
-        std::ranges::move(visit.answers, std::back_inserter(answers));
-    } catch (const std::exception& fault) {
-        complain(world, std::string("a greeting: ") + fault.what());
-    }
+// All that a client needs unasked.
+static void greet(World& world, const std::string& playerId, Answers& answers) {
+    AtLogin::each([&](auto join) {
+        Answers heard;
+        const bool isDone = apart(world, "a greeting of " + playerId, [&](Visit& visit) {
+            visit.enter(playerId);
+            join(visit);
+            heard = std::move(visit.answers);
+        });
+        if (isDone) std::ranges::move(heard, std::back_inserter(answers));
+    });
 }
 
 std::string answer(World& world, int command, const std::string& token, const std::string& content) {
@@ -154,17 +148,18 @@ std::string answer(World& world, int command, const std::string& token, const st
             if (earlier.request == visit.request) return written(earlier.answers, visit.seconds());
     if (!playerId.empty()) visit.enter(playerId);
     if (playerId.empty() || !answerAgain(visit)) carryOut(visit, command, content, !token.empty());
-    if (visit.player && visit.seconds() - visit.player->seenAt >= 60) visit.player->seenAt = visit.seconds();
+    if (visit.player && std::abs(visit.seconds() - visit.player->seenAt) >= 60) visit.player->seenAt = visit.seconds();
     visit.save();
 
     Answers answers = std::move(visit.answers);
     if (visit.player) {
         const std::string& id = visit.player->id;
         World::Session& mine = world.sessions[id];
-        if (visit.hasGreeted) mine.waiting.clear();  // all of it came anew
+        if (visit.isLogin) mine.waiting.clear();  // all of it comes anew
         std::ranges::move(answers, std::back_inserter(mine.waiting));
         answers = std::exchange(mine.waiting, {});
-        if (mine.seenAt == 0 && !visit.hasGreeted) welcome(world, id, answers);
+        // Or the server has forgotten him meanwhile, or has started since his login.
+        if (visit.isLogin || mine.seenAt == 0) greet(world, id, answers);
         mine.seenAt = visit.now;
     }
     const std::string body = written(answers, visit.seconds());
@@ -188,8 +183,8 @@ static void openAnswers(Database& database) {
 }
 
 bool openWorld(World& world) {
-    if (const std::string name = BookName::usedTwice(); !name.empty()) {
-        complain(world, "two records are called " + name);
+    if (const std::string name = usedTwice(); !name.empty()) {
+        complain(world, "two features have a " + name);
         return false;
     }
     if (!world.database.open(world.options.database)) return false;

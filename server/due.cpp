@@ -1,5 +1,6 @@
 #include "server/due.h"
 
+#include <algorithm>
 #include <chrono>
 #include <iostream>
 #include <stdexcept>
@@ -50,10 +51,15 @@ void Timetable::open() {
 
 void Timetable::begin() {
     const int now = static_cast<int>(m_world.now() / 1000);
-    for (const DueEntry* one = DueEntry::first; one; one = one->next)
-        if (one->period > 0)
-            m_world.database.change("INSERT OR IGNORE INTO due (what, owner, at, next) VALUES (?, '', ?, ?)",
-                                    {one->what, beginOf(one->period, now), now});
+    for (const DueEntry* one = DueEntry::first; one; one = one->next) {
+        if (one->period == 0) continue;
+        const int begin = beginOf(one->period, now), end = begin + one->period;
+        m_world.database.change("INSERT OR IGNORE INTO due (what, owner, at, next) VALUES (?, '', ?, ?)",
+                                {one->what, begin, now});
+        // The machine's clock was ahead, and somebody has set it right.
+        m_world.database.change("UPDATE due SET at = ?3, next = ?3 WHERE what = ?1 AND owner = ?2 AND next > ?3",
+                                {one->what, "", end});
+    }
     m_world.database.commit();
 }
 
@@ -71,7 +77,8 @@ bool Timetable::runNext() {
     Database& database = m_world.database;
     const int now = static_cast<int>(m_world.now() / 1000);
     const std::vector<Database::Row> next = database.select(
-        "SELECT what, owner, at, last IS NOT NULL, last FROM due WHERE next <= ? ORDER BY next, at LIMIT 1", {now});
+        "SELECT what, owner, at, last IS NOT NULL, last, next FROM due WHERE next <= ? ORDER BY next, at LIMIT 1",
+        {now});
     if (next.empty()) return false;
     const std::string &what = next[0][0], &owner = next[0][1], &last = next[0][4];
     const int at = std::stoi(next[0][2]);
@@ -87,9 +94,11 @@ bool Timetable::runNext() {
         visit.save();
         return true;
     }
-    // What has become due meanwhile comes between them.
+    // What becomes due meanwhile comes between them. But when the server was down for long, they are all done before
+    // what was due much later: that may be the end of the next season, which clears the list.
+    const int then = std::min(std::stoi(next[0][5]) + 1, now);
     run(what, one, at, [&](Visit&) {
-        database.change("UPDATE due SET last = ?, next = ? WHERE what = ? AND owner = ?", {one, now, what, owner});
+        database.change("UPDATE due SET last = ?, next = ? WHERE what = ? AND owner = ?", {one, then, what, owner});
     });
     return true;
 }

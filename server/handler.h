@@ -1,7 +1,9 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -19,6 +21,25 @@
 namespace server {
 
 using Amount = EUserDataChangeType;
+
+// The player who asks. Nobody does before the login, and in what happens by time; whoever wants something of him all
+// the same has failed, and not the server.
+class Asker {
+  public:
+    Asker& operator=(Player* player) {
+        m_player = player;
+        return *this;
+    }
+    explicit operator bool() const { return m_player; }
+    Player& operator*() const {
+        if (!m_player) throw std::logic_error("nobody is asking here");
+        return *m_player;
+    }
+    Player* operator->() const { return &**this; }
+
+  private:
+    Player* m_player = nullptr;
+};
 
 // One request on its way: who asks, what the answer may use, and what goes back. All that a handler changes is kept
 // when it has ended: records, lists, logins, what is due and what others are told. When it throws, it is as if nobody
@@ -53,8 +74,8 @@ class Visit {
     // 0: it isn't.
     int dueAt(const std::string& what, const std::string& owner = "");
 
-    std::string request;       // names it: one that comes again, since it was lost or late, has the same name
-    Player* player = nullptr;  // null before the login
+    std::string request;  // names it: one that comes again, since it was lost or late, has the same name
+    Asker player;
     // Another player's record; null for an id that nobody has.
     Player* find(const std::string& id);
     // How long ago he last asked for anything; 0 while he plays.
@@ -103,9 +124,7 @@ class Visit {
 
     // From now on he is the one who asks.
     void enter(const std::string& playerId);
-    // Tells him all that his client needs unasked.
-    void greet();
-    bool hasGreeted = false;
+    bool isLogin = false;  // he hears all that his client needs unasked, after this
     void save();
     // Whether there is anything to save.
     bool hasChanges() const;
@@ -128,11 +147,13 @@ class Visit {
     std::vector<std::pair<std::string, std::unique_ptr<HttpMsgRspdBase>>> m_pushes;  // by player
 };
 
-// The classes of all books. They stand in the file by name, so a server in which two are called alike doesn't start.
+// Does something in a visit of its own, and tells whether that went well. What fails there is logged, and takes nothing
+// from anybody. Not in the middle of a visit that has changed something.
+bool apart(World& world, const std::string& what, const std::function<void(Visit&)>& run);
+
+// The classes of all books. They stand in the file by name.
 struct BookName {
     explicit BookName(const char* name) : name(name), next(first) { first = this; }
-    // Empty when there is none.
-    static std::string usedTwice();
     const char* name;
     const BookName* next;
     static const BookName* first;
@@ -180,7 +201,12 @@ class Joint {
         m_next = std::exchange(*place, this);
     }
     static void run(Arguments... arguments) {
-        for (const Joint* one = s_first; one; one = one->m_next) one->m_join(arguments...);
+        each([&](auto join) { join(arguments...); });
+    }
+    // For who calls them himself, to keep what fails in one from the others.
+    template <class Call>
+    static void each(Call call) {
+        for (const Joint* one = s_first; one; one = one->m_next) call(one->m_join);
     }
 
   private:
@@ -191,11 +217,13 @@ class Joint {
 };
 
 // A player has logged in, or comes back to a server that doesn't know any more what he has missed: what his client
-// needs unasked goes out. 10103 has the order -10.
+// needs unasked goes out. 10103 has the order -10. Each has a visit of its own, so that no feature's fault keeps him
+// out.
 using AtLogin = Joint<struct Login, Visit&>;
 // The server has opened its file, and nobody has asked yet.
 using AtStart = Joint<struct Start, Visit&>;
-// Before each request, in a visit without a player: for what lives in memory, such as fights. All else is due (due.h).
+// Before each request, each in a visit without a player: for what lives in memory, such as fights. All else is due
+// (due.h).
 using AsTimePasses = Joint<struct TimePasses, Visit&>;
 // A player has reached a rank for the first time.
 using AtNewRank = Joint<struct NewRank, Visit&, Player&>;
@@ -230,6 +258,10 @@ struct HandlerEntry {
     Handler run;
     HandlerEntry* next;
 };
+
+// What two features have called alike: a book, a request that both handle, something due. Empty when there is none,
+// else the server doesn't start.
+std::string usedTwice();
 
 template <class Function>
 struct RequestOf;

@@ -11,6 +11,7 @@
 // [--test-logins]
 int main(int count, char** arguments) {
     server::Options options;
+    options.residents = 300;
     options.database = engine::Files::persistentFolder() + "/server.db";
     for (int i = 1; i < count; ++i) {
         const std::string name = arguments[i];

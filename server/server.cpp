@@ -114,7 +114,7 @@ void Server::Impl::send(std::string body, const char* type, httplib::Response& r
     }
 }
 
-// What `publish` made. It doesn't know where it will be served.
+// What `publish` made.
 void Server::Impl::sendFile(const httplib::Request& request, httplib::Response& response) {
     const std::string name = request.matches[1];
     double delay = 0;
@@ -128,9 +128,6 @@ void Server::Impl::sendFile(const httplib::Request& request, httplib::Response& 
             response.status = 404;
             return;
         }
-        if (name.ends_with("/channel.txt"))
-            for (size_t at = 0; (at = body->find("{server}", at)) != body->npos;)
-                body->replace(at, 8, world.url + "/res/");
         if (happens(bad.cutShare)) body->resize(body->size() / 2);
         if (happens(bad.garbleShare))
             for (size_t i = body->size() / 2; i < body->size(); i += 1000) (*body)[i] = static_cast<char>(~(*body)[i]);

@@ -38,6 +38,7 @@ struct Options {
     bool testLogins = false;           // a bare user id logs in
     bool quiet = false;                // no log
     int guideStep = 0;                 // where new players begin: 0 with the opening fight, 34 behind the whole guide
+    int residents = 0;                 // players who live here, so that nobody is alone: see residents.h
     unsigned seed = 0;                 // of everything that chance decides; 0: another one each time
     Misbehaviour misbehaviour;
 };

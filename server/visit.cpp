@@ -4,18 +4,24 @@
 #include <stdexcept>
 
 #include "common/wire/codec.h"
-#include "server/handler.h"
+#include "server/due.h"
 
 namespace server {
 
 HandlerEntry* HandlerEntry::first = nullptr;
 const BookName* BookName::first = nullptr;
 
-std::string BookName::usedTwice() {
-    std::set<std::string_view> known;
-    for (const BookName* one = first; one; one = one->next)
-        if (!known.insert(one->name).second) return one->name;
-    return "";
+std::string usedTwice() {
+    std::set<std::string> known;
+    std::string twice;
+    const auto add = [&](const std::string& name) {
+        if (!known.insert(name).second) twice = name;
+    };
+    for (const BookName* one = BookName::first; one; one = one->next) add(std::string("book ") + one->name);
+    for (const HandlerEntry* one = HandlerEntry::first; one; one = one->next)
+        add("handler of " + std::to_string(one->command));
+    for (const DueEntry* one = DueEntry::first; one; one = one->next) add(std::string("due ") + one->what);
+    return twice;
 }
 
 Visit::Visit(World& world)
@@ -32,11 +38,6 @@ Visit::~Visit() {
 
 void Visit::enter(const std::string& playerId) {
     player = &book<Player>(playerId);
-}
-
-void Visit::greet() {
-    AtLogin::run(*this);
-    hasGreeted = true;
 }
 
 Player* Visit::find(const std::string& id) {
@@ -93,6 +94,19 @@ void Visit::save() {
 
 HttpMsgRspdBase& Visit::wait(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push) {
     return *m_pushes.emplace_back(playerId, std::move(push)).second;
+}
+
+bool apart(World& world, const std::string& what, const std::function<void(Visit&)>& run) {
+    if (world.database.hasChanges()) throw std::logic_error("a visit within another: " + what);
+    try {
+        Visit visit(world);
+        run(visit);
+        visit.save();
+        return true;
+    } catch (const std::exception& fault) {
+        Visit(world).log(what + ": " + fault.what());
+        return false;
+    }
 }
 
 void Visit::log(const std::string& text) const {

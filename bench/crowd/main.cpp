@@ -108,6 +108,7 @@ int main(int count, char** arguments) {
     store(options, stored);
     std::printf("%d players stored in %.1f s\n", stored, duration<double>(Clock::now() - from).count());
 
+    options.residents = 300;  // who move in while the first ones play
     server::Server server(options);
     from = Clock::now();
     if (!server.start()) return 1;
@@ -121,7 +122,7 @@ int main(int count, char** arguments) {
     std::this_thread::sleep_until(end - std::chrono::seconds(seconds / 2));
     const Clock::time_point seasonEnds = Clock::now();
     Caller(server, "a designer").debug("season 1");
-    const int awaited = stored + players + 1;
+    const int awaited = stored + options.residents + players + 1;
     while (paid < awaited && Clock::now() < end) std::this_thread::sleep_for(milliseconds(10));
     const Clock::time_point allPaid = Clock::now();
     std::printf("%d of %d prizes in %.1f s\n", paid.load(), awaited, duration<double>(allPaid - seasonEnds).count());

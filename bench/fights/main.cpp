@@ -14,15 +14,23 @@
 #include "tools/source_dir.h"
 
 // Bots play whole fights, and the design tables are judged by them: `fights 1000 --seed 7`. Each rank comes up as often
-// as any other, with the teams that are usual there. The last lines say what doesn't hold, if anything.
+// as any other, with the teams that are usual there. At the first ranks a person meets them, too. The last lines say
+// what doesn't hold, if anything.
 using namespace fight;
 
 namespace {
 
 const char* const qualities[] = {"", "general", "rare", "legend"};
 
+enum class Pairing { Equals, Unequal, Person };
+
+// Somebody who sees the lines of up to six pieces, takes the strongest one, and thinks of nothing else.
+constexpr BotStrength person{.longestLine = 6, .tries = 1};
+// So far he should win, and not at once: the ranks in which a newcomer learns to play.
+constexpr int firstRanks = 5;
+
 struct Result {
-    int rank = 1, rounds = 0, casts = 0, winner = 0, first = 0, stronger = -1;
+    int rank = 1, rounds = 0, casts = 0, winner = 0, first = 0, stronger = -1, person = -1;
     std::vector<OneHero> heroes[2];
     std::set<int> skills[2], events, buffs;
 };
@@ -58,11 +66,13 @@ void note(const Fight& fight, int mover, Result& result) {
             if (side.buffs[buff]) result.buffs.insert(buff);
 }
 
-Result playOne(const std::shared_ptr<const Rulebook>& rules, uint64_t seed, bool isUnequal) {
+Result playOne(const std::shared_ptr<const Rulebook>& rules, uint64_t seed, Pairing pairing) {
     Dice dice(seed);
     const int ranks = static_cast<int>(rules->ranks.size());
-    Result result{.rank = 1 + dice.roll(isUnequal ? ranks - 2 : ranks)};
+    const bool isUnequal = pairing == Pairing::Unequal;
+    Result result{.rank = 1 + dice.roll(pairing == Pairing::Person ? firstRanks : isUnequal ? ranks - 2 : ranks)};
     if (isUnequal) result.stronger = dice.roll(2);
+    if (pairing == Pairing::Person) result.person = dice.roll(2);
     Setup setup{.seed = seed};
     for (Fighter& fighter : setup.fighters) {
         fighter = botPlayer(*rules, result.rank, seed * 2 + (&fighter == setup.fighters)).fighter;
@@ -71,7 +81,8 @@ Result playOne(const std::shared_ptr<const Rulebook>& rules, uint64_t seed, bool
     result.first = fight.mover();
     while (!fight.isOver()) {
         const int mover = fight.mover();
-        fight.play(mover, botMove(fight, result.rank + (mover == result.stronger ? 2 : 0)).line);
+        const int rank = result.rank + (mover == result.stronger ? 2 : 0);
+        fight.play(mover, (mover == result.person ? botMove(fight, person) : botMove(fight, rank)).line);
         note(fight, mover, result);
     }
     result.rounds = fight.roundId();
@@ -80,12 +91,14 @@ Result playOne(const std::shared_ptr<const Rulebook>& rules, uint64_t seed, bool
     return result;
 }
 
-std::vector<Result> playAll(const std::shared_ptr<const Rulebook>& rules, int equal, int unequal, uint64_t seed) {
-    std::vector<Result> results(static_cast<size_t>(equal + unequal));
+// So many of each pairing.
+std::vector<Result> playAll(const std::shared_ptr<const Rulebook>& rules, int fights, uint64_t seed) {
+    std::vector<Result> results(static_cast<size_t>(fights) * 3);
     std::atomic<int> next = 0;
     const auto work = [&] {
-        for (int i = next++; i < equal + unequal; i = next++)
-            results[static_cast<size_t>(i)] = playOne(rules, seed * 1000003 + static_cast<uint64_t>(i), i >= equal);
+        for (int i = next++; i < fights * 3; i = next++)
+            results[static_cast<size_t>(i)] =
+                playOne(rules, seed * 1000003 + static_cast<uint64_t>(i), static_cast<Pairing>(i / fights));
     };
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; ++i) threads.emplace_back(work);
@@ -104,6 +117,7 @@ class Report {
         printLengths();
         check("who moves first wins", m_first.percent(), 47, 53);
         check("a rival two ranks up wins", m_stronger.percent(), 65, 80);
+        printPerson();
         printHeroes();
         printSkills();
         printMissing();
@@ -114,11 +128,16 @@ class Report {
   private:
     struct Rank {
         int fights = 0, rounds = 0, casts = 0, inTime = 0;
-        Share first, stronger;
+        Share first, stronger, person, unfolds;
     };
 
     void add(const Result& result) {
         Rank& rank = m_ranks[static_cast<size_t>(result.rank)];
+        if (result.person >= 0) {
+            rank.person.add(result.winner == result.person);
+            rank.unfolds.add(result.rounds >= 8);
+            return;
+        }
         if (result.stronger >= 0) {
             m_stronger.add(result.winner == result.stronger);
             rank.stronger.add(result.winner == result.stronger);
@@ -162,6 +181,16 @@ class Report {
         }
         check("rounds of a fight", 1.0 * rounds / std::max(fights, 1), 8, 20);
         check("of 100 fights, so many take 8 to 20 rounds", 100.0 * inTime / std::max(fights, 1), 75, 100);
+    }
+
+    void printPerson() {
+        std::puts("\nsomebody who sees lines of six pieces");
+        for (int rank = 1; rank <= firstRanks; ++rank) {
+            const Rank& here = m_ranks[static_cast<size_t>(rank)];
+            const std::string place = " at rank " + std::to_string(rank);
+            check("  wins" + place, here.person.percent(), 60, 100);
+            check("  needs 8 rounds or more" + place, here.unfolds.percent(), 50, 100);
+        }
     }
 
     void printHeroes() {
@@ -218,12 +247,12 @@ int main(int count, char** arguments) {
         std::puts("usage: fights [number of fights] [--seed number]");
         return 2;
     }
-    const int unequal = fights;
     const auto start = std::chrono::steady_clock::now();
     const std::shared_ptr<const Rulebook> rules = readRules();
-    const std::vector<Result> results = playAll(rules, fights, unequal, seed);
+    const std::vector<Result> results = playAll(rules, fights, seed);
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-    std::printf("%d fights between equals, %d against a rival two ranks up, in %.1f s\n\n", fights, unequal,
-                time.count());
+    std::printf(
+        "%d fights between equals, as many against a rival two ranks up, and as many of a person, in %.1f s\n\n",
+        fights, time.count());
     return Report(*rules, results).print();
 }

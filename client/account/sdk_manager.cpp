@@ -7,6 +7,7 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
 #include "client/core/logger.h"
+#include "client/fight/pvp_data_proxy.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/msg_box_controller.h"
 #include "engine/base/json.h"
@@ -143,7 +144,8 @@ void SDKManager::QuitGame(std::string_view text) {
     if (text == "0") return quitNow();
     MsgBoxContent box;
     box.title = leaveTitle;
-    box.content = leaveQuestion;
+    const std::string price = PvpDataProxy::inst().PriceOfLeaving();
+    box.content = price.empty() ? std::string(leaveQuestion) : price;
     box.btnText = box.ok;
     box.okBtnClick = [this] { quitNow(); };
     box.cancelBtnText = box.cancel;

@@ -23,6 +23,7 @@
 #include "client/resources/asset_bundle_manager.h"
 #include "client/resources/game_hot_fix_proxy.h"
 #include "client/resources/hot_update_proxy.h"
+#include "client/resources/local_bundles.h"
 #include "client/resources/orvel_manager.h"
 #include "client/resources/ui_package_manager.h"
 #include "client/ui/float_tips_controller.h"
@@ -36,6 +37,7 @@
 #include "engine/render/text.h"
 #include "engine/scene/effect_file.h"
 #include "engine/scene/particles.h"
+#include "engine/toolkit/root.h"
 
 using namespace engine;
 
@@ -61,6 +63,7 @@ void GameManager::initGame() {
     SetGameServerVersion();
     SetNetWorke(gateServer);
     NetManager::inst().MessageHandler.set({this, &GameManager::messageHandler});
+    if (isAssetBundle) LocalBundles::beginStart();
     GameConfig::UpdateVersion = LocalBundles::version();
     GameConfig::m_IsAssetBundle = isAssetBundle;
     GameConfig::m_IsHotFixLua = isHotFixLua;
@@ -158,6 +161,7 @@ Routine GameManager::startGame() {
         return (HotUpdateProxy::inst().updateEnd || GameHotFixProxy::inst().hotFix) && GateProxy::inst().isFirstGate;
     };
     while (!ready()) co_await Seconds(1);
+    LocalBundles::hasStarted();
     OrvelManager::inst().Start();
     GameConfig::m_PolicyLogin = true;
     LoadingSys::inst().SetLoadingValue(6, false);
@@ -274,10 +278,17 @@ void GameManager::update() {
     EscapeGame();
 }
 
+// How far in front a window lies, of equals the one that opened last; 0 for whatever is none.
+static int heightOf(const engine::Object* owner) {
+    constexpr int mostWindows = 1000;
+    const auto* window = dynamic_cast<const ui::Window*>(owner);
+    return window ? window->sortingOrder() * mostWindows + ui::Root::inst().childIndex(window) : 0;
+}
+
 void GameManager::EscapeGame() {
     // While a field is edited the A key writes a letter.
     const bool back = Device::wentDown(Key::Escape) || (Device::wentDown(Key::A) && !Device::isTyping());
-    if (back && !EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE)) QuitGame();
+    if (back && !EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE, &heightOf)) QuitGame();
 }
 
 void GameManager::QuitGame() {

@@ -162,8 +162,11 @@ OFFER_AS("CSVHelper::ReadConfigFromCSV",
 OFFER_AS("CSVHelper::ReadConfigFromCSVOld", [](const std::string& fileName, std::optional<bool> hasSecondNotes) {
     return CSVHelper::ReadConfigFromCSVOld(fileName, hasSecondNotes.value_or(true));
 });
-OFFER_AS("CSVHelper::ReadConfigFromStr",
-         [](const std::string& content) { return CSVHelper::ReadConfigFromStr(content); });
+OFFER_AS("CSVHelper::ReadConfigFromStr", [](const std::string& content) {
+    constexpr size_t most = 1 << 20;  // ten times the largest table; its rows take a hundred times as much
+    if (content.size() > most) throw std::length_error("this is too long for a table");
+    return CSVHelper::ReadConfigFromStr(content);
+});
 OFFER_VALUE_AS("CSVHelper::ConfigPath", [] { return "Config/"; });
 OFFER_VALUE(CSVHelper::NewConfigPath);
 OFFER_VARIABLE(CSVHelper::LOCAL_MARK);

@@ -60,9 +60,9 @@ void EventCtrl::callScripts(std::string_view key, std::span<const ScriptValue::A
     for (const ScriptValue& listener : listeners) engine::callScript(listener, arguments.data(), arguments.size());
 }
 
-bool EventCtrl::TriggerLast(std::string_view eventType) {
+bool EventCtrl::TriggerLast(std::string_view eventType, int (*rank)(const engine::Object*)) {
     auto* known = list<>(eventType, false);
-    return known && known->event.raiseLast();
+    return known && (rank ? known->event.raiseHighest(rank) : known->event.raiseLast());
 }
 
 void EventCtrl::Cleanup() {

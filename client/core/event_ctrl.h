@@ -131,8 +131,8 @@ class EventCtrl : public Singleton<EventCtrl> {
     bool ContainsEvent(int eventType) const {
         return IntTheRouter.contains(eventType) || ContainsEvent(ReplyKey(eventType));
     }
-    // Calls only the listener that was added last; false without one.
-    bool TriggerLast(std::string_view eventType);
+    // Calls only the listener that was added last; false without one. With a rank, the one whose owner has the highest.
+    bool TriggerLast(std::string_view eventType, int (*rank)(const engine::Object* owner) = nullptr);
     void Cleanup();
 
   private:

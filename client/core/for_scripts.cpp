@@ -3,13 +3,23 @@
 #include "engine/files/archive.h"
 #include "engine/files/files.h"
 
+#include <filesystem>
+
 using namespace engine;
+
+// Where the player's logins stand: whoever reads them plays in his name.
+static bool holdsLogins(const std::string& file) {
+    return file.starts_with("native_") || file.starts_with("preferences.json");
+}
 
 DataPath* ScriptConvert<DataPath>::take(lua_State* state, int index, ScriptKeep& keep) {
     std::string path = ScriptStack::takeText(state, index);
     const std::string folder = Files::persistentFolder() + "/";
     if (path.starts_with(folder)) path.erase(0, folder.size());
     if (!staysInside(path)) throw ScriptError("scripts reach no file outside the data folder: " + path);
+    const std::string inner = std::filesystem::path(path).lexically_normal().generic_string();
+    if (inner.empty() || inner == "." || holdsLogins(inner))
+        throw ScriptError("scripts don't reach the player's logins: " + path);
     return keep.make<DataPath>(DataPath{folder + path});
 }
 

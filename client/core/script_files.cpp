@@ -45,7 +45,11 @@ OFFER_VALUE(PathUtil::ASSET_BUNDLE_LOCAL);
 OFFER_VALUE(PathUtil::HOT_UPDATE_REMOTE);
 
 OFFER_FILES(ZipUtils::Compress);
-OFFER(ZipUtils::Decompress);
+OFFER_AS("ZipUtils::Decompress",
+         [](std::string dataBytes, const DataPath& dir, const ZipUtils::EntryCallback& entryCallback, bool saveLocal) {
+             ZipUtils::Decompress(std::move(dataBytes), dir.substr(engine::Files::persistentFolder().size() + 1),
+                                  entryCallback, saveLocal);
+         });
 
 // Both classes have them.
 #define OFFER_KEPT(name, function)          \

@@ -1,5 +1,8 @@
 // The draft: for each colour the server offers two heroes, and the players pick by turns.
+#include <utility>
+
 #include "client/account/account_prox.h"
+#include "client/battle/board/game_play_controller.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/choose_hero_view.h"
 #include "client/ui/ui_window_manager.h"
@@ -25,12 +28,21 @@ void PvpDataProxy::ChooseHeroToFight(int color, int heroid) {
     request.Send(0);
 }
 
+// The fight begins with the teams that were chosen, once the player has seen them.
+static engine::Routine fetchTeams() {
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    const std::string room = fight.MatchResultData.roomKey;
+    fight.m_StartRefreshRqst = false;
+    co_await engine::Until([] { return !uiWindowManager::inst().IsAlreadyShowed<ChooseHeroView>(); });
+    if (GamePlayController::isInBattle && fight.MatchResultData.roomKey == room) fight.Reload();
+}
+
 // The draft as the server has it now. `picked` is the colour, 1 to 4, that the player has just chosen in; 0 for none.
 static void takeDraft(const ChooseHeroData& draft, int picked) {
     PvpDataProxy& fight = PvpDataProxy::inst();
     fight.m_CurChooseHeroData = draft;
     const bool ends = draft.isChoosing < 1;
-    if (ends) fight.m_IsChooseHeroChallenge = false;
+    if (ends && std::exchange(fight.m_IsChooseHeroChallenge, false)) engine::startRoutine(fetchTeams());
     ChooseHeroView* view = uiWindowManager::inst().Showing<ChooseHeroView>();
     if (!view) return;
     picked > 0 && !ends ? view->ChooseResultCallBack(picked) : view->RefreshUI();

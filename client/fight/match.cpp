@@ -1,14 +1,20 @@
 // The search for a rival.
+#include "client/battle/board/game_play_controller.h"
+#include "client/config/text_id.h"
 #include "client/core/game_config.h"
 #include "client/core/logger.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/matching_battle_view.h"
 #include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
+#include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/clock.h"
 #include "engine/files/files.h"
+
+static const TextId rivalStaysAway = 70061, friendStaysAway = 70062;
 
 static void endSearch(bool found) {
     if (auto* view = uiWindowManager::inst().Showing<MatchingBattleView>()) view->StopReduceTIme(found);
@@ -22,6 +28,7 @@ void PvpDataProxy::MatchRegisterRqst(EMatchType type, int heroId, int guildbattl
     request.heroId = heroId;
     request.params1 = guildbattletype;
     request.params2 = heroIds;
+    sought = request;
     m_register.start(request);
 }
 
@@ -44,6 +51,27 @@ void PvpDataProxy::MatchCancelRqst() {
     request.Send(0);
 }
 
+void PvpDataProxy::StopSearch() {
+    PATCHABLE(PvpDataProxy::StopSearch);
+    MatchCancelRqst();
+    matchKey.reset();
+}
+
+// Whoever was to come never took his seat. That fight counts for nobody.
+void PvpDataProxy::LookForAnother() {
+    PATCHABLE(PvpDataProxy::LookForAnother);
+    awaited = Awaited::Nothing;
+    m_IsResetBoard = m_StartRefreshRqst = false;
+    storedRoom.remove();
+    BattleMainSys& lobby = BattleMainSys::inst();
+    if (GamePlayController::isInBattle) lobby.CloseGameOver(true, false);
+    uiWindowManager::inst().HideWindow<MatchingBattleView>();
+    FloatTipsController::inst().ShowTips(lobby._isFriendlyBattleMatch ? friendStaysAway : rivalStaysAway);
+    if (lobby._isFriendlyBattleMatch) return;
+    lobby.ShowMatchingView(false);
+    m_register.start(sought);
+}
+
 void PvpDataProxy::FriendlyBattleMatch(const std::string& key) {
     PATCHABLE(PvpDataProxy::FriendlyBattleMatch, key);
     matchKey = key;
@@ -55,7 +83,10 @@ void PvpDataProxy::FriendlyBattleMatch(const std::string& key) {
 void PvpDataProxy::MatchRegisterRspd(const GC_Match_Register_Rspd& reply) {
     PATCHABLE(PvpDataProxy::MatchRegisterRspd, reply);
     m_register.stop();
-    if (reply.errorCode != 0) return endSearch(false);
+    if (reply.errorCode != 0) {
+        if (!reply.message.empty()) FloatTipsController::inst().ShowRefusal(reply.message);
+        return endSearch(false);
+    }
     Logger::info("战斗数据：MatchRegister");
     matchKey = reply.matchKey;
     m_MatchTime = reply.matchTime;
@@ -76,6 +107,7 @@ void PvpDataProxy::MatchResultRspd(const GC_Match_Result_Rspd& reply) {
     PATCHABLE(PvpDataProxy::MatchResultRspd, reply);
     // Without a key the search was called off, or this is known already.
     if (reply.errorCode != 0 || !matchKey) return;
+    if (!uiWindowManager::inst().IsAlreadyShowed<MatchingBattleView>()) return StopSearch();
     m_ReceivedMatchResult = true;
     Logger::info("战斗数据：MatchResult");
     if (reply.matchResult != 1) return Logger::info("继续匹配");

@@ -61,7 +61,8 @@ struct FightState {
     int m_MatchTime = 12;
     bool m_ReceivedMatchResult = true;
     std::optional<std::string> matchKey;
-    int Multiple = 0;  // by which the last fight's reward was multiplied
+    CG_Match_Register_Rqst sought;  // what the last search asked for
+    int Multiple = 0;               // by which the last fight's reward was multiplied
     int fightId = 0;
     int m_chatID = 0;
     bool m_GuideMove = false;                        // a scripted line has come in this run
@@ -90,6 +91,7 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void MatchRegisterRqst(EMatchType type, int heroId = 0, int guildbattletype = 0, const std::string& heroIds = {});
     void MatchResultRqst();
     void MatchCancelRqst();
+    void StopSearch();
     void FriendlyBattleMatch(const std::string& key);
 
     // The fight.
@@ -110,6 +112,8 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     // It can't go on: back to the lobby, with a word.
     void LeaveFight(int textId);
     static constexpr int outOfReach = 70016, cutShort = 70017;
+    // What it costs to close the game now, in the player's language; empty when it costs nothing.
+    std::string PriceOfLeaving() const;
 
     // The draft of heroes before some fights.
     void ShowChooseHeroView();
@@ -156,6 +160,7 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void ChooseHeroRpsd(const GC_Fight_ChooseHero_Rspd& reply);
 
     AskAgain m_register;  // for the search, which nothing else would begin
+    void LookForAnother();
     void KeepMoving();
     void Await(Awaited what);
     void AskOnceMore();

@@ -4,11 +4,13 @@
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/piecesprite.h"
+#include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/core/logger.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/matching_battle_view.h"
+#include "client/fight_ui/playui.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
@@ -20,6 +22,7 @@
 
 // Codes of the server.
 static constexpr int outOfStep = static_cast<int>(EFightError::Reload);
+static constexpr int nobodyCame = static_cast<int>(EFightError::NobodyCame);
 static constexpr int rivalOfTheTutorial = 70005;
 static constexpr double patience = 5;  // seconds, until something is asked for again
 static constexpr int asksAtMost = 10;
@@ -35,6 +38,9 @@ void PvpDataProxy::FightDataRqst() {
 
 void PvpDataProxy::ContinueFight(const std::string& roomKey) {
     PATCHABLE(PvpDataProxy::ContinueFight, roomKey);
+    // A search that began meanwhile must not bring a second one.
+    StopSearch();
+    uiWindowManager::inst().HideWindow<MatchingBattleView>();
     MatchResultData = {};
     MatchResultData.roomKey = roomKey;
     m_IsResetBoard = true;
@@ -88,9 +94,15 @@ static RoleInfo fighter(const FightUser& user) {
     return role;
 }
 
+// Whatever happens next, somebody has done it: the rival is there, or isn't waited for any more.
+static void hideRivalGone() {
+    if (playui* screen = GamePlayController::inst().ui) screen->ShowDisConnected(false);
+}
+
 void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightDataRspd, reply);
     if (awaited != Awaited::FightData) return;  // told twice: the fight goes on already
+    if (reply.errorCode == nobodyCame) return LookForAnother();
     auto* search = uiWindowManager::inst().Showing<MatchingBattleView>();
     if (reply.errorCode != 0 && search) {
         awaited = Awaited::Nothing;
@@ -127,6 +139,7 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
     RefreshData.roundData.roundStartTime = RefreshData.roundData.roundTimeout = 0;
     Logger::info("before SetBattleStart");
     BattleMainSys::inst().SetBattleStart();
+    hideRivalGone();
     Logger::info("获得初始化数据");
 }
 
@@ -175,8 +188,14 @@ void PvpDataProxy::Reload() {
     FightDataRqst();
 }
 
+static bool isNotice(const RoundEvent& event) {
+    const auto type = static_cast<ERoundEventType>(event.eventType);
+    return type == ERoundEventType::Disconnect || type == ERoundEventType::GiveUp;
+}
+
 void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEvent>& events) {
     PATCHABLE(PvpDataProxy::PlayEvents, round, events);
+    if (!isNotice(events.front())) hideRivalGone();
     m_StartRefreshRqst = false;
     RefreshData.roundEventList = events;
     RefreshData.roundData = round;
@@ -184,14 +203,16 @@ void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEve
 }
 
 // A question that travelled long is answered with what was played meanwhile, or is on the new board already. The end of
-// a fight that the server has forgotten comes under the number that it was asked with.
+// a fight that the server has forgotten, and notices, come under the number that they were asked with.
 static bool isKnown(const RoundData& now, const std::vector<RoundEvent>& events, const RoundData& known) {
     constexpr int end = static_cast<int>(ERoundEventType::GameOver);
-    return !events.empty() && now.roundEventId <= known.roundEventId && events.front().eventType != end;
+    return !events.empty() && now.roundEventId <= known.roundEventId && events.front().eventType != end &&
+           !isNotice(events.front());
 }
 
 void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightRefreshRspd, reply);
+    if (reply.errorCode == nobodyCame && GamePlayController::isInBattle && !isOver) return LookForAnother();
     if (reply.errorCode != 0 || m_IsResetBoard || isOver) return;
     const RoundData &now = reply.roundData, known = RefreshData.roundData;
     if (now.roundId - known.roundId > 1 || now.roundEventId - known.roundEventId > 1) return Reload();
@@ -298,6 +319,14 @@ void PvpDataProxy::KeepMoving() {
     if (!quiet) quietSince = now;
     if (now - quietSince < patience) return;
     isOver ? ResulrRqst() : void(m_StartRefreshRqst = true);
+}
+
+std::string PvpDataProxy::PriceOfLeaving() const {
+    PATCHABLE(PvpDataProxy::PriceOfLeaving);
+    static const TextId fightAndCups = 70063, fight = 70064;
+    const bool isServers = GamePlayController::isInBattle && !isOver && !MatchResultData.roomKey.empty();
+    if (!isServers || m_matchType == EMatchType::Training) return "";
+    return m_matchType == EMatchType::Fight && !m_isFriendlyBattle ? fightAndCups : fight;
 }
 
 void PvpDataProxy::LeaveFight(int textId) {

@@ -28,6 +28,7 @@
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/base/clock.h"
 #include "engine/base/format.h"
 
 using engine::Tween;
@@ -228,7 +229,13 @@ void GameOverView::ShowExtra(Offer offer, Tips tip, const engine::Action<>& take
     PATCHABLE(GameOverView::ShowExtra, offer, tip, take);
     mContentPane()->m_ExtraState.show(offer);
     mContentPane()->m_n86->m_tipsTxtCtrl.show(tip);
-    mContentPane()->m_adBtn->onClick.set(take);
+    // A second tap, while the answer to the first one travels, would ask for another video.
+    mContentPane()->m_adBtn->onClick.set([take, next = 0.0]() mutable {
+        const double now = engine::Clock::sinceStart();
+        if (now < next) return;
+        next = now + 2;
+        take();
+    });
 }
 
 // Cups first, then what was gained, and last what can be had on top.

@@ -2,6 +2,7 @@
 
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/text_config.h"
+#include "client/core/game_event_type.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight/settings.h"
 #include "client/ui/float_tips_controller.h"
@@ -51,6 +52,7 @@ void GiveUpView::OnHide() {
     PATCHABLE(GiveUpView::OnHide);
     PvpDataProxy::inst().m_IsShowGiveUp = false;
     delayTimeContinue.stop();
+    m_menuListens.stop();
     MsgBoxController::inst().CloseMsgBox(E_MsgFlag::GiveUp);  // the fight is over
 }
 
@@ -64,6 +66,8 @@ void GiveUpView::ShowPanel(bool open) {
     mContentPane()->m_pressSettingCon.show(open);
     mContentPane()->m_settingBtn->m_pressDown.show(open);
     PvpDataProxy::inst().m_IsShowGiveUp = open;
+    m_menuListens.stop();
+    if (open) m_menuListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &GiveUpView::TogglePanel);
 }
 
 void GiveUpView::TogglePanel() {

@@ -42,6 +42,8 @@ void HeroInfoView::AddListeners() {
     PATCHABLE(HeroInfoView::AddListeners);
     m_listening.to(heroProxy::inst().changed, this, &HeroInfoView::Refresh);
     m_listening.to(gameDataPorx::inst().changed, this, &HeroInfoView::Refresh);
+    m_listening.to(heroProxy::inst().levelled, this, &HeroInfoView::Done);
+    m_listening.to(heroProxy::inst().joined, this, &HeroInfoView::Done);
     m_listening.to(this, &HeroInfoView::LevelRefused);
     m_listening.to(this, &HeroInfoView::TeamRefused);
 }
@@ -192,6 +194,11 @@ void HeroInfoView::AddToTeam() {
 void HeroInfoView::OnTrialBtnClick() {
     PATCHABLE(HeroInfoView::OnTrialBtnClick);
     HeroSys::inst().ShowHeroTrialView(m_CurHero->ID);
+}
+
+void HeroInfoView::Done(int heroId) {
+    PATCHABLE(HeroInfoView::Done, heroId);
+    if (heroId == m_CurHero->ID) Hide();
 }
 
 void HeroInfoView::LevelRefused(const GC_Hero_LevelUp_Rspd& reply) {

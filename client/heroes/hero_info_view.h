@@ -30,6 +30,8 @@ class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
     void GetCards();
     void AddToTeam();
     void OnTrialBtnClick();
+    // What was wanted has happened; by now the page may be another hero's.
+    void Done(int heroId);
     void LevelRefused(const GC_Hero_LevelUp_Rspd& reply);
     void TeamRefused(const GC_Hero_AddTeam_Rspd& reply);
 

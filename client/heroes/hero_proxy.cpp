@@ -155,11 +155,17 @@ void heroProxy::ItemChangeRspd(const GC_Item_Change_Rspd& reply) {
 void heroProxy::heroDataRspd(const GC_Hero_Data_Rspd& reply) {
     PATCHABLE(heroProxy::heroDataRspd, reply);
     if (reply.errorCode != 0) return;
-    for (const int heroId : reply.teamList)
-        if (const HeroRef hero = Known(heroId)) HeroData.battleTeam.heroes[hero->colour] = hero;
+    std::vector<int> newcomers;
+    for (const int heroId : reply.teamList) {
+        const HeroRef hero = Known(heroId);
+        if (!hero) continue;
+        const HeroRef before = std::exchange(HeroData.battleTeam.heroes[hero->colour], hero);
+        if (before && before->ID != heroId) newcomers.push_back(heroId);
+    }
     UpdateAllColorHeroes();
     for (const HeroTrial& trial : reply.trialList) SetHeroTrialLevel(trial.heroId, trial.trialLevel);
     changed.raise();
+    for (const int heroId : newcomers) joined.raise(heroId);
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CHECKHEROLEVELUP);
 }
 

@@ -20,6 +20,7 @@ class heroProxy : public TSingletonHotfix<heroProxy>, public IModleProx {
     // Windows that show heroes listen to these while they are open.
     engine::Event<> changed;
     engine::Event<int> levelled;  // a hero's id, after `changed`
+    engine::Event<int> joined;    // the same, who has just taken his place in the team
 
     void OnEnter() override;
     void Forget() override;

@@ -65,9 +65,7 @@ int HeroSys::GetCurMaxCombat() const {
 // The model has heard it before, and knows who rose.
 void HeroSys::HeroLevelUpRspd(const GC_Hero_LevelUp_Rspd& reply) {
     PATCHABLE(HeroSys::HeroLevelUpRspd, reply);
-    if (reply.errorCode != 0) return;
-    uiWindowManager::inst().ShowWindow<HeroLevelUpView>();
-    HideHeroInfo();
+    if (reply.errorCode == 0) uiWindowManager::inst().ShowWindow<HeroLevelUpView>();
 }
 
 void HeroSys::HeroLevelUpNum() {

@@ -41,7 +41,7 @@ void HeroView::AddListeners() {
     PATCHABLE(HeroView::AddListeners);
     m_listening.to(heroProxy::inst().changed, this, &HeroView::RefreshUI);
     m_listening.to(TalentProxy::inst().changed, this, &HeroView::ShowTalentPoints);
-    m_listening.to(this, &HeroView::AddTeamCallback);
+    m_listening.to(heroProxy::inst().joined, this, &HeroView::Joined);
 }
 
 void HeroView::OnShown() {
@@ -149,21 +149,15 @@ void HeroView::HeroListRender(int index, UI_heroitem& card) {
 
 void HeroView::HeroItemClick(const HeroRef& hero) {
     PATCHABLE(HeroView::HeroItemClick, hero);
-    m_CurHeroSelect = hero;
     HeroSys::inst().ShowHeroInfo(hero);
 }
 
-// The team itself changes with the reply that follows.
-void HeroView::AddTeamCallback(const GC_Hero_AddTeam_Rspd& reply) {
-    PATCHABLE(HeroView::AddTeamCallback, reply);
-    if (reply.errorCode != 0) return;
-    HeroSys::inst().HideHeroInfo();
+void HeroView::Joined(int heroId) {
+    PATCHABLE(HeroView::Joined, heroId);
+    const HeroRef hero = heroProxy::inst().GetHeroById(heroId);
     mContentPane()->m_ui_box->scrollToView(0, true, true);
-    if (m_CurHeroSelect) {
-        const int place = static_cast<int>(m_CurHeroSelect->colour) - 1;
-        if (ui::Widget* card = hero_Pane->m_topherolist->childAt(place))
-            HeroCard::Glow(*static_cast<UI_heroitem*>(card), m_CurHeroSelect->colour);
-    }
+    if (ui::Widget* card = hero ? hero_Pane->m_topherolist->childAt(static_cast<int>(hero->colour) - 1) : nullptr)
+        HeroCard::Glow(*static_cast<UI_heroitem*>(card), hero->colour);
     MusicManager::inst().PlaySound("HeroAdd2");
 }
 

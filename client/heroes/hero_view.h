@@ -9,8 +9,6 @@
 #include "ui_packages/HeroUI/UI_HeroUI.h"
 #include "ui_packages/HeroUI/UI_HeroUI_Content.h"
 
-struct GC_Hero_AddTeam_Rspd;
-
 // The lobby's page of heroes: the team above, and below it all heroes there are, a column for each colour. New heroes
 // of the table appear by themselves.
 class HeroView : public UIWindowBase<HeroUI::UI_HeroUI>, public LobbyPage, public GuideTargets {
@@ -36,7 +34,7 @@ class HeroView : public UIWindowBase<HeroUI::UI_HeroUI>, public LobbyPage, publi
     void TopRender(int index, HeroUI::UI_heroitem& card);
     void HeroListRender(int index, HeroUI::UI_heroitem& card);
     void HeroItemClick(const HeroRef& hero);
-    void AddTeamCallback(const GC_Hero_AddTeam_Rspd& reply);
+    void Joined(int heroId);
     void ShowTalentPoints();
     void Traing_Event();
     void OnSwipeGesture(engine::Vec2 way);
@@ -44,5 +42,4 @@ class HeroView : public UIWindowBase<HeroUI::UI_HeroUI>, public LobbyPage, publi
     HeroUI::UI_HeroUI_Content* hero_Pane = nullptr;
     Order curSortType = Order::Rank;
     std::vector<HeroRef> hConfig;  // the grid; null where a colour has fewer heroes than another
-    HeroRef m_CurHeroSelect;       // tapped last
 };

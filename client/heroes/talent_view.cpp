@@ -19,7 +19,7 @@ using TalentUI::UI_TalentView;
 
 REGISTER_WINDOW(TalentView, Layer::Page);
 
-static const TextId resetQuestion = 92005;
+static const TextId resetQuestion = 92005, resetIsFree = 92006;
 
 void TalentView::OnInit() {
     PATCHABLE(TalentView::OnInit);
@@ -73,6 +73,27 @@ static int cellOf(const TalentConfig& row) {
     return (row.position / 10 - 1) * 3 + row.position % 10 - 1;
 }
 
+// What it improves comes with a later version.
+static bool isAsleep(const TalentConfig& row) {
+    static constexpr struct {
+        int effect;
+        const char* window;
+    } needs[] = {{4, "GuildGoldView"},   {5, "GuildGoldView"},      {24, "ExpeditionView"},   {25, "ExpeditionView"},
+                 {26, "ExpeditionView"}, {28, "GuildDonationView"}, {29, "GuildDonationView"}};
+    return std::ranges::any_of(
+        needs, [&](const auto& one) { return one.effect == row.effect && !uiWindowManager::IsBuilt(one.window); });
+}
+
+// Why its next level can't be learnt now.
+static UI_TalentView::Why obstacle(const TalentConfig& row) {
+    using Why = UI_TalentView::Why;
+    const TalentProxy& talents = TalentProxy::inst();
+    if (isAsleep(row)) return Why::asleep;
+    if (talents.LevelOf(row.ID) >= row.maxlevel) return Why::top;
+    if (row.condition != 0 && talents.LevelOf(row.condition) == 0) return Why::below;
+    return talents.data.TalentPoint < row.condition2 ? Why::points : Why::none;
+}
+
 void TalentView::SetTalentData() {
     PATCHABLE(TalentView::SetTalentData);
     ui::List& list = *mContentPane()->m_list;
@@ -97,6 +118,7 @@ void TalentView::ShowTalent(const TalentConfig& row) {
     cell->setVisible(true);
     cell->m_light.show(false);
     cell->m_activate.show(level > 0);
+    cell->m_open.show(obstacle(row) == UI_TalentView::Why::none);
     cell->m_Icon->setUrl(UIHepler::GetTalentIcon(row.ID));
     cell->m_level->setText(engine::format("{0}/{1}", level, row.maxlevel));
     const TalentConfig* below = TalentConfigManager::Instance().GetConfig(row.condition);
@@ -130,17 +152,6 @@ static std::string effect(const TalentConfig& row, int level) {
                                  : engine::format("{0} → {1}", now, table.GetTalentEffectValue(row.ID, level + 1));
 }
 
-// What it improves comes with a later version.
-static bool isAsleep(const TalentConfig& row) {
-    static constexpr struct {
-        int effect;
-        const char* window;
-    } needs[] = {{4, "GuildGoldView"},   {5, "GuildGoldView"},      {24, "ExpeditionView"},   {25, "ExpeditionView"},
-                 {26, "ExpeditionView"}, {28, "GuildDonationView"}, {29, "GuildDonationView"}};
-    return std::ranges::any_of(
-        needs, [&](const auto& one) { return one.effect == row.effect && !uiWindowManager::IsBuilt(one.window); });
-}
-
 void TalentView::SetDetailInfo() {
     PATCHABLE(TalentView::SetDetailInfo);
     if (!m_selected) return;
@@ -153,11 +164,7 @@ void TalentView::SetDetailInfo() {
     view.m_talentProNum->setText(engine::format("{0}/{1}", level, row.maxlevel));
     view.m_des->setText(engine::format(UIHepler::GetString(row.describe), effect(row, level)));
     view.m_n36->setVar("num", std::to_string(row.condition2))->applyVars();
-    const Why why = isAsleep(row)                                               ? Why::asleep
-                    : level >= row.maxlevel                                     ? Why::top
-                    : row.condition != 0 && talents.LevelOf(row.condition) == 0 ? Why::below
-                    : talents.data.TalentPoint < row.condition2                 ? Why::points
-                                                                                : Why::none;
+    const Why why = obstacle(row);
     view.m_why.show(why);
     view.m_upgrade.show(why == Why::none);
 }
@@ -170,10 +177,10 @@ void TalentView::OnUpgradeClick() {
 void TalentView::OnResetClick() {
     PATCHABLE(TalentView::OnResetClick);
     const TalentModel& talents = TalentProxy::inst().data;
-    if (talents.FreeReset) return TalentProxy::inst().TalentReset();
+    const std::string price = talents.FreeReset ? std::string(resetIsFree)
+                                                : ShopProxy::inst().PriceText(E_CurrencyType::GEMS, talents.ResetPrice);
     MsgBoxContent question;
-    question.content =
-        std::string(resetQuestion) + "<br/>" + ShopProxy::inst().PriceText(E_CurrencyType::GEMS, talents.ResetPrice);
+    question.content = std::string(resetQuestion) + "<br/>" + price;
     question.btnText = question.ok;
     question.okBtnClick = [] { TalentProxy::inst().TalentReset(); };
     question.cancelBtnText = question.cancel;

@@ -4,6 +4,7 @@
 
 #include "client/account/account_prox.h"
 #include "client/account/sdk_manager.h"
+#include "client/config/rank_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_sys.h"
@@ -14,6 +15,7 @@
 
 void BattleMainProxy::OnEnter() {
     PATCHABLE(BattleMainProxy::OnEnter);
+    m_listening.to(this, &BattleMainProxy::UserDataRspd);
     m_listening.to(this, &BattleMainProxy::UserDataChangeRspd);
     m_listening.to(this, &BattleMainProxy::FightChestKeyOpenRspd);
     m_listening.to(this, &BattleMainProxy::ChestInfoRspd);
@@ -37,7 +39,8 @@ void BattleMainProxy::OnEnter() {
 void BattleMainProxy::Forget() {
     PATCHABLE(BattleMainProxy::Forget);
     battleMainData = {};
-    currentSelectChestPosition = headRedPointCount = rewardTier = oldLevel = newLevel = 0;
+    currentSelectChestPosition = headRedPointCount = rewardTier = 0;
+    oldLevel = newLevel = rankGold = m_bestRank = 0;
     rankChange = false;
 }
 
@@ -269,19 +272,30 @@ void BattleMainProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
         case EUserDataChangeType::SpriteYellow:
             return NoteGain(type, reply);
         case EUserDataChangeType::Rank:
-            if (rankChange && reply.newValue == oldLevel) {
-                rankChange = false;  // lost again before it was seen
-            } else if (reply.newValue > reply.oldValue) {
-                rankChange = true;
-                oldLevel = reply.oldValue;
-                newLevel = reply.newValue;
-            }
-            return;
+            return NoteRank(reply);
         case EUserDataChangeType::ChestKey:
             if (battleMainData.battleChestInfo) battleMainData.battleChestInfo->keyCount = reply.newValue;
             return;
         default:
             return;
+    }
+}
+
+void BattleMainProxy::UserDataRspd(const GC_User_Data_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::UserDataRspd, reply);
+    if (reply.errorCode == 0) m_bestRank = reply.rankMax;
+}
+
+void BattleMainProxy::NoteRank(const GC_User_DataChange_Rspd& reply) {
+    PATCHABLE(BattleMainProxy::NoteRank, reply);
+    for (; m_bestRank < reply.newValue; ++m_bestRank)
+        if (const Rankconfig* row = RankconfigManager::Instance().GetConfig(m_bestRank + 1)) rankGold += row->gold;
+    if (rankChange && reply.newValue == oldLevel) {
+        rankChange = false;  // lost again before it was seen
+    } else if (reply.newValue > reply.oldValue) {
+        rankChange = true;
+        oldLevel = reply.oldValue;
+        newLevel = reply.newValue;
     }
 }
 

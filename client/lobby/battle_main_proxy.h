@@ -11,6 +11,7 @@
 
 enum class MainUIType;
 struct GC_Fight_ChestKey_Rspd;
+struct GC_User_Data_Rspd;
 struct GC_User_DataChange_Rspd;
 
 // One of the places for chests that were won.
@@ -82,6 +83,7 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
     // A new rank that nobody has seen yet.
     bool rankChange = false;
     int oldLevel = 0, newLevel = 0;
+    int rankGold = 0;  // that came with it
 
     void OnEnter() override;
     void Forget() override;
@@ -117,8 +119,12 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
     void SeasonUnlockRspd(const GC_Season_Unlock_Rspd& reply);
     void SeasonRewardRspd(const GC_Season_Reward_Rspd& reply);
     void UserDataChangeRspd(const GC_User_DataChange_Rspd& reply);
+    void UserDataRspd(const GC_User_Data_Rspd& reply);
+    void NoteRank(const GC_User_DataChange_Rspd& reply);
     void NoteGain(EUserDataChangeType type, const GC_User_DataChange_Rspd& reply);
     void KeepTabNews(MainUIType tab, bool isShow, int num);
     void UpdateTime();
     void CatchUp();
+
+    int m_bestRank = 0;  // each one above it brings gold, once
 };

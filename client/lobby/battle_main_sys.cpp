@@ -73,7 +73,7 @@ void BattleMainSys::CheckRankSkip() {
     PATCHABLE(BattleMainSys::CheckRankSkip);
     if (!BattleMainProxy::inst().rankChange || uiWindowManager::inst().IsAlreadyShowed("GameOverView")) return;
     // Until there is a road of ranks, the lobby's emblem tells it.
-    if (uiWindowManager::IsBuilt("RankInfoView")) uiWindowManager::inst().ShowWindow("RankInfoView");
+    if (uiWindowManager::IsBuilt("RankInfoView")) ShowRankInfoView();
 }
 
 void BattleMainSys::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
@@ -144,6 +144,43 @@ void BattleMainSys::ShowLackOfPowerView() {
     PATCHABLE(BattleMainSys::ShowLackOfPowerView);
     uiWindowManager::inst().ShowWindow("LackOfPowerView");
 }
+
+// ---- Windows of other features
+
+void BattleMainSys::ShowAchievementView() {
+    PATCHABLE(BattleMainSys::ShowAchievementView);
+    uiWindowManager::inst().ShowWindow("AchieveView");
+}
+
+void BattleMainSys::ShowHistoryView() {
+    PATCHABLE(BattleMainSys::ShowHistoryView);
+    uiWindowManager::inst().ShowWindow("HistoryView");
+}
+
+void BattleMainSys::ShowRankInfoView() {
+    PATCHABLE(BattleMainSys::ShowRankInfoView);
+    uiWindowManager::inst().ShowWindow("RankInfoView");
+}
+
+void BattleMainSys::ShowRankingView(E_RankingType type) {
+    PATCHABLE(BattleMainSys::ShowRankingView, type);
+    rankingType = type;
+    uiWindowManager::inst().ShowWindow("RankingView");
+}
+
+void BattleMainSys::ShowMazePassView(E_OrderFrom from) {
+    PATCHABLE(BattleMainSys::ShowMazePassView, from);
+    orderFrom = from;
+    uiWindowManager::inst().ShowWindow("MazePassView");
+}
+
+void BattleMainSys::ShowHeroFlashUpgrad(E_HeroQulity quality) {
+    PATCHABLE(BattleMainSys::ShowHeroFlashUpgrad, quality);
+    flashQuality = quality;
+    uiWindowManager::inst().ShowWindow("HeroFlashUpgradeView");
+}
+
+// ---- Requests
 
 void BattleMainSys::GetBattleChestInfo(int interval) {
     PATCHABLE(BattleMainSys::GetBattleChestInfo, interval);

@@ -26,6 +26,9 @@ struct GC_RuneBox_Open_Rspd;
 struct GC_User_Data_Rspd;
 struct GC_User_UnlockHead_Rspd;
 
+enum class E_OrderFrom;
+enum class E_RankingType { CupRanking, SeasonRanking, GuildRanking };
+
 // Which step of the rune box a question is about.
 enum class E_RuneBoxTipsType { Active = 0, Upgrade = 1 };
 
@@ -55,6 +58,16 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void ShowRuneBoxTipeView(E_RuneBoxTipsType type);
     void ShowHeroUpgradeTips();
     void ShowLackOfPowerView();
+    // Windows of other features, which look here for what the player tapped and where.
+    void ShowAchievementView();
+    void ShowHistoryView();
+    void ShowRankInfoView();
+    void ShowRankingView(E_RankingType type);
+    void ShowMazePassView(E_OrderFrom from);
+    void ShowHeroFlashUpgrad(E_HeroQulity quality);
+    E_RankingType rankingType = E_RankingType::CupRanking;
+    E_OrderFrom orderFrom{};
+    E_HeroQulity flashQuality = E_HeroQulity::Rare;
 
     // News that open by themselves come one after the other, while the player has nothing but the lobby before him.
     bool MayCelebrate();

@@ -19,6 +19,9 @@
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "client/shop/shop_sys.h"
+#include "client/social/friend_proxy.h"
+#include "client/social/friend_sys.h"
 #include "client/social/mail_proxy.h"
 #include "client/social/mail_sys.h"
 #include "client/ui/auto_pop_view_sys.h"
@@ -45,14 +48,11 @@ void BattleMainView::OnInit() {
     bgLight1 = view.m_light1->position();
     view.onSwipe.set({this, &BattleMainView::OnSwipeGesture});
     view.m_bulingbuling->setHook("endPlay", {this, &BattleMainView::SetLightNewPos});
-    view.m_newRank->setHook("turned", [this] {
-        ShowRankIcon();
-        UIVfxDatas::Place(mContentPane()->m_rankIconVfx, "ui_base_lvup", {});
-        if (const Rankconfig* row = RankconfigManager::Instance().GetConfig(gameDataPorx::inst()._data.rank))
-            FloatTipsController::inst().ShowTips(UIHepler::GetString(row->name));
-    });
+    view.m_newRank->setHook("turned", {this, &BattleMainView::TellNewRank});
     HideWhatIsToCome();
+    PrepareOffers();
     SetBtnClickEvent();
+    FriendProxy::inst().FriendInviteRqst();
 }
 
 void BattleMainView::AddListeners() {
@@ -88,6 +88,7 @@ void BattleMainView::OnHide() {
     m_shine.stop();
     m_menuListens.stop();
     mContentPane()->m_showOtherBtn.show(false);
+    CloseOffers();
 }
 
 // ---- Buttons
@@ -98,14 +99,14 @@ void BattleMainView::HideWhatIsToCome() {
     const std::pair<ui::Widget*, const char*> ways[] = {{view.m_history, "HistoryView"},
                                                         {view.m_achievement, "AchieveView"},
                                                         {view.m_mail, "MailView"},
-                                                        {view.m_rankingGroup, "AchieveView"},
-                                                        {view.m_friendBtn, "RankingView"}};
+                                                        {view.m_friends, "FriendView"},
+                                                        {view.m_rankingGroup, "AchieveView"}};
     for (const auto& [way, window] : ways) way->setVisible(uiWindowManager::IsBuilt(window));
 
     // The menu is as long as what is left of it.
     float y = view.m_history->y();
     const float edge = y - view.m_n206->y();
-    for (ui::Group* entry : {view.m_history, view.m_achievement, view.m_mail, view.m_settings}) {
+    for (ui::Group* entry : {view.m_history, view.m_achievement, view.m_mail, view.m_friends, view.m_settings}) {
         if (!entry->visible()) continue;
         entry->setY(y);
         y += entry->height() + edge / 2;
@@ -116,43 +117,47 @@ void BattleMainView::HideWhatIsToCome() {
 void BattleMainView::SetBtnClickEvent() {
     PATCHABLE(BattleMainView::SetBtnClickEvent);
     UI_BattleMainUI& view = *mContentPane();
-    const auto open = [](const char* window) { return [window] { uiWindowManager::inst().ShowWindow(window); }; };
-    const auto fromMenu = [this](const char* window) {
-        return [this, window] {
+    const auto entry = [this](auto open) {
+        return [this, open] {
             PopupOtherView();
-            uiWindowManager::inst().ShowWindow(window);
+            open();
         };
     };
     view.m_otherBtn->onClick.set({this, &BattleMainView::PopupOtherView});
     view.m_mask->onClick.set({this, &BattleMainView::PopupOtherView});
-    view.m_settingBtn->onClick.set(fromMenu("SettingView"));
-    view.m_historyBtn->onClick.set(fromMenu("HistoryView"));
-    view.m_mailBtn->onClick.set([this] {
-        PopupOtherView();
-        MailSys::inst().ShowMailView();
-    });
-    view.m_achievementBtn->onClick.set(fromMenu("AchieveView"));
-    view.m_rankingBtn->onClick.set(open("AchieveView"));
-    view.m_friendBtn->onClick.set(open("RankingView"));
+    view.m_settingBtn->onClick.set(entry([] { BattleMainSys::inst().ShowSettingView(); }));
+    view.m_historyBtn->onClick.set(entry([] { BattleMainSys::inst().ShowHistoryView(); }));
+    view.m_mailBtn->onClick.set(entry([] { MailSys::inst().ShowMailView(); }));
+    view.m_achievementBtn->onClick.set(entry([] { BattleMainSys::inst().ShowAchievementView(); }));
+    view.m_friendsBtn->onClick.set(entry([] { FriendSys::inst().ShowFriendView(); }));
+    view.m_rankingBtn->onClick.set([] { BattleMainSys::inst().ShowAchievementView(); });
+    view.m_friendBtn->onClick.set({this, &BattleMainView::ShowFriendsOrRanking});
     view.m_avatarBtn->onClick.set([] { BattleMainSys::inst().ShowHeadView(); });
     view.m_ExpeditionBtn->onClick.set([] { BattleMainSys::inst().ShowRuneBoxView(); });
     view.m_BindCom->onClick.set([] { BattleMainSys::inst().ShowBindView(); });
     if (uiWindowManager::IsBuilt("RankInfoView")) {
         const auto road = [] {
             MusicManager::inst().PlaySound("CLICK3newC", 1, false, true);
-            uiWindowManager::inst().ShowWindow("RankInfoView");
+            BattleMainSys::inst().ShowRankInfoView();
         };
         view.m_rankIcon->onClick.set(road);
         view.m_gloryRoadCom->onClick.set(road);
     } else {
         view.m_rankIcon->onClick.set({this, &BattleMainView::TellNextRank});
     }
-    view.m_piggy->onClick.set(open("PiggyInfoView"));
+    view.m_piggy->onClick.set([] { ShopSys::inst().ShowPiggyInfoView(); });
     view.m_labyrinth->onClick.set({this, &BattleMainView::ShowMazePassView});
     view.m_weekGift->onClick.set({this, &BattleMainView::ClamWeedDailGift});
     view.m_battleBtn->onClick.set({this, &BattleMainView::ShowMatchingView});
     view.m_rankBattleBtn->onClick.set({this, &BattleMainView::ShowMatchingView});
     view.m_freeBattleBtn->onClick.set({this, &BattleMainView::OnFreeBattleBtnClick});
+}
+
+// An invitation leads to who has sent it.
+void BattleMainView::ShowFriendsOrRanking() {
+    PATCHABLE(BattleMainView::ShowFriendsOrRanking);
+    if (mContentPane()->m_friendlyBattleCtrl.isOn()) return FriendSys::inst().ShowFriendView();
+    BattleMainSys::inst().ShowRankingView(BattleMainSys::inst().rankingType);
 }
 
 void BattleMainView::TellNextRank() {
@@ -224,7 +229,7 @@ void BattleMainView::RefreshUserInfo() {
     if (const auto& pass = BattleMainProxy::inst().battleMainData.mazeData.passport)
         UIHepler::SetGTextFlash(view.m_userNameText, pass->isActive == 1);
     view.m_rankSoureText->setText(std::to_string(player.cup));
-    ShowRankIcon();
+    ShowRank();
     UIHepler::SetAvatarAndFrame(view.m_avatarBtn, player.avatarIcon, player.avatarFrameIcon);
     RefreshHeadRedPoint();
     RefreshAchieveRedPoint();
@@ -237,11 +242,15 @@ void BattleMainView::RefreshUserInfo() {
                                           : std::to_string(player.cup));
 }
 
-void BattleMainView::ShowRankIcon() {
-    PATCHABLE(BattleMainView::ShowRankIcon);
+// Chests, heroes and kinds of fight speak of it by its number.
+void BattleMainView::ShowRank() {
+    PATCHABLE(BattleMainView::ShowRank);
+    static const TextId leagueAndRank = 50015;
     const BattleMainProxy& hub = BattleMainProxy::inst();
     const int rank = hub.rankChange ? hub.oldLevel : gameDataPorx::inst()._data.rank;
     mContentPane()->m_rankIcon->setUrl(UIHepler::GetMainRankIcon(rank));
+    const Rankconfig* row = RankconfigManager::Instance().GetConfig(rank);
+    mContentPane()->m_rankName->setText(row ? leagueAndRank(UIHepler::GetString(row->group_name), rank) : "");
 }
 
 // Once, with the rank that opens them.
@@ -264,6 +273,18 @@ void BattleMainView::ShowNewRank() {
     BattleMainProxy::inst().rankChange = false;
     MusicManager::inst().PlaySound("Upgrade1");
     mContentPane()->m_newRank->play();
+}
+
+void BattleMainView::TellNewRank() {
+    PATCHABLE(BattleMainView::TellNewRank);
+    static const TextId withItsGold = 50016;
+    ShowRank();
+    UIVfxDatas::Place(mContentPane()->m_rankIconVfx, "ui_base_lvup", {});
+    const Rankconfig* row = RankconfigManager::Instance().GetConfig(gameDataPorx::inst()._data.rank);
+    if (!row) return;
+    const std::string name = UIHepler::GetString(row->name);
+    const int gold = std::exchange(BattleMainProxy::inst().rankGold, 0);
+    FloatTipsController::inst().ShowTips(gold > 0 ? withItsGold(name, gold) : name);
 }
 
 void BattleMainView::ShowGuild() {
@@ -300,7 +321,9 @@ ui::Widget* BattleMainView::GetGObject(const std::string& name) {
 
 void BattleMainView::ShowAni() {
     PATCHABLE(BattleMainView::ShowAni);
-    mContentPane()->m_born->play([] { AutoPopViewSys::inst().CheckPopView(); });
+    mContentPane()->m_born->play([] {
+        if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();
+    });
 }
 
 // Light runs over the battle button when the page opens. Then the page is still: it costs nothing while nobody acts.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <vector>
 
 #include "client/lobby/main_view.h"
 #include "client/ui/ui_window_base.h"
@@ -52,9 +53,18 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void OnHide() override;
 
   private:
+    // lobby_offers.cpp
+    void PrepareOffers();
+    void PlaceOffers();
+    void SpreadOffers(const std::vector<ui::Component*>& there);
+    void ShowAllOffers();
+    void CloseOffers();
+
     void HideWhatIsToCome();
     void SetBtnClickEvent();
+    void ShowFriendsOrRanking();
     void TellNextRank();
+    void TellNewRank();
     void PopupOtherView();
     void ShowFights();
     void LoadVfx();
@@ -62,7 +72,7 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void OnSwipeGesture(engine::Vec2 way);
     void ShowAni();
     void ShowGuild();
-    void ShowRankIcon();
+    void ShowRank();
 
     void ShowMatchingView();
     bool CheckLackOfPowerView();
@@ -84,7 +94,8 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
 
     std::array<BattleMainUI::UI_battleBoxItem*, 4> chestItems{};
     engine::RoutineHandle m_shine;
-    Listening m_menuListens;  // to the back key, while the menu is open
+    Listening m_menuListens;               // to the back key, while the menu or all offers are open
+    std::vector<ui::Component*> m_offers;  // the most important first
     engine::Vec2 bgLight1;
     int m_seconds = 0;  // since it showed
     int m_flyingKeys = 0;

@@ -15,6 +15,7 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/payment.h"
 #include "engine/base/format.h"
 
 using BattleMainUI::UI_ChestInfo;
@@ -178,7 +179,7 @@ void ChestInfoView::Queue() {
     if (chest && ActivityProxy::inst().IsActivatePrivilege())
         return BattleMainProxy::inst().BattleChestQueueRqst(chest->position);
     Hide();
-    uiWindowManager::inst().ShowWindow("MonthCardInfoView");
+    ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_BattleChestInfo);
 }
 
 void ChestInfoView::WatchAd() {

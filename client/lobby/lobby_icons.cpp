@@ -15,15 +15,19 @@
 #include "client/core/player_prefs.h"
 #include "client/core/time_utils.h"
 #include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_sys.h"
 #include "client/lobby/battle_main_view.h"
+#include "client/lobby/rune_box_views.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_proxy.h"
+#include "client/shop/shop_sys.h"
 #include "client/social/friend_proxy.h"
 #include "client/tasks/achieve_data_porx.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/payment.h"
 #include "engine/base/format.h"
 #include "engine/files/files.h"
 #include "ui_packages/BattleMainUI/UI_GetRuneVfx.h"
@@ -57,6 +61,7 @@ void BattleMainView::RefreshActivity() {
     RefreshGloryRoadTips();
     RefreshWeekDailyGift();
     RefreshChallenge();
+    PlaceOffers();
 }
 
 // ---- Offers
@@ -99,7 +104,7 @@ void BattleMainView::RefreshVip() {
     const bool offered = ShopProxy::inst().shopDatas.vipOpening && !ActivityProxy::inst().IsActivateVIP() &&
                          gameDataPorx::inst()._data.rank >= parameter(passesFromRank);
     mContentPane()->m_isVip.show(offered);
-    mContentPane()->m_vipIcon->onClick.set([] { uiWindowManager::inst().ShowWindow("VipInfoView"); });
+    mContentPane()->m_vipIcon->onClick.set([] { ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI); });
 }
 
 void BattleMainView::RefreshMonthCard() {
@@ -107,13 +112,8 @@ void BattleMainView::RefreshMonthCard() {
     const bool offered = ShopProxy::inst().shopDatas.monthCardOpening && !ActivityProxy::inst().IsActivateMonthCard() &&
                          gameDataPorx::inst()._data.rank >= parameter(passesFromRank);
     mContentPane()->m_isMonthCard.show(offered);
-    mContentPane()->m_monthcardIcon->onClick.set([] { uiWindowManager::inst().ShowWindow("MonthCardInfoView"); });
-}
-
-// How many of several offers there are, on the icon's red point.
-static void showCount(ui::Switch<> shown, ui::Component* point, int count, int from) {
-    shown.show(count >= from);
-    if (auto* text = point->child<ui::TextField>("count")) text->setText(std::to_string(count));
+    mContentPane()->m_monthcardIcon->onClick.set(
+        [] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI); });
 }
 
 void BattleMainView::RefreshLimitedRecharge() {
@@ -121,7 +121,7 @@ void BattleMainView::RefreshLimitedRecharge() {
     BattleMainUI::UI_LimitedchargeCom& icon = *mContentPane()->m_LimitedCharge;
     const PackageOffers offers = activities().LimitedPackageData.value_or(PackageOffers());
     mContentPane()->m_isLimitedRecharge.show(offers.isOpen);
-    showCount(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(offers.packageList.size()), 2);
+    UIHepler::ShowRedPoint(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(offers.packageList.size()), 2);
     icon.onClick.set([] { ActivitySys::inst().ShowLimitedChargeView(false); });
 }
 
@@ -133,7 +133,7 @@ void BattleMainView::RefreshRemainRecharge() {
                                             gameDataPorx::inst()._data.cup >= parameter(weeklyOffersFromCups));
     const auto left = std::ranges::count_if(
         offers.packageList, [](const PackageOffer& offer) { return offer.buyCount < offer.buyCountLimit; });
-    showCount(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(left), 1);
+    UIHepler::ShowRedPoint(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(left));
     icon.onClick.set([] { ActivitySys::inst().ShowRemainChargeView(false); });
 }
 
@@ -150,9 +150,9 @@ void BattleMainView::RefreshHeroFreshUpgrad() {
     const bool rare = activities().rareHeroFlash.value_or(TimedOffer()).isOpen;
     const bool legend = activities().legendHeroFlash.value_or(TimedOffer()).isOpen;
     mContentPane()->m_showHeroFlashUpgrade->setSelectedIndex((rare ? 1 : 0) + (legend ? 2 : 0));
-    const auto open = [] { uiWindowManager::inst().ShowWindow("HeroFlashUpgradeView"); };
-    mContentPane()->m_rareHeroFlash->onClick.set(open);
-    mContentPane()->m_legendHeroFlash->onClick.set(open);
+    mContentPane()->m_rareHeroFlash->onClick.set([] { BattleMainSys::inst().ShowHeroFlashUpgrad(E_HeroQulity::Rare); });
+    mContentPane()->m_legendHeroFlash->onClick.set(
+        [] { BattleMainSys::inst().ShowHeroFlashUpgrad(E_HeroQulity::Legend); });
 }
 
 // ---- What can be collected or visited
@@ -198,8 +198,10 @@ static std::string giftText(int seconds) {
 
 void BattleMainView::RefreshWeekDailyGiftTime() {
     PATCHABLE(BattleMainView::RefreshWeekDailyGiftTime);
-    if (const auto& offer = activities().weekDailyGiftData)
-        mContentPane()->m_weekGift->m_titleTxt->setText(giftText(offer->time));
+    const auto& offer = activities().weekDailyGiftData;
+    if (!offer) return;
+    mContentPane()->m_weekGift->m_titleTxt->setText(giftText(offer->time));
+    mContentPane()->m_weekGift->m_redPoint->setVisible(offer->time < 1);
 }
 
 void BattleMainView::ClamWeedDailGift() {
@@ -239,11 +241,15 @@ void BattleMainView::RefreshPiggy(bool ani) {
 void BattleMainView::RefreshFriendlyBattleState() {
     PATCHABLE(BattleMainView::RefreshFriendlyBattleState);
     if (!mContentPane()) return;
-    const bool invited = FriendProxy::inst().isBattleOpening();
-    mContentPane()->m_friendlyBattleCtrl.show(invited);
-    mContentPane()->m_friendlyBattleAni->stop();
-    mContentPane()->m_friendBtn->setScale(1, 1);
-    if (invited) mContentPane()->m_friendlyBattleAni->play({}, -1);
+    // Somebody else's invitation, not the player's own.
+    const FriendlyBattleData& battle = FriendProxy::inst().data.friendlyBattleData;
+    const bool invited = battle.opening && !battle.owner && uiWindowManager::IsBuilt("FriendView");
+    UI_BattleMainUI& view = *mContentPane();
+    view.m_friendlyBattleCtrl.show(invited);
+    view.m_friendBtn->setVisible(invited || uiWindowManager::IsBuilt("RankingView"));
+    view.m_friendlyBattleAni->stop();
+    view.m_friendBtn->setScale(1, 1);
+    if (invited) view.m_friendlyBattleAni->play({}, -1);
 }
 
 // ---- The season pass
@@ -282,14 +288,14 @@ void BattleMainView::RefreshMaze() {
     const std::string seen = engine::format("puss_{0}", maze.passport->seasonId);
     if (maze.awardTire == -1 || engine::Preferences::getInt(seen) != 0) return;
     engine::Preferences::setInt(seen, 1);
-    uiWindowManager::inst().ShowWindow("MazePassView");
+    BattleMainSys::inst().ShowMazePassView(E_OrderFrom::SeasonPass_AutoPopReward);
 }
 
 void BattleMainView::ShowMazePassView() {
     PATCHABLE(BattleMainView::ShowMazePassView);
     MusicManager::inst().PlaySound("CLICK3newC", 1, false, true);
     if (!mContentPane()->m_mazePassState.shows(UI_BattleMainUI::MazePassState::rank))
-        uiWindowManager::inst().ShowWindow("MazePassView");
+        BattleMainSys::inst().ShowMazePassView(E_OrderFrom::SeasonPass_MainUI);
 }
 
 // ---- Each second
@@ -312,33 +318,27 @@ void BattleMainView::UpdateRemainTime() {
 
 // ---- Red points
 
-static void showPoint(ui::Switch<> shown, BattleMainUI::UI_redPoint* point, int count) {
-    shown.show(count > 0);
-    if (count > 0) point->m_count->setText(std::to_string(count));
-}
-
 void BattleMainView::RefreshHeadRedPoint() {
     PATCHABLE(BattleMainView::RefreshHeadRedPoint);
-    showPoint(mContentPane()->m_headRedPointCon, mContentPane()->m_headRedPoint,
-              BattleMainProxy::inst().headRedPointCount);
+    UIHepler::ShowRedPoint(mContentPane()->m_headRedPointCon, mContentPane()->m_headRedPoint,
+                           BattleMainProxy::inst().headRedPointCount);
 }
 
 void BattleMainView::RefreshAchieveRedPoint() {
     PATCHABLE(BattleMainView::RefreshAchieveRedPoint);
-    showPoint(mContentPane()->m_showAchievementRedPoint, mContentPane()->m_achievementRedPoint,
-              AchieveDataPorx::inst().AchieveRewardCount);
+    UIHepler::ShowRedPoint(mContentPane()->m_showAchievementRedPoint, mContentPane()->m_achievementRedPoint,
+                           AchieveDataPorx::inst().AchieveRewardCount);
 }
 
 void BattleMainView::MailRedPoint(int redPointNum) {
     PATCHABLE(BattleMainView::MailRedPoint, redPointNum);
-    showPoint(mContentPane()->m_showMailRedPoint, mContentPane()->m_mailRedPoint, redPointNum);
-    showPoint(mContentPane()->m_showOtherRedPoint, mContentPane()->m_otherRedPoint, redPointNum);
+    UIHepler::ShowRedPoint(mContentPane()->m_showMailRedPoint, mContentPane()->m_mailRedPoint, redPointNum);
+    UIHepler::ShowRedPoint(mContentPane()->m_showOtherRedPoint, mContentPane()->m_otherRedPoint, redPointNum);
 }
 
 void BattleMainView::RefreshExpeditionRedPoint() {
     PATCHABLE(BattleMainView::RefreshExpeditionRedPoint);
-    const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
-    mContentPane()->m_ExpeditionBtn->m_expeditionRedPointCtrl.show(box && box->boxState < 2);
+    mContentPane()->m_ExpeditionBtn->m_expeditionRedPointCtrl.show(RuneBoxView::HasNews());
 }
 
 // ---- Runes on their way

@@ -16,6 +16,7 @@
 #include "client/shop/shop_sys.h"
 #include "client/tasks/activity_task_proxy.h"
 #include "client/tasks/task_data_prox.h"
+#include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/account.h"
@@ -148,9 +149,12 @@ void BattleMainSys::RefreshBattleChest() {
         ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest).has_value();
     if (!keysWait) page->RefreshChest();
     if (!MayCelebrate()) return;
-    if (BattleMainProxy::inst().rankChange) return page->ShowNewRank();
+    if (BattleMainProxy::inst().rankChange)
+        return uiWindowManager::IsBuilt("RankInfoView") ? CheckRankSkip() : page->ShowNewRank();
     // What a new rank opens comes next: free fights, then chests.
-    if (!page->AnnounceFreeFights() && keysWait) page->PlayOpenAllChestAni();
+    if (page->AnnounceFreeFights()) return;
+    if (keysWait) return page->PlayOpenAllChestAni();
+    AutoPopViewSys::inst().CheckPopView();
 }
 
 bool BattleMainSys::MayCelebrate() {

@@ -21,20 +21,20 @@ using State = UI_RuneBoxUI::State;
 REGISTER_WINDOW(RuneBoxView, Layer::Dialog);
 REGISTER_WINDOW(RuneBoxTipsView, Layer::Dialog);
 
-// Yellow, red, green, blue, as both windows show them.
+// Green, red, blue, yellow, as all windows show them.
 static std::array<int, 4> ownRunes() {
     const RuneData& runes = gameDataPorx::inst()._data.runeData;
-    return {runes.spriteYellow, runes.spriteRed, runes.spriteGreen, runes.spriteBlue};
+    return {runes.spriteGreen, runes.spriteRed, runes.spriteBlue, runes.spriteYellow};
 }
 static std::array<int, 4> runeLimits() {
     const RuneData& runes = gameDataPorx::inst()._data.runeData;
-    return {runes.spriteYellowLimit, runes.spriteRedLimit, runes.spriteGreenLimit, runes.spriteBlueLimit};
+    return {runes.spriteGreenLimit, runes.spriteRedLimit, runes.spriteBlueLimit, runes.spriteYellowLimit};
 }
 static std::array<int, 4> needsToWake(const RuneBoxData& box) {
-    return {box.activeNeedYellow, box.activeNeedRed, box.activeNeedGreen, box.activeNeedBlue};
+    return {box.activeNeedGreen, box.activeNeedRed, box.activeNeedBlue, box.activeNeedYellow};
 }
 static std::array<int, 4> needsToUpgrade(const RuneBoxData& box) {
-    return {box.levelUpNeedYellow, box.levelUpNeedRed, box.levelUpNeedGreen, box.levelUpNeedBlue};
+    return {box.levelUpNeedGreen, box.levelUpNeedRed, box.levelUpNeedBlue, box.levelUpNeedYellow};
 }
 static bool covers(const std::array<int, 4>& runes, const std::array<int, 4>& needs) {
     for (size_t i = 0; i < needs.size(); ++i)
@@ -42,10 +42,16 @@ static bool covers(const std::array<int, 4>& runes, const std::array<int, 4>& ne
     return true;
 }
 
+bool RuneBoxView::HasNews() {
+    const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
+    if (!box || box->boxState == static_cast<int>(State::opened)) return false;
+    return box->boxState == static_cast<int>(State::active) || covers(ownRunes(), needsToWake(*box));
+}
+
 template <class View>
 static void showRunes(View& view, const std::array<int, 4>& full, bool isPrice) {
-    ui::ProgressBar* const bars[] = {view.m_yellowBar, view.m_redBar, view.m_greenBar, view.m_blueBar};
-    ui::TextField* const texts[] = {view.m_yellowText, view.m_redText, view.m_greenText, view.m_blueText};
+    ui::ProgressBar* const bars[] = {view.m_greenBar, view.m_redBar, view.m_blueBar, view.m_yellowBar};
+    ui::TextField* const texts[] = {view.m_greenText, view.m_redText, view.m_blueText, view.m_yellowText};
     const std::array<int, 4> runes = ownRunes();
     for (size_t i = 0; i < runes.size(); ++i) {
         bars[i]->setMax(full[i]);
@@ -95,7 +101,7 @@ void RuneBoxView::RefreshUI() {
     const int left = box->levelUpCountLimit - box->levelUpCount;
     view.m_upgrade.show(left > 0);
     view.m_state.show(static_cast<State>(box->boxState));
-    view.m_isActive.show(view.m_state.shows(State::off) && covers(ownRunes(), needsToWake(*box)));
+    view.m_isActive.show(view.m_state.shows(State::off) && HasNews());
     view.m_upgradeTips->setVar("count", std::to_string(left))
         ->setVar("max", std::to_string(box->levelUpCountLimit))
         ->applyVars();
@@ -174,7 +180,7 @@ void RuneBoxTipsView::Pay() {
             BattleMainProxy::inst().RuneBoxLevelUpRqst();
     };
     if (covers(ownRunes(), m_needs)) return pay();
-    const auto [yellow, red, green, blue] = m_needs;
+    const auto [green, red, blue, yellow] = m_needs;
     MsgBoxController::inst().ShowGemBuyRuneTips(red, yellow, blue, green, pay, [] {
         uiWindowManager::inst().HideWindow<RuneBoxTipsView>();
         uiWindowManager::inst().HideWindow<RuneBoxView>();

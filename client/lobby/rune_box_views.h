@@ -16,6 +16,8 @@ class RuneBoxView : public UIWindowBase<BattleMainUI::UI_RuneBoxUI> {
   public:
     void RefreshUI();
     void ChestLevelUpVfx(bool isBest);
+    // There is something to do: it is awake, or the player has the runes to wake it.
+    static bool HasNews();
 
   protected:
     void OnInit() override;
@@ -39,5 +41,5 @@ class RuneBoxTipsView : public UIWindowBase<BattleMainUI::UI_RuneBoxTipsUI> {
 
   private:
     void Pay();
-    std::array<int, 4> m_needs{};  // yellow, red, green, blue
+    std::array<int, 4> m_needs{};  // green, red, blue, yellow
 };

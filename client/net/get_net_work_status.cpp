@@ -10,8 +10,20 @@
 #include <memory>
 
 #include "client/core/for_scripts.h"
+#include "client/net/net_manager.h"
+
+static constexpr const char* knownHost = "www.wikipedia.org";
+
+// Of "http://host:8620/game".
+static std::string hostOf(const std::string& address) {
+    const size_t begin = address.find("://");
+    if (begin == address.npos) return {};
+    const size_t end = address.find_first_of(":/?", begin + 3);
+    return address.substr(begin + 3, end == address.npos ? end : end - begin - 3);
+}
 
 bool GetNetWorkStatus::PingNetAddress(const std::string& host) {
+    if (host.empty() || (host != knownHost && host != hostOf(NetManager::inst().httpServerURL))) return false;
     addrinfo wanted{}, *found = nullptr;
     wanted.ai_family = AF_INET;
     if (getaddrinfo(host.c_str(), nullptr, &wanted, &found) != 0) return false;
@@ -54,7 +66,7 @@ int GetNetWorkStatus::GetNetConnectedState(const std::string& host) {
 void GetNetWorkStatus::btnJudge_Click() {
     static const char* const verdicts[] = {"网络未连接", "采用调治解调器上网", "采用网卡上网",
                                            "采用调治解调器上网,但是联不通指定网络", "采用网卡上网,但是联不通指定网络"};
-    const int state = GetNetConnectedState("www.wikipedia.org");
+    const int state = GetNetConnectedState(knownHost);
     if (text) text->setText(verdicts[state - 1]);
 }
 

@@ -70,14 +70,18 @@ static void savePatchList(const std::vector<PatchItem>& patches) {
     FileUtils::saveTxtFileUTF8(savedList(), list.dump());
 }
 
-// Those whose files are here. They belong to the bundles of their version.
-static std::vector<PatchItem> loadSavedPatches() {
+// Those whose files are here.
+static std::vector<PatchItem> keptPatches() {
     std::vector<PatchItem> patches;
-    if (GameConfig::LuaHotFixVersion != GameConfig::UpdateVersion) return patches;
     if (const auto text = FileUtils::loadTxtFile(savedList()))
         engine::guarded("the saved patches", [&] { patches = parsePatchFileStr(*text); });
     std::erase_if(patches, [](const PatchItem& patch) { return !FileUtils::checkFile(savedFile(patch)); });
     return patches;
+}
+
+// They belong to the bundles of their version.
+static std::vector<PatchItem> loadSavedPatches() {
+    return GameConfig::LuaHotFixVersion == GameConfig::UpdateVersion ? keptPatches() : std::vector<PatchItem>();
 }
 
 static std::vector<PatchItem> patchesOfTheCheckout() {
@@ -126,7 +130,7 @@ void GameHotFixProxy::patchListLoadSuccess(const std::string& bytes) {
 }
 
 void GameHotFixProxy::comparePatchList(const std::string& remotePatchStr) {
-    const std::vector<PatchItem> saved = loadSavedPatches();
+    const std::vector<PatchItem> saved = keptPatches();
     m_remotePatchList = parsePatchFileStr(remotePatchStr);
     m_dlPatchList.clear();
     for (const PatchItem& patch : m_remotePatchList) {
@@ -163,7 +167,7 @@ void GameHotFixProxy::patchLoaded(const PatchItem& patch, const std::string& byt
     if (!isRight)
         Logger::error("MD5 Match failed " + patch.getHashPath() + " MD5 : " + patch.md5 +
                       "   FileMD5 :" + EncryptoUtils::MD5Encrypt(bytes));
-    const auto check = [&] { ScriptSource::open(bytes, patch.path, HotUpdateProxy::inst().updateData->TargetVersion); };
+    const auto check = [&] { ScriptSource::open(bytes, patch.path); };
     const bool isOurs = isRight && (patch.asset_type != E_PATCH_ASSET_TYPE::Lua || engine::guarded("patch", check));
     if (!isOurs || !FileUtils::saveFileCheckDir(bytes, savedFile(patch))) m_failedPatchList.push_back(patch);
 }

@@ -1,6 +1,7 @@
 #include "client/resources/hot_update_proxy.h"
 
 #include "client/config/text_id.h"
+#include "client/core/build_settings.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/file_utils.h"
 #include "client/core/game_config.h"
@@ -10,8 +11,10 @@
 #include "client/resources/resources_manager.h"
 #include "client/resources/vexor_downloader.h"
 #include "engine/base/clock.h"
+#include "engine/base/hash.h"
 #include "engine/base/json.h"
 #include "engine/files/files.h"
+#include "engine/files/signature.h"
 
 using engine::Json;
 
@@ -79,10 +82,29 @@ void HotUpdateProxy::DownLoadVersion() {
     VexorDownloader::inst().downloadStart(nullptr);
 }
 
-static HotUpdateModel readVersion(const std::string& text) {
+static Json readObject(const std::string& text) {
     std::string fault;
-    const Json json = Json::parse(text, fault);
+    Json json = Json::parse(text, fault);
     if (!json.isObject()) throw std::runtime_error("the version file can't be read: " + fault);
+    return json;
+}
+
+// What we signed for this channel and app. It doesn't know where it is served.
+static std::string proven(const std::string& text, const std::string& server) {
+    const Json file = readObject(text);
+    const Json *content = file.find("Signed"), *signature = file.find("Signature");
+    std::string own = engine::fromBase64(content ? content->text() : "").value_or("");
+    if (!signature || !engine::Signature::fits(own, signature->text(), BuildSettings::publishingKey))
+        throw std::runtime_error("the version file isn't ours");
+    const std::string place = PathUtil::HOT_UPDATE_REMOTE() + "\n";
+    if (!own.starts_with(place)) throw std::runtime_error("the version file is another app's");
+    own.erase(0, place.size());
+    for (size_t at = 0; (at = own.find("{server}", at)) != own.npos;) own.replace(at, 8, server);
+    return own;
+}
+
+static HotUpdateModel readVersion(const std::string& text) {
+    const Json json = readObject(text);
     const auto value = [&](const char* key) {
         const Json* found = json.find(key);
         return found ? *found : Json();
@@ -93,6 +115,7 @@ static HotUpdateModel readVersion(const std::string& text) {
     model.policyVersion = value("Policy").toInt().value_or(GameConfig::PolicyVersio);
     model.ABFolderPath = value("ABFolderPath").text();
     model.ABMatchFilePath = value("ABMatchFilePath").text();
+    model.ABMatchFileSignature = value("ABMatchFileSignature").text();
     model.FixPath = value("FixPath").text();
     model.FixPatch = value("FixPatch").text();
     const std::vector<std::string> pieces = Helper::StrToStrArray(model.FixPatch, '_');
@@ -101,7 +124,12 @@ static HotUpdateModel readVersion(const std::string& text) {
 }
 
 void HotUpdateProxy::DownLoadVersionFileSucceed(const std::string& text) {
-    if (!engine::guarded("the update", [&] { updateData = readVersion(text); })) return HotUpdateEnd();
+    if (!engine::guarded("the update", [&] {
+            const HotUpdateModel announced = readVersion(proven(text, m_assetUrl));
+            LocalBundles::checkAge(announced.TargetVersion);
+            updateData = announced;
+        }))
+        return HotUpdateEnd();
     if (GameConfig::UpdateVersion < updateData->TargetVersion)
         DonwLoadABMatchFile();
     else
@@ -125,7 +153,12 @@ void HotUpdateProxy::DonwLoadABMatchFile() {
 
 void HotUpdateProxy::DownLoadABMatchFileSucceed(const std::string& text) {
     std::vector<ABFileData> files;
-    if (!engine::guarded("the update", [&] { files = LocalBundles::read(text); })) return PutOff(comesLater);
+    const auto read = [&] {
+        if (!engine::Signature::fits(text, updateData->ABMatchFileSignature, BuildSettings::publishingKey))
+            throw std::runtime_error("the list of bundles isn't ours");
+        files = LocalBundles::read(text);
+    };
+    if (!engine::guarded("the update", read)) return PutOff(comesLater);
     if (!LocalBundles::await(text)) return PutOff(noRoom);
     m_waiting = engine::startRoutine(CompareBundles(std::move(files)));
 }

@@ -13,6 +13,7 @@
 struct HotUpdateModel {
     int TargetVersion = 0, policyVersion = 0;
     std::string ABMatchFilePath, ABFolderPath;   // addresses of the list of bundles and of their folder
+    std::string ABMatchFileSignature;
     std::string FixPath, FixPatch, FixPatchMD5;  // folder of the script patches, and the archive with their list
     std::vector<ABFileData> ABFileDatas;         // those to fetch
 };
@@ -21,6 +22,9 @@ struct HotUpdateModel {
 // asks the resource server for its version, and fetches what differs. Bundles of a new version wait beside the old ones
 // until all are there: players have one version or the other, whatever is lost and whenever the program ends. It always
 // ends, soon when the network is slow; what has arrived by then is there at the next start.
+//
+// Whatever is passed on by others is believed for our signature alone: it covers the version file, which names that of
+// the list and the hash of the patches, and these have the hashes of all files.
 class HotUpdateProxy : public Singleton<HotUpdateProxy>, public IModleProx {
   public:
     std::optional<HotUpdateModel> updateData;  // none until the server has told its version

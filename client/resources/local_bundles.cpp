@@ -7,6 +7,7 @@
 #include "client/core/file_utils.h"
 #include "client/core/game_config.h"
 #include "client/resources/resources_manager.h"
+#include "engine/base/clock.h"
 #include "engine/base/hash.h"
 #include "engine/base/json.h"
 #include "engine/base/log.h"
@@ -74,6 +75,43 @@ int LocalBundles::version() {
 
 void LocalBundles::distrust() {
     FileUtils::checkDelete(here(listFile));
+}
+
+static constexpr engine::Preference<int> brokenStarts{"BrokenStarts"};
+static constexpr engine::Preference<int> brokenVersion{"BrokenVersion"}, brokenDay{"BrokenDay"};
+static constexpr engine::Preference<int> newestVersion{"NewestVersion"};
+static constexpr engine::Preference<std::string> newestOf{"NewestVersionOf"};
+
+static int today() {
+    return static_cast<int>(engine::Clock::utcMilliseconds() / 86'400'000);
+}
+
+void LocalBundles::beginStart() {
+    constexpr int patience = 2;
+    if (brokenStarts.get() >= patience) {
+        engine::Log::warning("the game didn't start with its update; the app's own bundles serve");
+        brokenVersion.set(storedVersion.get());
+        brokenDay.set(today());
+        brokenStarts.set(0);
+        distrust();
+    }
+    brokenStarts.set(brokenStarts.get() + 1);
+}
+
+void LocalBundles::hasStarted() {
+    if (brokenStarts.get() != 0) brokenStarts.set(0);
+}
+
+void LocalBundles::checkAge(int version) {
+    const std::string app = thisApp();
+    const int newest = newestOf.get() == app ? newestVersion.get() : 0;
+    const auto told = [&](const char* why) { return std::runtime_error("version " + std::to_string(version) + why); };
+    if (version < newest) throw told(" is older than the last one that was announced");
+    if (version > GameConfig::BaseGameVersion && version == brokenVersion.get() && today() == brokenDay.get())
+        throw told(" didn't let the game start");
+    if (version == newest) return;
+    newestVersion.set(version);
+    newestOf.set(app);
 }
 
 std::vector<std::string> LocalBundles::names(std::string_view folder) {

@@ -39,4 +39,12 @@ struct LocalBundles {
 
     // One of them is broken: the next start doesn't use them.
     static void distrust();
+
+    // Around what a start does before it could ask for better bundles. When two in a row don't get that far, the app's
+    // own serve, and the version that did this isn't taken again for a day; a later one is.
+    static void beginStart();
+    static void hasStarted();
+    // Throws std::runtime_error when an announced version must not be taken: it is older than one that was announced
+    // before, or players couldn't start with it.
+    static void checkAge(int version);
 };

@@ -11,11 +11,11 @@
 #include "engine/files/files.h"
 #include "engine/files/signed_text.h"
 
-std::string ScriptSource::open(const std::string& bytes, const std::string& path, int version) {
+std::string ScriptSource::open(const std::string& bytes, const std::string& path) {
     try {
         const std::string text = engine::SignedText::open(bytes, BuildSettings::cipherKey, BuildSettings::publicKey);
-        const std::string head = Bundles::scriptHead(path, version);
-        if (!text.starts_with(head)) throw std::runtime_error("it is another script, or of another version");
+        const std::string head = Bundles::scriptHead(path);
+        if (!text.starts_with(head)) throw std::runtime_error("it is another script");
         return text.substr(head.size());
     } catch (const std::runtime_error& fault) {
         throw std::runtime_error("the script " + path + " is refused: " + fault.what());
@@ -31,5 +31,5 @@ std::optional<std::string> ScriptSource::load(const std::string& module) {
                            ? engine::Files::read(engine::Files::persistentFolder() + "/" + path + ".bytes")
                            : engine::Assets::read("scripts/" + path + ".bytes");
     if (!bytes) return std::nullopt;
-    return open(*bytes, path, GameConfig::LuaHotFixVersion);
+    return open(*bytes, path);
 }

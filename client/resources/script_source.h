@@ -11,7 +11,6 @@ struct ScriptSource {
     // None when there is no such module. Throws std::runtime_error with the reason when there is one that isn't whole
     // or isn't ours.
     static std::optional<std::string> load(const std::string& module);
-    // The text of a script as players get it; throws likewise. `path` is the module's with slashes, `version` that of
-    // the patches.
-    static std::string open(const std::string& bytes, const std::string& path, int version);
+    // The text of a script as players get it; throws likewise. `path` is the module's with slashes.
+    static std::string open(const std::string& bytes, const std::string& path);
 };

@@ -300,7 +300,7 @@ UI_openBoxItem* OpenBoxView::AddItem(const OneItem& item) {
     card->m_ShowInfo.show(Face::face);
     if (rarity(item) == 3) UIVfxDatas::PlaceOnce(card->m_vfx, "ui_epicshine");
     mContentPane()->m_ItemList->ensureBounds();
-    ++currItemIndex;
+    mContentPane()->m_ItemList->scrollToView(static_cast<int>(currItemIndex++));
     return card;
 }
 
@@ -356,6 +356,9 @@ void OpenBoxView::OnHide() {
     PATCHABLE(OpenBoxView::OnHide);
     UI_OpenBoxUI& view = *mContentPane();
     idis.stop();
+    // A fight that takes over the screen takes nothing away: what nobody has seen comes back after it.
+    if (uiWindowManager::inst().isHideAllWindow && currItemIndex < itemList.size())
+        OpenBoxProxy::inst().later.push_front(*OpenBoxProxy::inst().data);
     view.m_ShowItem->stop();
     view.m_leave->stop();
     for (ui::Widget* part :

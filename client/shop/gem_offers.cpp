@@ -6,13 +6,19 @@
 #include "client/config/world_par_config.h"
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
+#include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/shop.h"
 
 static const TextId tooLittleGold = 95021, goldForGems = 95022, tooFewRunes = 95023, runesForGems = 95024,
-                    tooFewGems = 95025;
+                    tooFewGems = 95025, runesFromFights = 50017;
+
+static std::string price(int gems) {
+    return ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems);
+}
 
 // What was ordered last is still on its way; a second offer would ask for the same again.
 template <class Request>
@@ -30,7 +36,7 @@ void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::
     if (player.gems < gems) return ShopSys::inst().SeekGems(E_ShopOrderType::GOLD);
     MsgBoxContent content;
     content.title = tooLittleGold;
-    content.content = goldForGems(gems, gems * rate);
+    content.content = goldForGems(price(gems), gems * rate);
     content.btnText = content.ok;
     content.okBtnClick = [=] { ShopSys::inst().GemByCoin(type, gems, callBack); };
     content.allCancel = true;
@@ -48,10 +54,11 @@ void MsgBoxController::ShowGemBuyRuneTips(int red, int yellow, int blue, int gre
     green = std::max(0, green - player.runeData.spriteGreen);
     const int missing = red + yellow + blue + green, cost = rate * missing;
     const bool affordable = cost <= player.gems;
-    if (!affordable && !uiWindowManager::IsBuilt("ShopView")) return ShopSys::inst().SeekGems(E_ShopOrderType::GEMS);
+    if (!affordable && !uiWindowManager::IsBuilt("ShopView"))
+        return FloatTipsController::inst().ShowTips(std::string(tooFewRunes) + "\n" + std::string(runesFromFights));
     MsgBoxContent content;
     content.title = tooFewRunes;
-    content.content = (affordable ? runesForGems : tooFewGems)(cost, missing);
+    content.content = (affordable ? runesForGems : tooFewGems)(price(cost), missing);
     content.btnText = content.ok;
     if (affordable)
         content.okBtnClick = [=] { ShopSys::inst().GemByRune(red, green, blue, yellow, callBack); };

@@ -42,13 +42,33 @@ void ShopSys::SeekGems(E_ShopOrderType tab) {
     FloatTipsController::inst().ShowTips(missing + "\n" + otherWay(tab));
 }
 
+void ShopSys::ShowVipInfoView(E_OrderFrom from) {
+    orderFrom = from;
+    uiWindowManager::inst().ShowWindow("VipInfoView");
+}
+
+void ShopSys::ShowMonthCardView(E_OrderFrom from) {
+    orderFrom = from;
+    uiWindowManager::inst().ShowWindow("MonthCardInfoView");
+}
+
+void ShopSys::ShowPiggyInfoView() {
+    uiWindowManager::inst().ShowWindow("PiggyInfoView");
+}
+
 // ---- Rewards
 
-// One after the other: whoever opens two chests at once sees both. A fight is not interrupted.
+// One after the other: whoever opens two chests at once sees both. Neither a fight nor the way into one is interrupted.
+static bool isBusy() {
+    uiWindowManager& windows = uiWindowManager::inst();
+    return windows.IsAlreadyShowed<OpenBoxView>() || windows.IsAlreadyShowed("MatchingBattleView") ||
+           BattleMainSys::inst().m_IsInbattle;
+}
+
 static void reveal(const OpenBoxModel& gift) {
     OpenBoxProxy& gifts = OpenBoxProxy::inst();
-    if (uiWindowManager::inst().IsAlreadyShowed<OpenBoxView>() || BattleMainSys::inst().m_IsInbattle)
-        return gifts.later.push_back(gift);
+    if (gift.itemList.empty()) return;
+    if (isBusy()) return gifts.later.push_back(gift);
     gifts.SetItems(gift.itemList, gift.chestId, gift.type);
     uiWindowManager::inst().ShowWindow<OpenBoxView>();
 }
@@ -71,8 +91,8 @@ void ShopSys::HideOpenBoxView() {
 void ShopSys::ShowNextGift() {
     std::deque<OpenBoxModel>& later = OpenBoxProxy::inst().later;
     uiWindowManager& windows = uiWindowManager::inst();
-    if (later.empty() || BattleMainSys::inst().m_IsInbattle || !windows.IsAlreadyShowed<MainView>()) return;
-    if (windows.IsAlreadyShowed<OpenBoxView>() || windows.IsAlreadyShowed("GameOverView")) return;
+    if (later.empty() || isBusy() || !windows.IsAlreadyShowed<MainView>()) return;
+    if (windows.IsAlreadyShowed("GameOverView")) return;
     const OpenBoxModel next = later.front();
     later.pop_front();
     reveal(next);

@@ -12,6 +12,7 @@ struct GC_Item_GemBuyCoin_Rspd;
 struct GC_Item_GemBuyRune_Rspd;
 
 enum class EGemBuyCoin;
+enum class E_OrderFrom;
 enum class E_ShopOrderType { BOX = 5, GEMS = 9, GOLD = 10 };
 enum class E_ShopSkipFrom { NONE = 0 };
 
@@ -23,6 +24,11 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void Forget() override { m_afterCoin = m_afterRune = {}; }
     // Until there is a shop, both tell where else things come from.
     void ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from);
+    // The subscription and the month card, which look here for where the player came from; the full piggy bank.
+    void ShowVipInfoView(E_OrderFrom from);
+    void ShowMonthCardView(E_OrderFrom from);
+    void ShowPiggyInfoView();
+    E_OrderFrom orderFrom{};
     // For who has too few gems.
     void SeekGems(E_ShopOrderType tab);
     // `callBack` runs once the server has made the exchange.

@@ -6,5 +6,6 @@
 class FriendSys : public Singleton<FriendSys>, public IGameSystem {
   public:
     void OnEnter() override {}
+    void ShowFriendView() {}
     void ShowFriendlyBattleOverView() {}
 };

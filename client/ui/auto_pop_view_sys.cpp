@@ -19,7 +19,8 @@ void AutoPopViewSys::Add(Order order, AutoPopViewData data) {
 
 void AutoPopViewSys::CheckPopView() {
     PATCHABLE(AutoPopViewSys::CheckPopView);
-    if (MayPop && !MayPop()) return;
+    // A window that a fight closes asks, too.
+    if (uiWindowManager::inst().isHideAllWindow || (MayPop && !MayPop())) return;
     for (size_t i = 0; i < autoViewQueue.size(); ++i) {
         const AutoPopViewData entry = autoViewQueue[i].second;
         if (!entry.CheckPopView() || !entry.PopView()) continue;

@@ -17,7 +17,7 @@ struct AutoPopViewData {
 };
 
 // Opens notices, offers and invitations in the lobby one after another: each check opens the first whose condition
-// holds; the hidden window asks for the next check. Features add their windows with Add.
+// holds. The lobby checks while the player has nothing else before him. Features add their windows with Add.
 class AutoPopViewSys : public TSingletonHotfix<AutoPopViewSys>, public IGameSystem {
   public:
     // Places in the queue.

@@ -134,6 +134,11 @@ void UIHepler::SetAvatarAndFrame(ui::Button* btn, int avatarId, int avatarFrameI
     frame->setUrl(GetAvatarFrameIcon(avatarFrameId));
 }
 
+void UIHepler::ShowRedPoint(ui::Switch<> shown, ui::Component* point, int count, int from) {
+    shown.show(count >= from);
+    if (auto* text = point->child<ui::TextField>("count")) text->setText(std::to_string(count));
+}
+
 std::string UIHepler::GetString(std::string_view key) {
     return StrConfigManager::Translate(key);
 }

@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "engine/toolkit/controller.h"
+
 namespace engine::ui {
 class Button;
 class TextField;
@@ -39,6 +41,8 @@ struct UIHepler {
     static std::string GetAvatarFrameIcon(int id) { return GetItemSmallIcon(CheckAvatarFrameIconId(id)); }
     // Into the loaders "headIcon" and "headFrame" of an avatar button.
     static void SetAvatarAndFrame(engine::ui::Button* btn, int avatarId, int avatarFrameId);
+    // The number of news on a red point, which shows from so many on.
+    static void ShowRedPoint(engine::ui::Switch<> shown, engine::ui::Component* point, int count, int from = 1);
 
     // A source text of the tables in the player's language; the text itself where there is no translation.
     static std::string GetString(std::string_view key);
@@ -46,9 +50,9 @@ struct UIHepler {
     static std::string GetString(int id);
     static std::string CoinSourceText(ECoinSource source);
 
-    static std::string GetUnitSizeByByte(int size);              // 1.50KB
-    static std::array<int, 4> GetTimeFormatValue(int time);      // days, hours, minutes, seconds
-    static std::string GetTimeStr(int time, int maxUnitCount);   // "1d 2h": at most so many units in a row
+    static std::string GetUnitSizeByByte(int size);             // 1.50KB
+    static std::array<int, 4> GetTimeFormatValue(int time);     // days, hours, minutes, seconds
+    static std::string GetTimeStr(int time, int maxUnitCount);  // "1d 2h": at most so many units in a row
 
     // Disables the button and counts the seconds down on its text.
     static void SetBtnClickRemainTime(engine::ui::Button* btn, engine::ui::TextField* txt, int time,

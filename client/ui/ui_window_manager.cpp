@@ -92,7 +92,7 @@ void uiWindowManager::HideWindow(const std::string& name, bool dispose) {
     if (!window || !window->isShowing()) return;
     if (dispose) {
         DestroyWindow(name);
-        OrvelManager::inst().DisposeHotfix(name);
+        OrvelManager::inst().DisposeHotfix(OrvelManager::windowPatches + name);
     }
     window->Hide();
 }

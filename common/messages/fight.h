@@ -5,8 +5,9 @@
 
 // Error codes of match and fight. 100 would log a player out of his fight.
 enum class EFightError {
-    No = 101,      // not possible now; a client that fights goes on asking for news
-    Reload = 102,  // the client loads the whole board again
+    No = 101,          // not possible now; a client that fights goes on asking for news
+    Reload = 102,      // the client loads the whole board again
+    NobodyCame = 103,  // the rival never took his seat: the fight doesn't count, and the client looks for another one
 };
 
 struct CG_Match_Register_Rqst : Request<10200> {

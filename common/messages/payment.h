@@ -42,6 +42,22 @@ struct GemPackageList {
     FIELDS(GemPackageList, opening, closeRemainTime, packageList)
 };
 
+// Where in the game a purchase began.
+enum class E_OrderFrom {
+    NONE,
+    Gems_FastPayment = 1001,
+    Gems_ExtraGemsSkip,
+    Gems_LackGemsSkip,
+    AutoPop = 2001,
+    SeasonPass_MainUI = 3001,
+    SeasonPass_ShopUI,
+    SeasonPass_AutoPopReward,
+    Subscription_MainUI = 4001,
+    Subscription_ShopUI,
+    Subscription_BattleChestInfo,
+    Subscription_BattleLimitTips
+};
+
 struct CG_Pay_Order_Rqst : Request<11600> {
     std::string userId;  // never filled by the client
     int shopId = 0;      // shop table row of the offer

@@ -21,6 +21,8 @@ class ActionTarget {
     explicit operator bool() const { return m_object || m_callable; }
     // False once the object it belongs to is destroyed; a call then does nothing.
     bool alive() const { return !m_owned || m_owner.get(); }
+    // Null for a callable or a plain object.
+    Object* owner() const { return m_owner.get(); }
 
   protected:
     template <class... Args>
@@ -190,15 +192,22 @@ class Event {
         return false;
     }
 
-    // Calls only the one that was added last, of those whose owners live; false without any.
-    bool raiseLast(Args... args) const {
+    // Calls only one of those whose owners live: the one whose owner has the highest rank, and of equals the one that
+    // was added last. False without any.
+    template <class Rank>
+    bool raiseHighest(Rank rank, Args... args) const {
+        const Listener* highest = nullptr;
         for (size_t i = size(); i-- > 0;) {
-            const Listener last = (*m_listeners)[i];
-            if (!last.alive()) continue;
-            last(args...);
-            return true;
+            const Listener& one = (*m_listeners)[i];
+            if (one.alive() && (!highest || rank(one.owner()) > rank(highest->owner()))) highest = &one;
         }
-        return false;
+        if (!highest) return false;
+        const Listener chosen = *highest;
+        chosen(args...);
+        return true;
+    }
+    bool raiseLast(Args... args) const {
+        return raiseHighest([](const Object*) { return 0; }, args...);
     }
     void raise(Args... args) const {
         each([&](const Listener& listener) { listener(args...); });

@@ -159,6 +159,19 @@ static int protectedCall(lua_State* lua) {
     return lua_gettop(lua);
 }
 
+// The library's own one closes a routine that failed, and what that calls runs where nothing can stop it.
+static constexpr const char* ownWrap = R"(
+local create, resume, error = coroutine.create, coroutine.resume, error
+local function results(works, ...)
+    if works then return ... end
+    error(..., 0)
+end
+function coroutine.wrap(body)
+    local routine = create(body)
+    return function(...) return results(resume(routine, ...)) end
+end
+)";
+
 // `own` calls what stood there before, which is its upvalue.
 static void wrap(lua_State* lua, const char* library, const char* name, lua_CFunction own) {
     lua_getglobal(lua, library);
@@ -230,18 +243,24 @@ static int setStatic(lua_State* lua) {
     return 0;
 }
 
+using OperationsByName = std::map<std::string_view, std::vector<const ScriptOperation*>, std::less<>>;
+
 // A table of the operations that need no object.
 static bool pushStatics(lua_State* lua, const std::string& name) {
-    std::map<std::string_view, std::vector<const ScriptOperation*>> byName;
-    for (const ScriptOperation* one : ScriptOperation::all())
-        if (!one->signature.isMethod && one->className() == name) byName[one->ownName()].push_back(one);
-    if (byName.empty()) return false;
+    static const std::map<std::string_view, OperationsByName, std::less<>> byClass = [] {
+        std::map<std::string_view, OperationsByName, std::less<>> all;
+        for (const ScriptOperation* one : ScriptOperation::all())
+            if (!one->signature.isMethod) all[one->className()][one->ownName()].push_back(one);
+        return all;
+    }();
+    const auto found = byClass.find(name);
+    if (found == byClass.end()) return false;
     lua_newtable(lua);
     lua_newtable(lua);
-    for (auto& [own, overloads] : byName) {
+    for (const auto& [own, overloads] : found->second) {
         const int table = overloads[0]->signature.isField ? -3 : -4;
         ScriptStack::pushText(lua, own);
-        pushOperations(lua, std::move(overloads));
+        pushOperations(lua, overloads);
         lua_rawset(lua, table);
     }
     lua_newtable(lua);
@@ -257,11 +276,14 @@ static bool pushStatics(lua_State* lua, const std::string& name) {
 }
 
 static bool pushFunction(lua_State* lua, const std::string& name) {
-    std::vector<const ScriptOperation*> overloads;
-    for (const ScriptOperation* one : ScriptOperation::all())
-        if (one->name == name) overloads.push_back(one);
-    if (overloads.empty()) return false;
-    pushOperations(lua, std::move(overloads));
+    static const OperationsByName all = [] {
+        OperationsByName all;
+        for (const ScriptOperation* one : ScriptOperation::all()) all[one->name].push_back(one);
+        return all;
+    }();
+    const auto found = all.find(name);
+    if (found == all.end()) return false;
+    pushOperations(lua, found->second);
     return true;
 }
 
@@ -304,6 +326,7 @@ void openLibraries(lua_State* lua) {
     openPatterns(lua);
     remove(lua, "_G", {"dofile", "loadfile", "collectgarbage", "warn"});
     remove(lua, "string", {"dump"});
+    remove(lua, "coroutine", {"close"});
     remove(lua, "os", {"execute", "exit", "getenv", "remove", "rename", "setlocale", "tmpname"});
 
     wrap(lua, "string", "rep", repeat);
@@ -313,6 +336,7 @@ void openLibraries(lua_State* lua) {
     wrap(lua, "table", "insert", insertItem);
     wrap(lua, "table", "remove", removeItem);
     wrap(lua, "_G", "xpcall", protectedCall);
+    if (luaL_dostring(lua, ownWrap) != LUA_OK) lua_error(lua);
 
     static const luaL_Reg own[] = {
         {"print", print},          {"load", load},    {"setmetatable", setMetatable}, {"require", require},

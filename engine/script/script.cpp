@@ -1,5 +1,7 @@
 #include "engine/script/script.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <ctime>
 
@@ -11,17 +13,22 @@ namespace engine {
 using State = Script::State;
 
 constexpr size_t mostMemory = 64 << 20;
-constexpr double patience = 1;         // seconds of processor time
-constexpr double anOperation = 0.001;  // counts for at most so many: it may open a window, or load
+constexpr size_t mostMadeByTheGame = 128 << 20;  // for one call: widgets, nodes, windows with their pictures
+constexpr double patience = 1;                   // seconds of work, whoever does it
+constexpr double longestWait = 3;      // seconds that may go by meanwhile: for a disk, the network, or other programs
 constexpr int instructions = 1000;     // between two looks at the time, if none of them can take long
 constexpr int heavyInstructions = 50;  // one may work on all that a script has in memory
 constexpr size_t littleMemory = 4 << 20;
-constexpr int operationsAtOnce = 1000;
 
-static double processorTime() {
+static double secondsOf(clockid_t clock) {
     timespec now{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    clock_gettime(clock, &now);
     return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) / 1e9;
+}
+
+static size_t memoryOfTheGame() {
+    const struct mallinfo2 now = mallinfo2();
+    return now.uordblks + now.hblkhd;
 }
 
 static void* allocate(void* user, void* block, size_t oldSize, size_t size) {
@@ -42,19 +49,35 @@ static void countInstructions(lua_State* lua, lua_Debug*) {
     state.lookAtTime(lua);
 }
 
+// One of them may take as long as all the script's own steps.
 void State::countOperation(lua_State* lua) {
-    if (++operations >= operationsAtOnce || outOfTime) lookAtTime(lua);
+    constexpr double aWhile = 0.02;
+    if (workBegan == 0) return beginToCount();
+    if (outOfTime || secondsOf(CLOCK_MONOTONIC) > lastLook + aWhile) lookAtTime(lua);
+}
+
+// Most runs are over before it matters.
+void State::beginToCount() {
+    workBegan = secondsOf(CLOCK_THREAD_CPUTIME_ID);
+    began = lastLook = secondsOf(CLOCK_MONOTONIC);
+    memoryBefore = 0;
+}
+
+bool State::takesTooMuch() {
+    if (memoryBefore == 0) memoryBefore = memoryOfTheGame();
+    return memoryOfTheGame() > memoryBefore + mostMadeByTheGame;
 }
 
 void State::lookAtTime(lua_State* lua) {
+    if (workBegan == 0) return beginToCount();
     if (!outOfTime) {
-        const double now = processorTime();
-        double passed = lastLook == 0 ? 0 : now - lastLook;
-        if (operations > 0) passed = std::min(passed, operations * anOperation);
-        lastLook = now;
-        operations = 0;
-        spent += passed;
-        if (spent < patience) return;
+        constexpr double interval = 0.005;  // finding out what is in use takes longer than a look at the clock
+        const double now = secondsOf(CLOCK_MONOTONIC);
+        if (now > lastLook + interval) {
+            lastLook = now;
+            if (takesTooMuch()) luaL_error(lua, "it takes too much memory and was stopped");
+        }
+        if (secondsOf(CLOCK_THREAD_CPUTIME_ID) < workBegan + patience && now < began + longestWait) return;
         outOfTime = true;
     }
     lua_sethook(lua, countInstructions, LUA_MASKCOUNT, 1);
@@ -76,8 +99,7 @@ void State::protect(const std::function<void(lua_State*)>& step) {
     lua_State* const lua = current;
     if (!lua_checkstack(lua, 8)) throw ScriptError("scripts and the game call each other without end");
     if (runs.empty()) {
-        lastLook = spent = 0;
-        operations = 0;
+        workBegan = 0;
         outOfTime = false;
     }
     runs.push_back(++lastRun);

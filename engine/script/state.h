@@ -30,10 +30,11 @@ struct Script::State {
 
     uint64_t lastRun = 0;
     std::vector<uint64_t> runs;  // those under way, the innermost last
-    double lastLook = 0;         // processor time when the outermost one was last looked at
-    double spent = 0;            // by its scripts since it began
-    int operations = 0;          // that were called since the last look
-    size_t steps = 0;            // of long calls, since they last looked
+    // Of the outermost one: this thread's processor time and the clock when it began, 0 before its first long step, and
+    // what the game had in use then.
+    double workBegan = 0, began = 0, lastLook = 0;
+    size_t memoryBefore = 0;
+    size_t steps = 0;  // of long calls, since they last looked
     bool outOfTime = false;
 
     // The methods whose bodies a script replaces at the moment.
@@ -62,7 +63,9 @@ struct Script::State {
         steps = 0;
         lookAtTime(lua);
     }
-    // Stops what has run for too long.
+    void beginToCount();
+    bool takesTooMuch();
+    // Stops what has run for too long, or had the game make too much.
     void lookAtTime(lua_State* lua);
 
     // Runs a step that may fail in Lua; throws ScriptError then.

@@ -55,18 +55,18 @@ void Group::update() {
     m_busy = true;
     const bool lined = m_layout == "row" || m_layout == "column";
     if (lined) {
-        float next = 0;
-        bool first = true;
+        // The line begins where its first member stands, shown or not.
+        const Widget* start = m_members.empty() ? nullptr : m_members.front();
+        float next = !start ? 0 : m_layout == "row" ? start->left() : start->top();
         for (Widget* one : m_members) {
             if (m_skipHidden && !one->shown()) continue;
             if (m_layout == "row") {
-                if (!first) one->setPosition(next + one->x() - one->left(), one->y());
+                one->setPosition(next + one->x() - one->left(), one->y());
                 next = one->left() + one->width() + m_gap;
             } else {
-                if (!first) one->setPosition(one->x(), next + one->y() - one->top());
+                one->setPosition(one->x(), next + one->y() - one->top());
                 next = one->top() + one->height() + m_gap;
             }
-            first = false;
         }
     }
     float left = 0, top = 0, right = 0, bottom = 0;

@@ -206,8 +206,8 @@ BotMove botMove(const Fight& fight, const BotStrength& strength) {
     for (Line& line : lines) line.worth = misjudge(line.worth);
     const Line& chosen =
         *std::max_element(lines.begin(), lines.end(), [](const Line& a, const Line& b) { return a.worth < b.worth; });
-    const int length = static_cast<int>(chosen.cells.size());
-    return {cellTexts(chosen.cells), 2 + length / 3 + dice.roll(fight.roundId() > 4 ? 6 : 3)};
+    const bool isEasy = lines.size() < 6 || chosen.worth > victory / 2;
+    return {cellTexts(chosen.cells), isEasy ? 1 + dice.roll(2) : 2 + dice.roll(3)};
 }
 
 BotMove botMove(const Fight& fight, int rank) {

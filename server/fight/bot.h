@@ -10,7 +10,7 @@ namespace fight {
 
 struct BotMove {
     std::string line;
-    int seconds = 0;  // how long a person would look at the board first
+    int seconds = 0;  // how long a quick person would look at the board first
 };
 // What a player of this rank draws for the mover of the fight. The same fight gives the same move.
 BotMove botMove(const Fight& fight, int rank);
@@ -29,6 +29,7 @@ struct BotPlayer {
     int head = 0, headFrame = 0;  // item ids
     int cup = 0;
 };
-BotPlayer botPlayer(const Rulebook& rules, int rank, uint64_t seed);
+// Above the last rank he grows with the cups of who meets him.
+BotPlayer botPlayer(const Rulebook& rules, int rank, uint64_t seed, int rivalCup = 0);
 
 }  // namespace fight

@@ -29,7 +29,7 @@ std::string anyName(Dice& dice) {
 }
 
 // People like what they have just won, so heroes of the newer ranks come more often.
-OneHero anyHero(const Rulebook& rules, int colour, const Rankconfig& rank, Dice& dice) {
+OneHero anyHero(const Rulebook& rules, int colour, const Rankconfig& rank, int more, Dice& dice) {
     std::vector<const Heroconfig*> chances;
     for (const auto& [id, hero] : rules.heroes)
         if (static_cast<int>(hero.colour) == colour && hero.limit_rank <= rank.rank)
@@ -37,7 +37,8 @@ OneHero anyHero(const Rulebook& rules, int colour, const Rankconfig& rank, Dice&
     if (chances.empty()) return {};
     const Heroconfig& hero = *oneOf(chances, dice);
     // Cards of the better heroes are rarer: they are as strong at a lower level.
-    return {.heroId = hero.ID, .level = std::max(1, rank.ai_heroes_floor1 + 1 - hero.quality)};
+    const int highest = std::max(1, static_cast<int>(hero.power_add.size()));
+    return {.heroId = hero.ID, .level = std::clamp(rank.ai_heroes_floor1 + 1 - hero.quality + more, 1, highest)};
 }
 
 int anyFace(const Rulebook& rules, bool isFrame, int rank, Dice& dice) {
@@ -51,19 +52,23 @@ int anyFace(const Rulebook& rules, bool isFrame, int rank, Dice& dice) {
 
 }  // namespace
 
-BotPlayer botPlayer(const Rulebook& rules, int rankLevel, uint64_t seed) {
+BotPlayer botPlayer(const Rulebook& rules, int rankLevel, uint64_t seed, int rivalCup) {
     Dice dice(seed);
     BotPlayer player{.name = anyName(dice)};
     if (rules.ranks.empty()) return player;
     const int index = std::clamp(rankLevel, 1, static_cast<int>(rules.ranks.size())) - 1;
     const Rankconfig& rank = rules.ranks[static_cast<size_t>(index)];
     const bool isTop = index + 1 == static_cast<int>(rules.ranks.size());
-    const int nextCup = isTop ? rank.cup + 300 : rules.ranks[static_cast<size_t>(index + 1)].cup;
-    player.cup = rank.cup + dice.roll(std::max(1, nextCup - rank.cup));
+    const int above = isTop ? std::max(rivalCup - rank.cup, 0) : 0;
+    const int least = rank.cup + std::max(above - 150, 0);
+    const int most = isTop ? least + 300 : rules.ranks[static_cast<size_t>(index + 1)].cup;
+    player.cup = least + dice.roll(std::max(1, most - least));
     player.head = anyFace(rules, false, rank.rank, dice);
     player.headFrame = anyFace(rules, true, rank.rank, dice);
-    player.fighter.level = rank.ai_base_floor;
-    for (int colour = 1; colour <= 4; ++colour) player.fighter.heroes.push_back(anyHero(rules, colour, rank, dice));
+    const int more = rules.cupsForLevel > 0 ? above / rules.cupsForLevel : 0;
+    player.fighter.level = rank.ai_base_floor + more;
+    for (int colour = 1; colour <= 4; ++colour)
+        player.fighter.heroes.push_back(anyHero(rules, colour, rank, more, dice));
     return player;
 }
 

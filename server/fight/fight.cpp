@@ -48,6 +48,7 @@ Fight::Fight(std::shared_ptr<const Rulebook> rules, Setup setup)
     for (Fighter& fighter : m_setup.fighters) completeTeam(*m_rules, fighter.heroes);
     Match match(*m_rules, teamOf(*m_rules, m_setup.fighters[0]), teamOf(*m_rules, m_setup.fighters[1]));
     if (m_setup.kind == EMatchType::ExtraTime) match.extraTimeAfter = 0;
+    if (m_setup.rounds > 0) match.extraTimeAfter = m_setup.rounds, match.extraRounds = 0;
     m_match = std::make_shared<const Match>(match);
 
     m_state->dice = Dice(m_setup.seed);

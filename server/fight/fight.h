@@ -35,6 +35,7 @@ struct Setup {
     uint64_t seed = 0;
     EMatchType kind = EMatchType::Fight;  // ExtraTime begins with it; who fights with which heroes is the caller's part
     Fighter fighters[2];
+    int rounds = 0;  // after so many the base with the larger share wins; 0: as the tables have it
 };
 
 enum class Refusal { None, FightIsOver, NotYourTurn, NoLine };

@@ -88,6 +88,7 @@ void Round::draw(const Cells& line) {
     if (length >= 6) add(Talent::LongLine);
     if (length >= 9) add(Talent::VeryLongLine);
     m_state.own().hadHero = true;
+    m_state.own().deeds.called[static_cast<size_t>(colour)] += 1;
     at(m_caster) = {.colour = colour, .hero = hero.id, .hp = hp + absorbed};
 
     const bool bringsSkill = length >= m_match.skillLine && m_match.skill(hero.skill).event;
@@ -299,6 +300,8 @@ void Round::fall(int cell) {
     Side& side = cell < half ? m_state.own() : m_state.rival();
     side.lostHero = at(cell).hero;
     side.lostColour = at(cell).colour;
+    Side& other = cell < half ? m_state.rival() : m_state.own();
+    other.deeds.beaten[static_cast<size_t>(at(cell).colour)] += 1;
     if (cell == m_caster) m_caster = -1;
     clear(cell);
 }
@@ -313,6 +316,7 @@ Round::BaseBlow Round::strikeBase(int amount) {
     amount = share(amount, 100 + extra * m_match.extraPercent);
     amount = std::max(1, share(amount, 100 - m_match.teams[1 - m_state.mover].talent(Talent::BaseArmour)));
     base.hp -= amount;
+    m_state.own().deeds.baseDamage += amount;
     return {.taken = amount};
 }
 

@@ -29,7 +29,8 @@ Rulebook::Rulebook(const std::function<std::string(const std::string&)>& read)
       faces(readRows<HeadPortraitConfig>(read("headportrait_mobile"))) {
     for (const Baseconfig& row : readRows<Baseconfig>(read("base_mobile"))) baseHp.push_back(row.health_point);
     const std::map<int, int*> known = {{50008, &extraTimeAfter}, {50009, &extraPercent}, {50010, &skillLine},
-                                       {50011, &shortestLine},   {50012, &wildPercent},  {50014, &missedTurnsToLose}};
+                                       {50011, &shortestLine},   {50012, &wildPercent},  {50014, &missedTurnsToLose},
+                                       {50334, &cupsForLevel}};
     for (const Parameter& row : readRows<Parameter>(read("worldpar_mobile")))
         if (const auto found = known.find(row.id); found != known.end()) *found->second = row.value;
 }

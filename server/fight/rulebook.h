@@ -28,6 +28,7 @@ struct Rulebook {
     int extraTimeAfter = 20, extraRounds = 20, extraPercent = 25;
     int skillLine = 5, shortestLine = 3, wildPercent = 2;
     int missedTurnsToLose = 3;
+    int cupsForLevel = 0;  // above the last rank bots gain a level for so many; 0: never
 
     // Hit points that a hero brings for each piece of its line.
     int power(int heroId, int level) const;

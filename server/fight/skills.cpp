@@ -18,6 +18,7 @@ void Round::cast(int id) {
     const Skill& skill = m_match.skill(id);
     m_skill = id;
     m_strength = std::max(1, share(at(m_caster).hp, skill.percent));
+    m_state.own().deeds.skills += 1;
     tell([&] { return RoundEvent_ReleaseSkill{.skillId = id, .genHeroXy = casterText()}; });
     if (m_state.rival().buffs[40031]) {
         m_state.rival().buffs[40031] = 0;

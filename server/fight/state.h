@@ -49,9 +49,16 @@ struct Cell {
 
 constexpr int columns = 5, rows = 10, half = columns * rows / 2;
 
+// What a player has done so far; the rules don't ask for it.
+struct Deeds {
+    int skills = 0, baseDamage = 0;
+    std::array<int, 5> called{}, beaten{};  // his own heroes who stood up and the rival's who fell, by colour
+};
+
 struct Side {
     int hp = 0, maxHp = 0;
     Buffs buffs;
+    Deeds deeds;
     int lostHero = 0, lostColour = 0;  // the last one that fell
     bool hadHero = false;
 };

@@ -4,6 +4,7 @@
 
 #include "engine/base/hash.h"
 #include "server/handlers/player_data.h"
+#include "server/residents.h"
 
 // Who a player is: login, binding, log-out.
 namespace server {
@@ -74,7 +75,7 @@ static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     // An id alone proves nothing.
     if (!loginData.empty())
         id = ownerOf(visit, loginData, request.userId);
-    else if (visit.options.testLogins && visit.find(request.userId))
+    else if (visit.options.testLogins && !isResident(request.userId) && visit.find(request.userId))
         id = request.userId;
     if (id.empty()) {
         visit.refuse<GC_User_Login_Rspd>(EAccountError::NotYours, "This login isn't known here");
@@ -93,7 +94,7 @@ static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     reply.sv = "1";
     reply.regTime = account.registered;
     LoginPart::run(visit, reply);
-    visit.greet();
+    visit.isLogin = true;
 }
 static const Handles<&logIn, Who::Guests> login;
 

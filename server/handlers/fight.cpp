@@ -13,6 +13,12 @@ static Room* roomOf(Visit& visit, const std::string& key) {
     return room;
 }
 
+// Nobody sits at the other end, and nothing was lost: his client looks for somebody else.
+template <class T>
+static void sendOn(Visit& visit) {
+    visit.answer<T>().errorCode = static_cast<int>(EFightError::NobodyCame);
+}
+
 // A reply of the class that says no.
 template <class T>
 static void no(Visit& visit) {
@@ -30,6 +36,7 @@ static FightUser userOf(const Room& room, int seat) {
             .headFrame = who.headFrame};
 }
 
+// Its end belongs to the windows of the challenges.
 static bool isChallenge(EMatchType type) {
     return (type >= EMatchType::Challenge && type <= EMatchType::ExtraTime) || type >= EMatchType::Activity1;
 }
@@ -38,7 +45,7 @@ static bool isChallenge(EMatchType type) {
 static Room* openingFight(Visit& visit) {
     if (guideStep(visit) >= afterOpening) return nullptr;
     for (const auto& room : roomsOf(visit).rooms)
-        if (room->isOpening && !room->isOver() && room->seatOf(visit.player->id) >= 0) return room.get();
+        if (room->isOpening && room->runs() && room->seatOf(visit.player->id) >= 0) return room.get();
     Search search{.playerId = visit.player->id};
     Room& room = openRoom(visit, search, nullptr);
     room.isOpening = true;
@@ -53,7 +60,9 @@ static void sendBoard(Visit& visit, const CG_Fight_Data_Rqst& request) {
         settleAll(visit);
         return no<GC_Fight_Data_Rspd>(visit);
     }
+    if (room->state == RoomState::Void) return sendOn<GC_Fight_Data_Rspd>(visit);
     const int seat = room->seatOf(visit.player->id);
+    room->loaded(visit, seat);
     GC_Fight_Data_Rspd& reply = visit.answer<GC_Fight_Data_Rspd>();
     reply.roundData = room->record(visit.now);
     reply.userList = {userOf(*room, 0), userOf(*room, 1)};
@@ -63,15 +72,8 @@ static void sendBoard(Visit& visit, const CG_Fight_Data_Rqst& request) {
     reply.matchType = static_cast<int>(room->type);
     reply.chooseHeroData = room->draftAt(visit.now);
     reply.friendFight = room->isFriendly;
-
-    Seat& mine = room->seats[seat];
-    mine.sentBatch = reply.roundData.roundEventId;
-    room->played(seat, visit.now);
     // His next question brings the end, which a board alone doesn't tell.
-    if (room->isOver()) {
-        mine.sawBoard = true;
-        --reply.roundData.roundEventId;
-    }
+    if (room->isOver()) --reply.roundData.roundEventId;
 }
 static const Handles<&sendBoard> board;
 
@@ -83,7 +85,8 @@ static void tellChat(const Room& room, int seat, int heard, GC_Fight_Refresh_Rsp
     reply.emoji = rival.emoji;
 }
 
-// After a restart the fight itself is gone. If it was over, its end is known; else it ends without a winner.
+// The fight itself is forgotten, or couldn't be brought back when the server started anew. If it was over, its end is
+// known; else it ends without a winner.
 static void endForgotten(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
     GC_Fight_Refresh_Rspd& reply = visit.answer<GC_Fight_Refresh_Rspd>();
     reply.roundId = request.roundId;
@@ -98,11 +101,13 @@ static void endForgotten(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
 static void sendNews(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
     Room* room = roomOf(visit, request.roomKey);
     if (!room) return endForgotten(visit, request);
+    if (room->state == RoomState::Void) return sendOn<GC_Fight_Refresh_Rspd>(visit);
     const int seat = room->seatOf(visit.player->id);
+    room->heard(seat, request.roundEventId, visit.now);
     GC_Fight_Refresh_Rspd& reply = visit.answer<GC_Fight_Refresh_Rspd>();
     reply.roundData = room->record(visit.now);
     reply.roundId = reply.roundData.roundId;
-    reply.roundEventList = room->eventsAfter(seat, request.roundEventId);
+    reply.roundEventList = room->eventsAfter(seat, request.roundEventId, visit.now);
     tellChat(*room, seat, request.chatId, reply);
 }
 static const Handles<&sendNews> news;
@@ -129,7 +134,7 @@ static void drawLine(Visit& visit, const CG_Fight_RoundMove_Rqst& request) {
     }
     GC_Fight_RoundMove_Rspd& reply = visit.answer<GC_Fight_RoundMove_Rspd>();
     reply.roundData = room->record(visit.now);
-    reply.roundEventList = room->eventsAfter(seat, reply.roundData.roundEventId - 1);
+    reply.roundEventList = room->eventsAfter(seat, reply.roundData.roundEventId - 1, visit.now);
 }
 static const Handles<&drawLine> move;
 
@@ -137,14 +142,13 @@ static const Handles<&drawLine> move;
 static void tellWhetherItRuns(Visit& visit, const CG_Fight_Query_Rqst& request) {
     const Room* room = roomOf(visit, request.roomKey);
     visit.answer<GC_Fight_Query_Rspd>().isFighting =
-        room && (!room->isOver() || !room->seats[room->seatOf(visit.player->id)].knowsResult);
+        room && (room->runs() || (room->isOver() && !room->seats[room->seatOf(visit.player->id)].knowsResult));
 }
 static const Handles<&tellWhetherItRuns> query;
 
 static void closeTraining(Visit& visit, const CG_Fight_Close_Rqst& request) {
     const Room* room = roomOf(visit, request.roomKey);
-    if (room && room->type == EMatchType::Training)
-        std::erase_if(roomsOf(visit).rooms, [&](const auto& one) { return one.get() == room; });
+    if (room && room->type == EMatchType::Training) closeRoom(visit, *room);
     visit.answer<GC_Fight_Close_Rspd>();
 }
 static const Handles<&closeTraining> close;
@@ -152,7 +156,7 @@ static const Handles<&closeTraining> close;
 static void giveUp(Visit& visit, const CG_Fight_GiveUp_Rqst& request) {
     Room* room = roomOf(visit, request.roomKey);
     const int seat = room ? room->seatOf(visit.player->id) : -1;
-    const bool may = room && !room->isOver() && room->turnAt != 0 && room->fight->mover() == seat &&
+    const bool may = room && room->state == RoomState::Drawing && room->fight->mover() == seat &&
                      room->fight->roundId() >= visit.tables.parameter(50015);
     if (!may) return no<GC_Fight_GiveUp_Rspd>(visit);
     room->giveUp(visit, seat);
@@ -187,7 +191,7 @@ static const Handles<&sendDraft> draft;
 
 static void chooseHero(Visit& visit, const CG_Fight_ChooseHero_Rqst& request) {
     Room* room = roomOf(visit, request.roomKey);
-    if (!room || !room->choose(room->seatOf(visit.player->id), request.colour, request.heroId, visit.now))
+    if (!room || !room->choose(visit, room->seatOf(visit.player->id), request.colour, request.heroId))
         return no<GC_Fight_ChooseHero_Rspd>(visit);
     visit.answer<GC_Fight_ChooseHero_Rspd>().chooseHeroData = room->draftAt(visit.now);
 }
@@ -197,7 +201,7 @@ static const Handles<&chooseHero> choice;
 static void obey(Visit& visit, const CG_Fight_GmCmd_Rqst& request) {
     if (!visit.options.debug || (request.cmd != "win" && request.cmd != "lose")) return;
     for (const auto& room : roomsOf(visit).rooms)
-        if (const int seat = room->seatOf(visit.player->id); seat >= 0 && !room->isOver() && room->turnAt != 0)
+        if (const int seat = room->seatOf(visit.player->id); seat >= 0 && room->state == RoomState::Drawing)
             room->giveUp(visit, request.cmd == "win" ? 1 - seat : seat);
 }
 static const Handles<&obey> orders;

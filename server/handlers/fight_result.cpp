@@ -21,13 +21,14 @@ struct FightBook {
     int gold = 0;                                 // that an advert doubles
     int offer = 0, offerGems = 0, offerCups = 0;  // ECupRankProtectType
     int offerChest = 0;
-    FIELDS(FightBook, fights, wins, streak, rewards, day, keys, gold, offer, offerGems, offerCups, offerChest)
+    int bought = 0;  // today: lost fights whose cups came back for gems
+    FIELDS(FightBook, fights, wins, streak, rewards, day, keys, gold, offer, offerGems, offerCups, offerChest, bought)
 };
 }  // namespace
 
 static FightBook& bookOf(Visit& visit, const std::string& playerId) {
     FightBook& book = visit.book<FightBook>(playerId);
-    if (visit.isNewDay(book.day)) book.rewards = 0;
+    if (visit.isNewDay(book.day)) book.rewards = book.bought = 0;
     return book;
 }
 
@@ -155,50 +156,51 @@ static void countCups(Visit& visit, Player& player, FightBook& book, FightOutcom
     const bool fell = player.rank < rank;
     if (advertsLeft(visit, player.id, fell ? EAdType::AdRankProtect : EAdType::AdCupProtect) > 0)
         offer(book, result, fell ? ECupRankProtectType::AdRankProtect : ECupRankProtectType::AdCupProtect, 0);
-    else
+    else if (book.bought < visit.tables.parameter(50335))
         offer(book, result, fell ? ECupRankProtectType::GemRankProtect : ECupRankProtectType::GemCupProtect,
               visit.tables.parameter(fell ? 50018 : 50017));
 }
 
-static void endTrial(Visit& visit, Player& player, FightOutcome& fight) {
-    HeroBook& book = visit.book<HeroBook>(player.id);
-    if (fight.result.isWin && book.trialLevel(fight.trialHero) < fight.trialStage) {
-        book.setTrialLevel(fight.trialHero, fight.trialStage);
-        const int row = trialRow(visit, fight.trialHero, fight.trialStage);
-        reward(visit, player, visit.tables.number("trial_mobile", row, "reward_id"),
-               visit.tables.number("trial_mobile", row, "sum"));
-    }
-    fight.result.fightUserInfo.heroTrialId = fight.trialHero;
-    fight.result.fightUserInfo.heroTrialLv = book.trialLevel(fight.trialHero);
+static bool isPaid(Visit& visit, const FightBook& book, const FightOutcome& fight) {
+    return fight.result.isWin && book.rewards < rewardLimit(visit);
 }
 
-static void reward(Visit& visit, Player& player, FightOutcome& fight) {
-    GC_Fight_Result_Rspd& result = fight.result;
-    const bool won = result.isWin;
-    FightBook& book = bookOf(visit, player.id);
-    // What nobody has fetched from the last fight.
-    if (book.keys > 0) visit.change(player, Amount::ChestKey, book.keys);
-    book.keys = book.gold = book.offer = book.offerGems = book.offerCups = book.offerChest = 0;
-    book.wins += won ? 1 : 0;
-    book.streak = won ? book.streak + 1 : 0;
-    result.fightId = ++book.fights;
-    result.winCount = book.streak;
-    result.fightCount = book.fights;
+static void payWin(Visit& visit, Player& player, FightBook& book, GC_Fight_Result_Rspd& result) {
+    const int times = timesPaid(visit, player, book);
+    payGold(visit, player, book, times, result);
+    payRunes(visit, player, times, result);
+    countReward(visit, player, book);
+}
 
-    const bool isRanked = fight.type == EMatchType::Fight;
-    if (won && (isRanked || fight.type == EMatchType::FreeBattle) && book.rewards < rewardLimit(visit)) {
-        const int times = timesPaid(visit, player, book);
-        payGold(visit, player, book, times, result);
-        payRunes(visit, player, times, result);
-        countReward(visit, player, book);
-    }
-    if (won && isRanked) {
+static void payRanked(Visit& visit, Player& player, FightOutcome& fight) {
+    GC_Fight_Result_Rspd& result = fight.result;
+    FightBook& book = bookOf(visit, player.id);
+    book.streak = result.isWin ? book.streak + 1 : 0;
+    result.winCount = book.streak;
+    if (isPaid(visit, book, fight)) payWin(visit, player, book, result);
+    if (result.isWin) {
         payChest(visit, player, book, result);
         const int each = visit.tables.parameter(50016);
         if (each > 0 && book.streak % each == 0) book.keys = result.cupRankProtect.gotChestKey = 1;
     }
-    if (isRanked) countCups(visit, player, book, fight);
-    if (fight.type == EMatchType::HeroTrial) endTrial(visit, player, fight);
+    countCups(visit, player, book, fight);
+}
+static const FightKind<EMatchType::Fight> ranked{{.pay = &payRanked}};
+
+static void payFree(Visit& visit, Player& player, FightOutcome& fight) {
+    FightBook& book = bookOf(visit, player.id);
+    if (isPaid(visit, book, fight)) payWin(visit, player, book, fight.result);
+}
+static const FightKind<EMatchType::FreeBattle> freeBattle{{.pay = &payFree}};
+
+static void payFight(Visit& visit, Player& player, FightOutcome& fight) {
+    FightBook& book = bookOf(visit, player.id);
+    // What nobody has fetched from the last fight.
+    if (book.keys > 0) visit.change(player, Amount::ChestKey, book.keys);
+    book.keys = book.gold = book.offer = book.offerGems = book.offerCups = book.offerChest = 0;
+    book.wins += fight.result.isWin ? 1 : 0;
+    fight.result.fightId = fight.result.fightCount = ++book.fights;
+    if (const KindOfFight* kind = KindOfFight::find(fight.type); kind && kind->pay) kind->pay(visit, player, fight);
 }
 
 namespace {
@@ -208,30 +210,66 @@ struct OutcomeBook {
 };
 }  // namespace
 
-void noteEnd(Visit& visit, const Room& room) {
+static FighterCard cardOf(const Room& room, int seat) {
+    const Seat& who = room.seats[seat];
+    return {.userId = who.fighter.userId,
+            .nickName = who.nickName,
+            .head = who.head,
+            .headFrame = who.headFrame,
+            .cup = who.cup,
+            .level = who.fighter.level,
+            .heroes = room.fight->heroes(seat)};
+}
+
+static FightOutcome outcomeFor(const Room& room, int seat) {
+    const Seat &mine = room.seats[seat], &rival = room.seats[1 - seat];
+    FightOutcome fight;
+    fight.room = room.key;
+    fight.type = room.type;
+    fight.cupsAhead = mine.cup - rival.cup;
+    fight.heroId = mine.entry.heroId;
+    fight.stage = mine.entry.stage;
+    fight.spot = mine.entry.spot;
+    fight.end = room.fight->events().back();
+    fight.result.isWin = room.fight->winner() == seat;
+    fight.result.multiple = 1;
+    fight.result.friendFight = room.isFriendly;
+    fight.result.fightUserInfo.selfMaxHp = room.fight->baseMaxHp(seat);
+    fight.result.fightUserInfo.targetMaxHp = room.fight->baseMaxHp(1 - seat);
+    fight.tally = tallyOf(room, seat);
+    fight.heroes = room.fight->heroes(seat);
+    fight.rival = cardOf(room, 1 - seat);
+    fight.endedAt = static_cast<int>(room.since / 1000);
+    return fight;
+}
+
+// What a feature does wrong with its count costs neither the fight nor anybody else anything.
+static void tellKind(Visit& visit, const std::string& playerId, const FightOutcome& fight) {
+    const KindOfFight* kind = KindOfFight::find(fight.type);
+    Player* player = visit.find(playerId);
+    if (!kind || !kind->ended || !player || fight.result.friendFight) return;
+    try {
+        kind->ended(visit, *player, fight);
+    } catch (const std::exception& fault) {
+        visit.log("the end of " + fight.room + ": " + fault.what());
+    }
+}
+
+bool noteEnd(Visit& visit, const Room& room) {
     constexpr size_t kept = 4;
-    if (room.isOpening) return;
-    for (int seat = 0; seat < 2; ++seat) {
-        const Seat &mine = room.seats[seat], &rival = room.seats[1 - seat];
-        if (mine.isBot()) continue;
-        std::vector<FightOutcome>& fights = visit.book<OutcomeBook>(mine.fighter.userId).fights;
+    bool isNews = false;
+    for (int seat = 0; seat < 2 && !room.isOpening; ++seat) {
+        const std::string& playerId = room.seats[seat].fighter.userId;
+        if (room.seats[seat].isBot() || outcomeOf(visit, playerId, room.key)) continue;
+        isNews = true;
+        std::vector<FightOutcome>& fights = visit.book<OutcomeBook>(playerId).fights;
         if (fights.size() >= kept) {
-            settle(visit, mine.fighter.userId, fights.front());
+            settle(visit, playerId, fights.front());
             fights.erase(fights.begin());
         }
-        FightOutcome& fight = fights.emplace_back();
-        fight.room = room.key;
-        fight.type = room.type;
-        fight.cupsAhead = mine.cup - rival.cup;
-        fight.trialHero = room.trialHero;
-        fight.trialStage = room.trialStage;
-        fight.end = room.fight->events().back();
-        fight.result.isWin = room.fight->winner() == seat;
-        fight.result.multiple = 1;
-        fight.result.friendFight = room.isFriendly;
-        fight.result.fightUserInfo.selfMaxHp = room.fight->baseMaxHp(seat);
-        fight.result.fightUserInfo.targetMaxHp = room.fight->baseMaxHp(1 - seat);
+        tellKind(visit, playerId, fights.emplace_back(outcomeFor(room, seat)));
     }
+    return isNews;
 }
 
 FightOutcome* outcomeOf(Visit& visit, const std::string& playerId, const std::string& room) {
@@ -244,7 +282,7 @@ void settle(Visit& visit, const std::string& playerId, FightOutcome& fight) {
     if (std::exchange(fight.isSettled, 1)) return;
     Player* player = visit.find(playerId);
     if (!player || fight.type == EMatchType::Training) return;
-    if (!fight.result.friendFight) reward(visit, *player, fight);
+    if (!fight.result.friendFight) payFight(visit, *player, fight);
     AtFightEnd::run(visit, {fight, *player});
 }
 
@@ -293,6 +331,7 @@ static void protect(Visit& visit, const CG_Fight_Protect_Rqst& request) {
         visit.refuse<GC_Fight_Protect_Rspd>(EServerError::TooPoor, "Not enough gems");
         return;
     }
+    if (book.offerCups > 0) ++book.bought;
     takeOffer(visit, book);
     visit.answer<GC_Fight_Protect_Rspd>().cupRankProtectType = offer;
 }

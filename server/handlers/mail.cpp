@@ -7,6 +7,7 @@
 #include "server/due.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/rewards.h"
+#include "server/residents.h"
 
 // Each player's letter box, and what he writes to the makers.
 namespace server {
@@ -99,7 +100,7 @@ static std::vector<OneMailDetail> textsIn(Visit& visit, int row) {
 
 void post(Visit& visit, const std::string& playerId, const Letter& letter) {
     const Player* player = visit.find(playerId);
-    if (!player) return;
+    if (!player || isResident(playerId)) return;
     MailBook& book = boxOf(visit, playerId);
     OneMail& mail = book.mails.emplace_back();
     mail.mailId = ++book.lastId;
@@ -202,7 +203,7 @@ static void hear(Visit& visit, const CG_User_Feedback_Rqst& request) {
     constexpr int shortest = 5, longest = 200, pause = 60;
     const int length = engine::utf16Length(request.feedback);
     MailMark& mark = visit.book<MailMark>();
-    if (length < shortest || length > longest || visit.seconds() - mark.wroteAt < pause) {
+    if (length < shortest || length > longest || std::abs(visit.seconds() - mark.wroteAt) < pause) {
         visit.refuse<GC_User_Feedback_Rspd>(EServerError::Refused, "Please write again in a minute");
         return;
     }

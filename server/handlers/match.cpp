@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <map>
+#include <set>
 #include <sstream>
 
 #include "server/handlers/heroes.h"
@@ -8,47 +9,40 @@
 // Finding somebody to fight with.
 namespace server {
 
-// Who hasn't asked for so long has gone.
-static constexpr int64_t patience = 6'000;
+// Clients ask each second. Who hasn't for so long may have gone, and nobody is sent to him.
+static constexpr int64_t patience = 3'000;
 static constexpr int searchSeconds = 20;
 
-int trialRow(Visit& visit, int heroId, int stage) {
-    if (const Tables::Table* trials = visit.tables.find("trial_mobile"))
-        for (const auto& [id, cells] : trials->rows)
-            if (visit.tables.number("trial_mobile", id, "hero") == heroId &&
-                visit.tables.number("trial_mobile", id, "stage") == stage)
-                return id;
-    return 0;
+const KindOfFight* KindOfFight::find(EMatchType type) {
+    for (const KindEntry* one = KindEntry::s_first; one; one = one->next)
+        if (type >= one->first && type <= one->last) return &one->kind;
+    return nullptr;
 }
 
-static bool mayTry(Visit& visit, int heroId) {
-    const std::vector<OneHero> hero = heroesOf(visit, visit.player->id, {heroId});
-    const int row = trialRow(visit, heroId, visit.book<HeroBook>().trialLevel(heroId) + 1);
-    return !hero.empty() && row != 0 &&
-           rulebook(visit)->power(heroId, hero[0].level) >= visit.tables.number("trial_mobile", row, "power_demand");
+namespace {
+// "enter 5" lets a player into fights of that kind without what they ask for.
+struct OpenKinds {
+    std::set<std::pair<std::string, EMatchType>> kinds;
+};
+}  // namespace
+static void enterByCommand(Visit& visit, const std::string& name, int type, bool& known) {
+    if (name != "enter") return;
+    visit.world.running<OpenKinds>().kinds.emplace(visit.player->id, static_cast<EMatchType>(type));
+    known = true;
 }
-
-static bool isKind(int type) {
-    return (type >= 0 && type <= static_cast<int>(EMatchType::ExtraTime)) ||
-           (type >= static_cast<int>(EMatchType::HeroTrial) && type <= static_cast<int>(EMatchType::Activity10));
-}
+static const DebugCommand entering{&enterByCommand};
 
 static void forget(Rooms& rooms, const std::string& playerId) {
     std::erase_if(rooms.searches, [&](const Search& one) { return one.playerId == playerId; });
 }
 
-// Nobody has seen its board yet.
-static bool isUntouched(const Room& room) {
-    return room.fight->record().roundEventId == 0 &&
-           std::ranges::all_of(room.seats, [](const Seat& seat) { return seat.playedAt == 0; });
-}
-
-// A fight that was found at the last moment goes, too.
+// Whoever was found in the last moment and hasn't seen his board yet goes as if he had never come.
 static void endSearch(Visit& visit) {
     Rooms& rooms = roomsOf(visit);
-    std::erase_if(rooms.rooms,
-                  [&](const auto& room) { return room->seatOf(visit.player->id) >= 0 && isUntouched(*room); });
     forget(rooms, visit.player->id);
+    if (Room* room = rooms.runningOf(visit.player->id);
+        room && room->seats[room->seatOf(visit.player->id)].presence != Presence::Here)
+        room->leaveEmpty(visit);
 }
 
 // One of each colour, from a text that joins them with "_".
@@ -64,45 +58,75 @@ static std::vector<int> chosenHeroes(Visit& visit, const std::string& text) {
     return chosen;
 }
 
-static void startSearch(Visit& visit, const CG_Match_Register_Rqst& request) {
-    const auto refuse = [&](const char* why) { visit.refuse<GC_Match_Register_Rspd>(EFightError::No, why); };
-    if (!isKind(request.matchType)) return refuse("There is no such match");
-    const auto type = static_cast<EMatchType>(request.matchType);
-    if (visit.book<HeroBook>().team.size() < 4) return refuse("Your team needs a hero of each colour");
-    if (type == EMatchType::HeroTrial && !mayTry(visit, request.heroId)) return refuse("This hero isn't ready for it");
+// Empty when he may fight.
+static std::string whyNot(Visit& visit, Search& search) {
+    const KindOfFight* kind = KindOfFight::find(search.type);
+    if (!kind) return "There is no such match";
+    if (visit.book<HeroBook>().team.size() < 4) return "Your team needs a hero of each colour";
+    if (!kind->mayEnter) search.entry = {};  // nobody checks it
+    const std::string reason = kind->mayEnter ? kind->mayEnter(visit, search.entry) : "";
+    const bool isOpened = visit.world.running<OpenKinds>().kinds.contains({visit.player->id, search.type});
+    return isOpened ? "" : reason;
+}
 
+// The fight in which he still is: his search leads back to it. A training waits for nobody.
+static Room* unfinished(Visit& visit) {
+    Room* room = roomsOf(visit).runningOf(visit.player->id);
+    if (!room || room->type != EMatchType::Training) return room;
+    closeRoom(visit, *room);
+    return nullptr;
+}
+
+static void startSearch(Visit& visit, const CG_Match_Register_Rqst& request) {
     endSearch(visit);
+    Search search{.playerId = visit.player->id, .since = visit.now, .askedAt = visit.now};
+    if (const Room* running = unfinished(visit)) {
+        search.type = running->type;
+        search.entry = running->seats[running->seatOf(visit.player->id)].entry;
+        search.roomKey = running->key;
+    } else {
+        search.type = static_cast<EMatchType>(request.matchType);
+        search.entry = {
+            .heroId = request.heroId, .spot = request.params1, .heroes = chosenHeroes(visit, request.params2)};
+        if (const std::string reason = whyNot(visit, search); !reason.empty()) {
+            visit.refuse<GC_Match_Register_Rspd>(EFightError::No, reason);
+            return;
+        }
+    }
     Rooms& rooms = roomsOf(visit);
-    for (const auto& room : rooms.rooms)
-        if (const int seat = room->seatOf(visit.player->id); seat >= 0) room->seats[seat].hasLeft = true;
-    Search& search = rooms.searches.emplace_back();
     search.key = "match-" + std::to_string(visit.now) + "-" + std::to_string(++rooms.lastKey);
-    search.playerId = visit.player->id;
-    search.type = type;
-    search.since = search.askedAt = visit.now;
-    if (type == EMatchType::HeroTrial) search.heroId = request.heroId;
-    if (type == EMatchType::GuildTeamBattle) search.heroes = chosenHeroes(visit, request.params2);
+    rooms.searches.push_back(search);
     GC_Match_Register_Rspd& reply = visit.answer<GC_Match_Register_Rspd>();
     reply.matchKey = search.key;
     reply.matchTime = searchSeconds;
 }
 static const Handles<&startSearch> search;
 
-// Somebody who looks for the same, longest first.
+// Who looks for the same, and has come as far; of those whoever waits for this one, or else has waited longest.
 static Search* rivalFor(Visit& visit, const Search& search) {
-    for (Search& one : roomsOf(visit).searches)
-        if (one.playerId != search.playerId && one.type == search.type && one.roomKey.empty() &&
-            visit.now - one.askedAt < patience)
-            return &one;
-    return nullptr;
+    Search* best = nullptr;
+    const auto distance = [&](const Search& one) {
+        return std::pair(one.chosen != search.key, std::abs(one.entry.stage - search.entry.stage));
+    };
+    for (Search& one : roomsOf(visit).searches) {
+        const bool fits = one.playerId != search.playerId && one.type == search.type &&
+                          one.entry.pool == search.entry.pool && one.roomKey.empty() &&
+                          visit.now - one.askedAt < patience;
+        if (fits && (!best || distance(one) < distance(*best))) best = &one;
+    }
+    return best;
 }
 
+// Two meet when each has asked while the other one was there, so nobody is led to somebody who has just gone.
 static void findRival(Visit& visit, Search& search) {
-    // These are for one player alone.
-    const bool isPractice = search.type == EMatchType::Training || search.type == EMatchType::HeroTrial;
-    Search* rival = isPractice ? nullptr : rivalFor(visit, search);
-    if (rival || isPractice || visit.now - search.since >= visit.tables.parameter(50013) * 1000)
-        openRoom(visit, search, rival);
+    const KindOfFight* kind = KindOfFight::find(search.type);
+    if (kind && kind->isAlone) return openRoom(visit, search, nullptr).keep(visit);
+    Search* rival = rivalFor(visit, search);
+    search.chosen = rival ? rival->key : "";
+    if (rival && rival->chosen == search.key) return openRoom(visit, search, rival).keep(visit);
+    // A bot waits a moment longer when somebody has just come.
+    const int64_t alone = visit.tables.parameter(50013) * 1000 + (rival ? 2'000 : 0);
+    if (visit.now - search.since >= alone) openRoom(visit, search, nullptr).keep(visit);
 }
 
 static void tellRival(const Room& room, int seat, GC_Match_Result_Rspd& reply) {
@@ -130,10 +154,16 @@ static void askForRival(Visit& visit, const CG_Match_Result_Rqst& request) {
         return;
     }
     mine->askedAt = visit.now;
+    // The other one may have called off meanwhile.
+    const Room* met = rooms.find(mine->roomKey, visit.player->id);
+    if (met && met->state == RoomState::Void) mine->roomKey.clear();
     if (mine->roomKey.empty()) findRival(visit, *mine);
     GC_Match_Result_Rspd& reply = visit.answer<GC_Match_Result_Rspd>();
-    if (const Room* room = rooms.find(mine->roomKey, visit.player->id))
-        tellRival(*room, room->seatOf(visit.player->id), reply);
+    if (Room* room = rooms.find(mine->roomKey, visit.player->id)) {
+        const int seat = room->seatOf(visit.player->id);
+        room->seats[seat].seenAt = visit.now;
+        tellRival(*room, seat, reply);
+    }
 }
 static const Handles<&askForRival> matchResult;
 
@@ -143,15 +173,26 @@ static void stopSearch(Visit& visit, const CG_Match_Cancel_Rqst& request) {
 }
 static const Handles<&stopSearch> cancel;
 
-std::string inviteToFight(Visit& visit, const std::string& playerId, const std::string& friendId) {
+bool isBusy(Visit& visit, const std::string& playerId) {
+    Rooms& rooms = roomsOf(visit);
+    const auto looks = [&](const Search& one) {
+        return one.playerId == playerId && one.roomKey.empty() && visit.now - one.askedAt < patience;
+    };
+    return rooms.runningOf(playerId) || std::ranges::any_of(rooms.searches, looks);
+}
+
+std::string inviteToFight(Visit& visit, const std::string& playerId, const std::string& friendId, EMatchType type) {
+    if (isBusy(visit, playerId) || isBusy(visit, friendId)) return "";
     Rooms& rooms = roomsOf(visit);
     const std::string key = "friends-" + std::to_string(visit.now) + "-" + std::to_string(++rooms.lastKey);
     for (const std::string& id : {playerId, friendId}) {
         forget(rooms, id);
-        rooms.searches.push_back({.key = key, .playerId = id, .since = visit.now, .askedAt = visit.now});
+        rooms.searches.push_back({.key = key, .playerId = id, .type = type, .since = visit.now, .askedAt = visit.now});
     }
     Search* const both = &rooms.searches[rooms.searches.size() - 2];
-    openRoom(visit, both[0], &both[1]).isFriendly = true;
+    Room& room = openRoom(visit, both[0], &both[1]);
+    room.isFriendly = true;
+    room.keep(visit);
     return key;
 }
 

@@ -5,6 +5,8 @@
 #include "common/messages/server.h"
 #include "server/handler.h"
 
+struct GC_User_DetailData_Rspd;
+
 namespace server {
 
 // The player's whole record, as the client needs it after each login.
@@ -28,6 +30,9 @@ inline GuildCard guildOf(Visit& visit, const std::string& playerId) {
     AskGuild::run(visit, playerId, card);
     return card;
 }
+
+// What a feature adds to the card that others see of him, such as his job in the guild.
+using PlayerCardPart = Joint<struct PlayerCard, Visit&, const Player&, GC_User_DetailData_Rspd&>;
 
 // Most runes of each colour that the player can hold; and his client hears of it when that isn't `before` any more.
 int runeRoom(Visit& visit, const Player& player);

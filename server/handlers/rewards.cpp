@@ -44,6 +44,7 @@ static void addCards(Visit& visit, const Player& whose, int quality, int count, 
 
 // A bundle, or cards of any hero, come as what is in them.
 static void addGood(Visit& visit, const Player& whose, int itemId, int count, Items& items) {
+    if (count <= 0) return;
     switch (static_cast<EItemId>(itemId)) {
         case EItemId::RuneBundle:
             return addRunes(count, items);
@@ -90,6 +91,11 @@ static std::vector<OneItem> giveAll(Visit& visit, Player& whose, const Items& it
     std::vector<OneItem> shown;
     for (const auto& [item, count] : items) {
         if (count <= 0) continue;
+        // A slip in a table costs nobody the rest, and no client gets to see what it can't know.
+        if (!visit.tables.hasRow("item_mobile", item)) {
+            visit.log("nobody knows item " + std::to_string(item) + ", which " + whose.id + " should have got");
+            continue;
+        }
         shown.push_back({item, count});
         give(visit, whose, item, count, reason);
     }
@@ -119,6 +125,7 @@ Reward reward(Visit& visit, Player& whose, const std::vector<OneItem>& goods, in
     Items items;
     int opened = 0;
     for (const OneItem& one : goods) {
+        if (one.count <= 0) continue;
         const int chest = chestFor(visit, whose, one.itemId);
         if (!visit.tables.hasRow(chestTable, chest)) {
             addGood(visit, whose, one.itemId, one.count, items);

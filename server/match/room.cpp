@@ -2,13 +2,21 @@
 
 #include <algorithm>
 
+#include "common/wire/codec.h"
+
 namespace server {
 
 static constexpr int64_t second = 1000;
-// A batch is watched for so long at most, and whoever doesn't come for it in a while isn't waited for.
-static constexpr int64_t longestStart = 10 * second, longestEvent = 2 * second, longestSilence = 15 * second;
+// A batch is watched for so long at most.
+static constexpr int64_t longestStart = 10 * second, longestEvent = 2 * second;
+// Clients ask every few seconds: whoever is silent for so long has gone. His turn lasts a little longer.
+static constexpr int64_t longestSilence = 15 * second, lastChance = 10 * second;
 // A line that was drawn in time may travel for a moment.
 static constexpr int64_t grace = 2 * second;
+// So long nobody sits before an empty seat. A bot has more patience.
+static constexpr int64_t longestArrival = 10 * second, longestArrivalToBot = 60 * second;
+// What a new start of the server may give back of a turn's time.
+static constexpr int64_t longestUnkept = 5 * second;
 // Rewards wait until the client asks for them, so that they are seen when the fight is over on the screen.
 static constexpr int64_t longestWaitForResult = 120 * second;
 
@@ -21,43 +29,62 @@ int Room::seatOf(const std::string& playerId) const {
 RoundData Room::record(int64_t now) const {
     RoundData record = fight->record();
     record.roundRemainTime = turnSeconds;
-    if (isOver() || turnAt == 0) return record;
+    if (state != RoomState::Drawing) return record;
     record.roundState = static_cast<int>(ERoundState::Rounding);
-    record.roundRemainTime = std::max(turnSeconds - static_cast<int>((now - turnAt) / second), 0);
+    const int64_t end = seats[fight->mover()].isBot() ? since + turnSeconds * second : turnEnds();
+    record.roundRemainTime = static_cast<int>(std::max<int64_t>(end - now + second - 1, 0) / second);
     return record;
 }
 
-std::vector<RoundEvent> Room::eventsAfter(int seat, int seenBatch) {
-    if (fight->events().empty() || seenBatch != fight->record().roundEventId - 1) return {};
-    seats[seat].sentBatch = fight->record().roundEventId;
-    if (seats[seat].sawBoard) return {fight->events().back()};
-    return fight->events();
+// ---- what clients hear and say
+
+void Room::loaded(Visit& visit, int seat) {
+    Seat& mine = seats[seat];
+    if (mine.presence == Presence::Invited) mine.presence = Presence::Loading;
+    mine.seenAt = visit.now;
+    mine.sentBatch = fight->record().roundEventId;
+    mine.sawBoard = isOver();
+    played(seat, visit.now);
+    beginIfFilled(visit.now);
+    if (!isKept) keep(visit);
+}
+
+void Room::heard(int seat, int seenBatch, int64_t now) {
+    Seat& mine = seats[seat];
+    mine.seenAt = now;
+    if (std::exchange(mine.presence, Presence::Here) != Presence::Here) isKept = false;
+    beginIfFilled(now);
+    // Nobody asks for news while something plays.
+    if (seenBatch == fight->record().roundEventId) played(seat, now);
 }
 
 void Room::played(int seat, int64_t now) {
     const bool hasIt = seats[seat].sentBatch == fight->record().roundEventId;
-    if (hasIt && seats[seat].playedAt == 0) seats[seat].playedAt = now;
+    if (hasIt && !seats[seat].playedAt) seats[seat].playedAt = now;
 }
 
-int64_t Room::readyAt(const Seat& seat) const {
-    if (seat.isBot() || seat.hasLeft) return batchAt;
-    if (seat.playedAt != 0) return seat.playedAt;
-    const int64_t longest = batchAt + longestStart + longestEvent * static_cast<int64_t>(fight->events().size());
-    const bool watches = seat.sentBatch == fight->record().roundEventId;
-    return watches ? longest : std::min(longest, seat.seenAt + longestSilence);
-}
-
-void Room::batchMade(Visit& visit, int64_t at) {
-    batchAt = at;
-    turnAt = 0;
-    for (Seat& seat : seats) seat.playedAt = 0;
-    if (!fight->isOver()) return;
-    endedAt = at;
-    noteEnd(visit, *this);
+std::vector<RoundEvent> Room::eventsAfter(int seat, int seenBatch, int64_t now) {
+    Seat& mine = seats[seat];
+    const int newest = fight->record().roundEventId;
+    if (seenBatch == newest - 1 && !fight->events().empty()) {
+        mine.sentBatch = newest;
+        mine.missesRival = false;
+        return mine.sawBoard ? std::vector{fight->events().back()} : fight->events();
+    }
+    const Seat& rival = seats[1 - seat];
+    const bool isGone =
+        state == RoomState::Drawing && fight->mover() != seat && !rival.isBot() && now >= silentAt(rival);
+    if (seenBatch != newest || isGone == mine.missesRival) return {};
+    mine.missesRival = isGone;
+    const RoundEvent_Disconnect gone{.userId = rival.fighter.userId};
+    // For him who gave up himself it only takes the notice away.
+    const RoundEvent_GiveUp back{.userId = mine.fighter.userId};
+    if (isGone) return {{gone.wCmd, Codec::Encode(gone)}};
+    return {{back.wCmd, Codec::Encode(back)}};
 }
 
 fight::Refusal Room::play(Visit& visit, int seat, const std::string& line) {
-    if (turnAt == 0) return fight::Refusal::NotYourTurn;
+    if (state != RoomState::Drawing) return fight::Refusal::NotYourTurn;
     const fight::Refusal refusal = fight->play(seat, line);
     if (refusal == fight::Refusal::None) batchMade(visit, visit.now);
     return refusal;
@@ -67,29 +94,85 @@ void Room::giveUp(Visit& visit, int seat) {
     if (fight->giveUp(seat) == fight::Refusal::None) batchMade(visit, visit.now);
 }
 
+void Room::leaveEmpty(Visit& visit) {
+    enter(RoomState::Void, visit.now);
+    keep(visit);
+}
+
+// ---- what happens by itself
+
+void Room::enter(RoomState next, int64_t at) {
+    state = next;
+    since = at;
+    isKept = false;
+}
+
+void Room::beginIfFilled(int64_t at) {
+    const auto hasBoard = [](const Seat& one) { return one.isBot() || one.presence != Presence::Invited; };
+    if (state == RoomState::Filling && std::ranges::all_of(seats, hasBoard))
+        enter(draft.isChoosing ? RoomState::Choosing : RoomState::Playing, at);
+}
+
+void Room::batchMade(Visit& visit, int64_t at) {
+    enter(fight->isOver() ? RoomState::Over : RoomState::Playing, at);
+    for (Seat& seat : seats) seat.playedAt.reset();
+    if (isOver()) noteEnd(visit, *this);
+    keep(visit);
+}
+
+// Somebody never came to his board, or was never heard again after he had loaded it.
+bool Room::isDeserted(int64_t now) const {
+    const auto isHere = [](const Seat& seat) { return !seat.isBot() && seat.presence == Presence::Here; };
+    const int64_t patience = std::ranges::any_of(seats, isHere) ? longestArrival : longestArrivalToBot;
+    return !isOpening && std::ranges::any_of(seats, [&](const Seat& seat) {
+        return !seat.isBot() && !isHere(seat) && now - seat.seenAt > patience;
+    });
+}
+
+int64_t Room::silentAt(const Seat& seat) const {
+    return seat.seenAt + longestSilence;
+}
+
+int64_t Room::readyAt(const Seat& seat) const {
+    if (seat.isBot()) return since;
+    if (seat.playedAt) return *seat.playedAt;
+    const int64_t longest = since + longestStart + longestEvent * static_cast<int64_t>(fight->events().size());
+    const bool watches = seat.sentBatch == fight->record().roundEventId;
+    return watches ? longest : std::min(longest, silentAt(seat));
+}
+
+// Whoever falls silent has less time, as long as somebody waits for him.
+int64_t Room::turnEnds() const {
+    const Seat &mover = seats[fight->mover()], &other = seats[1 - fight->mover()];
+    if (mover.isBot()) return since + botMove.seconds * second;
+    const int64_t usual = since + turnSeconds * second, silent = std::max(silentAt(mover), since);
+    const bool isAwaited = !other.isBot() && other.seenAt >= silent;
+    return isAwaited ? std::min(usual, silent + lastChance) : usual;
+}
+
 // One thing that is due; false when there is none.
 bool Room::step(Visit& visit) {
-    if (isOver()) return false;
-    if (draft.isChoosing) {
-        if (draftEnds > visit.now) return false;
-        endDraft(draftEnds);
+    if (!runs()) return false;
+    if (isDeserted(visit.now)) {
+        enter(RoomState::Void, visit.now);
         return true;
     }
-    if (turnAt == 0) {
-        const int64_t start = std::max({batchAt, readyAt(seats[0]), readyAt(seats[1])});
+    if (state == RoomState::Choosing) {
+        const int64_t due = since + draft.remainTimeLimit * second;
+        if (due <= visit.now) endDraft(due);
+        return due <= visit.now;
+    }
+    if (state == RoomState::Playing) {
+        const int64_t start = std::max({since, readyAt(seats[0]), readyAt(seats[1])});
         if (start > visit.now) return false;
-        turnAt = start;
+        enter(RoomState::Drawing, start);
         const Seat& mover = seats[fight->mover()];
         if (mover.isBot()) botMove = fight::botMove(*fight, mover.botRank);
         return true;
     }
-    for (int seat = 0; seat < 2; ++seat)
-        if (seats[seat].hasLeft && fight->roundId() >= visit.tables.parameter(50015)) {
-            giveUp(visit, seat);
-            return true;
-        }
+    if (state != RoomState::Drawing) return false;
     const bool isBot = seats[fight->mover()].isBot();
-    const int64_t due = turnAt + (isBot ? botMove.seconds * second : turnSeconds * second + grace);
+    const int64_t due = turnEnds() + (isBot ? 0 : grace);
     if (due > visit.now) return false;
     if (!isBot || fight->play(fight->mover(), botMove.line) != fight::Refusal::None) fight->missTurn();
     batchMade(visit, due);
@@ -97,55 +180,17 @@ bool Room::step(Visit& visit) {
 }
 
 void Room::pass(Visit& visit) {
+    const bool wasOver = isOver();
     while (step(visit)) {
     }
-    if (!isOver() || isSettled || visit.now - endedAt < longestWaitForResult) return;
+    // The request with the last blow may have failed after all.
+    if (wasOver && !isEndKept) isEndKept = !noteEnd(visit, *this);
+    if (!isKept || (runs() && visit.now - keptAt > longestUnkept)) keep(visit);
+    if (!isOver() || isSettled || visit.now - since < longestWaitForResult) return;
     isSettled = true;
     for (const Seat& seat : seats)
-        if (FightOutcome* fight = outcomeOf(visit, seat.fighter.userId, key)) settle(visit, seat.fighter.userId, *fight);
-}
-
-static ChooseHero& slotOf(ChooseHeroData& draft, int colour) {
-    ChooseHero* const slots[] = {&draft.heroColour1, &draft.heroColour2, &draft.heroColour3, &draft.heroColour4};
-    return *slots[colour - 1];
-}
-
-ChooseHeroData Room::draftAt(int64_t now) const {
-    ChooseHeroData shown = draft;
-    shown.chooseRemainTime = static_cast<int>(std::max<int64_t>(draftEnds - now, 0) / second);
-    return shown;
-}
-
-bool Room::choose(int seat, int colour, int heroId, int64_t now) {
-    if (!draft.isChoosing || colour < 1 || colour > 4) return false;
-    ChooseHero& slot = slotOf(draft, colour);
-    const bool allowed = slot.userId == seats[seat].fighter.userId && slot.choseHeroId == 0 &&
-                         (heroId == slot.heroId1 || heroId == slot.heroId2);
-    if (!allowed) return false;
-    slot.choseHeroId = heroId;
-    bool isDone = true;
-    for (int each = 1; each <= 4; ++each) isDone = isDone && slotOf(draft, each).choseHeroId != 0;
-    if (isDone) endDraft(now);
-    return true;
-}
-
-// Each gets the heroes that he chose, and those that his rival left. Whoever was late gets the first of the two.
-void Room::endDraft(int64_t at) {
-    draft.isChoosing = 0;
-    fight::Setup setup = fight->setup();
-    for (fight::Fighter& fighter : setup.fighters) fighter.heroes.clear();
-    for (int colour = 1; colour <= 4; ++colour) {
-        ChooseHero& slot = slotOf(draft, colour);
-        if (slot.choseHeroId == 0) slot.choseHeroId = slot.heroId1;
-        const int chooser = slot.userId == setup.fighters[0].userId ? 0 : 1;
-        const int left = slot.choseHeroId == slot.heroId1 ? slot.heroId2 : slot.heroId1;
-        setup.fighters[chooser].heroes.push_back(
-            {slot.choseHeroId, levelWithPower(*rules, slot.choseHeroId, draftPower)});
-        setup.fighters[1 - chooser].heroes.push_back({left, levelWithPower(*rules, left, draftPower)});
-    }
-    // The same seed makes the same board.
-    fight = std::make_unique<fight::Fight>(rules, setup);
-    batchAt = at;
+        if (FightOutcome* fight = outcomeOf(visit, seat.fighter.userId, key))
+            settle(visit, seat.fighter.userId, *fight);
 }
 
 }  // namespace server

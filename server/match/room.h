@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -8,8 +9,16 @@
 #include "server/fight/bot.h"
 #include "server/fight/fight.h"
 #include "server/handler.h"
+#include "server/match/kind.h"
 
 namespace server {
+
+// How far somebody has come into his fight.
+enum class Presence {
+    Invited,  // he was told of it
+    Loading,  // he fetched the board, and may never have seen it
+    Here,
+};
 
 // One of the two who fight.
 struct Seat {
@@ -17,12 +26,14 @@ struct Seat {
     std::string nickName;
     int head = 0, headFrame = 0, cup = 0;
     int botRank = 0;  // above 0: nobody sits there, and the server draws as players of this rank do
+    Entry entry;
 
-    int64_t seenAt = 0;     // his last request
-    int sentBatch = 0;      // the newest batch that went out to him
-    int64_t playedAt = 0;   // when he had played it; 0: not yet
-    bool hasLeft = false;   // he looks for another fight
-    bool sawBoard = false;  // he loaded the board after the end, and needs only to hear that it is over
+    Presence presence = Presence::Invited;
+    int64_t seenAt = 0;               // his last request
+    int sentBatch = 0;                // the newest batch that went out to him
+    std::optional<int64_t> playedAt;  // when he had played it
+    bool sawBoard = false;            // he loaded the board after the end, and needs only to hear that it is over
+    bool missesRival = false;         // he was told that the other one has gone
 
     int chatId = 0, emoji = 0;
     int64_t chatAt = 0;
@@ -32,30 +43,40 @@ struct Seat {
     bool isBot() const { return botRank > 0; }
 };
 
+enum class RoomState {
+    Filling,   // not both have their board yet
+    Choosing,  // heroes are drafted
+    Playing,   // the newest batch is watched
+    Drawing,   // the mover's time runs
+    Over,
+    Void,  // somebody never came: nobody has fought, and nobody pays
+};
+
 // Two players and their fight. The rules are the fight's; here are its clock, its connections and what each may see.
-// Times are Unix milliseconds.
+// Times are Unix milliseconds. The server keeps rooms in its file and goes on with them when it starts anew.
 struct Room {
     std::string key;
     EMatchType type = EMatchType::Fight;
     bool isFriendly = false;
-    bool isOpening = false;             // played by the client alone; it needs only the board
-    int trialHero = 0, trialStage = 0;  // of a hero's trial
-    int turnSeconds = 0;
-    Seat seats[2];
+    bool isOpening = false;  // played by the client alone; it needs only the board
     std::shared_ptr<const fight::Rulebook> rules;
     std::unique_ptr<fight::Fight> fight;
 
+    // What a kind of fight changes before it begins.
+    Seat seats[2];
+    int turnSeconds = 0;
+    int rounds = 0;        // after so many the better one wins; 0: as in any fight
     ChooseHeroData draft;  // the fight waits while somebody chooses his heroes
-    int64_t draftEnds = 0;
-    int draftPower = 0;  // of every hero in it
+    int draftPower = 0;    // of every hero in it
 
-    int64_t batchAt = 0;  // when the newest batch was made
-    int64_t turnAt = 0;   // since when the mover may draw; 0 while batches are played
+    RoomState state = RoomState::Filling;
+    int64_t since = 0;  // in this state
     fight::BotMove botMove;
-    int64_t endedAt = 0;
     bool isSettled = false;  // also for those who never asked
+    bool isEndKept = false;
 
-    bool isOver() const { return endedAt != 0; }
+    bool isOver() const { return state == RoomState::Over; }
+    bool runs() const { return state < RoomState::Over; }
     int seatOf(const std::string& playerId) const;  // -1 for anybody else
     // Does all that is due until now.
     void pass(Visit& visit);
@@ -63,30 +84,49 @@ struct Room {
     fight::Refusal play(Visit& visit, int seat, const std::string& line);
     void giveUp(Visit& visit, int seat);
     // False when it isn't his colour, or not one of the two heroes.
-    bool choose(int seat, int colour, int heroId, int64_t now);
+    bool choose(Visit& visit, int seat, int colour, int heroId);
     ChooseHeroData draftAt(int64_t now) const;
-    // The newest batch for a client that has seen those before `seenBatch`; empty when it has it, or must load the
-    // board.
-    std::vector<RoundEvent> eventsAfter(int seat, int seenBatch);
-    RoundData record(int64_t now) const;
+    // Somebody goes before he has seen the board.
+    void leaveEmpty(Visit& visit);
+
+    // He loaded the board, or asks for news of it.
+    void loaded(Visit& visit, int seat);
+    void heard(int seat, int seenBatch, int64_t now);
     void played(int seat, int64_t now);
+    // The newest batch for a client that has seen those before `seenBatch`, or that his rival has gone or come back.
+    // Empty when there is nothing new, or he must load the board.
+    std::vector<RoundEvent> eventsAfter(int seat, int seenBatch, int64_t now);
+    RoundData record(int64_t now) const;
+
+    // Writes down how it stands. `place` is its own among the rooms that are kept.
+    void keep(Visit& visit);
+    int place = -1;
+    bool isKept = true;
+    int64_t keptAt = 0;
 
   private:
     bool step(Visit& visit);
+    void enter(RoomState next, int64_t at);
+    void beginIfFilled(int64_t at);
     void batchMade(Visit& visit, int64_t at);
+    bool isDeserted(int64_t now) const;
     int64_t readyAt(const Seat& seat) const;
+    int64_t silentAt(const Seat& seat) const;
+    int64_t turnEnds() const;
     void endDraft(int64_t at);
 };
 
-// All fights on this server, and who looks for one.
+// Who looks for a fight.
 struct Search {
     std::string key, playerId;
     EMatchType type = EMatchType::Fight;
-    int heroId = 0;
-    std::vector<int> heroes;  // instead of his line-up
+    Entry entry;
     int64_t since = 0, askedAt = 0;
+    std::string chosen;   // the search that he would like to meet; once the other one comes for him, they fight
     std::string roomKey;  // once a rival is found
 };
+
+// All fights on this server, and who looks for one.
 struct Rooms {
     std::vector<std::unique_ptr<Room>> rooms;
     std::vector<Search> searches;
@@ -96,45 +136,21 @@ struct Rooms {
 
     // Null for a key that isn't his.
     Room* find(const std::string& key, const std::string& playerId);
+    // The fight in which he is; null without one.
+    Room* runningOf(const std::string& playerId);
 };
 
 Rooms& roomsOf(Visit& visit);
+void closeRoom(Visit& visit, const Room& room);
 // The tables as they are now; fights that run keep theirs.
 std::shared_ptr<const fight::Rulebook> rulebook(Visit& visit);
-// Two who found each other get a room, or one and a bot, with what this kind of match gives them to fight with.
+// Two who found each other get a room, or one and a bot, with what this kind of fight gives them.
 Room& openRoom(Visit& visit, Search& first, Search* second);
+// Somebody to fight with who is no person, fit for this player.
+Seat botFor(Visit& visit, const Search& search);
 // The level at which a hero has this power, or his highest.
 int levelWithPower(const fight::Rulebook& rules, int heroId, int power);
-// The row of a hero's trial in its table; 0 when he has none.
-int trialRow(Visit& visit, int heroId, int stage);
-// Two friends who agreed on a fight: both ask with this key.
-std::string inviteToFight(Visit& visit, const std::string& playerId, const std::string& friendId);
 
-// How a fight ended for one of the two. It is saved with the last blow, so that what he won waits for him even when the
-// server starts anew before he asks.
-struct FightOutcome {
-    std::string room;
-    EMatchType type = EMatchType::Fight;
-    int cupsAhead = 0;  // of his rival
-    int trialHero = 0, trialStage = 0;
-    RoundEvent end;  // the last thing that his client plays
-    int isSettled = 0;
-    GC_Fight_Result_Rspd result;  // who won; with the rewards once it is settled
-    FIELDS(FightOutcome, room, type, cupsAhead, trialHero, trialStage, end, isSettled, result)
-};
-void noteEnd(Visit& visit, const Room& room);
-// Null for a room where no fight of his has ended.
-FightOutcome* outcomeOf(Visit& visit, const std::string& playerId, const std::string& room);
-// Pays what it brings, once.
-void settle(Visit& visit, const std::string& playerId, FightOutcome& fight);
-void settleAll(Visit& visit);
-
-// For all who count fights: tasks, challenges, guilds. A training counts for nobody.
-struct FightEnd {
-    const FightOutcome& fight;
-    Player& player;
-};
-using AtFightEnd = Joint<struct FightEnded, Visit&, const FightEnd&>;
 // What a feature changes of a player before he fights, such as his talents.
 using FighterPart = Joint<struct FighterParts, Visit&, const Room&, fight::Fighter&>;
 

@@ -1,12 +1,15 @@
 #include <algorithm>
 
+#include "server/handlers/heroes.h"
 #include "server/match/room.h"
 
+// All fights on this server: how they open, go on by themselves, and are forgotten.
 namespace server {
 
 // Clients may ask for the result or the board long after the end, and whoever closed the game may come back in the
 // evening.
-static constexpr int64_t keptAfterEnd = 600'000, keptForAbsent = 86'400'000;
+static constexpr int64_t keptAfterEnd = 600'000, keptForAbsent = 86'400'000, keptWhenVoid = 60'000;
+static constexpr int64_t longestSearch = 300'000;
 
 Rooms& roomsOf(Visit& visit) {
     return visit.world.running<Rooms>();
@@ -15,6 +18,12 @@ Rooms& roomsOf(Visit& visit) {
 Room* Rooms::find(const std::string& key, const std::string& playerId) {
     for (const auto& room : rooms)
         if (room->key == key && room->seatOf(playerId) >= 0) return room.get();
+    return nullptr;
+}
+
+Room* Rooms::runningOf(const std::string& playerId) {
+    for (const auto& room : rooms)
+        if (room->runs() && !room->isOpening && room->seatOf(playerId) >= 0) return room.get();
     return nullptr;
 }
 
@@ -34,16 +43,67 @@ std::shared_ptr<const fight::Rulebook> rulebook(Visit& visit) {
     return all.rules;
 }
 
+int levelWithPower(const fight::Rulebook& rules, int heroId, int power) {
+    const auto hero = rules.heroes.find(heroId);
+    const int highest = hero == rules.heroes.end() ? 1 : static_cast<int>(hero->second.power_add.size());
+    int level = 1;
+    while (level < highest && rules.power(heroId, level) < power) ++level;
+    return level;
+}
+
+static Seat seatFor(Visit& visit, const Search& search) {
+    const Player& player = *visit.find(search.playerId);
+    Seat seat;
+    seat.fighter.userId = player.id;
+    seat.fighter.level = player.level;
+    seat.fighter.heroes = heroesOf(visit, player.id, search.entry.heroes);
+    seat.nickName = player.nickName;
+    seat.head = player.head;
+    seat.headFrame = player.headFrame;
+    seat.cup = player.cup;
+    seat.entry = search.entry;
+    seat.seenAt = visit.now;
+    return seat;
+}
+
+Room& openRoom(Visit& visit, Search& first, Search* second) {
+    Rooms& all = roomsOf(visit);
+    Room& room = *all.rooms.emplace_back(std::make_unique<Room>());
+    room.key = "fight-" + std::to_string(visit.now) + "-" + std::to_string(++all.lastKey);
+    room.type = first.type;
+    room.rules = rulebook(visit);
+    room.turnSeconds = visit.tables.parameter(50007);
+    room.since = visit.now;
+    room.isKept = false;
+    room.seats[0] = seatFor(visit, first);
+    room.seats[1] = second ? seatFor(visit, *second) : botFor(visit, first);
+    if (const KindOfFight* kind = KindOfFight::find(room.type); kind && kind->prepare) kind->prepare(visit, room);
+    for (Seat& seat : room.seats)
+        if (!seat.isBot()) FighterPart::run(visit, room, seat.fighter);
+
+    const uint64_t seed = visit.world.chance();
+    room.fight = std::make_unique<fight::Fight>(
+        room.rules, fight::Setup{seed, room.type, {room.seats[0].fighter, room.seats[1].fighter}, room.rounds});
+    first.roomKey = room.key;
+    if (second) second->roomKey = room.key;
+    return room;
+}
+
 static bool isForgotten(const Room& room, int64_t now) {
-    const bool isAwaited = std::ranges::any_of(
-        room.seats, [](const Seat& seat) { return !seat.isBot() && !seat.hasLeft && !seat.knowsResult; });
-    return room.isOver() && now - room.endedAt > (isAwaited ? keptForAbsent : keptAfterEnd);
+    if (room.runs()) return false;
+    if (!room.isOver()) return now - room.since > keptWhenVoid;
+    const bool isAwaited =
+        std::ranges::any_of(room.seats, [](const Seat& seat) { return !seat.isBot() && !seat.knowsResult; });
+    return now - room.since > (isAwaited ? keptForAbsent : keptAfterEnd);
 }
 
 static void passTime(Visit& visit) {
     Rooms& all = roomsOf(visit);
-    for (const auto& room : all.rooms) room->pass(visit);
-    std::erase_if(all.rooms, [&](const auto& room) { return isForgotten(*room, visit.now); });
+    // A feature that fails when it counts one fight takes none of the others.
+    for (const auto& room : all.rooms) apart(visit.world, "a fight", [&](Visit& own) { room->pass(own); });
+    for (size_t i = all.rooms.size(); i-- > 0;)
+        if (isForgotten(*all.rooms[i], visit.now)) closeRoom(visit, *all.rooms[i]);
+    std::erase_if(all.searches, [&](const Search& one) { return visit.now - one.askedAt > longestSearch; });
 }
 static const AsTimePasses clock{&passTime};
 

@@ -37,6 +37,7 @@ server::Misbehaviour FightPlayer::badNetwork(unsigned seed) {
 }
 
 bool FightPlayer::findRival(EMatchType type) {
+    if (type != EMatchType::Fight) m_game.debug({"enter " + std::to_string(static_cast<int>(type))});
     if (type == EMatchType::Fight)
         BattleMainSys::inst().ShowBattleMatchingView();
     else

@@ -10,9 +10,11 @@
 #include "client/battle/board/piecesprite.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "common/messages/server.h"
 #include "common/round/round_events.h"
+#include "engine/base/clock.h"
 #include "engine/scene/node.h"
 #include "tests/play/fight_player.h"
 #include "tests/play/guests.h"
@@ -27,13 +29,14 @@ const PvpDataProxy& fight() {
 }
 // To the result, and home from there.
 testing::AssertionResult getsHome(Practice& game) {
-    const auto ends = [&] { return game.shows("GameOverView/sureBtn") || game.shows("BattleMainView/battleBtn"); };
+    const auto ends = [&] { return game.shows("GameOverView/sureBtn") || game.shows("BattleMainView"); };
     if (!game.waitFor(ends, 120)) return testing::AssertionFailure() << "there is no way out of the fight";
     game.run(3);
     if (game.shows("GameOverView") && !game.tap("GameOverView/sureBtn"))
         return testing::AssertionFailure() << "the result doesn't close";
+    if (!game.waitFor([&] { return game.shows("BattleMainView"); }, 5))
+        return testing::AssertionFailure() << "the lobby isn't there";
     game.run(1);
-    if (!game.shows("BattleMainView/battleBtn")) return testing::AssertionFailure() << "the lobby isn't there";
     return testing::AssertionSuccess();
 }
 testing::AssertionResult fightsAgain(Practice& game) {
@@ -210,22 +213,30 @@ TEST_F(PlayTest, AfterAWonFightEverythingLandsInTheLobby) {
     EXPECT_TRUE(game.waitFor([&] { return game.shows("UnlockNewModeView"); }, 20));
 }
 
-// ---- The server goes, and comes back without the fight
+// ---- The server goes, and comes back
 
 class ServerRestarts : public PlayTest, public testing::WithParamInterface<Moment> {};
 
-TEST_P(ServerRestarts, ThePlayerHearsItAndGetsHome) {
+TEST_P(ServerRestarts, TheFightGoesOn) {
     Practice& game = start({.server = [](server::Options& options) { options.seed = 3; }});
     ASSERT_TRUE(game.enterGame());
     FightPlayer player(game);
     const bool drafts = std::string(GetParam().name) == "InTheDraft";
+    if (drafts) game.debug({"enter 5"});
     BattleMainSys::inst().ShowChallengeMatchingView(drafts ? EMatchType::ChooseHero : EMatchType::Fight);
     while (!game.waitFor(GetParam().comes, 0.2)) ASSERT_TRUE(!mayDraw() || player.playRound());
+    const std::string room = fight().MatchResultData.roomKey;
     game.restartServer();
-    const auto isHome = [&] { return game.shows("BattleMainView/battleBtn") && !game.shows("MatchingBattleView"); };
-    ASSERT_TRUE(game.waitFor([&] { return isHome() || game.shows("GameOverView"); }, 20));
-    EXPECT_FALSE(game.shows("GameOverView")) << "nobody has won or lost";
-    EXPECT_TRUE(fightsAgain(game));
+    if (room.empty()) {
+        ASSERT_TRUE(game.waitFor([&] { return !game.shows("MatchingBattleView"); }, 30)) << "the search ends";
+        EXPECT_TRUE(fightsAgain(game));
+        return;
+    }
+    ASSERT_TRUE(game.waitFor([] { return GamePlayController::isInBattle; }, 20));
+    ASSERT_TRUE(player.playToEnd()) << "it stands still in round " << player.rounds;
+    EXPECT_EQ(fight().MatchResultData.roomKey, room);
+    EXPECT_THAT(player.differences, testing::IsEmpty());
+    EXPECT_TRUE(getsHome(game));
 }
 
 bool drafting() {
@@ -306,6 +317,102 @@ TEST_F(PlayTest, TwoPlayersMeetAndSeeTheSameFight) {
     EXPECT_GT(compared, 2);
     EXPECT_EQ(outcome, fight().isWin ? "lost" : "won");
 }
+
+// Two people look for a fight at the same time, and something happens to one of them.
+struct Accident {
+    const char* name;
+    std::function<bool()> comes;
+    double outage;  // seconds without a connection; 0: his game is killed, and he starts it again
+    bool hadBegun;  // the fight counts, also for him who left it
+    friend void PrintTo(const Accident& one, std::ostream* out) { *out << one.name; }
+};
+class TwoPlayers : public PlayTest, public testing::WithParamInterface<Accident> {};
+
+bool isRivalsTurn() {
+    return GamePlayController::isInBattle && fight().RefreshData.roundData.roundId > 1 && !fight().isSelfCamp();
+}
+
+// Whatever it costs by the rules of a fight, and nothing without one.
+void expectFairCups(bool hadBegun, bool won, int cups) {
+    if (!hadBegun) {
+        EXPECT_EQ(cups, 500);
+    } else if (won) {
+        EXPECT_GT(cups, 500);
+    } else {
+        EXPECT_LT(cups, 500);
+    }
+}
+
+// Into the same fight as the other one.
+void lookForAFight(Practice& game) {
+    game.debug({"cup 500"});
+    while (engine::Clock::utcMilliseconds() / 1000 % 60 != 0) game.run(0.03);
+    BattleMainSys::inst().ShowBattleMatchingView();
+}
+
+bool meetAnAccident(Practice& game, const Accident& accident) {
+    if (!game.enterGame()) return false;
+    lookForAFight(game);
+    FightPlayer player(game);
+    for (int i = 0; !accident.comes(); ++i) {
+        if (i > 10'000 || (mayDraw() && !player.playRound())) return false;
+        game.run(0.03);
+    }
+    if (accident.outage == 0) return true;
+    const std::string server = std::exchange(NetManager::inst().httpServerURL, "http://127.0.0.1:9/?");
+    game.run(accident.outage);
+    NetManager::inst().httpServerURL = server;
+    game.waitFor([] { return GamePlayController::isInBattle; }, 30);
+    if (GamePlayController::isInBattle && !player.playToEnd()) return false;
+    return bool(getsHome(game)) && bool(fightsAgain(game));
+}
+
+bool comeBack(Practice& game, const Accident& accident) {
+    if (!accident.hadBegun) game.run(15);  // else he would find his seat
+    if (!game.enterGame()) return false;
+    game.waitFor([] { return GamePlayController::isInBattle; }, 5);
+    if (GamePlayController::isInBattle && !FightPlayer(game).playToEnd()) return false;
+    if (!getsHome(game)) return false;
+    expectFairCups(accident.hadBegun, fight().isWin, gameDataPorx::inst()._data.cup);
+    return !testing::Test::HasFailure() && bool(fightsAgain(game));
+}
+
+TEST_P(TwoPlayers, GetOnAndPayOnlyForAFight) {
+    const Accident& accident = GetParam();
+    const std::string kept = folder() + "/rival";
+    Guests guests;
+    int last = guests.invite({.folder = kept, .play = [&](Practice& game) { return meetAnAccident(game, accident); }});
+    if (accident.outage == 0)
+        last = guests.invite(
+            {.folder = kept, .play = [&](Practice& game) { return comeBack(game, accident); }, .after = last});
+    Practice& game = start(guests.host());
+    guests.open(game);
+    ASSERT_TRUE(game.enterGame());
+    lookForAFight(game);
+    ASSERT_TRUE(game.waitFor([] { return GamePlayController::isInBattle; }, 40));
+    const std::string first = fight().MatchResultData.roomKey;
+    FightPlayer player(game);
+    const auto isElsewhere = [&] { return fight().MatchResultData.roomKey != first; };
+    while (!isElsewhere() && !hasEnded()) {
+        ASSERT_TRUE(!mayDraw() || player.playRound());
+        game.run(0.1);
+    }
+    if (accident.hadBegun) {
+        ASSERT_TRUE(getsHome(game));
+        expectFairCups(true, fight().isWin, gameDataPorx::inst()._data.cup);
+    } else {
+        EXPECT_TRUE(isElsewhere()) << "he sits before an empty seat";
+        EXPECT_EQ(gameDataPorx::inst()._data.cup, 500);
+    }
+    ASSERT_TRUE(game.waitFor([&] { return guests.hasLeft(last); }, 3000));
+    EXPECT_TRUE(guests.wentWell(last));
+}
+
+INSTANTIATE_TEST_SUITE_P(Accidents, TwoPlayers,
+                         testing::Values(Accident{"KilledBeforeTheRival", meetsTheRival, 0, false},
+                                         Accident{"KilledOnTheBoard", isRivalsTurn, 0, true},
+                                         Accident{"CutOffInTheOwnTurn", mayDraw, 40, true}),
+                         [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(PlayTest, AGameThatWasClosedGoesBackToItsBoard) {
     const std::string kept = folder() + "/player";

@@ -208,7 +208,12 @@ TEST_F(Heroes, LoseATrialAndWinIt) {
 TEST_F(Heroes, LeaveTheirPlayerTimeToLearnTalents) {
     begin({"gem 500"});
     ASSERT_NO_FATAL_FAILURE(openTalents());
-    const auto reset = [&] { return game().tap("TalentView/ResetBtn"); };
+    const auto reset = [&] {
+        if (!game().tap("TalentView/ResetBtn") || !soon([&] { return game().shows("MsgBoxView/double_okBtn"); }))
+            return false;
+        game().run(0.5);
+        return game().tap("MsgBoxView/double_okBtn");
+    };
     const auto learn = [&] {
         return game().tap("TalentView/upgradeBtn") && soon([] { return TalentProxy::inst().data.TalentPoint == 0; });
     };
@@ -220,9 +225,6 @@ TEST_F(Heroes, LeaveTheirPlayerTimeToLearnTalents) {
     ASSERT_TRUE(learn());
     const int gems = gameDataPorx::inst()._data.gems;
     ASSERT_TRUE(reset());
-    ASSERT_TRUE(soon([&] { return game().shows("MsgBoxView/double_okBtn"); }));
-    game().run(0.5);
-    ASSERT_TRUE(game().tap("MsgBoxView/double_okBtn"));
     ASSERT_TRUE(soon([] { return TalentProxy::inst().data.TalentPoint == 1; }));
     EXPECT_EQ(gameDataPorx::inst()._data.gems, gems - 100);
     ASSERT_TRUE(game().tap("TalentView/backBtn"));
@@ -269,7 +271,9 @@ TEST_P(TroubledHeroes, GetWhatIsPaidForOnce) {
     ASSERT_NO_FATAL_FAILURE(tapInTrouble("TalentView/upgradeBtn", CG_Talent_LevelUp_Rqst::wCmd));
     ASSERT_TRUE(soon([&] { return game().text("TalentView/list/6/level") == "1/5"; }));
     game().run(1);
-    ASSERT_NO_FATAL_FAILURE(tapInTrouble("TalentView/ResetBtn", CG_Talent_Reset_Rqst::wCmd));
+    ASSERT_TRUE(game().tap("TalentView/ResetBtn"));
+    game().run(0.5);
+    ASSERT_NO_FATAL_FAILURE(tapInTrouble("MsgBoxView/double_okBtn", CG_Talent_Reset_Rqst::wCmd));
     ASSERT_TRUE(soon([&] { return game().text("TalentView/list/6/level") == "0/5"; }));
     EXPECT_EQ(TalentProxy::inst().data.TalentPoint, 1);
     EXPECT_EQ(level(pip), 2);

@@ -10,6 +10,7 @@
 #include "client/rewards/item_proxy.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/shop/shop_sys.h"
+#include "client/social/friend_proxy.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/player.h"
@@ -18,6 +19,7 @@
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
 #include "engine/render/canvas.h"
+#include "engine/toolkit/list.h"
 #include "tests/play/fight_player.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
@@ -126,6 +128,68 @@ TEST_F(PlayTest, WhatArrivesInAFightIsSeenInTheLobby) {
     EXPECT_FALSE(game.shows("OpenBoxView"));
 }
 
+TEST_F(PlayTest, AChestOpensUnseenByNobody) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.run(1);
+    ShopSys::inst().ShowGotItems({});
+    EXPECT_FALSE(game.shows("OpenBoxView")) << "nothing to celebrate";
+
+    BattleMainSys::inst().ShowMatchingView(false);
+    ShopSys::inst().ShowOpenChest({{2, 5}, {3, 1}}, 10221);
+    game.run(1);
+    EXPECT_FALSE(game.shows("OpenBoxView")) << "below the search";
+    uiWindowManager::inst().HideWindow("MatchingBattleView");
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 3));
+    game.run(0.5);
+
+    // A fight from before a restart goes on now.
+    BattleMainSys::inst().m_IsInbattle = true;
+    uiWindowManager::inst().HideAllWindow(false);
+    game.run(1);
+    BattleMainSys::inst().CloseGameOver(true, false);
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView/skipBtn"); }, 3));
+    ASSERT_TRUE(game.tap("OpenBoxView/skipBtn"));
+    game.run(1);
+    ASSERT_TRUE(game.tap("OpenBoxView/okBtn"));
+    game.run(3);
+    EXPECT_FALSE(game.shows("OpenBoxView")) << "once is enough";
+}
+
+TEST_F(PlayTest, ALongListOfGiftsScrolls) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.run(1);
+    ShopSys::inst().ShowGotItems(std::vector<OneItem>(30, {2, 5}));
+    game.run(4);
+    const auto isInView = [&](int card) {
+        const ui::Widget* list = game.find("OpenBoxView/ItemList");
+        const float top = game.find("OpenBoxView/ItemList/" + std::to_string(card))->localTo(list, engine::Vec2{}).y;
+        return top >= 0 && top < list->height();
+    };
+    EXPECT_TRUE(isInView(29) && !isInView(0)) << "the newest";
+    static_cast<ui::List*>(game.find("OpenBoxView/ItemList"))->scrollToView(0);
+    game.run(0.2);
+    EXPECT_TRUE(isInView(0));
+    ASSERT_TRUE(game.tap("OpenBoxView/okBtn"));
+    EXPECT_TRUE(game.waitFor([&] { return !game.shows("OpenBoxView"); }, 5));
+}
+
+TEST_F(PlayTest, ANewRankTellsTheGoldThatItBrings) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.run(1);
+    const int before = gameDataPorx::inst()._data.coin;
+    int told = 0;
+    game.debug({"cup 200"});
+    const auto isTold = [&] {
+        told = std::max(told, BattleMainProxy::inst().rankGold);
+        return told > 0 && BattleMainProxy::inst().rankGold == 0;
+    };
+    ASSERT_TRUE(game.waitFor(isTold, 10));
+    EXPECT_EQ(gameDataPorx::inst()._data.coin, before + told);
+}
+
 // A rank's name, what it opens, the keys for the chests, a new level: nothing lies over another.
 TEST_F(PlayTest, NewsComeOneAfterTheOther) {
     Practice& game = start();
@@ -213,6 +277,19 @@ TEST_F(PlayTest, TheLobbyRestsWhileNobodyActs) {
     drawn = 0;
     game.run(8);
     EXPECT_LT(drawn, 30) << "of 240 frames";
+}
+
+TEST_F(PlayTest, TheFriendsSignLightsForTheInvitationOfSomebodyElse) {
+    uiWindowManager::Register("FriendView", Layer::Notice, [] { return nullptr; });
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.run(1);
+    FriendlyBattleData& battle = FriendProxy::inst().data.friendlyBattleData;
+    for (const bool isOwn : {true, false}) {
+        battle = {true, isOwn};
+        BattleMainSys::inst().RefreshFriendlyBattleState();
+        EXPECT_EQ(game.shows("BattleMainView/friendBtn"), !isOwn);
+    }
 }
 
 class ChestOverTheNetwork : public PlayTest, public testing::WithParamInterface<bool> {};

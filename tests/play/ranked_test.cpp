@@ -1,6 +1,7 @@
 // Fights against the server, from the search to the result. After each turn both boards must be the same.
 #include <cstdlib>
 
+#include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/lobby/battle_main_proxy.h"
@@ -123,6 +124,7 @@ TEST_F(PlayTest, AnAdvertMultipliesTheGoldOfAWonFight) {
 TEST_F(PlayTest, HeroesAreDraftedBeforeSomeFights) {
     Practice& game = start();
     ASSERT_TRUE(game.enterGame());
+    game.debug({"enter 5"});
     BattleMainSys::inst().ShowChallengeMatchingView(EMatchType::ChooseHero);
     ASSERT_TRUE(game.waitFor([&] { return game.shows("ChooseHeroView"); }));
     int picks = 0;
@@ -134,4 +136,13 @@ TEST_F(PlayTest, HeroesAreDraftedBeforeSomeFights) {
     }
     EXPECT_EQ(picks, 2);
     EXPECT_TRUE(game.waitFor(mayDraw, 60));
+    // The screen has the team that came of it.
+    const ChooseHeroData& draft = PvpDataProxy::inst().m_CurChooseHeroData;
+    std::vector<int> team, chosen;
+    for (const OneHero& hero : PvpDataProxy::inst().currPvpData.mSelfInfo.heroList) team.push_back(hero.heroId);
+    for (const ChooseHero& pair : {draft.heroColour1, draft.heroColour2, draft.heroColour3, draft.heroColour4}) {
+        const bool isOwn = pair.userId == AccountProx::inst().getUId();
+        chosen.push_back((pair.choseHeroId == pair.heroId1) == isOwn ? pair.heroId1 : pair.heroId2);
+    }
+    EXPECT_EQ(team, chosen);
 }

@@ -51,10 +51,10 @@ TEST_P(FirstStart, EndsInTheMainFrame) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Devices, FirstStart,
-                         testing::Values(Device{"English", 10002, "Play as a guest", "Battle"},
+                         testing::Values(Device{"English", 10002, "Play as a guest", "Fight"},
                                          Device{"ChineseSimplified", 10001, "游客进入", "对战"},
                                          Device{"ChineseTraditional", 10003, "訪客進入", "對戰"},
-                                         Device{"French", 10002, "Play as a guest", "Battle"}),
+                                         Device{"French", 10002, "Play as a guest", "Fight"}),
                          [](const auto& info) { return std::string(info.param.language); });
 
 TEST_F(PlayTest, TheSecondStartKnowsThePlayer) {

@@ -23,6 +23,19 @@ class PackagedGame : public PlayTest {
     }
     static void run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
 
+    std::string publish(const std::string& content, int version) {
+        return "tools/publish " + content + " " + keysDir() + " " + folder() + "/packaged " + std::to_string(version);
+    }
+    // All that is built, with other files in the place of some.
+    static void addTheRest(const std::string& content) {
+        for (const fs::directory_entry& entry : fs::recursive_directory_iterator("content")) {
+            const fs::path to = content / fs::relative(entry.path(), "content");
+            if (entry.is_directory())
+                fs::create_directories(to);
+            else if (!fs::exists(to))
+                fs::create_symlink(fs::absolute(entry.path()), to);
+        }
+    }
     // A designer draws the emblem of the first rank anew and writes on the loading screen, and a method of the settings
     // is mended by script.
     void publishNewer() {
@@ -39,15 +52,8 @@ class PackagedGame : public PlayTest {
         layout.replace(layout.find("Draw a line"), 11, "Paint a line");
         FileUtils::saveFileCheckDir(layout, content + screen);
         FileUtils::saveFileCheckDir(mended, content + "/scripts/luaHotfix/ui/SettingView.lua");
-        for (const fs::directory_entry& entry : fs::recursive_directory_iterator("content")) {
-            const fs::path to = content / fs::relative(entry.path(), "content");
-            if (entry.is_directory())
-                fs::create_directories(to);
-            else if (!fs::exists(to))
-                fs::create_symlink(fs::absolute(entry.path()), to);
-        }
-        run("tools/publish " + content + " " + keysDir() + " " + folder() + "/packaged " +
-            std::to_string(GameConfig::BaseGameVersion + 1));
+        addTheRest(content);
+        run(publish(content, GameConfig::BaseGameVersion + 1));
     }
     static float emblemWidth() {
         const auto picture = engine::Pictures::find("MainRankIcon", emblem);
@@ -83,4 +89,22 @@ TEST_F(PackagedGame, FollowsTheServer) {
     ASSERT_TRUE(game.openSettings());
     EXPECT_TRUE(game.waitFor([&] { return game.text("SettingView/titleText") == "Mended"; }))
         << "the method that the patch replaces";
+}
+
+// An operator's slip: the loading screen looks for a part that the published layout lacks.
+TEST_F(PackagedGame, OutlivesALayoutThatEndsIt) {
+    const std::string content = folder() + "/content", screen = "/ui/LoadingUI/loadingUI.xml";
+    std::string layout = engine::Files::read("content" + screen).value();
+    const size_t at = layout.find("name=\"bar\"");
+    ASSERT_NE(at, std::string::npos);
+    layout.replace(at, 10, "name=\"row\"");
+    FileUtils::saveFileCheckDir(layout, content + screen);
+    addTheRest(content);
+    const std::string command = publish(content, GameConfig::BaseGameVersion + 1);
+    ASSERT_NE(std::system(command.c_str()), 0) << "it is refused";
+    run(command + " --anyway");
+    const auto start = [&] { return Practice::earlier([&] { return Practice(options()).enterGame(); }); };
+    int starts = 1;
+    while (!start() && starts < 5) ++starts;
+    EXPECT_EQ(starts, 3);
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 #include <optional>
 
 #include "common/enums.h"
@@ -17,7 +18,8 @@
 
 namespace {
 
-constexpr int refused = static_cast<int>(EFightError::No), reload = static_cast<int>(EFightError::Reload);
+constexpr int refused = static_cast<int>(EFightError::No), reload = static_cast<int>(EFightError::Reload),
+              nobodyCame = static_cast<int>(EFightError::NobodyCame);
 
 // A client in a fight: it keeps the board's numbers as the real one does, and plays all that it is told.
 class Fighter : public Caller {
@@ -25,6 +27,7 @@ class Fighter : public Caller {
     Fighter(TestServer& server, const std::string& login) : Caller(server, login), m_server(server) {}
 
     std::string match(EMatchType type = EMatchType::Fight, int heroId = 0) {
+        if (type != EMatchType::Fight) debug("enter " + std::to_string(static_cast<int>(type)));
         CG_Match_Register_Rqst request;
         request.matchType = static_cast<int>(type);
         request.heroId = heroId;
@@ -47,6 +50,11 @@ class Fighter : public Caller {
         const GC_Fight_Data_Rspd data = ask<GC_Fight_Data_Rspd>(about<CG_Fight_Data_Rqst>());
         if (data.errorCode == 0) round = data.roundData, slots = data.slotList;
         return data;
+    }
+    std::string board() {
+        std::string all;
+        for (const FightSlot& slot : load().slotList) all += Codec::Encode(slot);
+        return all;
     }
     GC_Fight_Refresh_Rspd poll() {
         CG_Fight_Refresh_Rqst request = about<CG_Fight_Refresh_Rqst>();
@@ -100,6 +108,7 @@ class Fighter : public Caller {
     RoundData round;
     std::vector<FightSlot> slots;
     int chatId = 0, batches = 0;
+    bool missesRival = false;
     std::optional<RoundEvent_GameOver> end;
 
   private:
@@ -123,8 +132,12 @@ class Fighter : public Caller {
     }
     void take(const std::vector<RoundEvent>& events) {
         if (events.empty()) return;
-        ++batches;
         const int last = events.back().eventType;
+        if (last == 8 || last == 9) {
+            missesRival = last == 8;
+            return;
+        }
+        ++batches;
         EXPECT_TRUE(last == 98 || last == 99) << "a batch ends with " << last;
         RoundEvent_GameOver over;
         if (last == 99 && ReadRoundEvent(events.back(), over)) end = over;
@@ -202,32 +215,39 @@ TEST(Match, WhoHasGoneOrCancelledIsntMet) {
     EXPECT_TRUE(ben.found.matchResult == 1 && ben.found.matchUserId.empty()) << "his search has ended";
 }
 
-TEST(Match, WhoCancelsWhileHeIsFoundFightsNobody) {
-    server::Options options = TestServer::options();
-    options.guideStep = 34;  // else there is the opening fight
-    TestServer server(options);
-    Fighter ann(server, "ann"), ben(server, "ben");
+// Whoever calls off in the moment of success takes neither the other one's search along, nor his time, nor his cups.
+TEST(Match, WhoCallsOffBeforeHeSawTheBoardFightsNobody) {
+    TestServer server;
+    Fighter ann(server, "ann"), ben(server, "ben"), cem(server, "cem");
+    const auto callOff = [&] {
+        CG_Match_Cancel_Rqst cancel;
+        cancel.matchKey = ben.matchKey;
+        ben.ask<GC_Match_Cancel_Rspd>(cancel);
+    };
     ann.match();
     ben.match();
-    ASSERT_TRUE(ann.findsRival());
-    CG_Match_Cancel_Rqst cancel;
-    cancel.matchKey = ben.matchKey;
-    ben.ask<GC_Match_Cancel_Rspd>(cancel);
-    EXPECT_NE(ann.load().errorCode, 0);
-    // Too late once somebody stands on the board.
-    ben.match();
+    ann.findsRival();
+    ASSERT_TRUE(ben.findsRival());
+    callOff();
+    EXPECT_FALSE(ann.findsRival()) << "she hasn't heard of him";
+    cem.match();
+    cem.findsRival();
+    ASSERT_TRUE(ann.findsRival() && cem.findsRival()) << "her search goes on";
+    EXPECT_EQ(ann.found.matchUserId, cem.id);
+    ann.load();
+    ann.poll();
+    cem.ask<GC_Match_Cancel_Rspd>(CG_Match_Cancel_Rqst());
+    EXPECT_EQ(ann.poll().errorCode, nobodyCame) << "she stands on her board";
+    EXPECT_EQ(ann.load().errorCode, nobodyCame);
     ann.match();
-    ASSERT_TRUE(ann.findsRival());
-    EXPECT_EQ(ann.load().errorCode, 0);
-    cancel.matchKey = ben.matchKey;
-    ben.ask<GC_Match_Cancel_Rspd>(cancel);
-    EXPECT_EQ(ann.load().errorCode, 0);
+    EXPECT_FALSE(ann.findsRival());
 }
 
-TEST(Match, WhoHasSeenTheBoardCantCancelItAway) {
+TEST(Match, WhoHasSeenTheBoardCantCallItOff) {
     TestServer server;
     Fighter ann(server, "ann");
     ann.meetBot();
+    ann.poll();
     server.pass(60);  // a turn goes by, and she doesn't ask for it
     CG_Match_Cancel_Rqst cancel;
     cancel.matchKey = ann.matchKey;
@@ -235,14 +255,40 @@ TEST(Match, WhoHasSeenTheBoardCantCancelItAway) {
     EXPECT_EQ(ann.load().errorCode, 0);
 }
 
-TEST(Match, WhoLooksForAnotherFightGivesUpTheOneHeIsIn) {
+TEST(Match, ASearchLeadsBackToTheFightThatStillRuns) {
     TestServer server;
     Pair pair(server);
     pair.turn();
-    pair.ann.match();
-    pair.ben.poll();
-    ASSERT_TRUE(pair.ben.end) << "he would wait for three turns that nobody plays";
-    EXPECT_EQ(pair.ben.end->winnerUserId, pair.ben.id);
+    const std::string room = pair.ann.room;
+    const int batch = pair.ann.round.roundEventId;
+    pair.ann.match(EMatchType::GuildTeamBattle);
+    ASSERT_TRUE(pair.ann.findsRival());
+    EXPECT_EQ(pair.ann.room, room);
+    EXPECT_EQ(pair.ann.found.matchType, 0);
+    EXPECT_EQ(pair.ann.load().roundData.roundEventId, batch);
+    pair.turn();
+    EXPECT_FALSE(pair.ben.end);
+}
+
+// Somebody hears of his rival, or even fetches the board, and is never heard again.
+TEST(Match, NobodySitsBeforeAnEmptySeat) {
+    for (const bool loads : {false, true}) {
+        TestServer server;
+        Fighter ann(server, "ann"), ben(server, "ben");
+        for (Fighter* one : {&ann, &ben}) one->debug("cup 500"), one->match();
+        ann.findsRival();
+        ASSERT_TRUE(ben.findsRival() && ann.findsRival());
+        ann.load();
+        if (loads) ben.load();
+        int seconds = 0;
+        for (; ann.poll().errorCode == 0 && seconds < 60; ++seconds) server.pass(1);
+        EXPECT_TRUE(seconds > 8 && seconds < 13) << seconds;
+        EXPECT_EQ(ben.load().errorCode, nobodyCame) << "he comes too late";
+        server.pass(300);
+        ann.logIn("ann");
+        ben.logIn("ben");
+        EXPECT_EQ(ann.data().cup + ben.data().cup, 1000);
+    }
 }
 
 TEST(Match, ATeamHasOneHeroOfEachColourWhateverIsAskedFor) {
@@ -250,11 +296,79 @@ TEST(Match, ATeamHasOneHeroOfEachColourWhateverIsAskedFor) {
     Fighter ann(server, "ann");
     CG_Match_Register_Rqst request;
     request.matchType = static_cast<int>(EMatchType::GuildTeamBattle);
+    const GC_Match_Register_Rspd refusal = ann.ask<GC_Match_Register_Rspd>(request);
+    EXPECT_EQ(refusal.errorCode, refused) << "there is none";
+    EXPECT_FALSE(refusal.message.empty());
+    ann.debug("enter 12");
     for (int i = 0; i < 100; ++i) request.params2 += "20003_20007_40001_-5_x_";
     ann.matchKey = ann.ask<GC_Match_Register_Rspd>(request).matchKey;
     server.pass(5);
     ASSERT_TRUE(ann.findsRival());
     EXPECT_EQ(ann.found.selfHeroList.size(), 4u);
+}
+
+namespace {
+// As a feature would add it: 9 is no kind of the game's.
+constexpr EMatchType ownKind = static_cast<EMatchType>(9);
+std::vector<server::FightOutcome> endedOwn, paidOwn;
+std::string mayFightOwn(server::Visit& visit, server::Entry& entry) {
+    entry.stage = entry.spot;
+    return entry.spot > 0 ? "" : "There is no such match";
+}
+void prepareOwn(server::Visit&, server::Room& room) {
+    room.rounds = 3;
+    room.seats[1].fighter.baseHp = 7000 + room.seats[0].entry.stage;
+}
+void endOwn(server::Visit&, server::Player&, const server::FightOutcome& fight) {
+    endedOwn.push_back(fight);
+}
+void payOwn(server::Visit&, server::Player&, server::FightOutcome& fight) {
+    paidOwn.push_back(fight);
+    fight.result.winHp = 77;
+}
+const server::FightKind<ownKind> own{
+    {.mayEnter = &mayFightOwn, .prepare = &prepareOwn, .ended = &endOwn, .pay = &payOwn}};
+}  // namespace
+
+TEST(Match, AKindOfFightDecidesWhoEntersWithWhatAndWhatItBrings) {
+    endedOwn.clear(), paidOwn.clear();
+    TestServer server;
+    Fighter ann(server, "ann");
+    CG_Match_Register_Rqst request;
+    request.matchType = static_cast<int>(ownKind);
+    EXPECT_EQ(ann.ask<GC_Match_Register_Rspd>(request).errorCode, refused);
+    request.params1 = 5;
+    ann.matchKey = ann.ask<GC_Match_Register_Rspd>(request).matchKey;
+    ann.findsRival();
+    server.pass(6);
+    ASSERT_TRUE(ann.findsRival());
+    const GC_Fight_Data_Rspd data = ann.load();
+    EXPECT_EQ(data.userList[1].maxHp, 7005);
+
+    std::vector<int> lines;
+    for (int second = 0; !ann.end && second < 600; ++second) {
+        server.pass(1);
+        const int batches = ann.batches;
+        if (ann.mayDraw()) {
+            ASSERT_EQ(ann.draw(ann.anyLine()).errorCode, 0);
+            lines.push_back(3);
+        } else {
+            ann.poll();
+        }
+        if (ann.batches > batches) ann.played();
+    }
+    ASSERT_EQ(endedOwn.size(), 1U) << "with the last blow";
+    EXPECT_TRUE(paidOwn.empty()) << "when he has seen it";
+    const server::FightOutcome& fight = endedOwn[0];
+    EXPECT_EQ(fight.tally.rounds, 3);
+    EXPECT_EQ(fight.tally.lines, lines);
+    EXPECT_EQ(std::accumulate(fight.tally.called.begin(), fight.tally.called.end(), 0), static_cast<int>(lines.size()));
+    EXPECT_EQ(fight.spot, 5);
+    EXPECT_EQ(fight.rival.nickName, ann.found.matchUserNickName);
+    EXPECT_EQ(fight.rival.heroes.size(), 4U);
+    EXPECT_EQ(ann.result().winHp, 77);
+    EXPECT_EQ(ann.result().winHp, 77);
+    EXPECT_EQ(paidOwn.size(), 1U);
 }
 
 // Nobody can invite over the wire yet, so the handlers are called as the server does it.
@@ -380,6 +494,28 @@ TEST(Fight, TheTurnBeginsWhenBothHavePlayedOrAfterAWhile) {
     EXPECT_TRUE(first.round.roundState == 1 || first.round.roundId > 3);
 }
 
+TEST(Fight, WhoHasGoneIsAnnouncedAndHasLessTime) {
+    TestServer server;
+    Pair pair(server);
+    Fighter &gone = pair.mover(), &waiting = pair.other();
+    const auto wait = [&](int seconds) {
+        for (int i = 0; i < seconds; ++i) server.pass(1), waiting.poll();
+    };
+    wait(13);
+    EXPECT_FALSE(waiting.missesRival);
+    wait(4);
+    EXPECT_TRUE(waiting.missesRival);
+    EXPECT_LE(waiting.round.roundRemainTime, 10);
+    gone.poll();
+    wait(1);
+    EXPECT_FALSE(waiting.missesRival) << "he is back";
+    EXPECT_GT(waiting.round.roundRemainTime, 20) << "and has his time";
+    EXPECT_EQ(waiting.batches, 0);
+    wait(30);
+    EXPECT_EQ(waiting.batches, 1);
+    EXPECT_TRUE(waiting.isMover());
+}
+
 TEST(Fight, LateLinesAreTooLate) {
     TestServer server;
     Pair pair(server);
@@ -483,6 +619,32 @@ TEST(Fight, WhoNeverAsksIsCountedAllTheSame) {
 }
 
 // One has played the last blow and asks what he won; the other hears of the end from the next server.
+// A feature that fails for one player when his fight is counted.
+static std::string stumbler;
+static void stumble(server::Visit&, const server::FightEnd& end) {
+    if (end.player.id != stumbler) return;
+    stumbler.clear();
+    throw std::runtime_error("a trial");
+}
+static const server::AtFightEnd stumbling{&stumble};
+
+TEST(Fight, IsCountedThoughAnotherCantBe) {
+    TestServer server;
+    Fighter ann(server, "ann"), ben(server, "ben");
+    ann.meetBot();
+    ben.meetBot();
+    CG_Fight_GmCmd_Rqst win;
+    win.cmd = "win";
+    server.pass(20);  // his turn has begun
+    ben.post(win.GetCMD(), Codec::EncodeRequest(win));
+    stumbler = ben.id;
+    server.pass(3600);  // the bot has beaten Ann, and Ben's win is due
+    ann.data();
+    EXPECT_EQ(stumbler, "") << "his win was due";
+    EXPECT_GT(ann.result().fightId, 0);
+    EXPECT_GT(ben.result().fightId, 0);
+}
+
 TEST(Fight, WhatWasWonOutlivesTheServer) {
     KeptServer server;
     Pair pair(*server);
@@ -502,6 +664,37 @@ TEST(Fight, WhatWasWonOutlivesTheServer) {
         EXPECT_EQ(winner.result().coin, result.coin);
         EXPECT_EQ(winner.data().cup, 30) << "once";
     }
+}
+
+// Also those whose clients noticed nothing: rounds, clocks and the rival's bot go on.
+TEST(Fight, GoesOnWhenTheServerStartsAnew) {
+    KeptServer server;
+    Pair pair(*server);
+    for (int i = 0; i < 3; ++i) pair.turn();
+    server->pass(12);
+    EXPECT_EQ(pair.mover().poll().roundData.roundRemainTime, 33);
+    const std::string before = pair.ann.board();
+    server.restart();
+    EXPECT_EQ(pair.mover().poll().roundData.roundRemainTime, 33);
+    EXPECT_EQ(pair.ann.board(), before);
+    pair.turn();
+    EXPECT_EQ(pair.ben.batches, 4);
+
+    Fighter cem(*server, "cem");
+    cem.meetBot();
+    cem.poll();
+    server.restart();
+    for (int second = 0; cem.batches < 3 && second < 200; ++second) {
+        server->pass(1);
+        const int batches = cem.batches;
+        if (cem.mayDraw()) {
+            EXPECT_EQ(cem.draw(cem.anyLine()).errorCode, 0);
+        } else {
+            cem.poll();
+        }
+        if (cem.batches > batches) cem.played();
+    }
+    EXPECT_EQ(cem.batches, 3);
 }
 
 TEST(Fight, WhoComesBackToAnotherServerHasWhatHeWon) {
@@ -605,6 +798,35 @@ TEST(Fight, LostCupsComeBackForGemsOnce) {
     EXPECT_EQ(loser.data().cup, 500);
     watch();
     EXPECT_EQ(loser.data().cup, 500);
+}
+
+TEST(Fight, GemsBringCupsBackTwiceADay) {
+    TestServer server;
+    Fighter ann(server, "ann");
+    ann.debug("cup 500"), ann.debug("gem 100");
+    int paid = 0;
+    for (int fight = 0, offer = 1; offer != 0 && fight < 20; ++fight) {
+        ann.meetBot();
+        ann.poll();
+        ann.poll();
+        CG_Fight_GmCmd_Rqst lose;
+        lose.cmd = "lose";
+        ann.post(lose.GetCMD(), Codec::EncodeRequest(lose));
+        offer = ann.result().cupRankProtect.cupRankProtectType;
+        CG_Ad_Start_Rqst start;
+        CG_Ad_End_Rqst end;
+        start.adType = end.adType = static_cast<int>(EAdType::AdCupProtect);
+        end.adId = ann.ask<GC_Ad_Start_Rspd>(start).adId;
+        ann.ask<GC_Ad_End_Rspd>(end);
+        CG_Fight_Protect_Rqst protect;
+        protect.cupRankProtectType = static_cast<int>(ECupRankProtectType::GemCupProtect);
+        paid += ann.ask<GC_Fight_Protect_Rspd>(protect).errorCode == 0;
+        if (offer != 0) {
+            EXPECT_EQ(ann.data().cup, 500);
+        }
+    }
+    EXPECT_EQ(paid, 2);
+    EXPECT_LT(ann.data().cup, 500);
 }
 
 // Every kind that the client can ask for is played to its end against a bot.

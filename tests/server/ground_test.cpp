@@ -147,6 +147,24 @@ TEST(Ground, WhatFailsTakesNothingAndComesAgain) {
     EXPECT_EQ(Visit(ground.world).look<TrialBook>("bad").times, 1);
 }
 
+// Nobody asks when something is due.
+static void takeForARequest(Visit& visit) {
+    visit.change(Amount::Coin, 10);
+}
+static const Due<&takeForARequest> mistaken{"mistaken"};
+
+TEST(Ground, WhoeverTakesTimeForAPlayerFailsAlone) {
+    Ground ground;
+    {
+        Visit visit(ground.world);
+        visit.due("mistaken", visit.seconds());
+        visit.due("trial", visit.seconds(), "good");
+        visit.save();
+    }
+    ground.pass(1);
+    EXPECT_EQ(happened, std::vector<std::string>{"good"});
+}
+
 TEST(Ground, EverybodyInAListGetsItOnce) {
     Ground ground;
     {
@@ -178,6 +196,38 @@ TEST(Ground, PeriodsBeginByThemselves) {
     EXPECT_EQ(weeks.size(), 2u);
     ground.pass(5 * week);
     EXPECT_EQ(weeks, (std::vector<int>{monday, monday + week, monday + 6 * week})) << "one makes up for those missed";
+}
+
+TEST(Ground, PeriodsGoOnWhenAWrongClockWasSetRight) {
+    const std::string file = newFile("clock.db");
+    {
+        Ground ground(file);
+        ground.pass(52 * week);
+    }
+    weeks.clear();
+    Ground ground(file);
+    ground.pass(week);
+    EXPECT_EQ(weeks.size(), 1u);
+}
+
+static void endSeason(Visit& visit) {
+    visit.lists.rename("season", "last season");
+    visit.dueForAll("trial", visit.seconds(), "last season");
+}
+static const Due<&endSeason> seasonEnd{"trial season"};
+
+TEST(Ground, ASeasonIsPaidThoughTheServerWasDownUntilTheNextOneEnded) {
+    Ground ground;
+    {
+        Visit visit(ground.world);
+        for (const char* id : {"a", "b", "c"}) visit.lists.set("last season", id, 1);
+        for (const char* id : {"d", "e"}) visit.lists.set("season", id, 1);
+        visit.dueForAll("trial", visit.seconds() + 1, "last season");
+        visit.due("trial season", visit.seconds() + 4 * week);
+        visit.save();
+    }
+    ground.pass(5 * week);
+    EXPECT_EQ(happened, (std::vector<std::string>{"a", "b", "c", "d", "e"}));
 }
 
 TEST(Ground, AListKnowsWhoIsBestAndNear) {
@@ -279,6 +329,12 @@ TEST(Ground, RewardsAreOpenedWhereverTheyComeFrom) {
     const Reward chest = give(19107, 2);  // with 2 keys each
     EXPECT_EQ(player.chestKeys, keys + 4);
     EXPECT_FALSE(visit.book<ItemBook>().find(19107)) << "it is open";
+
+    const int before = player.coin;
+    const Reward slips = reward(visit, *visit.player, {{2, 50}, {2, -30}, {99999, 3}, {-1, 5}, {3, 0}, {10201, -1}});
+    EXPECT_EQ(slips.items.size(), 1u);
+    EXPECT_EQ(player.coin, before + 50);
+    EXPECT_FALSE(visit.book<ItemBook>().find(99999)) << "no client knows it";
 }
 
 TEST(Ground, EachRankHasAChestOnce) {
@@ -310,14 +366,22 @@ TEST(Ground, AnItemThatIsLentEnds) {
     EXPECT_FALSE(Visit(ground.world).book<ItemBook>(id).find(frame));
 }
 
-TEST(GroundDeathTest, TwoRecordsThatShareANameDontStart) {
-    EXPECT_EQ(BookName::usedTwice(), "");
-    const auto startWithAnother = [] {
-        static const BookName another("Player");
+TEST(GroundDeathTest, FeaturesThatCallSomethingAlikeDontStart) {
+    EXPECT_EQ(usedTwice(), "");
+    const auto start = [] {
         World world(Ground::options(""));
         std::exit(openWorld(world) ? 1 : 0);
     };
-    EXPECT_EXIT(startWithAnother(), testing::ExitedWithCode(0), "");
+    const auto withABook = [&] {
+        static const BookName another("Player");
+        start();
+    };
+    const auto withSomethingDue = [&] {
+        static const Due<&weekly> another{"trial"};
+        start();
+    };
+    EXPECT_EXIT(withABook(), testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(withSomethingDue(), testing::ExitedWithCode(0), "");
 }
 
 TEST(Ground, LookingChangesNothing) {
@@ -353,6 +417,21 @@ TEST(Server, AFailingRequestTakesNothingFromAnybody) {
     player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
     EXPECT_EQ(happened.size(), 1u);
     EXPECT_EQ(player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, coin);
+}
+
+static bool greetingFails = false;
+static void greetBadly(Visit&) {
+    if (greetingFails) throw std::runtime_error("a trial");
+}
+static const AtLogin badGreeting{&greetBadly, -20};
+
+TEST(Server, NoFeaturesFaultKeepsAPlayerOut) {
+    TestServer server;
+    greetingFails = true;
+    Caller player(server, "one");
+    greetingFails = false;
+    EXPECT_NE(player.token, "");
+    EXPECT_TRUE(player.last<GC_User_Data_Rspd>()) << "what others tell him";
 }
 
 TEST(Server, WhatOthersGaveIsKnownAfterARestart) {

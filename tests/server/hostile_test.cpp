@@ -40,6 +40,11 @@ class Crowd {
             server::Visit visit(m_world);
             id = visit.players.create("");
             visit.book<server::Player>(id).id = id;
+            visit.enter(id);
+            bool known = false;
+            for (int kind = 2; kind <= 22; ++kind)
+                if (kind != static_cast<int>(EMatchType::HeroTrial))  // not without a hero
+                    server::DebugCommand::run(visit, "enter", kind, known);
             visit.save();
         }
     }
@@ -157,7 +162,7 @@ TEST(Hostile, FightsStayWholeAndArePaidOnce) {
         SCOPED_TRACE(seed);
         Crowd crowd(seed);
         fight::Dice dice(seed);
-        for (int i = 0; i < 1500 && !HasFailure(); ++i)
+        for (int i = 0; i < 2500 && !HasFailure(); ++i)
             crowd.ask(commands[static_cast<size_t>(dice.roll(static_cast<int>(commands.size())))]);
         crowd.checkPayment();
         fights += crowd.fights();

@@ -1,12 +1,17 @@
-// publish <packed content> <folder of keys> <output folder> [version]: makes what players get out of what `pack` made.
+// publish <packed content> <folder of keys> <output folder>: makes what players get out of what `pack` made.
 // <output>/app is the content of the installed app: tables, texts and effects as files, the rest in bundles.
-// <output>/served is what the resource server serves: the version, the bundles and the script patches. With a version
-// only that is made: it is what an app in the players' hands updates to.
+// <output>/served is what the resource server serves: the version, the bundles and the script patches.
+//
+// publish ... <version> [<address>] makes only that: it is what an app in the players' hands updates to. The address is
+// where players ask for updates, "https://example.org/res/": it knows the last version that they have. With --anyway
+// layouts may lack what the app needs.
 #include <algorithm>
 #include <charconv>
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <map>
+#include <set>
 #include <stdexcept>
 
 #include "client/core/game_config.h"
@@ -16,7 +21,10 @@
 #include "engine/device/device.h"
 #include "engine/files/archive.h"
 #include "engine/files/files.h"
+#include "engine/files/signature.h"
 #include "engine/files/signed_text.h"
+#include "engine/http/http_client.h"
+#include "tools/pack/bound_parts.h"
 
 namespace fs = std::filesystem;
 using engine::Archive;
@@ -44,11 +52,10 @@ std::string shortMd5(std::string_view bytes) {
 }
 
 struct Keys {
-    std::string signing, cipher;
-    int version;
+    std::string signing, cipher, publishing;
     std::string sealed(const fs::path& folder, const std::string& asset) const {
         const std::string script = fs::path(asset).lexically_relative("scripts").replace_extension().generic_string();
-        return engine::SignedText::make(Bundles::scriptHead(script, version) + read(folder / asset), cipher, signing);
+        return engine::SignedText::make(Bundles::scriptHead(script) + read(folder / asset), cipher, signing);
     }
 };
 
@@ -129,35 +136,87 @@ std::string place() {
     return "HotUpdate/" + GameConfig::Channel_Name + "/" + engine::Device::appVersion() + "/android/";
 }
 
+int versionIn(const std::string& file) {
+    std::string fault;
+    const Json last = Json::parse(file, fault);
+    const Json* number = last.find("TargetVersion");
+    return number ? number->toInt().value_or(0) : 0;
+}
+
+int versionAt(const std::string& address) {
+    using namespace std::chrono;
+    const std::string file = address + (address.ends_with('/') ? "" : "/") + place() + "channel.txt";
+    const auto request = engine::HttpRequest::get(file);
+    const auto patience = steady_clock::now() + seconds(30);
+    while (request->state() == engine::HttpRequest::State::Running && steady_clock::now() < patience)
+        engine::HttpRequest::waitForAny(100);
+    constexpr int notFound = 404;  // nothing is published for this app yet
+    if (request->status() == notFound) return 0;
+    if (request->state() != engine::HttpRequest::State::Done)
+        throw std::runtime_error("the last version can't be asked for at " + file + ": " + request->error());
+    return versionIn(request->body());
+}
+
 // Players who have a version never take it again, nor a lower one.
-int newVersion(const std::string& text, const fs::path& served) {
+int newVersion(const std::string& text, const fs::path& served, const std::string& address) {
     int version = 0;
     const auto read = std::from_chars(text.data(), text.data() + text.size(), version);
     if (read.ec != std::errc() || read.ptr != text.data() + text.size())
         throw std::runtime_error(text + " is no version: it is a number up to 2147483647");
-    std::string fault;
-    const Json last = Json::parse(Files::read(served / place() / "channel.txt").value_or("{}"), fault);
-    const Json* number = last.find("TargetVersion");
-    const int before = number ? number->toInt().value_or(0) : GameConfig::BaseGameVersion;
+    const int here = versionIn(Files::read(served / place() / "channel.txt").value_or("{}"));
+    const int before =
+        std::max({static_cast<int>(GameConfig::BaseGameVersion), here, address.empty() ? 0 : versionAt(address)});
     if (version <= before)
         throw std::runtime_error("the version must be higher than the last one, " + std::to_string(before));
+    // Behind the highest number nothing could follow.
+    constexpr int farthest = 10'000;
+    if (version - before > farthest)
+        throw std::runtime_error("that is too far from the last version, " + std::to_string(before));
     return version;
 }
 
-// "{server}" stands for the address of the resource server, which fills it in.
-void serve(const Content& content, int version, const fs::path& folder) {
+// Apps out there have classes that look for certain parts in their layouts.
+void checkLayouts(const Content& content, const fs::path& app) {
+    std::string missing;
+    const auto bundles = fs::directory_iterator(app / "AssetBundle/UIRes");
+    for (const fs::directory_entry& bundle : bundles) {
+        std::string fault;
+        const auto archive = Archive::open(bundle.path(), fault);
+        if (!archive) throw std::runtime_error(bundle.path().string() + ": " + fault);
+        const std::string key = "UIRes/" + bundle.path().filename().string();
+        const auto next = content.bundles.find(key);
+        for (const std::string& name : archive->names()) {
+            if (!name.ends_with(".xml")) continue;
+            std::set<std::string> parts = boundParts(archive->read(name).value_or(""));
+            if (next != content.bundles.end())
+                for (const Archive::Entry& entry : next->second)
+                    if (entry.name == name)
+                        for (const std::string& part : boundParts(entry.bytes)) parts.erase(part);
+            for (const std::string& part : parts) missing += "\n  " + key + " " + name + ": " + part;
+        }
+    }
+    if (!missing.empty()) throw std::runtime_error("these layouts lack what the app looks for in them:" + missing);
+}
+
+// "{server}" stands for the address at which players ask.
+void serve(const Content& content, const Keys& keys, int version, const fs::path& folder) {
     const std::string bundles = "bundles/" + std::to_string(version) + "/", address = "{server}" + place();
     const fs::path own = folder / place();
     // Every app brings its own bundles along.
-    if (version > GameConfig::BaseGameVersion)
-        write(own / bundles / "AB_matching.txt", writeBundles(content, own / bundles));
+    const std::string list = version > GameConfig::BaseGameVersion ? writeBundles(content, own / bundles) : "";
+    if (!list.empty()) write(own / bundles / "AB_matching.txt", list);
     Json file = Json::object();
     file.set("TargetVersion", version);
     file.set("ABFolderPath", address + bundles);
     file.set("ABMatchFilePath", address + bundles + "AB_matching.txt");
+    file.set("ABMatchFileSignature", engine::Signature::make(list, keys.publishing));
     file.set("FixPath", address + "patches/");
     file.set("FixPatch", writePatches(content, version, own / "patches"));
     file.set("Policy", GameConfig::BaseGameVersion);
+    // Clients believe what is signed; what stands around it is for people.
+    const std::string text = place() + "\n" + file.dump();
+    file.set("Signed", engine::toBase64(text));
+    file.set("Signature", engine::Signature::make(text, keys.publishing));
     write(own / "channel.txt", file.dump());
 }
 
@@ -169,21 +228,28 @@ void install(const Content& content, const fs::path& from, const fs::path& folde
 }  // namespace
 
 int main(int count, char** arguments) {
-    if (count != 4 && count != 5) {
-        std::fprintf(stderr, "usage: publish <packed content> <folder of keys> <output folder> [version]\n");
+    std::vector<std::string> given(arguments + 1, arguments + count);
+    const bool anyway = std::erase(given, "--anyway") > 0;
+    if (given.size() < 3 || given.size() > 5) {
+        std::fprintf(stderr,
+                     "usage: publish <packed content> <folder of keys> <output folder> [<version> [<address>]] "
+                     "[--anyway]\n");
         return 2;
     }
-    const fs::path from = arguments[1], keys = arguments[2], out = arguments[3];
+    const fs::path from = given[0], folder = given[1], out = given[2];
+    const bool isUpdate = given.size() > 3;
     try {
-        const int version =
-            count == 5 ? newVersion(arguments[4], out / "served") : static_cast<int>(GameConfig::BaseGameVersion);
-        const Content content = gather(from, {read(keys / "signing.pem"), read(keys / "cipher_key"), version});
-        if (count == 4) {
+        const Keys keys{read(folder / "signing.pem"), read(folder / "cipher_key"), read(folder / "publishing.pem")};
+        const int version = isUpdate ? newVersion(given[3], out / "served", given.size() > 4 ? given[4] : "")
+                                     : static_cast<int>(GameConfig::BaseGameVersion);
+        const Content content = gather(from, keys);
+        if (isUpdate && !anyway) checkLayouts(content, out / "app");
+        if (!isUpdate) {
             fs::remove_all(out / "app");
             fs::remove_all(out / "served" / place());  // older apps keep theirs
             install(content, from, out / "app");
         }
-        serve(content, version, out / "served");
+        serve(content, keys, version, out / "served");
     } catch (const std::exception& fault) {
         std::fprintf(stderr, "%s\n", fault.what());
         return 1;

@@ -1,4 +1,6 @@
+#include "client/activities/activity_proxy.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/reward_detail_controller.h"
 #include "tools/windows/windows.h"
@@ -16,6 +18,22 @@ static std::function<void(Practice&)> settings(const char* place) {
 static void showSources(Practice& game) {
     RewardDetailController::inst().ShowRewardDetail(2, 0, "1_120,2_10,4_5,32_15,64_7",
                                                     game.find("BattleMainView/userNameText"));
+}
+
+// All that can be on at once.
+static void offer(Practice&) {
+    ActivityModel& town = ActivityProxy::inst().data;
+    town.weekDailyGiftData = {true, 0, {pip, 5}};
+    town.vipPassData = {2, 0};
+    town.firstPackageData = {true, 0, 1, ""};
+    town.rareHeroFlash = town.legendHeroFlash = town.extraGemPackageData = {true, 20400};
+    town.LimitedPackageData = {true, {{}, {}}};
+    town.LimitedTimePackageData = {true, {{0, 3}, {1, 3}, {3, 3}}};
+    ActivityProxy::inst().challengeActivityData.opening = true;
+    ShopModel& shop = ShopProxy::inst().shopDatas;
+    shop.piggyChestData = {true, 100, 100};
+    shop.vipOpening = shop.monthCardOpening = true;
+    BattleMainSys::inst().RefreshActivity();
 }
 
 static const Windows lobby(
@@ -46,4 +64,13 @@ static const Windows lobby(
         {"free-fights", show("UnlockNewModeView")},
         {"sources", showSources},
         {"shop", tap({"MainView/botomlist/0"})},
+        {"lobby-new-rank",
+         [](Practice& game) {
+             game.debug({"cup 200"});
+             game.run(1);
+             game.back();  // from what else it brought
+         },
+         1.8},
+        {"lobby-offers", offer},
+        {"lobby-all-offers", tap({"BattleMainView/offersBtn"})},
     });

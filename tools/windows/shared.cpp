@@ -35,6 +35,23 @@ static const Windows shared(
         {"tip", [](Practice&) { FloatTipsController::inst().ShowTips(question(1).content); }, 0.5},
         {"slow", show("NetLongTimeView")},
         {"chest-opens", [](Practice&) { ShopSys::inst().ShowOpenChest(gifts(), goldenChest); }, 2},
+        {"chest-cards",
+         [](Practice& game) {
+             ShopSys::inst().ShowOpenChest({{2, 120}, {3, 5}, {4, 9}, {pip, 12}, {20006, 3}, {quince, 1}}, goldenChest);
+             game.run(2);
+             for (int card = 0; card < 5; ++card) {
+                 game.tap("OpenBoxView/mask");
+                 game.run(1.5);
+             }
+         }},
         {"gifts", [](Practice&) { ShopSys::inst().ShowGotItems(gifts()); }, 4},
+        {"gifts-many",
+         [](Practice&) {
+             std::vector<OneItem> many;
+             for (int hero = 20001; hero <= 20024; ++hero) many.push_back({hero, hero % 7 + 1});
+             for (int item = 2; item <= 7; ++item) many.push_back({item, 50 * item});
+             ShopSys::inst().ShowGotItems(many);
+         },
+         5},
         {"new-hero", [](Practice&) { NewItemTipView::Announce(quince); }},
     });

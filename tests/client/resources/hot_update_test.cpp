@@ -7,8 +7,10 @@
 #include "client/resources/local_bundles.h"
 #include "client/resources/script_source.h"
 #include "common/bundles.h"
+#include "engine/base/hash.h"
 #include "engine/base/json.h"
 #include "engine/files/archive.h"
+#include "engine/files/signature.h"
 #include "engine/files/signed_text.h"
 #include "engine/http/http_client.h"
 #include "server/server.h"
@@ -46,7 +48,7 @@ class Updates : public ClientTest {
         options.resources = folder + "/served";
         server = std::make_unique<server::Server>(options);
         server->start();
-        putPatch(patch, sealed(patch, newer));
+        putPatch(patch, sealed(patch));
         putBundle(pictures, "new pictures");
         putBundle(sounds, std::string(20000, 's'));
         GameConfig::m_IsAssetBundle = GameConfig::m_IsHotFixLua = true;
@@ -77,9 +79,9 @@ class Updates : public ClientTest {
         list.set(name, about(bytes));
     }
     // As `publish` signs it.
-    static std::string sealed(const std::string& module, int version) {
-        return engine::SignedText::make(Bundles::scriptHead(module, version) + "return 'mended'",
-                                        EncryptoUtils::des_key_key(), Files::read(keysDir() + "/signing.pem").value());
+    static std::string sealed(const std::string& module) {
+        return engine::SignedText::make(Bundles::scriptHead(module) + "return 'mended'", EncryptoUtils::des_key_key(),
+                                        Files::read(keysDir() + "/signing.pem").value());
     }
     void putPatch(const std::string& module, const std::string& bytes) {
         const std::string md5 = EncryptoUtils::MD5Encrypt(bytes);
@@ -96,10 +98,18 @@ class Updates : public ClientTest {
         const std::string md5 = EncryptoUtils::MD5Encrypt(Files::read(options.resources + "/patches/list.zip").value());
         const std::string patches = "patches_1_" + md5 + "_.zip";
         Files::rename(options.resources + "/patches/list.zip", options.resources + "/patches/" + patches);
-        put(PathUtil::HOT_UPDATE_REMOTE() + "channel.txt",
-            R"({"TargetVersion":)" + std::to_string(version) +
-                R"(,"ABFolderPath":"{server}bundles/","ABMatchFilePath":"{server}list.txt",)" +
-                R"("FixPath":"{server}patches/","FixPatch":")" + patches + R"(","Policy":1})");
+        const std::string key = Files::read(keysDir() + "/publishing.pem").value();
+        announce(R"({"TargetVersion":)" + std::to_string(version) +
+                     R"(,"ABFolderPath":"{server}bundles/","ABMatchFilePath":"{server}list.txt",)" +
+                     R"("ABMatchFileSignature":")" + engine::Signature::make(list.dump(), key) +
+                     R"(","FixPath":"{server}patches/","FixPatch":")" + patches + R"(","Policy":1})",
+                 key);
+    }
+    void announce(const std::string& file, const std::string& key) {
+        const std::string text = PathUtil::HOT_UPDATE_REMOTE() + "\n" + file;
+        put(PathUtil::HOT_UPDATE_REMOTE() + "channel.txt", R"({"Signed":")" + engine::toBase64(text) +
+                                                               R"(","Signature":")" +
+                                                               engine::Signature::make(text, key) + R"("})");
     }
     // One start of the game; false when an update never ends.
     bool start(bool publishes = true) {
@@ -184,7 +194,7 @@ INSTANTIATE_TEST_SUITE_P(
                           "isn't what the list promised"},
                     Fault{"LostBundle", pictures, &server::Misbehaviour::dropShare, pictures},
                     Fault{"MissingBundle", pictures, &server::Misbehaviour::httpErrorShare, "HTTP status 500"},
-                    Fault{"CutList", "list.txt", &server::Misbehaviour::cutShare, "the list of bundles can't be read"},
+                    Fault{"CutList", "list.txt", &server::Misbehaviour::cutShare, "the list of bundles isn't ours"},
                     Fault{"MissingList", "list.txt", &server::Misbehaviour::httpErrorShare, "HTTP status 500"},
                     Fault{"CutVersion", "channel", &server::Misbehaviour::cutShare, "the version file can't be read"},
                     Fault{"MissingVersion", "channel", &server::Misbehaviour::httpErrorShare, "HTTP status 500"},
@@ -301,13 +311,83 @@ TEST_F(Updates, PatchesThatAreHereDontWaitForTheNetwork) {
     EXPECT_THAT(asked, testing::ElementsAre(1, 2)) << "at once, and when the server's list is there";
 }
 
-// A patch that we did sign, in another's place or of an earlier version.
-TEST_F(Updates, PatchesCantBeSwappedNorReplayed) {
-    putPatch("luaHotfix/ui/ShopView", sealed(patch, newer));
-    putPatch("luaHotfix/ui/SettingView", sealed("luaHotfix/ui/SettingView", newer - 1));
+// A patch that we did sign, in another's place.
+TEST_F(Updates, PatchesCantBeSwapped) {
+    putPatch("luaHotfix/ui/ShopView", sealed(patch));
     ASSERT_TRUE(start());
     ASSERT_EQ(patches.size(), 1u);
     EXPECT_EQ(patches[0].path, patch);
+}
+
+TEST_F(Updates, FetchOnlyThePatchesThatChanged) {
+    putPatch("luaHotfix/ui/ShopView", sealed("luaHotfix/ui/ShopView"));
+    ASSERT_TRUE(start());
+    ++version;
+    putPatch("luaHotfix/ui/SettingView", sealed("luaHotfix/ui/SettingView"));
+    ASSERT_TRUE(start());
+    EXPECT_EQ(patches.size(), 3u);
+    EXPECT_EQ(server->fileCount(".bytes"), 3);
+}
+
+// Whoever stands between a player and the server has all that we ever signed, and keys of his own.
+TEST_F(Updates, BelieveOurSignatureAlone) {
+    const std::string channel = PathUtil::HOT_UPDATE_REMOTE() + "channel.txt";
+    const auto served = [&] { return Files::read(options.resources + "/" + channel).value(); };
+    publish();
+    const std::string old = served();
+    ++version;
+    ASSERT_TRUE(start());
+    ASSERT_EQ(LocalBundles::version(), newer + 1);
+
+    ASSERT_EQ(std::system((sourceDir() + "/tools/keys " + folder + "/stranger").c_str()), 0);
+    const std::string stranger = Files::read(folder + "/stranger/publishing.pem").value();
+    const std::string wanted = R"({"TargetVersion":2147483647,"ABFolderPath":"{server}bundles/",)"
+                               R"("ABMatchFilePath":"{server}list.txt","FixPath":"","FixPatch":""})";
+    announce(wanted, stranger);
+    const std::string foreign = served();
+    list = Json::object();
+    putBundle(pictures, "a stranger's pictures");
+    const struct {
+        std::string file;
+        const char* why;
+    } tries[] = {{wanted, "isn't ours"}, {foreign, "isn't ours"}, {old, "is older than the last one"}};
+    for (const auto& [file, why] : tries) {
+        put(channel, file);
+        put("list.txt", list.dump());
+        ASSERT_TRUE(start(false));
+        EXPECT_THAT(log, HasSubstr(why));
+        EXPECT_EQ(local(pictures), "new pictures");
+        EXPECT_EQ(patches.size(), 1u) << "those that are here go on";
+    }
+    // Our version with the stranger's list.
+    ++version;
+    publish();
+    list = Json::object();
+    putBundle(pictures, "other pictures");
+    put("list.txt", list.dump());
+    ASSERT_TRUE(start(false));
+    EXPECT_THAT(log, HasSubstr("the list of bundles isn't ours"));
+    EXPECT_EQ(local(pictures), "new pictures");
+    ASSERT_TRUE(start());
+    EXPECT_EQ(local(pictures), "other pictures") << "the true update arrives afterwards";
+}
+
+TEST_F(Updates, AreSetAsideWhenTheGameDoesntStartWithThem) {
+    ASSERT_TRUE(start());
+    LocalBundles::beginStart();
+    LocalBundles::hasStarted();
+    for (int i = 0; i < 2; ++i) {
+        LocalBundles::beginStart();
+        EXPECT_EQ(LocalBundles::version(), newer) << i;
+    }
+    LocalBundles::beginStart();
+    EXPECT_EQ(LocalBundles::version(), 0);
+    ASSERT_TRUE(start());
+    EXPECT_LT(LocalBundles::version(), newer) << "the same one isn't taken again";
+    EXPECT_THAT(log, HasSubstr("didn't let the game start"));
+    ++version;
+    ASSERT_TRUE(start());
+    EXPECT_EQ(LocalBundles::version(), newer + 1) << "the mended one is";
 }
 
 TEST_F(Updates, StayWhenTheServerGoesBack) {
@@ -354,7 +434,7 @@ TEST_F(Updates, ComeAgainWhenAnAssetIsFoundBroken) {
 
 // What isn't signed by us doesn't run, however well it arrived.
 TEST_F(Updates, ScriptsNeedOurSignature) {
-    const std::string module = "luaHotfix/ui/ShopView", script = sealed(module, GameConfig::LuaHotFixVersion);
+    const std::string module = "luaHotfix/ui/ShopView", script = sealed(module);
     const std::string_view cipher = EncryptoUtils::des_key_key();
     const auto load = [&](const std::string& bytes) -> std::string {
         FileUtils::saveFileCheckDir(bytes, Files::persistentFolder() + "/luaHotfix/ui/ShopView.bytes");
@@ -372,8 +452,7 @@ TEST_F(Updates, ScriptsNeedOurSignature) {
              {"return 'plain text'", "it is cut"},
              {std::string(128, '\0') + script.substr(128), "signature is wrong"},
              {engine::SignedText::make("return 'mine'", cipher, stranger), "signature is wrong"},
-             {sealed("luaHotfix/ui/MailView", GameConfig::LuaHotFixVersion), "it is another script"},
-             {sealed(module, GameConfig::LuaHotFixVersion - 1), "of another version"}})
+             {sealed("luaHotfix/ui/MailView"), "it is another script"}})
         EXPECT_THAT(load(bytes), testing::AllOf(HasSubstr("luaHotfix/ui/ShopView is refused"), HasSubstr(why)));
     EXPECT_FALSE(ScriptSource::load("luaHotfix/../../preferences"));
     EXPECT_FALSE(ScriptSource::load("Manager.Missing"));

@@ -74,7 +74,10 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values("FileUtils.loadTxtFile('../secret')", "FileUtils.loadTxtFile('/etc/passwd')",
                     "FileUtils.CopyDirectory('notes', '/tmp/notes')", "ZipUtils.Compress('/etc', 'all.zip')",
                     "FileUtils.serializeData({}, 'a/../../b')", "ZipUtils.Decompress('', '../out', nil, true)",
-                    "Logger.LOG_PATH = '/etc/log'", "Logger.ENABLED = 'yes'", "CSVHelper.ReadConfigFromCSV('../hero_mobile')",
+                    "FileUtils.loadTxtFile('preferences.json')", "FileUtils.loadFile('./native_login')",
+                    "ZipUtils.Compress('', 'all.zip')", "ZipUtils.Decompress('', '', nil, true)",
+                    "CSVHelper.ReadConfigFromStr(('id,name\\n'):rep(1 << 18))", "Logger.LOG_PATH = '/etc/log'",
+                    "Logger.ENABLED = 'yes'", "CSVHelper.ReadConfigFromCSV('../hero_mobile')",
                     "PathUtil.PathFormat{'a', 'b'}", "Helper.StringParseToIntArray('1::2', ':')",
                     "Helper.StringParseToIntArray('1', '::')", "TimeCoolDown.checkTimeSpan(1000000, 5)"));
 
@@ -97,7 +100,8 @@ TEST_F(Offers, FilesStayBelowTheDataFolder) {
 }
 
 TEST_F(Offers, WriteIntoTheLog) {
-    run("Logger.ENABLED = true Logger.LogFormat('{1} of {0:00}', 5, 'pearl') Logger.Print('plain')\nLogger.LogCallInfo()");
+    run("Logger.ENABLED = true Logger.LogFormat('{1} of {0:00}', 5, 'pearl') "
+        "Logger.Print('plain')\nLogger.LogCallInfo()");
     run("Logger.ENABLED = false Logger.LogFormat('silent {0}', 5) Logger.warning('loud {0}', 5)");
     EXPECT_TRUE(logged("pearl of 05\nplain\n[test:2] called\nloud 5\n"));
 }

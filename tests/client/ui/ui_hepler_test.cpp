@@ -1,9 +1,11 @@
 #include "client/ui/ui_hepler.h"
+#include "client/shop/shop_proxy.h"
 
 #include "client/config/world_par_config.h"
 #include "client/core/game_event_type.h"
 #include "client/player/game_data_porx.h"
 #include "client/resources/ui_package_manager.h"
+#include "client/shop/shop_proxy.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/msg_box_view.h"
 #include "client/ui/reward_detail_controller.h"
@@ -88,8 +90,9 @@ TEST_F(UiHelpers, GemsAreOfferedOnlyOnceTheirPriceIsKnown) {
     prices.InitConfigByStr("id(k:u),val(v:u)\n,\n10043,0\n");
     EXPECT_EQ(offer(), std::pair(std::string(), std::string()));
     prices.InitConfigByStr("id(k:u),val(v:u)\n,\n10043,10\n30001,4\n");
-    EXPECT_EQ(offer(), std::pair(engine::format(UIHepler::GetString(95022), 10, 100),
-                                 engine::format(UIHepler::GetString(95024), 12, 3)));
+    const auto price = [](int gems) { return ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems); };
+    EXPECT_EQ(offer(), std::pair(engine::format(UIHepler::GetString(95022), price(10), 100),
+                                 engine::format(UIHepler::GetString(95024), price(12), 3)));
     prices.InitConfigByStr("id(k:u),val(v:u)\n,\n10043,0\n");
 }
 

@@ -145,6 +145,16 @@ TEST(Events, KeepDuplicatesAndRemoveTheLastOne) {
     Object::releaseDestroyed();
 }
 
+TEST(Events, CallTheHighestAlone) {
+    std::string seen;
+    Door low, high;
+    Event<> event;
+    for (Door* one : {&high, &low}) event.add({one, [&seen, one, &high] { seen += one == &high ? "high" : "low"; }});
+    const auto rank = [&](const Object* owner) { return owner == &high ? 2 : 1; };
+    EXPECT_TRUE(event.raiseHighest(rank));
+    EXPECT_EQ(seen, "high");
+}
+
 TEST(Events, SkipAListenerThatEndsDuringTheRaise) {
     auto* door = new Door;
     Event<> event;

@@ -1,6 +1,8 @@
 #include "engine/script/script.h"
 
 #include <chrono>
+#include <ctime>
+#include <deque>
 
 #include "tests/engine/engine_test.h"
 
@@ -37,8 +39,16 @@ OFFER_FIELD(ScriptedShop::next);
 
 struct ScriptedMath {
     static int twice(int value) { return value * 2; }
+    // Works for a twentieth of a second.
+    static void slowly() {
+        for (const std::clock_t begin = std::clock(); std::clock() < begin + CLOCKS_PER_SEC / 20;) continue;
+    }
+    static void hold() { held.emplace_back(4 << 20, 'x'); }
+    static inline std::deque<std::string> held;
 };
 OFFER(ScriptedMath::twice);
+OFFER(ScriptedMath::slowly);
+OFFER(ScriptedMath::hold);
 
 namespace {
 
@@ -94,13 +104,27 @@ TEST_P(Endless, IsStopped) {
 }
 INSTANTIATE_TEST_SUITE_P(
     Script, Endless,
-    testing::Values("while true do end", "while true do pcall(function() while true do end end) end",
-                    "coroutine.wrap(function() while true do end end)()", "while true do ScriptedMath.twice(1) end",
-                    "local function again() while true do end end xpcall(again, again)",
-                    "local t = ('x'):rep(1 << 20) while true do t:reverse() end", "('a'):rep(5000):find('.-.-.-.-b')",
-                    "('('):rep(1e6):match('%b()')", "('a'):rep(1e6):gsub('(b-)', ('%1'):rep(1e6))",
-                    "local t = {} for i = 1, 2e6 do t[i] = i end table.sort(t, rawequal)",
-                    "table.insert(setmetatable({}, {__len = function() return 1 << 60 end}), 1, 0)"));
+    testing::Values(
+        "while true do end", "while true do pcall(function() while true do end end) end",
+        "coroutine.wrap(function() while true do end end)()", "while true do ScriptedMath.twice(1) end",
+        "local function again() while true do end end xpcall(again, again)",
+        "local t = ('x'):rep(1 << 20) while true do t:reverse() end", "('a'):rep(5000):find('.-.-.-.-b')",
+        "('('):rep(1e6):match('%b()')", "('a'):rep(1e6):gsub('(b-)', ('%1'):rep(1e6))",
+        "local t = {} for i = 1, 2e6 do t[i] = i end table.sort(t, rawequal)",
+        "while true do ScriptedMath.slowly() end",
+        "local meta = {} local last = setmetatable({}, meta) meta.__close = function() while true do end end "
+        "coroutine.wrap(function() local x <close> = last while true do end end)()",
+        "table.insert(setmetatable({}, {__len = function() return 1 << 60 end}), 1, 0)"));
+
+// What the game makes for a script counts, too. The sanitizers' memory can't be weighed.
+#ifndef __SANITIZE_ADDRESS__
+TEST_F(ScriptTest, CantHaveTheGameTakeAllMemory) {
+    EXPECT_NE(fault("for i = 1, 1000 do ScriptedMath.hold() end").find("too much memory"), std::string::npos);
+    ScriptedMath::held.clear();
+    EXPECT_EQ(fault("for i = 1, 10 do ScriptedMath.hold() end"), "");
+    ScriptedMath::held.clear();
+}
+#endif
 
 // What a search gives, its results set apart by spaces; or what it says is wrong.
 struct Pattern {

@@ -156,7 +156,7 @@ TEST_F(FightTest, BotsOfEveryRankDrawLines) {
         while (!fight.isOver()) {
             const BotMove move = botMove(fight, rank);
             ASSERT_EQ(fight.play(fight.mover(), move.line), Refusal::None) << "rank " << rank << ": " << move.line;
-            EXPECT_GE(move.seconds, 2);
+            EXPECT_GE(move.seconds, 1);
             EXPECT_LE(move.seconds, 15);
         }
     }

@@ -1,0 +1,92 @@
+// Offers and events around the battle button. As many as have room stand at both sides; where there are more, the last
+// place belongs to a button that shows all of them.
+#include <array>
+
+#include "client/core/game_event_type.h"
+#include "client/lobby/battle_main_view.h"
+
+using Offers = BattleMainUI::UI_BattleMainUI::Offers;
+
+void BattleMainView::PrepareOffers() {
+    PATCHABLE(BattleMainView::PrepareOffers);
+    const BattleMainUI::UI_BattleMainUI& view = *mContentPane();
+    // What can be taken or played comes first.
+    m_offers = {view.m_weekGift,     view.m_freeChest,     view.m_challengeItem,   view.m_fristRecharge,
+                view.m_piggy,        view.m_rareHeroFlash, view.m_legendHeroFlash, view.m_LimitedCharge,
+                view.m_RemainCharge, view.m_ExtraGemIcon,  view.m_monthcardIcon,   view.m_vipIcon,
+                view.m_rebateBtn};
+    for (ui::Controller* shown : std::initializer_list<ui::Controller*>{
+             view.m_showWeekGift, view.m_isFreeChest, view.m_showChallengeItem, view.m_isFristRecharge,
+             view.m_pigglyShow, view.m_showHeroFlashUpgrade, view.m_isLimitedRecharge, view.m_isRemainRecharge,
+             view.m_isExtraGem, view.m_isMonthCard, view.m_isVip, view.m_showPublicRebate})
+        shown->onChanged.add({this, &BattleMainView::PlaceOffers});
+    view.m_offersBtn->onClick.set({this, &BattleMainView::ShowAllOffers});
+    view.m_offersClose->onClick.set({this, &BattleMainView::CloseOffers});
+    view.m_offersCover->onClick.set({this, &BattleMainView::CloseOffers});
+}
+
+static bool hasNews(const ui::Component& offer) {
+    for (const char* point : {"redPoint", "achieveRedPoint"})
+        if (const ui::Widget* news = offer.child(point); news && news->shown()) return true;
+    return false;
+}
+
+static void standAt(ui::Widget& offer, float middle, float top) {
+    offer.setPosition(middle - offer.width() / 2, top);
+}
+
+void BattleMainView::PlaceOffers() {
+    PATCHABLE(BattleMainView::PlaceOffers);
+    const BattleMainUI::UI_BattleMainUI& view = *mContentPane();
+    std::vector<ui::Component*> there;
+    for (ui::Component* offer : m_offers) {
+        offer->setVisible(true);
+        if (offer->shown()) there.push_back(offer);
+    }
+    const std::array<const ui::Widget*, 5> places{view.m_offerPlace0, view.m_offerPlace1, view.m_offerPlace2,
+                                                  view.m_offerPlace3, view.m_offerPlace4};
+    const bool isMany = there.size() > places.size();
+    if (isMany && view.m_offers.shows(Offers::all)) return SpreadOffers(there);
+    view.m_offers.show(isMany ? Offers::many : Offers::few);
+    bool news = false;
+    for (size_t i = 0; i < there.size(); ++i) {
+        const bool hasRoom = i < places.size() - (isMany ? 1 : 0);
+        there[i]->setVisible(hasRoom);
+        if (hasRoom)
+            standAt(*there[i], places[i]->x() + places[i]->width() / 2, places[i]->y());
+        else
+            news = news || hasNews(*there[i]);
+    }
+    view.m_offersBtn->m_news.show(news);
+}
+
+// All of them on a panel, in rows.
+void BattleMainView::SpreadOffers(const std::vector<ui::Component*>& there) {
+    PATCHABLE(BattleMainView::SpreadOffers, there);
+    constexpr int columns = 4;
+    constexpr float above = 130, below = 30, side = 60, rowHeight = 216;
+    ui::Widget& panel = *mContentPane()->m_offersPanel;
+    const int rows = (static_cast<int>(there.size()) + columns - 1) / columns;
+    panel.setHeight(above + static_cast<float>(rows) * rowHeight + below);
+    const float columnWidth = (panel.width() - 2 * side) / columns;
+    for (int i = 0; i < static_cast<int>(there.size()); ++i)
+        standAt(*there[static_cast<size_t>(i)],
+                panel.x() + side + columnWidth * (static_cast<float>(i % columns) + 0.5f),
+                panel.y() + above + static_cast<float>(i / columns) * rowHeight);
+}
+
+void BattleMainView::ShowAllOffers() {
+    PATCHABLE(BattleMainView::ShowAllOffers);
+    mContentPane()->m_offers.show(Offers::all);
+    PlaceOffers();
+    mContentPane()->m_showOffers->play();
+    m_menuListens.stop();
+    m_menuListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &BattleMainView::CloseOffers);
+}
+
+void BattleMainView::CloseOffers() {
+    PATCHABLE(BattleMainView::CloseOffers);
+    m_menuListens.stop();
+    mContentPane()->m_offers.show(Offers::few);
+    PlaceOffers();
+}

@@ -1,0 +1,32 @@
+#include "common/messages/guild.h"
+#include "server/handlers/heroes.h"
+#include "server/handlers/player_data.h"
+
+// What anybody may see of a player whom he meets in a list, a chat or a fight.
+namespace server {
+
+static void showCard(Visit& visit, const CG_User_DetailData_Rqst& request) {
+    const Player& whose = visit.look<Player>(request.userId);
+    if (whose.id.empty()) {
+        visit.refuse<GC_User_DetailData_Rspd>(EServerError::Refused, "There is no such player");
+        return;
+    }
+    const GuildCard guild = guildOf(visit, whose.id);
+    const int away = visit.secondsAway(whose);
+    GC_User_DetailData_Rspd& card = visit.answer<GC_User_DetailData_Rspd>();
+    card.nickName = whose.nickName;
+    card.head = whose.head;
+    card.headFrame = whose.headFrame;
+    card.cup = whose.cup;
+    card.rank = whose.rank;
+    card.level = whose.level;
+    card.heroList = heroesOf(visit, whose.id);
+    card.guildId = guild.id;
+    card.guildName = guild.name;
+    card.guildBadge = guild.badge;
+    card.onlineTime = away > 0 ? visit.seconds() - away : 0;
+    PlayerCardPart::run(visit, whose, card);
+}
+static const Handles<&showCard> card;
+
+}  // namespace server

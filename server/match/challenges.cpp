@@ -1,0 +1,85 @@
+// Fights in which everybody has the same strength, whatever he owns: challenges, and the modes that are open for some
+// days.
+#include <algorithm>
+
+#include "server/match/room.h"
+
+namespace server {
+
+// A run has to be begun for them, and nothing begins one yet.
+static std::string hasRun(Visit&, Entry&) {
+    return "This mode isn't open";
+}
+
+struct EvenTerms {
+    int level = 0, baseHp = 0, power = 0;
+};
+static EvenTerms termsAt(Visit& visit, int level, int baseHp, int power) {
+    return {visit.tables.parameter(level), visit.tables.parameter(baseHp), visit.tables.parameter(power)};
+}
+static EvenTerms modeTerms(Visit& visit) {
+    return termsAt(visit, 126, 127, 131);
+}
+
+static void makeEven(Room& room, const EvenTerms& terms) {
+    for (Seat& seat : room.seats) {
+        seat.fighter.level = terms.level;
+        seat.fighter.baseHp = terms.baseHp;
+        for (OneHero& hero : seat.fighter.heroes) hero.level = levelWithPower(*room.rules, hero.heroId, terms.power);
+    }
+}
+
+// The heroes of a colour in an order that chance makes.
+static std::vector<int> shuffledHeroes(Visit& visit, const fight::Rulebook& rules, int colour) {
+    std::vector<int> heroes;
+    for (const auto& [id, hero] : rules.heroes)
+        if (static_cast<int>(hero.colour) == colour) heroes.push_back(id);
+    std::ranges::shuffle(heroes, visit.world.chance);
+    return heroes;
+}
+
+static void prepareChallenge(Visit& visit, Room& room) {
+    makeEven(room, termsAt(visit, 61, 62, 66));
+}
+
+static void prepareMode(Visit& visit, Room& room) {
+    makeEven(room, modeTerms(visit));
+}
+
+static void prepareMirror(Visit& visit, Room& room) {
+    room.seats[1].fighter.heroes = room.seats[0].fighter.heroes;
+    prepareMode(visit, room);
+}
+
+static void prepareMystery(Visit& visit, Room& room) {
+    for (Seat& seat : room.seats) {
+        seat.fighter.heroes.clear();
+        for (int colour = 1; colour <= 4; ++colour)
+            seat.fighter.heroes.push_back({shuffledHeroes(visit, *room.rules, colour).at(0)});
+    }
+    prepareMode(visit, room);
+}
+
+static void prepareDraft(Visit& visit, Room& room) {
+    prepareMode(visit, room);
+    ChooseHeroData& draft = room.draft;
+    draft.isChoosing = 1;
+    draft.remainTimeLimit = 40;
+    room.draftPower = modeTerms(visit).power;
+    ChooseHero* const slots[] = {&draft.heroColour1, &draft.heroColour2, &draft.heroColour3, &draft.heroColour4};
+    for (int colour = 1; colour <= 4; ++colour) {
+        const std::vector<int> heroes = shuffledHeroes(visit, *room.rules, colour);
+        const Seat& chooser = room.seats[colour % 2];
+        *slots[colour - 1] = {heroes.at(0), heroes.at(1), chooser.fighter.userId, chooser.isBot() ? heroes[0] : 0};
+    }
+}
+
+static const FightKind<EMatchType::Challenge> challenge{{.mayEnter = &hasRun, .prepare = &prepareChallenge}};
+static const FightKind<EMatchType::Mirror> mirror{{.mayEnter = &hasRun, .prepare = &prepareMirror}};
+static const FightKind<EMatchType::MysteryHero> mystery{{.mayEnter = &hasRun, .prepare = &prepareMystery}};
+static const FightKind<EMatchType::ChooseHero> chooseHero{{.mayEnter = &hasRun, .prepare = &prepareDraft}};
+static const FightKind<EMatchType::ExtraTime> extraTime{{.mayEnter = &hasRun, .prepare = &prepareMode}};
+static const FightKind<EMatchType::Activity1, EMatchType::Activity10> activities{
+    {.mayEnter = &hasRun, .prepare = &prepareMode}};
+
+}  // namespace server

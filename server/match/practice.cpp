@@ -1,0 +1,67 @@
+// Fights for one player alone: the training, and the trials of his heroes.
+#include "server/handlers/heroes.h"
+#include "server/handlers/rewards.h"
+#include "server/match/room.h"
+
+namespace server {
+
+static void prepareTraining(Visit& visit, Room& room) {
+    Seat& partner = room.seats[1];
+    partner.fighter.strikePercent = 25;
+    partner.nickName = visit.tables.text("stringtable_mobile", 70005, "val");  // the client translates it
+}
+static const FightKind<EMatchType::Training> training{{.prepare = &prepareTraining, .isAlone = true}};
+
+// The row of a hero's trial in its table; 0 when he has none.
+static int trialRow(Visit& visit, int heroId, int stage) {
+    if (const Tables::Table* trials = visit.tables.find("trial_mobile"))
+        for (const auto& [id, cells] : trials->rows)
+            if (visit.tables.number("trial_mobile", id, "hero") == heroId &&
+                visit.tables.number("trial_mobile", id, "stage") == stage)
+                return id;
+    return 0;
+}
+
+static std::string mayTry(Visit& visit, Entry& entry) {
+    entry.stage = visit.book<HeroBook>().trialLevel(entry.heroId) + 1;
+    entry.heroes.clear();
+    const std::vector<OneHero> hero = heroesOf(visit, visit.player->id, {entry.heroId});
+    const int row = trialRow(visit, entry.heroId, entry.stage);
+    const bool isReady =
+        !hero.empty() && row != 0 &&
+        rulebook(visit)->power(entry.heroId, hero[0].level) >= visit.tables.number("trial_mobile", row, "power_demand");
+    return isReady ? "" : "This hero isn't ready for it";
+}
+
+// The trial hero stands in for the one of his colour; the partner is as strong as the table says.
+static void prepareTrial(Visit& visit, Room& room) {
+    fight::Fighter& fighter = room.seats[0].fighter;
+    const Entry& entry = room.seats[0].entry;
+    const auto colourOf = [&](int hero) { return room.rules->heroes.at(hero).colour; };
+    const std::vector<OneHero> trial = heroesOf(visit, fighter.userId, {entry.heroId});
+    for (OneHero& hero : fighter.heroes)
+        if (colourOf(hero.heroId) == colourOf(entry.heroId)) hero = trial.front();
+
+    const int row = trialRow(visit, entry.heroId, entry.stage);
+    const auto number = [&](const std::string& column) { return visit.tables.number("trial_mobile", row, column); };
+    fight::Fighter& partner = room.seats[1].fighter;
+    partner.level = number("base_lv");
+    for (OneHero& hero : partner.heroes)
+        hero.level = number("card" + std::to_string(room.rules->heroes.at(hero.heroId).quality) + "_lv");
+}
+
+static void payTrial(Visit& visit, Player& player, FightOutcome& fight) {
+    HeroBook& book = visit.book<HeroBook>(player.id);
+    if (fight.result.isWin && book.trialLevel(fight.heroId) < fight.stage) {
+        book.setTrialLevel(fight.heroId, fight.stage);
+        const int row = trialRow(visit, fight.heroId, fight.stage);
+        reward(visit, player, visit.tables.number("trial_mobile", row, "reward_id"),
+               visit.tables.number("trial_mobile", row, "sum"));
+    }
+    fight.result.fightUserInfo.heroTrialId = fight.heroId;
+    fight.result.fightUserInfo.heroTrialLv = book.trialLevel(fight.heroId);
+}
+static const FightKind<EMatchType::HeroTrial> trials{
+    {.mayEnter = &mayTry, .prepare = &prepareTrial, .pay = &payTrial, .isAlone = true}};
+
+}  // namespace server

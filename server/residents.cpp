@@ -1,0 +1,207 @@
+#include "server/residents.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "server/due.h"
+#include "server/handlers/heroes.h"
+#include "server/handlers/items.h"
+#include "server/match/room.h"
+
+namespace server {
+
+namespace {
+// The town as a whole.
+struct TownBook {
+    int seed = 0;
+    int residents = 0;  // who have moved in
+    FIELDS(TownBook, seed, residents)
+};
+struct ResidentBook {
+    int skill = 0;     // the cups that he is worth: he comes back to them, whatever happens
+    int lastHour = 0;  // that he has lived through, since 1970
+    FIELDS(ResidentBook, skill, lastHour)
+};
+// Of a person: the residents whom he met last.
+struct RivalsBook {
+    std::vector<std::string> residents;
+    FIELDS(RivalsBook, residents)
+};
+}  // namespace
+
+static constexpr const char* residents = "residents";  // by cups
+
+fight::Dice residentDice(std::string_view owner, std::string_view what, int hour) {
+    uint64_t seed = static_cast<uint64_t>(hour);
+    for (const std::string_view part : {owner, what})
+        for (const char letter : part) seed = (seed ^ static_cast<unsigned char>(letter)) * 0x100000001b3;
+    return fight::Dice(seed);
+}
+
+// ---- Moving in
+
+// As many to each rank, and above the last the fewer the higher. They come in this order, for whoever is new needs the
+// lowest first.
+static int skillOf(const std::vector<Rankconfig>& ranks, int number, int all) {
+    constexpr double ranksAbove = 2;
+    const double place = number * (static_cast<double>(ranks.size()) + ranksAbove) / all;
+    const size_t rank = std::min(static_cast<size_t>(place), ranks.size() - 1);
+    const double above = place - static_cast<double>(rank);
+    const int cups = ranks[rank].cup;
+    if (rank + 1 < ranks.size()) return cups + static_cast<int>(above * (ranks[rank + 1].cup - cups));
+    return cups + static_cast<int>(above * 300 + above * above * 150);
+}
+
+static std::string freeId(Visit& visit, fight::Dice& dice) {
+    std::string id;
+    do id = "3" + std::to_string(100'000'000 + dice.roll(900'000'000));
+    while (!visit.look<Player>(id).id.empty());
+    return id;
+}
+
+// "Mia", or "Mia2" where there is one already, be it a person.
+static void takeName(Visit& visit, Player& player, fight::Dice& dice) {
+    const Tables::Table* names = visit.tables.find("resident_names");
+    if (!names || names->rows.empty()) return;
+    for (int number = 1; player.nickName.empty(); ++number) {
+        const int first = dice.roll(static_cast<int>(names->rows.size()));
+        auto name = std::next(names->rows.begin(), first);
+        for (size_t tried = 0; tried < names->rows.size() && player.nickName.empty(); ++tried) {
+            const std::string wanted = name->second[1] + (number > 1 ? std::to_string(number) : "");
+            if (visit.lists.take("cups", wanted, player.id)) player.nickName = wanted;
+            if (++name == names->rows.end()) name = names->rows.begin();
+        }
+    }
+}
+
+static void moveIn(Visit& visit, int seed, int number) {
+    const std::shared_ptr<const fight::Rulebook> rules = rulebook(visit);
+    if (rules->ranks.empty()) return;
+    fight::Dice dice = residentDice(std::to_string(seed), "resident", number);
+    const int skill = skillOf(rules->ranks, number, visit.options.residents);
+    const auto isReached = [&](const Rankconfig& rank) { return rank.cup <= skill; };
+    const int rank = static_cast<int>(std::ranges::count_if(rules->ranks, isReached));
+    const fight::BotPlayer bot = fight::botPlayer(*rules, rank, static_cast<uint64_t>(dice.roll(INT32_MAX)));
+
+    const std::string id = freeId(visit, dice);
+    Player& player = visit.book<Player>(id);
+    player.id = id;
+    player.head = bot.head;
+    player.headFrame = bot.headFrame;
+    player.cup = skill;
+    player.level = bot.fighter.level;
+    player.rank = player.rankMax = rank;
+    player.seenAt = visit.seconds();
+    takeName(visit, player, dice);
+    visit.lists.set("cups", id, skill);
+    visit.lists.set(residents, id, skill);
+
+    std::vector<OneItem>& items = visit.book<ItemBook>(id).items;
+    items = {{bot.head, 1}, {bot.headFrame, 1}};
+    std::vector<int>& team = visit.book<HeroBook>(id).team;
+    team.clear();
+    for (const OneHero& hero : bot.fighter.heroes) {
+        team.push_back(hero.heroId);
+        items.push_back({hero.heroId, 0, hero.level});
+    }
+    visit.book<ResidentBook>(id) = {skill, visit.seconds() / hour - 1};
+    visit.due("resident", visit.seconds(), id);
+}
+
+// A few at a time, while people play already.
+static void fillTown(Visit& visit) {
+    constexpr int together = 5;
+    TownBook& town = visit.book<TownBook>("town");
+    if (town.residents == 0) town.seed = static_cast<int>(visit.world.chance() >> 1);
+    for (int i = 0; i < together && town.residents < visit.options.residents; ++i)
+        moveIn(visit, town.seed, town.residents++);
+    if (town.residents < visit.options.residents) visit.due("fill town", visit.seconds());
+}
+static const Due<&fillTown> filling{"fill town"};
+
+static void foundTown(Visit& visit) {
+    if (visit.look<TownBook>("town").residents < visit.options.residents) visit.due("fill town", visit.seconds());
+}
+static const AtStart founding{&foundTown};
+
+// ---- Living
+
+static void changeCups(Visit& visit, Player& resident, int by) {
+    visit.change(resident, Amount::Cup, std::max(by, -resident.cup));
+    visit.lists.set(residents, resident.id, resident.cup);
+}
+
+// He plays about four times a day. The farther he is from what he is worth, the surer he comes back.
+static int cupsAfter(Visit& visit, Player& player, int skill, int cups, int hourOfLife) {
+    fight::Dice dice = residentDice(player.id, "fights", hourOfLife);
+    if (dice.roll(6) != 0) return cups;
+    const int fights = 1 + dice.roll(4), reach = std::clamp(skill, 100, 400);
+    for (int i = 0; i < fights; ++i) {
+        const int chance = std::clamp(50 + 100 * (skill - cups) / reach, 5, 95);
+        const bool wins = dice.roll(100) < chance;
+        cups = std::max(cups + (wins ? visit.tables.parameter(50001) : -visit.tables.parameter(50002)), 0);
+    }
+    // He is there until the last of them is over.
+    constexpr int minutesEach = 5;
+    player.seenAt = std::max(player.seenAt, hourOfLife * hour + visit.seconds() % hour + fights * minutesEach * 60);
+    return cups;
+}
+
+static void live(Visit& visit, const std::string& id) {
+    constexpr int longest = 24;
+    Player* player = visit.find(id);
+    if (!player) return;
+    ResidentBook& book = visit.book<ResidentBook>(id);
+    const int now = visit.seconds() / hour;
+    const int hours = std::clamp(now - std::exchange(book.lastHour, now), 0, longest);
+    visit.due("resident", (now + 1) * hour + residentDice(id, "time", 0).roll(hour), id);
+    int cups = player->cup;
+    for (int each = now - hours + 1; each <= now; ++each) cups = cupsAfter(visit, *player, book.skill, cups, each);
+    changeCups(visit, *player, cups - player->cup);
+    AsResidentsLive::run(visit, *player, hours);
+}
+static const Due<&live> lives{"resident"};
+
+// ---- Being found
+
+static std::vector<std::string> idsOf(const std::vector<Listed>& list) {
+    std::vector<std::string> ids;
+    for (const Listed& one : list) ids.push_back(one.id);
+    return ids;
+}
+
+std::vector<std::string> residentsNear(Visit& visit, int cups, int most) {
+    return idsOf(visit.lists.near(residents, cups, most));
+}
+
+std::string anyResident(Visit& visit, fight::Dice& dice) {
+    const int count = visit.lists.count(residents);
+    return count == 0 ? "" : visit.lists.best(residents, 1, dice.roll(count)).at(0).id;
+}
+
+static bool fights(Visit& visit, const std::string& id) {
+    return std::ranges::any_of(roomsOf(visit).rooms, [&](const auto& room) {
+        return !room->isOver() &&
+               std::ranges::any_of(room->seats, [&](const Seat& seat) { return seat.fighter.userId == id; });
+    });
+}
+
+std::string residentToFight(Visit& visit, const Player& player) {
+    constexpr int near = 16;
+    constexpr size_t remembered = 8;
+    // Beyond the best of them he needs somebody stronger.
+    const int farthest = 100 + player.cup / 10;
+    std::vector<std::string>& met = visit.book<RivalsBook>(player.id).residents;
+    std::vector<std::string> rivals;
+    for (const Listed& one : visit.lists.near(residents, player.cup, near))
+        if (std::abs(one.value - player.cup) <= farthest && std::ranges::count(met, one.id) == 0 &&
+            !fights(visit, one.id))
+            rivals.push_back(one.id);
+    if (rivals.empty()) return "";
+    const std::string rival = rivals[visit.world.chance() % rivals.size()];
+    met.push_back(rival);
+    if (met.size() > remembered) met.erase(met.begin());
+    return rival;
+}
+
+}  // namespace server

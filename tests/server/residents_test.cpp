@@ -1,0 +1,141 @@
+// Who lives on the server: how they move in, what they do by themselves, and how people meet them.
+#include "server/residents.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <map>
+#include <set>
+
+#include "common/messages/fight.h"
+#include "common/messages/guild.h"
+#include "common/messages/lobby.h"
+#include "engine/base/utf.h"
+#include "server/answer.h"
+#include "server/due.h"
+#include "server/handlers/heroes.h"
+#include "server/names.h"
+#include "tests/server/caller.h"
+
+using namespace server;
+
+namespace {
+
+// A world without a wire, in which some live.
+struct Town {
+    explicit Town(const std::string& database = "", int count = 300) : world(options(database, count)) {
+        world.setTime = 1'800'000'000'000;
+        EXPECT_TRUE(openWorld(world));
+        pass(0);
+    }
+    static Options options(const std::string& database, int count) {
+        Options options = TestServer::options();
+        options.database = database;
+        options.residents = count;
+        return options;
+    }
+    void pass(int seconds) {
+        world.setTime += seconds * 1000LL;
+        while (runDue(world)) {
+        }
+    }
+    std::vector<Player> all() {
+        Visit visit(world);
+        std::vector<Player> players;
+        for (const std::string& id : residentsNear(visit, 0, 1000)) players.push_back(visit.look<Player>(id));
+        return players;
+    }
+    std::string written() {
+        std::string text;
+        Visit visit(world);
+        for (const Player& one : all()) {
+            text += Codec::Encode(one);
+            for (const OneHero& hero : heroesOf(visit, one.id)) text += Codec::Encode(hero);
+        }
+        return text;
+    }
+    World world;
+};
+
+std::map<std::string, int> hoursLived;
+void countHours(Visit&, Player& resident, int hours) {
+    hoursLived[resident.id] += hours;
+}
+const AsResidentsLive counting{&countHours};
+
+}  // namespace
+
+TEST(Residents, MoveInOnceAndOutliveTheServer) {
+    const std::string file = testing::TempDir() + "/town.db";
+    for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(file + end);
+    std::string before;
+    {
+        Town town(file);
+        std::set<std::string> names;
+        std::map<int, int> ranks;
+        Visit visit(town.world);
+        for (const Player& one : town.all()) {
+            EXPECT_TRUE(isResident(one.id));
+            EXPECT_GE(shownCharacters(one.nickName), 2) << one.nickName;
+            EXPECT_LE(engine::utf16Length(one.nickName), 12) << one.nickName;
+            names.insert(likeness(one.nickName));
+            ++ranks[one.rank];
+            EXPECT_EQ(heroesOf(visit, one.id).size(), 4u) << one.nickName;
+            EXPECT_EQ(visit.lists.find("cups", one.id).value, one.cup) << "rankings show him";
+            EXPECT_EQ(visit.lists.find("cups", one.id).name, one.nickName);
+        }
+        EXPECT_EQ(names.size(), 300u);
+        EXPECT_EQ(ranks.size(), visit.tables.find("rank_mobile")->rows.size());
+        for (const auto& [rank, count] : ranks) EXPECT_GE(count, 5) << "rank " << rank;
+        before = town.written();
+        EXPECT_EQ(Town().written(), before) << "the same seed makes the same town";
+    }
+    EXPECT_EQ(Town(file).written(), before);
+}
+
+TEST(Residents, LiveAnHourAtATimeAndStayWhoTheyAre) {
+    constexpr int count = 100, days = 60;
+    hoursLived.clear();
+    Town town("", count);
+    EXPECT_EQ(hoursLived.size(), static_cast<size_t>(count));
+    town.pass(hour - 1);
+    hoursLived.clear();
+    std::map<std::string, Player> first;
+    for (const Player& one : town.all()) first[one.id] = one;
+    for (int i = 0; i < 5; ++i) town.pass(hour);
+    for (const auto& [id, hours] : hoursLived) EXPECT_EQ(hours, 5) << id;
+
+    double drift = 0, spread = 0;
+    int moved = 0, online = 0;
+    for (int i = 0; i < days; ++i) town.pass(day);
+    for (const Player& one : town.all()) {
+        const int by = one.cup - first[one.id].cup;
+        drift += 1.0 * by / count;
+        spread += 1.0 * by * by / count;
+        moved += by != 0;
+        online += Visit(town.world).secondsAway(one) == 0;
+        EXPECT_LE(std::abs(one.rank - first[one.id].rank), 2) << one.cup << " were " << first[one.id].cup;
+    }
+    EXPECT_LT(std::abs(drift), 25);
+    EXPECT_LT(std::sqrt(spread), 120);
+    EXPECT_GT(moved, count / 2);
+    EXPECT_GT(online, 0);
+    EXPECT_LT(online, count / 3);
+}
+
+static GC_User_DetailData_Rspd cardOf(Caller& caller, const std::string& id) {
+    CG_User_DetailData_Rqst request;
+    request.userId = id;
+    return caller.ask<GC_User_DetailData_Rspd>(request);
+}
+
+TEST(Residents, ShowTheirCardToWhoeverAsks) {
+    Options options = TestServer::options();
+    options.residents = 20;
+    TestServer server(options);
+    Caller player(server, "one");
+    const GC_User_DetailData_Rspd own = cardOf(player, player.id);
+    EXPECT_EQ(own.heroList.size(), 4u);
+    EXPECT_EQ(own.onlineTime, 0);
+    EXPECT_NE(cardOf(player, "nobody").errorCode, 0);
+}
