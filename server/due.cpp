@@ -49,14 +49,30 @@ void Timetable::open() {
     database.commit();
 }
 
+// It does nothing, but its row tells which hour this world has reached.
+static void passHour(Visit&) {}
+static const Due<&passHour> hours{"hour", hour};
+
+// Records tell the time at which something ends. When the machine's clock has been set back by more than a few days,
+// they would wait for weeks or for ever; so the world's goes on from where it was, on the same weekday at the same
+// hour.
+void Timetable::keepUp() {
+    constexpr int64_t patience = 3 * day;
+    const std::vector<Database::Row> row = m_world.database.select("SELECT at FROM due WHERE what = ?", {hours.what});
+    if (row.empty()) return;
+    const int64_t reached = std::stoll(row[0][0]) - hour;
+    while (m_world.now() / 1000 < reached - patience) m_world.ahead += 1000LL * week;
+}
+
 void Timetable::begin() {
+    keepUp();
     const int now = static_cast<int>(m_world.now() / 1000);
     for (const DueEntry* one = DueEntry::first; one; one = one->next) {
         if (one->period == 0) continue;
         const int begin = beginOf(one->period, now), end = begin + one->period;
         m_world.database.change("INSERT OR IGNORE INTO due (what, owner, at, next) VALUES (?, '', ?, ?)",
                                 {one->what, begin, now});
-        // The machine's clock was ahead, and somebody has set it right.
+        // The clock was set back by less.
         m_world.database.change("UPDATE due SET at = ?3, next = ?3 WHERE what = ?1 AND owner = ?2 AND next > ?3",
                                 {one->what, "", end});
     }

@@ -140,7 +140,7 @@ class Visit {
     template <class T>
     Book& opened(const std::string& owner);
     // False: it was never written.
-    bool open(const std::string& owner, Book& book);
+    bool open(const std::string& owner, Book& book, void* record);
     HttpMsgRspdBase& wait(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push);
     void sendPushes();
     std::map<std::pair<std::string, std::string>, Book> m_books;                     // by owner and class
@@ -177,8 +177,8 @@ Visit::Book& Visit::opened(const std::string& owner) {
     if (!book.record) {
         book.type = &T::recordType();
         const auto record = std::make_shared<T>();
+        const bool isNew = !open(owner, book, record.get());
         book.record = record;
-        const bool isNew = !open(owner, book);
         if constexpr (requires { record->begin(*this); })
             if (isNew) record->begin(*this);
     }
@@ -202,6 +202,17 @@ class Joint {
     }
     static void run(Arguments... arguments) {
         each([&](auto join) { join(arguments...); });
+    }
+    // For the parts of a reply, which only read: one that fails is missing in it, and the rest arrives.
+    template <class... More>
+    static void fill(Visit& visit, More&... more) {
+        each([&](auto join) {
+            try {
+                join(visit, more...);
+            } catch (const std::exception& fault) {
+                visit.log(std::string("a part of a reply: ") + fault.what());
+            }
+        });
     }
     // For who calls them himself, to keep what fails in one from the others.
     template <class Call>

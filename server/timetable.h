@@ -21,6 +21,7 @@ class Timetable {
     bool isBehind() const { return m_isBehind; }
 
   private:
+    void keepUp();
     bool runNext();
     // `tickOff` writes down that it is done, in the same visit.
     void run(const std::string& what, const std::string& owner, int at, const std::function<void(Visit&)>& tickOff);

@@ -60,15 +60,15 @@ static std::string written(const engine::RecordType& type, const void* record) {
     return text;
 }
 
-bool Visit::open(const std::string& owner, Book& book) {
+bool Visit::open(const std::string& owner, Book& book, void* record) {
     const std::optional<std::string> kept = players.read(owner, book.type->name);
     if (kept) {
         std::string fault;
         const JsonData json = JsonData::parse(*kept, fault);
-        if (!fault.empty() || !Codec::DecodeRecord(json, *book.type, book.record.get()))
+        if (!fault.empty() || !Codec::DecodeRecord(json, *book.type, record))
             throw std::runtime_error(std::string(book.type->name) + " of " + owner + " is broken");
     }
-    book.before = written(*book.type, book.record.get());
+    book.before = written(*book.type, record);
     return kept.has_value();
 }
 

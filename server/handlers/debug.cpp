@@ -42,7 +42,8 @@ struct ClockBook {
 static void moveClock(Visit& visit, const std::string& name, int seconds, bool& known) {
     if (name != "time" || seconds < 0) return;
     known = true;
-    visit.world.ahead = 1000LL * (visit.book<ClockBook>("clock").ahead += seconds);
+    visit.book<ClockBook>("clock").ahead += seconds;
+    visit.world.ahead += 1000LL * seconds;
 }
 static const DebugCommand timeLapse{&moveClock};
 

@@ -49,7 +49,7 @@ static void beat(Visit& visit, const CG_Heartbeat_Rqst& request) {
     reply.heartbeat = request.heartbeat + 1;
     reply.onlineTime = request.onlineTime;
     reply.mailTime = request.mailTime;
-    HeartbeatPart::run(visit, request, reply);
+    HeartbeatPart::fill(visit, request, reply);
 }
 static const Handles<&beat> heartbeat;
 

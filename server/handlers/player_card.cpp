@@ -25,7 +25,7 @@ static void showCard(Visit& visit, const CG_User_DetailData_Rqst& request) {
     card.guildName = guild.name;
     card.guildBadge = guild.badge;
     card.onlineTime = away > 0 ? visit.seconds() - away : 0;
-    PlayerCardPart::run(visit, whose, card);
+    PlayerCardPart::fill(visit, whose, card);
 }
 static const Handles<&showCard> card;
 

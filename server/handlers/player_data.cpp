@@ -20,7 +20,7 @@ void tellPlayerData(Visit& visit) {
     const int limit = runeRoom(visit, player);
     reply.runeData.spriteGreenLimit = reply.runeData.spriteRedLimit = limit;
     reply.runeData.spriteBlueLimit = reply.runeData.spriteYellowLimit = limit;
-    PlayerDataPart::run(visit, reply);
+    PlayerDataPart::fill(visit, reply);
 }
 
 static const AtLogin whoHeIs{&tellPlayerData, -10};

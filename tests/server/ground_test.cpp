@@ -10,6 +10,7 @@
 #include "server/goals.h"
 #include "server/handlers/chests.h"
 #include "server/handlers/items.h"
+#include "server/handlers/player_data.h"
 #include "tests/server/caller.h"
 
 using namespace server;
@@ -198,16 +199,22 @@ TEST(Ground, PeriodsBeginByThemselves) {
     EXPECT_EQ(weeks, (std::vector<int>{monday, monday + week, monday + 6 * week})) << "one makes up for those missed";
 }
 
-TEST(Ground, PeriodsGoOnWhenAWrongClockWasSetRight) {
-    const std::string file = newFile("clock.db");
-    {
+TEST(Ground, TimeGoesOnWhenAWrongClockWasSetRight) {
+    for (const int ahead : {2 * day + 17 * hour, 52 * week}) {  // over a Monday
+        const std::string file = newFile("clock.db");
+        {
+            Ground ground(file);
+            ground.pass(ahead);
+            Visit visit(ground.world);
+            visit.due("trial", visit.seconds() + hour, "soon");
+            visit.save();
+        }
+        weeks.clear();
         Ground ground(file);
-        ground.pass(52 * week);
+        ground.pass(week);
+        EXPECT_EQ(weeks.size(), 1u) << ahead;
+        EXPECT_EQ(happened, std::vector<std::string>{"soon"}) << ahead;
     }
-    weeks.clear();
-    Ground ground(file);
-    ground.pass(week);
-    EXPECT_EQ(weeks.size(), 1u);
 }
 
 static void endSeason(Visit& visit) {
@@ -424,6 +431,7 @@ static void greetBadly(Visit&) {
     if (greetingFails) throw std::runtime_error("a trial");
 }
 static const AtLogin badGreeting{&greetBadly, -20};
+static const PlayerDataPart badPart{[](Visit& visit, GC_User_Data_Rspd&) { greetBadly(visit); }, -20};
 
 TEST(Server, NoFeaturesFaultKeepsAPlayerOut) {
     TestServer server;

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int day = 86400, letterWithChest = 3;
+constexpr int aDay = 86400, letterWithChest = 3;
 
 // "greet 7": a letter with gold that stays for a day. "quote 1": one that somebody's words stand in.
 void greet(server::Visit& visit, const std::string& name, int count, bool& known) {
@@ -53,10 +53,10 @@ TEST_F(Mail, WelcomesANewPlayerInHisLanguageAndMissesHimAfterAWeek) {
         EXPECT_EQ(text.mailContent.find(text.mailTitle), std::string::npos) << "the title stands above it";
         EXPECT_EQ(text.mailContent.find(text.mailSender), std::string::npos);
     }
-    server->pass(6 * day);
+    server->pass(6 * aDay);
     player.logIn("one");
     EXPECT_EQ(list().size(), 1u);
-    server->pass(7 * day);
+    server->pass(7 * aDay);
     player.logIn("one");
     player.logIn("one");
     EXPECT_EQ(list().size(), 2u) << "he came back once";
@@ -135,7 +135,7 @@ TEST_F(Mail, ShowsPlayersWordsAsTheyAre) {
 
 TEST_F(Mail, GoesWhenItsTimeIsOverAndSaysSoOnce) {
     player.debug("greet 30");
-    server->pass(day + 1);
+    server->pass(aDay + 1);
     const int before = gold();
     EXPECT_NE(claim(2).errorCode, 0);
     EXPECT_EQ(gold(), before);
