@@ -1,8 +1,8 @@
 // Reading a reply may cost little more than parsing its text. "Parse" is the bare parse of the same bytes.
 #include <benchmark/benchmark.h>
 
-#include "common/messages/player.h"
 #include "common/messages/fight.h"
+#include "common/messages/player.h"
 #include "common/wire/codec.h"
 
 namespace {
@@ -27,7 +27,7 @@ std::string userData() {
 std::string fightData() {
     GC_Fight_Data_Rspd reply;
     reply.timestamp = 1700000000;
-    reply.roundData = {12, 1, 345, "user-1002", 1700000000, 25, 30};
+    reply.roundData = {12, ERoundState::Rounding, 345, "user-1002", 1700000000, 25, 30};
     for (int i = 0; i < 2; ++i) {
         FightUser& user = reply.userList.emplace_back();
         user.userId = "user-100" + std::to_string(i), user.nickName = "Fighter";
@@ -38,7 +38,8 @@ std::string fightData() {
     for (int i = 0; i < 50; ++i) {
         FightSlot& slot = reply.slotList.emplace_back();
         slot.xy = std::to_string(i % 5) + "_" + std::to_string(i / 5), slot.colour = i % 4 + 1;
-        if (i % 5 == 0) slot.spriteType = 2, slot.hp = 130 + i, slot.heroId = 20013, slot.hpSource = "100,20,10";
+        if (i % 5 == 0)
+            slot.spriteType = ESpriteType::Hero, slot.hp = 130 + i, slot.heroId = 20013, slot.hpSource = "100,20,10";
     }
     return Codec::EncodeReply(reply);
 }

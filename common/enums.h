@@ -23,6 +23,11 @@ enum class E_CurrencyType {
     ITEM = 10000
 };
 
+enum class EPlatform { Test = 0, Google = 1, Ios = 2, Vantrel = 10, VantrelIos = 11, Quell = 20, QuellIos = 21 };
+enum class EOsType { None = 0, Android = 1, Ios = 2 };
+
+enum class E_HeadUnlockType { NONE = 0, RANK = 1, GOLD = 2, GEMS = 3, GIFT = 4, MAZE = 5 };
+
 enum class E_HeroColor { NONE = 0, GREEN = 1, RED = 2, BLUE = 3, YELLOW = 4 };
 
 enum class E_HeroQulity { General = 1, Rare = 2, Legend = 3 };

@@ -48,7 +48,7 @@ static bool isRune(Amount kind) {
 
 static void push(Visit& visit, const Player& player, Amount kind, int from, int to, int reason) {
     GC_User_DataChange_Rspd& push = visit.tell<GC_User_DataChange_Rspd>(player.id);
-    push.dataType = static_cast<int>(kind);
+    push.dataType = kind;
     push.oldValue = from;
     push.changeValue = to - from;
     push.newValue = to;

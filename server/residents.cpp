@@ -59,19 +59,20 @@ static std::string freeId(Visit& visit, fight::Dice& dice) {
     return id;
 }
 
-// "Mia", or "Mia2" where there is one already, be it a person.
-static void takeName(Visit& visit, Player& player, fight::Dice& dice) {
-    const Tables::Table* names = visit.tables.find("resident_names");
-    if (!names || names->rows.empty()) return;
-    for (int number = 1; player.nickName.empty(); ++number) {
-        const int first = dice.roll(static_cast<int>(names->rows.size()));
-        auto name = std::next(names->rows.begin(), first);
-        for (size_t tried = 0; tried < names->rows.size() && player.nickName.empty(); ++tried) {
-            const std::string wanted = name->second[1] + (number > 1 ? std::to_string(number) : "");
-            if (visit.lists.take("cups", wanted, player.id)) player.nickName = wanted;
-            if (++name == names->rows.end()) name = names->rows.begin();
-        }
-    }
+// Each takes the next name of a list that the seed shuffles: "Mia", or "Mia2" where a person is called so.
+static std::string takeName(Visit& visit, const std::string& id, int seed, int number) {
+    std::vector<std::string> names;
+    if (const Tables::Table* table = visit.tables.find("resident_names"))
+        for (const auto& [row, cells] : table->rows) names.push_back(cells[1]);
+    if (names.empty()) return "";
+    fight::Dice dice = residentDice(std::to_string(seed), "names", 0);
+    for (size_t i = names.size(); i > 1; --i) std::swap(names[i - 1], names[dice.roll(static_cast<int>(i))]);
+    const size_t place = static_cast<size_t>(number);
+    const std::string& name = names[place % names.size()];
+    std::string wanted = name;
+    for (size_t next = 2 + place / names.size(); !visit.lists.take("cups", wanted, id); ++next)
+        wanted = name + std::to_string(next);
+    return wanted;
 }
 
 static void moveIn(Visit& visit, int seed, int number) {
@@ -81,7 +82,7 @@ static void moveIn(Visit& visit, int seed, int number) {
     const int skill = skillOf(rules->ranks, number, visit.options.residents);
     const auto isReached = [&](const Rankconfig& rank) { return rank.cup <= skill; };
     const int rank = static_cast<int>(std::ranges::count_if(rules->ranks, isReached));
-    const fight::BotPlayer bot = fight::botPlayer(*rules, rank, static_cast<uint64_t>(dice.roll(INT32_MAX)));
+    const fight::BotPlayer bot = fight::botPlayer(*rules, rank, static_cast<uint64_t>(dice.roll(INT32_MAX)), skill);
 
     const std::string id = freeId(visit, dice);
     Player& player = visit.book<Player>(id);
@@ -92,7 +93,7 @@ static void moveIn(Visit& visit, int seed, int number) {
     player.level = bot.fighter.level;
     player.rank = player.rankMax = rank;
     player.seenAt = visit.seconds();
-    takeName(visit, player, dice);
+    player.nickName = takeName(visit, id, seed, number);
     visit.lists.set("cups", id, skill);
     visit.lists.set(residents, id, skill);
 
@@ -162,6 +163,15 @@ static void live(Visit& visit, const std::string& id) {
 }
 static const Due<&live> lives{"resident"};
 
+// A fight against a person counts for both.
+static void countFight(Visit& visit, const FightEnd& end) {
+    const FightOutcome& fight = end.fight;
+    if (fight.type != EMatchType::Fight || fight.result.friendFight || !isResident(fight.rival.userId)) return;
+    if (Player* resident = visit.find(fight.rival.userId))
+        changeCups(visit, *resident, cupsFor(visit, *resident, !fight.result.isWin, -fight.cupsAhead));
+}
+static const AtFightEnd counting{&countFight};
+
 // ---- Being found
 
 static std::vector<std::string> idsOf(const std::vector<Listed>& list) {
@@ -181,7 +191,7 @@ std::string anyResident(Visit& visit, fight::Dice& dice) {
 
 static bool fights(Visit& visit, const std::string& id) {
     return std::ranges::any_of(roomsOf(visit).rooms, [&](const auto& room) {
-        return !room->isOver() &&
+        return room->runs() &&
                std::ranges::any_of(room->seats, [&](const Seat& seat) { return seat.fighter.userId == id; });
     });
 }

@@ -145,7 +145,7 @@ void Server::Impl::misbehave(std::string& body, httplib::Response& response) {
     if (happens(bad.unknownShare)) first(MsgHelper::EncodeMsg(77777, "{}"));
     if (happens(bad.strayPushShare)) {
         GC_User_DataChange_Rspd push;
-        push.dataType = 99;
+        push.dataType = Amount{99};
         first(envelope(push));
     }
     if (happens(bad.repeatShare) && body.size() > 2)

@@ -53,9 +53,9 @@ std::shared_ptr<const Rulebook> readRules() {
 
 void note(const Fight& fight, int mover, Result& result) {
     for (const RoundEvent& event : fight.events()) {
-        result.events.insert(event.eventType);
+        result.events.insert(static_cast<int>(event.eventType));
         RoundEvent_ReleaseSkill release;
-        if (event.eventType == release.wCmd && ReadRoundEvent(event, release))
+        if (event.eventType == release.eventType && ReadRoundEvent(event, release))
             ++result.casts, result.skills[mover].insert(release.skillId);
     }
     for (const Cell& cell : fight.state().cells)
@@ -220,8 +220,9 @@ class Report {
         for (const auto& [id, buff] : m_rules.buffs)
             if (!m_buffs.contains(id)) std::printf("  buff %s\n", buff.name.c_str());
         for (int event = 1; event <= 99; ++event)
-            if (!RoundEventName(event).empty() && !m_events.contains(event))
-                std::printf("  event %s\n", std::string(RoundEventName(event)).c_str());
+            if (const std::string name(RoundEventName(ERoundEventType{event}));
+                !name.empty() && !m_events.contains(event))
+                std::printf("  event %s\n", name.c_str());
     }
 
     const Rulebook& m_rules;

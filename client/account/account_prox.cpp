@@ -17,6 +17,7 @@
 #include "client/social/mail_proxy.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/account.h"
 #include "engine/base/hash.h"
 #include "engine/device/device.h"
 
@@ -69,7 +70,7 @@ CG_User_Login_Rqst AccountProx::NewLogin(const std::string& userId) const {
     request.deviceRegion = engine::Device::systemRegion();
     request.lang = GameConfig::LanguageId;
     request.mailId = MailProxy::inst().GetMailMaxId();
-    request.platform = static_cast<int>(SDKUtil::GetCurrPlatform());
+    request.platform = SDKUtil::GetCurrPlatform();
     request.channelCode = sdk.channelCode;
     return request;
 }
@@ -98,8 +99,8 @@ void AccountProx::loginRspd(const GC_User_Login_Rspd& reply) {
     if (!IsLogin(reply)) return;
     account.userID = reply.userId;
     account.token = reply.userToken;
-    account.isBind = reply.bindingType != 0;
-    account.bindType = static_cast<ELoginType>(reply.bindingType);
+    account.isBind = reply.bindingType != ELoginType::None;
+    account.bindType = reply.bindingType;
     account.bindId = reply.bindingId;
     account.regTime = reply.regTime;
     account.loginTime = reply.timestamp;
@@ -123,14 +124,14 @@ void AccountProx::loginRspd(const GC_User_Login_Rspd& reply) {
 void AccountProx::SDKBindRqst(const std::string& data) {
     CG_User_Binding_Rqst request;
     request.platformToken = engine::toBase64(data);
-    request.platform = static_cast<int>(SDKUtil::GetCurrPlatform());
+    request.platform = static_cast<ELoginType>(SDKUtil::GetCurrPlatform());
     request.Send(0);
 }
 
 void AccountProx::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
     if (reply.errorCode == 0) {
-        account.isBind = reply.bindingType != 0;
-        account.bindType = static_cast<ELoginType>(reply.bindingType);
+        account.isBind = reply.bindingType != ELoginType::None;
+        account.bindType = reply.bindingType;
         account.bindId = reply.bindingId;
         StoredAccount::bindId.set(account.bindId);
         return;
@@ -167,14 +168,14 @@ void AccountProx::SDKBindWechatSuccess(const std::string& data) {
 }
 
 // A login type by its member's name or number.
-static int loginType(const std::string& name) {
+static ELoginType loginType(const std::string& name) {
     static const char* const names[] = {"None",   "Account",    "Phone", "Wechat", "Guest",
                                         "Google", "GameCenter", "Token", "Apple"};
     for (int i = 0; i < 9; ++i)
-        if (strcasecmp(name.c_str(), names[i]) == 0) return i;
+        if (strcasecmp(name.c_str(), names[i]) == 0) return ELoginType{i};
     int number = 0;
     std::from_chars(name.data(), name.data() + name.size(), number);
-    return number;
+    return ELoginType{number};
 }
 
 void AccountProx::GoogleLogin(const std::string& data) {
@@ -189,7 +190,7 @@ void AccountProx::GoogleLogin(const std::string& data) {
 
 void AccountProx::GooglePlayGameLogin(const std::string& uid, const std::string& token) {
     CG_User_Binding_Rqst request;
-    request.platform = static_cast<int>(ELoginType::Google);
+    request.platform = ELoginType::Google;
     request.platformUid = uid;
     request.platformToken = token;
     request.Send(0);

@@ -25,6 +25,7 @@
 #include "client/ui/msg_box_view.h"
 #include "client/ui/ui_window_manager.h"
 #include "client/ui/wait_views.h"
+#include "common/messages/account.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
 #include "engine/base/clock.h"
@@ -224,7 +225,7 @@ void AccountSys::CheckErrorTips(const HttpMsgRspdBase& reply) {
 // The server doesn't know this login any more.
 void AccountSys::CheckLogin(const HttpMsgRspdBase& reply) {
     PATCHABLE(AccountSys::CheckLogin, reply);
-    const auto error = static_cast<EServerError>(reply.errorCode);
+    const auto error = reply.error<EServerError>();
     const bool elsewhere = error == EServerError::LoggedInElsewhere;
     if (!AccountProx::inst().haveplayerAccount() || (!elsewhere && error != EServerError::NotLoggedIn)) return;
     // Two devices that log in by themselves would throw each other out for ever: there the player decides.

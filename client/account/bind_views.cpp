@@ -12,6 +12,7 @@
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/account.h"
 
 REGISTER_WINDOW(BindAccountView, Layer::Dialog);
 REGISTER_WINDOW(BindView, Layer::Top);

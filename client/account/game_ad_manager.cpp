@@ -67,19 +67,19 @@ void GameAdManager::playAdReward(EAdType type, int fight) {
 
 void GameAdManager::onPlayAd() {
     CG_Ad_Start_Rqst request;
-    request.adType = static_cast<int>(adType);
+    request.adType = adType;
     request.Send(2);
 }
 
 void GameAdManager::AdStartRspd(const GC_Ad_Start_Rspd& reply) {
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     adId = reply.adId;
-    SDKManager::inst().PlayAds(static_cast<EAdType>(reply.adType));
+    SDKManager::inst().PlayAds(reply.adType);
 }
 
 void GameAdManager::onReward() {
     CG_Ad_End_Rqst request;
-    request.adType = static_cast<int>(adType);
+    request.adType = adType;
     request.adId = adId;
     request.fightId = fightId;
     request.multiple = PvpDataProxy::inst().Multiple;

@@ -12,6 +12,7 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/loading_sys.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/account.h"
 #include "engine/device/device.h"
 
 REGISTER_WINDOW(LoginView, Layer::Login);

@@ -6,17 +6,7 @@
 #include "client/core/platform.h"
 #include "client/core/singleton.h"
 
-enum class ELoginType {
-    None = 0,
-    Account = 1,
-    Phone = 2,
-    Wechat = 3,
-    Guest = 4,
-    Google = 5,
-    GameCenter = 6,
-    Token = 7,
-    Apple = 8
-};
+enum class ELoginType;
 enum class EPhone_Verification_Code_Type { login = 0, bindPhone = 1, withdraw = 2, resetPwd = 3 };
 enum class E_QuellEventType { CREAT_ROLE = 1, LOGIN = 2, LEVEL_UP = 3, GEMS_CHANGE = 4, LOG_OUT = 5 };
 enum class EPush_Type { UNLOCK_CHETS = 0, GUILD_GOLD = 1, PURCHASE = 2 };

@@ -9,12 +9,13 @@
 #include "common/messages/rewards.h"
 
 struct gloryroadconfig;
+enum class EChallengeType;
 
 struct ChallengeActivityData {
     bool opening = false;
     int redPointCount = 0;
     EMatchType curMathchType = EMatchType::Fight;  // of the challenge that is fought, or was last
-    int currentType = 0;                           // EChallengeType
+    EChallengeType currentType{};
 };
 
 // Free chests of subscribers.

@@ -3,7 +3,7 @@
 #include "client/core/system_registry.h"
 #include "common/enums.h"
 
-enum class EChallengeType { None = 0, Common = 1, Final = 2 };
+enum class EChallengeType;
 
 // Drives the activity windows. The feature is still to come.
 class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {

@@ -3,6 +3,7 @@
 #include "client/account/account_prox.h"
 #include "client/app/game_manager.h"
 #include "client/core/date_time.h"
+#include "client/core/platform.h"
 #include "client/net/net_manager.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
@@ -46,7 +47,7 @@ void ErrorLogReportSys::Application_logMessageReceived(const LogLine& line) {
     request.ver = engine::Device::appVersion();
     request.err = beginning(line.text, 1500);
     request.stackTrack = beginning(line.stackTrace, 2500);
-    request.osType = 1;
+    request.osType = SDKUtil::GetCurrOSType();
     NetManager::inst().CreateRequest(request);
 }
 

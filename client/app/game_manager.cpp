@@ -73,6 +73,7 @@ void GameManager::initGame() {
     m_listening.to(this, &GameManager::gateRspd);  // after all models and controllers
     m_listening.to(GameEventType::EVENT_HOTUPDATE_END, this, &GameManager::ShowUpdate);
     m_listening.to(GameHotFixProxy::inst().PatchesArrived, this, &GameManager::InstallPatches);
+    m_picturesAhead.Start();
     NetManager::inst().HeartbeatHandler.set({this, &GameManager::PlanHeartbeat});
     SetGameConfig();
     UIPackageManager::inst().AddHotUpdatePackage();
@@ -234,21 +235,14 @@ Routine GameManager::PreLoadBattleGameObject() {
     co_await NextFrame();
     AudioClip::prepare("Musics/EpicMenuFinal");
     AudioClip::prepareShort();
-    constexpr const char* packages[] = {"board", "SkillPieces", "heroes"};
-    for (const char* package : packages) {
-        co_await NextFrame();
-        Pictures::prepare(package);
-    }
-    co_await Seconds(0.1);
-    for (const char* package : packages) {
-        for (const std::shared_ptr<Texture>& page : Pictures::pages(package)) {
-            page->id();
-            co_await NextFrame();
-        }
-    }
+    // A newcomer's first fight has no search that gives time for them.
+    for (const char* package : {"board", "pvpplay", "SkillPieces"}) Pictures::prepare(package);
+    constexpr const char* packages[] = {"heroes", "pvpplay"};
+    for (const char* name : packages)
+        if (ui::Package* package = ui::Package::add(name)) package->prepare();
     co_await Effects::prepareAll();
     // What is built once is read: its layout, and the thousands of numbers in a figure's clips.
-    for (const char* name : {"heroes", "pvpplay"}) {
+    for (const char* name : packages) {
         const ui::Package* package = ui::Package::add(name);
         for (size_t i = 0; package && i < package->items().size(); ++i) {
             if (ui::Component* one = ui::Package::createObject(name, package->items()[i]->name)) one->dispose();

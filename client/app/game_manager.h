@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "client/app/pictures_ahead.h"
 #include "client/core/listening.h"
 
 class HttpMsgRspdBase;
@@ -54,6 +55,7 @@ class GameManager : public SingletonMono<GameManager> {
     engine::Routine PreLoadBattleGameObject();
 
     Listening m_listening;
+    PicturesAhead m_picturesAhead;
     std::string currentServerUrl;
     engine::RoutineHandle m_start, m_preload;
 };

@@ -24,7 +24,7 @@ void PvpDataProxy::MatchRegisterRqst(EMatchType type, int heroId, int guildbattl
     PATCHABLE(PvpDataProxy::MatchRegisterRqst, type, heroId, guildbattletype, heroIds);
     m_ReceivedMatchResult = true;
     CG_Match_Register_Rqst request;
-    request.matchType = static_cast<int>(type);
+    request.matchType = type;
     request.heroId = heroId;
     request.params1 = guildbattletype;
     request.params2 = heroIds;
@@ -127,7 +127,7 @@ void PvpDataProxy::MatchResultRspd(const GC_Match_Result_Rspd& reply) {
                        .matchUserCup = reply.matchUserCup,
                        .matchUserHeroList = reply.matchUserHeroList,
                        .selfHeroList = reply.selfHeroList};
-    m_matchType = static_cast<EMatchType>(reply.matchType);
+    m_matchType = reply.matchType;
     if (m_matchType != EMatchType::Training) storedRoom.set(reply.roomKey);
     endSearch(true);
     m_ReceivedMatchResult = false;

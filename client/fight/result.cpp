@@ -18,6 +18,7 @@
 #include "client/social/friend_sys.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/account.h"
+#include "common/messages/challenges.h"
 #include "engine/files/files.h"
 
 using SdkEvent = GameEventType::SDKEvent;
@@ -43,7 +44,7 @@ void PvpDataProxy::EndGameFightRqst() {
 void PvpDataProxy::CupProtect(ECupRankProtectType type) {
     PATCHABLE(PvpDataProxy::CupProtect, type);
     CG_Fight_Protect_Rqst request;
-    request.cupRankProtectType = static_cast<int>(type);
+    request.cupRankProtectType = type;
     request.Send(2);
 }
 
@@ -113,9 +114,9 @@ void PvpDataProxy::ChallengeFightResult() {
         ActivitySys::inst().ShowChallengeInfoView(EChallengeType::Common, true, false);
 
     const char* outcome = isWin ? "win" : "lose";
-    if (challenge.currentType == static_cast<int>(EChallengeType::Common))
+    if (challenge.currentType == EChallengeType::Common)
         SDKManager::inst().AppsFlyerEvent(SdkEvent::START_COMMON_CHALLENGE_FIGHT, outcome);
-    if (challenge.currentType == static_cast<int>(EChallengeType::Final))
+    if (challenge.currentType == EChallengeType::Final)
         SDKManager::inst().AppsFlyerEvent(SdkEvent::START_FINAL_CHALLENGE_FIGHT, outcome);
 }
 
@@ -134,7 +135,7 @@ static void cupsAreSaved() {
 void PvpDataProxy::FightProtectRspd(const GC_Fight_Protect_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightProtectRspd, reply);
     if (reply.errorCode != 0) return;
-    switch (static_cast<ECupRankProtectType>(reply.cupRankProtectType)) {
+    switch (reply.cupRankProtectType) {
         case ECupRankProtectType::GemCupProtect:
         case ECupRankProtectType::GemRankProtect:
             return cupsAreSaved();
@@ -148,7 +149,7 @@ void PvpDataProxy::FightProtectRspd(const GC_Fight_Protect_Rspd& reply) {
 void PvpDataProxy::AdEndRspd(const GC_Ad_End_Rspd& reply) {
     PATCHABLE(PvpDataProxy::AdEndRspd, reply);
     if (reply.errorCode != 0) return;
-    switch (static_cast<EAdType>(reply.adType)) {
+    switch (reply.adType) {
         case EAdType::FightReward:
             if (GameOverView* view = uiWindowManager::inst().Showing<GameOverView>()) view->SetAdReward();
             return;

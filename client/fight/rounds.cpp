@@ -20,9 +20,6 @@
 #include "common/round/round_events.h"
 #include "engine/base/clock.h"
 
-// Codes of the server.
-static constexpr int outOfStep = static_cast<int>(EFightError::Reload);
-static constexpr int nobodyCame = static_cast<int>(EFightError::NobodyCame);
 static constexpr int rivalOfTheTutorial = 70005;
 static constexpr double patience = 5;  // seconds, until something is asked for again
 static constexpr int asksAtMost = 10;
@@ -102,13 +99,13 @@ static void hideRivalGone() {
 void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightDataRspd, reply);
     if (awaited != Awaited::FightData) return;  // told twice: the fight goes on already
-    if (reply.errorCode == nobodyCame) return LookForAnother();
+    if (reply.error<EFightError>() == EFightError::NobodyCame) return LookForAnother();
     auto* search = uiWindowManager::inst().Showing<MatchingBattleView>();
     if (reply.errorCode != 0 && search) {
         awaited = Awaited::Nothing;
         return search->StopReduceTIme(false);
     }
-    if (reply.errorCode == static_cast<int>(EFightError::No)) return LeaveFight(cutShort);
+    if (reply.error<EFightError>() == EFightError::No) return LeaveFight(cutShort);
     // Refused or unreadable: it is asked for again soon.
     if (reply.errorCode != 0 || reply.userList.size() < 2 || !SetNetBoard(reply.slotList)) return Await(awaited);
     awaited = Awaited::Nothing;
@@ -124,7 +121,7 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
 
     m_isChallenge = reply.isChallenge == 1;
     m_isFriendlyBattle = reply.friendFight == 1;
-    m_matchType = static_cast<EMatchType>(reply.matchType);
+    m_matchType = reply.matchType;
     ActivityProxy::inst().challengeActivityData.curMathchType = m_matchType;
     m_IsChooseHeroChallenge = m_matchType == EMatchType::ChooseHero && reply.chooseHeroData.isChoosing > 0;
     if (m_IsChooseHeroChallenge) m_CurChooseHeroData = reply.chooseHeroData;
@@ -154,7 +151,7 @@ bool PvpDataProxy::SetNetBoard(const std::vector<FightSlot>& slots) {
             Logger::error("the fight's board has no cell " + slot.xy + " of colour " + std::to_string(slot.colour));
             return false;
         }
-        const auto kind = static_cast<ESpriteType>(slot.spriteType);
+        const auto kind = slot.spriteType;
         const bool coloured =
             kind == ESpriteType::ColourPiece || kind == ESpriteType::Skill || kind == ESpriteType::Hero;
         const bool skill = kind == ESpriteType::Skill && slot.skillId >= 1;
@@ -189,8 +186,7 @@ void PvpDataProxy::Reload() {
 }
 
 static bool isNotice(const RoundEvent& event) {
-    const auto type = static_cast<ERoundEventType>(event.eventType);
-    return type == ERoundEventType::Disconnect || type == ERoundEventType::GiveUp;
+    return event.eventType == ERoundEventType::Disconnect || event.eventType == ERoundEventType::GiveUp;
 }
 
 void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEvent>& events) {
@@ -205,14 +201,14 @@ void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEve
 // A question that travelled long is answered with what was played meanwhile, or is on the new board already. The end of
 // a fight that the server has forgotten, and notices, come under the number that they were asked with.
 static bool isKnown(const RoundData& now, const std::vector<RoundEvent>& events, const RoundData& known) {
-    constexpr int end = static_cast<int>(ERoundEventType::GameOver);
-    return !events.empty() && now.roundEventId <= known.roundEventId && events.front().eventType != end &&
-           !isNotice(events.front());
+    return !events.empty() && now.roundEventId <= known.roundEventId &&
+           events.front().eventType != ERoundEventType::GameOver && !isNotice(events.front());
 }
 
 void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightRefreshRspd, reply);
-    if (reply.errorCode == nobodyCame && GamePlayController::isInBattle && !isOver) return LookForAnother();
+    if (reply.error<EFightError>() == EFightError::NobodyCame && GamePlayController::isInBattle && !isOver)
+        return LookForAnother();
     if (reply.errorCode != 0 || m_IsResetBoard || isOver) return;
     const RoundData &now = reply.roundData, known = RefreshData.roundData;
     if (now.roundId - known.roundId > 1 || now.roundEventId - known.roundEventId > 1) return Reload();
@@ -244,7 +240,7 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
     // As long as his turn lasts, the player gets back a line without an answer, and time that he still has.
     const bool lineLost = !battle.canInput && lineSentAt > 0 && engine::Clock::sinceStart() - lineSentAt > patience;
     const bool moreTime = timeIsUp && now.roundRemainTime > 1;
-    const bool running = now.roundState == static_cast<int>(ERoundState::Rounding) && reply.roundEventList.empty();
+    const bool running = now.roundState == ERoundState::Rounding && reply.roundEventList.empty();
     if (running && isSelfCamp() && (!battle.firstcanInput || lineLost || moreTime)) {
         battle.canInput = battle.firstcanInput = true;
         lineSentAt = 0;
@@ -255,7 +251,7 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
 void PvpDataProxy::FightMovePieceRspd(const GC_Fight_RoundMove_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightMovePieceRspd, reply);
     lineSentAt = 0;
-    if (reply.errorCode == outOfStep) return Reload();
+    if (reply.error<EFightError>() == EFightError::Reload) return Reload();
     if (reply.errorCode != 0) {
         if (isSelfCamp()) GamePlayController::inst().canInput = true;
         return;

@@ -1,7 +1,7 @@
 #include "client/fight_ui/game_over_view.h"
 
 #include <algorithm>
-#include <array>
+#include <map>
 #include <optional>
 
 #include "client/account/game_ad_manager.h"
@@ -42,20 +42,21 @@ REGISTER_WINDOW(GameOverView, Layer::Result);
 static constexpr int firstChest = 10113, firstCoins = 5;
 static constexpr int goldItem = 2, runeItem = 16;
 
-// By ECupRankProtectType. Without an advert it costs gems.
+// Without an advert it costs gems.
 struct Protection {
     Offer state;
     Tips tip;
     std::optional<EAdType> advert;
 };
-static const auto protections = std::to_array<Protection>({{Offer::none, Tips::protect, {}},
-                                                           {Offer::cupsByAd, Tips::protect, EAdType::AdCupProtect},
-                                                           {Offer::cupsByGems, Tips::protect, {}},
-                                                           {Offer::rankByAd, Tips::protect, EAdType::AdRankProtect},
-                                                           {Offer::rankByGems, Tips::protect, {}},
-                                                           {Offer::openByAd, Tips::open, EAdType::ChestFullOpen},
-                                                           {Offer::replaceByAd, Tips::open, EAdType::ChestFullReplace},
-                                                           {Offer::openByGems, Tips::open, {}}});
+using Kind = ECupRankProtectType;
+static const std::map<Kind, Protection> protections{
+    {Kind::AdCupProtect, {Offer::cupsByAd, Tips::protect, EAdType::AdCupProtect}},
+    {Kind::GemCupProtect, {Offer::cupsByGems, Tips::protect, {}}},
+    {Kind::AdRankProtect, {Offer::rankByAd, Tips::protect, EAdType::AdRankProtect}},
+    {Kind::GemRankProtect, {Offer::rankByGems, Tips::protect, {}}},
+    {Kind::AdOpenChest, {Offer::openByAd, Tips::open, EAdType::ChestFullOpen}},
+    {Kind::AdReplaceChest, {Offer::replaceByAd, Tips::open, EAdType::ChestFullReplace}},
+    {Kind::GemOpenChest, {Offer::openByGems, Tips::open, {}}}};
 
 static const GC_Fight_Result_Rspd& result() {
     return PvpDataProxy::inst().GameOverResult;
@@ -170,8 +171,7 @@ void GameOverView::ShowChest() {
     UI_gameoverUI& view = *mContentPane();
     const int chest = isFirstWin() ? firstChest : PvpDataProxy::inst().isWin ? result().chestId : 0;
     // The server offers to open or replace one when all places are taken.
-    const int offer = result().cupRankProtect.cupRankProtectType;
-    const bool fits = offer < static_cast<int>(ECupRankProtectType::AdOpenChest);
+    const bool fits = result().cupRankProtect.cupRankProtectType < ECupRankProtectType::AdOpenChest;
     view.m_showChest.show(chest > 0);
     view.m_chestmax.show(!fits);
     view.m_chestLimit.show(result().chestCountLimit > 0);
@@ -188,8 +188,8 @@ void GameOverView::ShowOffer() {
     UI_gameoverUI& view = *mContentPane();
     view.m_ExtraState.show(Offer::none);
     view.m_content->m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::no);
-    const int protection = result().cupRankProtect.cupRankProtectType;
-    if (protection > 0 && protection < static_cast<int>(std::size(protections))) return OfferProtection(protection);
+    const ECupRankProtectType protection = result().cupRankProtect.cupRankProtectType;
+    if (protections.contains(protection)) return OfferProtection(protection);
 
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const bool more = GuideSys::inst().m_CurGuideIndex > GuideStep::openingIsWon && result().isWin > 0 &&
@@ -199,10 +199,10 @@ void GameOverView::ShowOffer() {
     OfferAd(Offer::multiplyByAd, Tips::multiply, EAdType::FightReward, fight.fightId);
 }
 
-void GameOverView::OfferProtection(int type) {
+void GameOverView::OfferProtection(ECupRankProtectType type) {
     PATCHABLE(GameOverView::OfferProtection, type);
     UI_gameoverContentCom& content = *mContentPane()->m_content;
-    const Protection& offer = protections.at(static_cast<size_t>(type));
+    const Protection& offer = protections.at(type);
     if (offer.state == Offer::rankByAd || offer.state == Offer::rankByGems) {
         content.m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::yes);
         content.m_rankIcon->setUrl(UIHepler::GetRnakIcon(gameDataPorx::inst()._data.rank + 1));
@@ -216,8 +216,7 @@ void GameOverView::OfferProtection(int type) {
     mContentPane()->m_priceText->setText(offer.state == Offer::openByGems
                                              ? engine::format(UIHepler::GetString(100601), gems)
                                              : ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems));
-    ShowExtra(offer.state, offer.tip,
-              [type] { PvpDataProxy::inst().CupProtect(static_cast<ECupRankProtectType>(type)); });
+    ShowExtra(offer.state, offer.tip, [type] { PvpDataProxy::inst().CupProtect(type); });
 }
 
 void GameOverView::OfferAd(Offer offer, Tips tip, EAdType type, int fight) {

@@ -7,6 +7,7 @@
 #include "ui_packages/pvpplay/UI_gameoverUI.h"
 
 enum class EAdType;
+enum class ECupRankProtectType;
 struct GC_Fight_ChestKey_Rspd;
 
 // What the fight brought: won or lost, the cups, runes, gold and a chest, and at most one offer to get more out of it.
@@ -38,7 +39,7 @@ class GameOverView : public UIWindowBase<pvpplay::UI_gameoverUI> {
     void ShowCoins();
     void ShowChest();
     void ShowOffer();
-    void OfferProtection(int type);
+    void OfferProtection(ECupRankProtectType type);
     void OfferAd(Offer offer, Tips tip, EAdType type, int fight);
     void ShowExtra(Offer offer, Tips tip, const engine::Action<>& take);
     void ScoreChange();

@@ -23,7 +23,7 @@ static constexpr double secondsBetweenMessages = 3;
 static bool mayGiveUp() {
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const RoundData& round = fight.RefreshData.roundData;
-    return fight.isSelfCamp() && round.roundState == static_cast<int>(ERoundState::Rounding) && round.roundId >= 2;
+    return fight.isSelfCamp() && round.roundState == ERoundState::Rounding && round.roundId >= 2;
 }
 
 void GiveUpView::OnInit() {

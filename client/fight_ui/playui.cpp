@@ -300,8 +300,7 @@ void playui::RemainUITime(int roundid, bool isShow) {
     // A turn that is over already is not counted again.
     if (!isShow || fight.m_RefreshTime < 1 || mView->m_camp.shows(UI_play::Camp::counting)) return;
     stopRoutine("DelayTime");
-    if (fight.isSelfCamp() && round.roundState == static_cast<int>(ERoundState::Rounding))
-        startRoutine(DelayTime(), "DelayTime");
+    if (fight.isSelfCamp() && round.roundState == ERoundState::Rounding) startRoutine(DelayTime(), "DelayTime");
 }
 
 void playui::SetRound(int roundid) {
@@ -330,7 +329,7 @@ Routine playui::DelayTime() {
     PvpDataProxy& fight = PvpDataProxy::inst();
     const auto running = [&fight] {
         return fight.isSelfCamp() && fight.m_RefreshTime >= 0 &&
-               fight.RefreshData.roundData.roundState == static_cast<int>(ERoundState::Rounding);
+               fight.RefreshData.roundData.roundState == ERoundState::Rounding;
     };
     while (running() && GamePlayController::isInBattle) {
         const int left = --fight.m_RefreshTime;

@@ -11,5 +11,5 @@ void GuildProxy::OnEnter() {
 // The player has joined a guild or left it.
 void GuildProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
     PATCHABLE(GuildProxy::UserDataChangeRspd, reply);
-    if (reply.errorCode == 0 && reply.dataType == static_cast<int>(EUserDataChangeType::Guild)) GetGuildRqst();
+    if (reply.errorCode == 0 && reply.dataType == EUserDataChangeType::Guild) GetGuildRqst();
 }

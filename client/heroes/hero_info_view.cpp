@@ -17,6 +17,7 @@
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/shop.h"
 #include "engine/base/format.h"
 #include "ui_packages/HeroUI/UI_runeBarCom.h"
 

@@ -22,8 +22,7 @@ void BaseHomeSys::ShowBaseHomeView() {
 }
 
 void BaseHomeSys::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
-    if (reply.errorCode == 0 && static_cast<EUserDataChangeType>(reply.dataType) == EUserDataChangeType::Level &&
-        reply.newValue > reply.oldValue)
+    if (reply.errorCode == 0 && reply.dataType == EUserDataChangeType::Level && reply.newValue > reply.oldValue)
         m_levelWaits = true;
 }
 

@@ -260,7 +260,7 @@ void BattleMainProxy::SeasonRewardRqst(int id, int free, int vip) {
 void BattleMainProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
     PATCHABLE(BattleMainProxy::UserDataChangeRspd, reply);
     if (reply.errorCode != 0) return;
-    const auto type = static_cast<EUserDataChangeType>(reply.dataType);
+    const EUserDataChangeType type = reply.dataType;
     switch (type) {
         case EUserDataChangeType::Exp:
         case EUserDataChangeType::Coin:

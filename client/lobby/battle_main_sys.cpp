@@ -228,7 +228,7 @@ void BattleMainSys::CodeRewardRqst(const std::string& code) {
 void BattleMainSys::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
     PATCHABLE(BattleMainSys::UserBindingRspd, reply);
     if (reply.errorCode != 0) return;
-    if (reply.bindingType != 0) uiWindowManager::inst().HideWindow<BindAccountView>();
+    if (reply.bindingType != ELoginType::None) uiWindowManager::inst().HideWindow<BindAccountView>();
     RefreshUser();
 }
 
@@ -254,7 +254,7 @@ void BattleMainSys::CodeRewardRspd(const GC_ActiveCode_Reward_Rspd& reply) {
         uiWindowManager::inst().HideWindow<SettingView>();
         return;
     }
-    switch (static_cast<EGiftCodeError>(reply.errorCode)) {
+    switch (reply.error<EGiftCodeError>()) {
         case EGiftCodeError::Unknown:
             FloatTipsController::inst().ShowTips(unknownCode);
             break;

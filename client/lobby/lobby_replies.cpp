@@ -210,8 +210,7 @@ void BattleMainSys::ChestQueueRspd(const GC_Chest_Queue_Rspd& reply) {
 
 void BattleMainSys::AdEndRspd(const GC_Ad_End_Rspd& reply) {
     PATCHABLE(BattleMainSys::AdEndRspd, reply);
-    if (reply.errorCode == 0 && static_cast<EAdType>(reply.adType) == EAdType::ChestOpen)
-        uiWindowManager::inst().HideWindow<ChestInfoView>();
+    if (reply.errorCode == 0 && reply.adType == EAdType::ChestOpen) uiWindowManager::inst().HideWindow<ChestInfoView>();
 }
 
 // ---- The rune box

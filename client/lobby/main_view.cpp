@@ -211,7 +211,7 @@ void MainView::ShowPage(int tab) {
     auto* in = dynamic_cast<LobbyPage*>(next.get());
     auto* out = dynamic_cast<LobbyPage*>(last.get());
     if (!slides || !in || !out) {
-        LobbyPage::Stand(*next);
+        if (in) LobbyPage::Stand(*next);
         if (last && last != next) last->Hide();
         return;
     }

@@ -44,8 +44,8 @@ static bool covers(const std::array<int, 4>& runes, const std::array<int, 4>& ne
 
 bool RuneBoxView::HasNews() {
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
-    if (!box || box->boxState == static_cast<int>(State::opened)) return false;
-    return box->boxState == static_cast<int>(State::active) || covers(ownRunes(), needsToWake(*box));
+    if (!box || box->boxState == ERuneBoxState::Opened) return false;
+    return box->boxState == ERuneBoxState::Awake || covers(ownRunes(), needsToWake(*box));
 }
 
 template <class View>

@@ -12,7 +12,7 @@ void GateProxy::OnEnter() {
 
 void GateProxy::GateRqst(const std::string& gameUrl, const std::string& channelCode) {
     CG_Gate_Rqst request;
-    request.osType = static_cast<int>(SDKUtil::GetCurrOSType());
+    request.osType = SDKUtil::GetCurrOSType();
     request.lang = GameConfig::LanguageId;
     request.gameUrl = gameUrl;
     request.channelCode = channelCode;
@@ -44,7 +44,7 @@ const NoticeDetailData* GateProxy::GetCurrentNotice() const {
 
 void GateProxy::PingRqst() {
     CG_Ping_Rqst request;
-    request.osType = static_cast<int>(SDKUtil::GetCurrOSType());
+    request.osType = SDKUtil::GetCurrOSType();
     request.clientProtoVersion = engine::Device::appVersion();
     m_ping.start(request);
 }

@@ -15,7 +15,8 @@ class GetNetWorkStatus : public Singleton<GetNetWorkStatus> {
     // The kinds of connection that are up, added; none without any.
     static std::optional<int> InternetGetConnectedState();
     // One ping to the game's own server or to the host that everybody knows; what scripts could ask for by another name
-    // would tell its owner whatever stands in that name. The game stands still until it is answered, for three seconds at most.
+    // would tell its owner whatever stands in that name. The game stands still until it is answered, for three seconds
+    // at most.
     static bool PingNetAddress(const std::string& host);
     // 1 without a connection, 2 and 3 by modem and by network when the host answers, 4 and 5 when it doesn't.
     static int GetNetConnectedState(const std::string& host);

@@ -12,11 +12,11 @@ void ServerEventProxy::ServerEvent(const GC_Server_Event_Rspd& reply) {
 
 std::optional<std::string> ServerEventProxy::GetServerEventDataByType(EServerEventType type) {
     const auto text = PeekServerEventDataByType(type);
-    data.erase(static_cast<int>(type));
+    data.erase(type);
     return text;
 }
 
 std::optional<std::string> ServerEventProxy::PeekServerEventDataByType(EServerEventType type) const {
-    const auto found = data.find(static_cast<int>(type));
+    const auto found = data.find(type);
     return found == data.end() ? std::nullopt : std::optional(found->second);
 }

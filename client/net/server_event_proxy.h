@@ -18,5 +18,5 @@ class ServerEventProxy : public Singleton<ServerEventProxy>, public IModleProx {
 
   private:
     void ServerEvent(const GC_Server_Event_Rspd& reply);
-    std::map<int, std::string> data;
+    std::map<EServerEventType, std::string> data;
 };

@@ -81,14 +81,15 @@ void gameDataPorx::UserDataRspd(const GC_User_Data_Rspd& data) {
     _data.fightRewardCountLimit = data.fightRewardCountLimit;
     _data.adShopCardRefreshCount = data.adShopCardRefreshCount;
     _data.runeData = data.runeData;
-    if (_data.fightRewardCountLimit > 0 && _data.fightRewardCount >= _data.fightRewardCountLimit) FightRewardCountRqst();
+    if (_data.fightRewardCountLimit > 0 && _data.fightRewardCount >= _data.fightRewardCountLimit)
+        FightRewardCountRqst();
     changed.raise();
 }
 
 void gameDataPorx::UserDataChangeRspd(const GC_User_DataChange_Rspd& data) {
     if (data.errorCode != 0) return;
     RuneData& runes = _data.runeData;
-    switch (static_cast<EUserDataChangeType>(data.dataType)) {
+    switch (data.dataType) {
         case EUserDataChangeType::Exp:
             _data.exp = data.newValue;
             break;
@@ -191,7 +192,7 @@ void gameDataPorx::FightRewardCountRspd(const GC_Fight_RewardCount_Rspd& data) {
 
 void gameDataPorx::AdEndRspd(const GC_Ad_End_Rspd& data) {
     if (data.errorCode != 0) return;
-    switch (static_cast<EAdType>(data.adType)) {
+    switch (data.adType) {
         case EAdType::GoldCar:
             --_data.adGoldCarCount;
             break;

@@ -12,7 +12,7 @@
 // What the resource server announces.
 struct HotUpdateModel {
     int TargetVersion = 0, policyVersion = 0;
-    std::string ABMatchFilePath, ABFolderPath;   // addresses of the list of bundles and of their folder
+    std::string ABMatchFilePath, ABFolderPath;  // addresses of the list of bundles and of their folder
     std::string ABMatchFileSignature;
     std::string FixPath, FixPatch, FixPatchMD5;  // folder of the script patches, and the archive with their list
     std::vector<ABFileData> ABFileDatas;         // those to fetch

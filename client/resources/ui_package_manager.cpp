@@ -37,8 +37,7 @@ void UIPackageManager::AddPackages() {
                              "ExpeditionUI", "FriendUI", "AccountUI"})
         AddPackages(name);
     // What the main frame shows, while the loading screen still stands.
-    for (const char* name : {"common", "MainUI", "BattleMainUI", "Box", "MainRankIcon", "headicon"})
-        engine::Pictures::prepare(name);
+    for (const char* name : {"common", "MainUI", "BattleMainUI", "headicon"}) engine::Pictures::prepare(name);
 }
 
 void UIPackageManager::LoadUIExXML() {

@@ -132,7 +132,7 @@ void ShopSys::GemByCoin(EGemBuyCoin type, int gems, const std::function<void()>&
     m_afterCoin = callBack;
     CG_Item_GemBuyCoin_Rqst request;
     request.gem = gems;
-    request.buyType = static_cast<int>(type);
+    request.buyType = type;
     request.Send(0);
 }
 

@@ -199,7 +199,7 @@ void MailProxy::SendFeedback(const std::string& feedbackStr) {
     const int length = engine::utf16Length(feedbackStr);
     if (length < shortest || length > longest) return;
     CG_User_Feedback_Rqst request;
-    request.osType = static_cast<int>(SDKUtil::GetCurrOSType());
+    request.osType = SDKUtil::GetCurrOSType();
     request.ver = engine::Device::appVersion();
     request.feedback = feedbackStr;
     request.Send(0);

@@ -9,8 +9,7 @@
 
 enum class E_MsgFlag { NONE = 0, GiveUp = 1, AddictedPreventionTips = 10001 };
 
-// Why gold is bought; the shop passes it on.
-enum class EGemBuyCoin { HeroLevelUp = 1, ShopBuyCard = 2, HeadBuy = 3, BaseGoldLevelUp = 4, GuildShop = 5 };
+enum class EGemBuyCoin;
 
 // What a message box says and does. Without an OK action it has no button, without a cancel text only one.
 struct MsgBoxContent {

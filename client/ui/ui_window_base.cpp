@@ -6,7 +6,7 @@
 #include "client/resources/orvel_manager.h"
 #include "client/resources/ui_package_manager.h"
 #include "engine/base/log.h"
-#include "engine/render/picture.h"
+#include "engine/render/canvas.h"
 #include "engine/toolkit/package.h"
 #include "engine/toolkit/root.h"
 
@@ -32,8 +32,6 @@ bool FeatureWindow::makeContent() {
     OrvelManager::inst().Hotfix(OrvelManager::windowPatches + name, *this);
     const std::string package = packagename();
     if (!package.empty()) UIPackageManager::inst().AddPackages(package);
-    // Its pictures are unpacked while the layout is built.
-    engine::Pictures::prepare(package);
     const std::string component = componentname();
     ui::Component* content = component.empty() ? nullptr : ui::Package::createObject(package, component);
     if (!content) {
@@ -58,6 +56,7 @@ void FeatureWindow::tellScript(const char* hook) {
 }
 
 void FeatureWindow::DoShowAnimation() {
+    engine::Canvas::inst().keepPicture();
     tellScript("AddListeners");
     engine::guarded(name, [this] { AddListeners(); });
     if (m_closesOnEscape) m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);

@@ -28,6 +28,12 @@ bool uiWindowManager::IsBuilt(const std::string& name) {
     return windowClasses().contains(name);
 }
 
+std::vector<std::string> uiWindowManager::BuiltWindows() {
+    std::vector<std::string> names;
+    for (const auto& [name, window] : windowClasses()) names.push_back(name);
+    return names;
+}
+
 Window* uiWindowManager::GetWindow(const std::string& name) {
     if (const auto known = windowList.find(name); known != windowList.end()) {
         if (known->second) return known->second;

@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 #include <typeinfo>
+#include <vector>
 
 #include "client/core/constructed.h"
 #include "engine/toolkit/window.h"
@@ -45,6 +46,7 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     static bool Register(const char* name, Layer layer, std::function<ui::Window*()> make);
     // Whether any window class has the name. What would open another one isn't shown: its feature is still to come.
     static bool IsBuilt(const std::string& name);
+    static std::vector<std::string> BuiltWindows();
 
     // Only while HideAllWindow runs; hide hooks skip what makes sense for a single close.
     bool isHideAllWindow = false;

@@ -1,31 +1,44 @@
 #pragma once
 
+#include "common/enums.h"
 #include "common/wire/message.h"
 
 enum class EAccountError {
     NotYours = 1001,  // the login or the account that was shown proves nothing here, or belongs to somebody else
 };
 
+enum class ELoginType {
+    None = 0,
+    Account = 1,
+    Phone = 2,
+    Wechat = 3,
+    Guest = 4,
+    Google = 5,
+    GameCenter = 6,
+    Token = 7,
+    Apple = 8
+};
+
 struct CG_User_Login_Rqst : Request<10100> {
-    int osType = 0;      // 1 on this platform; only the login flow sets it
-    std::string userId;  // known user id; empty for a first login
+    EOsType osType = EOsType::None;  // only the login flow sets it
+    std::string userId;              // known user id; empty for a first login
     std::string libCode;
     std::string deviceRegion;  // name of the device's current region
     int lang = 0;              // display language id
     int mailId = 0;            // highest mail id held
-    int platform = 0;          // 20 on this platform
-    std::string loginData;     // Base64 of the native SDK's login data
-    std::string inviteCode;    // invitation code; only the login flow sets it
-    std::string deviceBuild;   // system version; only the login flow sets it
-    std::string deviceModel;   // device model; only the login flow sets it
-    std::string channelCode;   // channel code of the build
+    EPlatform platform = EPlatform::Test;
+    std::string loginData;    // Base64 of the native SDK's login data
+    std::string inviteCode;   // invitation code; only the login flow sets it
+    std::string deviceBuild;  // system version; only the login flow sets it
+    std::string deviceModel;  // device model; only the login flow sets it
+    std::string channelCode;  // channel code of the build
     FIELDS(CG_User_Login_Rqst, osType, userId, libCode, deviceRegion, lang, mailId, platform, loginData, inviteCode,
            deviceBuild, deviceModel, channelCode)
 };
 
 struct GC_User_Login_Rspd : Reply<10101> {
-    std::string userId;          // the game server's user id
-    int bindingType = 0;         // ELoginType; 0 = not bound
+    std::string userId;  // the game server's user id
+    ELoginType bindingType = ELoginType::None;
     std::string bindingId;       // id of the bound platform account
     std::string userToken;       // login token, sent as header x-user-token
     std::string currencySymbol;  // currency sign put before prices
@@ -42,14 +55,14 @@ struct GC_User_Login_Rspd : Reply<10101> {
 };
 
 struct CG_User_Binding_Rqst : Request<10115> {
-    int platform = 0;           // 20, or an ELoginType (Google 5)
-    std::string platformUid;    // platform user id; empty for phone and WeChat
-    std::string platformToken;  // platform token, or Base64 of the SDK's binding data
+    ELoginType platform = ELoginType::None;  // or the EPlatform whose own login it is
+    std::string platformUid;                 // platform user id; empty for phone and WeChat
+    std::string platformToken;               // platform token, or Base64 of the SDK's binding data
     FIELDS(CG_User_Binding_Rqst, platform, platformUid, platformToken)
 };
 
 struct GC_User_Binding_Rspd : Reply<10116> {
-    int bindingType = 0;                    // ELoginType; 0 = not bound
+    ELoginType bindingType = ELoginType::None;
     std::string bindingId;                  // id of the bound platform account
     std::string alreadyBindNickName;        // name of the user this platform account already belongs to
     int alreadyBindCoin = 0;                // that user's gold
@@ -108,18 +121,18 @@ enum class EAdType {
 };
 
 struct CG_Ad_Start_Rqst : Request<11500> {
-    int adType = 0;  // EAdType 1 to 15
+    EAdType adType{};
     FIELDS(CG_Ad_Start_Rqst, adType)
 };
 
 struct GC_Ad_Start_Rspd : Reply<11501> {
-    int adType = 0;    // EAdType 1 to 15
+    EAdType adType{};
     std::string adId;  // ad id, sent back in CG_Ad_End_Rqst
     FIELDS(GC_Ad_Start_Rspd, adType, adId)
 };
 
 struct CG_Ad_End_Rqst : Request<11502> {
-    int adType = 0;       // EAdType 1 to 15
+    EAdType adType{};
     std::string adId;     // ad id of the start reply
     std::string fightId;  // decimal text: fight id, or task id for TaskRefresh
     int multiple = 0;     // reward multiple of the last fight result
@@ -128,6 +141,6 @@ struct CG_Ad_End_Rqst : Request<11502> {
 };
 
 struct GC_Ad_End_Rspd : Reply<11503> {
-    int adType = 0;  // EAdType 1 to 15
+    EAdType adType{};
     FIELDS(GC_Ad_End_Rspd, adType)
 };

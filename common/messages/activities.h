@@ -1,12 +1,13 @@
 #pragma once
 
+#include "common/enums.h"
 #include "common/messages/challenges.h"
 #include "common/messages/payment.h"
 #include "common/messages/rewards.h"
 #include "common/wire/message.h"
 
 struct CG_Activity_Data_Rqst : Request<11700> {
-    int platform = 0;  // publishing platform, always 20
+    EPlatform platform = EPlatform::Test;
     FIELDS(CG_Activity_Data_Rqst, platform)
 };
 
@@ -126,6 +127,8 @@ struct GC_Activity_GemPackageBuy_Rspd : Reply<11758> {
     FIELDS(GC_Activity_GemPackageBuy_Rspd, chestId, itemList, gemPackageList)
 };
 
+enum class ELotteryType { None, CommonLevel, HighLevel };
+
 struct LotterySlot {
     int slotId = 0;  // slot id; draw results name slots by it
     int itemId = 0;  // item on the slot
@@ -136,7 +139,7 @@ struct LotterySlot {
 };
 
 struct LotteryData {
-    int lotteryType = 0;                // ELotteryType: 1 common wheel, 2 high wheel
+    ELotteryType lotteryType = ELotteryType::None;
     std::vector<LotterySlot> slotList;  // wheel's prize slots in wheel order
     int lotteryItem = 0;                // number of this wheel's draw items held
     int nextRefreshTime = 0;            // seconds until the next renewal of the slots
@@ -167,7 +170,7 @@ struct OneDrawItem {
 };
 
 struct CG_Activity_LotteryData_Rqst : Request<11720> {
-    int lotteryType = 0;  // ELotteryType: 1 common wheel, 2 high wheel
+    ELotteryType lotteryType = ELotteryType::None;
     FIELDS(CG_Activity_LotteryData_Rqst, lotteryType)
 };
 
@@ -177,7 +180,7 @@ struct GC_Activity_LotteryData_Rspd : Reply<11721> {
 };
 
 struct CG_Activity_LotteryRefresh_Rqst : Request<11722> {
-    int lotteryType = 0;  // ELotteryType: 1 common wheel, 2 high wheel
+    ELotteryType lotteryType = ELotteryType::None;
     FIELDS(CG_Activity_LotteryRefresh_Rqst, lotteryType)
 };
 
@@ -187,8 +190,8 @@ struct GC_Activity_LotteryRefresh_Rspd : Reply<11723> {
 };
 
 struct CG_Activity_LotteryBuyItem_Rqst : Request<11724> {
-    int lotteryType = 0;  // ELotteryType: 1 common wheel, 2 high wheel
-    int buyCount = 0;     // number of draw items to buy
+    ELotteryType lotteryType = ELotteryType::None;
+    int buyCount = 0;  // number of draw items to buy
     FIELDS(CG_Activity_LotteryBuyItem_Rqst, lotteryType, buyCount)
 };
 
@@ -198,8 +201,8 @@ struct GC_Activity_LotteryBuyItem_Rspd : Reply<11725> {
 };
 
 struct CG_Activity_LotteryDraw_Rqst : Request<11726> {
-    int lotteryType = 0;  // ELotteryType: 1 common wheel, 2 high wheel
-    int times = 0;        // 1 = single draw, else lotteryDraw
+    ELotteryType lotteryType = ELotteryType::None;
+    int times = 0;  // 1 = single draw, else lotteryDraw
     FIELDS(CG_Activity_LotteryDraw_Rqst, lotteryType, times)
 };
 

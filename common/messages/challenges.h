@@ -1,12 +1,16 @@
 #pragma once
 
+#include "common/enums.h"
 #include "common/messages/rewards.h"
 #include "common/wire/message.h"
 
+enum class EChallengeType { None, Common, Final };
+enum class EChallengeState { NoChallenge, InChallenge, EndChallenge };
+
 struct Challenge {
-    int opening = 0;         // 1 = this challenge is open
-    int challengeState = 0;  // 0 NoChallenge, 1 InChallenge, 2 EndChallenge
-    int challengeType = 0;   // EChallengeType: 1 common, 2 final
+    int opening = 0;  // 1 = this challenge is open
+    EChallengeState challengeState = EChallengeState::NoChallenge;
+    EChallengeType challengeType = EChallengeType::None;
     int challengeCount = 0;  // not read
     int winCount = 0;        // wins of the current run
     int loseCount = 0;       // losses of the current run
@@ -23,11 +27,11 @@ struct ChallengeList {
 };
 
 struct GlobalChallengeActivity {
-    int opening = 0;                // 1 when the mode is open
-    int startTime = 0;              // not read
-    int endTime = 0;                // not read
-    int remainTime = 0;             // seconds until the mode closes
-    int challengeState = 0;         // 0 NoChallenge, 1 InChallenge, 2 EndChallenge
+    int opening = 0;     // 1 when the mode is open
+    int startTime = 0;   // not read
+    int endTime = 0;     // not read
+    int remainTime = 0;  // seconds until the mode closes
+    EChallengeState challengeState = EChallengeState::NoChallenge;
     int challengeCount = 0;         // not read
     int winCount = 0;               // wins of the current run
     int winCountLimit = 0;          // wins that complete a run
@@ -35,12 +39,12 @@ struct GlobalChallengeActivity {
     int loseCountLimit = 0;         // losses that end a run
     std::vector<int> rewardIdList;  // win steps whose rewards have been claimed
     int startCostGem = 0;           // gems to start a run; 0 = free
-    int matchType = 0;              // EMatchType of the mode
-    int params1 = 0;                // not read
-    int params2 = 0;                // not read
-    int params3 = 0;                // not read
-    int params4 = 0;                // not read
-    int params5 = 0;                // not read
+    EMatchType matchType = EMatchType::Fight;
+    int params1 = 0;  // not read
+    int params2 = 0;  // not read
+    int params3 = 0;  // not read
+    int params4 = 0;  // not read
+    int params5 = 0;  // not read
     FIELDS(GlobalChallengeActivity, opening, startTime, endTime, remainTime, challengeState, challengeCount, winCount,
            winCountLimit, loseCount, loseCountLimit, rewardIdList, startCostGem, matchType, params1, params2, params3,
            params4, params5)
@@ -57,7 +61,7 @@ struct GC_Activity_ChallengeData_Rspd : Reply<11713> {
 };
 
 struct CG_Activity_ChallengeStart_Rqst : Request<11714> {
-    int challengeType = 0;  // EChallengeType: 1 common, 2 final
+    EChallengeType challengeType = EChallengeType::None;
     FIELDS(CG_Activity_ChallengeStart_Rqst, challengeType)
 };
 
@@ -67,7 +71,7 @@ struct GC_Activity_ChallengeStart_Rspd : Reply<11715> {
 };
 
 struct CG_Activity_ChallengeReward_Rqst : Request<11716> {
-    int challengeType = 0;  // EChallengeType: 1 common, 2 final
+    EChallengeType challengeType = EChallengeType::None;
     FIELDS(CG_Activity_ChallengeReward_Rqst, challengeType)
 };
 
@@ -84,7 +88,7 @@ struct GC_Activity_GlobalChallengeData_Rspd : Reply<11752> {
 };
 
 struct CG_Activity_GlobalChallengeStart_Rqst : Request<11753> {
-    int matchType = 0;  // EMatchType of the mode to begin
+    EMatchType matchType = EMatchType::Fight;  // the mode to begin
     FIELDS(CG_Activity_GlobalChallengeStart_Rqst, matchType)
 };
 
@@ -94,8 +98,8 @@ struct GC_Activity_GlobalChallengeStart_Rspd : Reply<11754> {
 };
 
 struct CG_Activity_GlobalChallengeReward_Rqst : Request<11755> {
-    int matchType = 0;  // EMatchType of the mode
-    int rewardId = 0;   // win step claimed, from 1
+    EMatchType matchType = EMatchType::Fight;
+    int rewardId = 0;  // win step claimed, from 1
     FIELDS(CG_Activity_GlobalChallengeReward_Rqst, matchType, rewardId)
 };
 
@@ -107,11 +111,11 @@ struct GC_Activity_GlobalChallengeReward_Rspd : Reply<11756> {
 };
 
 struct MirrorActivity {
-    int opening = 0;                // 1 = the mode is open
-    int startTime = 0;              // server time stamp
-    int endTime = 0;                // server time stamp
-    int remainTime = 0;             // seconds left in the period when sent
-    int challengeState = 0;         // 0 NoChallenge, 1 InChallenge, 2 EndChallenge
+    int opening = 0;     // 1 = the mode is open
+    int startTime = 0;   // server time stamp
+    int endTime = 0;     // server time stamp
+    int remainTime = 0;  // seconds left in the period when sent
+    EChallengeState challengeState = EChallengeState::NoChallenge;
     int challengeCount = 0;         // player's challenge count in the mode
     int winCount = 0;               // wins of the current run
     int winCountLimit = 0;          // most wins a run can reach
@@ -124,11 +128,11 @@ struct MirrorActivity {
 };
 
 struct WinLoseReversalActivity {
-    int opening = 0;         // 1 = the mode is open
-    int startTime = 0;       // server time stamp
-    int endTime = 0;         // server time stamp
-    int remainTime = 0;      // seconds left in the period when sent
-    int challengeState = 0;  // 0 NoChallenge, 1 InChallenge, 2 EndChallenge
+    int opening = 0;     // 1 = the mode is open
+    int startTime = 0;   // server time stamp
+    int endTime = 0;     // server time stamp
+    int remainTime = 0;  // seconds left in the period when sent
+    EChallengeState challengeState = EChallengeState::NoChallenge;
     int challengeCount = 0;  // player's challenge count in the mode
     int winCount = 0;        // wins of the current run
     int loseCount = 0;       // losses of the current run
@@ -137,11 +141,11 @@ struct WinLoseReversalActivity {
 };
 
 struct MysteryHeroActivity {
-    int opening = 0;                // 1 = the mode is open
-    int startTime = 0;              // server time stamp
-    int endTime = 0;                // server time stamp
-    int remainTime = 0;             // seconds left in the period when sent
-    int challengeState = 0;         // 0 NoChallenge, 1 InChallenge, 2 EndChallenge
+    int opening = 0;     // 1 = the mode is open
+    int startTime = 0;   // server time stamp
+    int endTime = 0;     // server time stamp
+    int remainTime = 0;  // seconds left in the period when sent
+    EChallengeState challengeState = EChallengeState::NoChallenge;
     int challengeCount = 0;         // player's challenge count in the mode
     int winCount = 0;               // wins of the current run
     int winCountLimit = 0;          // most wins a run can reach
@@ -154,11 +158,11 @@ struct MysteryHeroActivity {
 };
 
 struct ChooseHeroActivity {
-    int opening = 0;                // 1 = the mode is open
-    int startTime = 0;              // server time stamp
-    int endTime = 0;                // server time stamp
-    int remainTime = 0;             // seconds left in the period when sent
-    int challengeState = 0;         // 0 NoChallenge, 1 InChallenge, 2 EndChallenge
+    int opening = 0;     // 1 = the mode is open
+    int startTime = 0;   // server time stamp
+    int endTime = 0;     // server time stamp
+    int remainTime = 0;  // seconds left in the period when sent
+    EChallengeState challengeState = EChallengeState::NoChallenge;
     int challengeCount = 0;         // player's challenge count in the mode
     int winCount = 0;               // wins of the current run
     int winCountLimit = 0;          // most wins a run can reach

@@ -4,13 +4,28 @@
 #include "common/messages/rewards.h"
 #include "common/wire/message.h"
 
+enum class EExpeditionRewardType {
+    Gold = 2,
+    Gem,
+    SpriteRed,
+    SpriteYellow,
+    SpriteBlue,
+    SpriteGreen,
+    HeroCardQ1 = 11,
+    HeroCardQ2,
+    HeroCardQ3,
+    LotteryItem1,
+    LotteryItem2
+};
+enum class EExpeditionState { NotFight, Fighting, CanReward };
+
 struct ExpeditionTask {
     int taskId = 0;  // row id in the expedition reward table
     int taskStar = 0;
-    int taskRewardType = 0;  // EExpeditionRewardType: 2 gold, 3 gem, 4-7 runes, 11-13 cards, 14-15 draw items
+    EExpeditionRewardType taskRewardType{};
     int taskRewardItemId = 0;
     int taskRewardItemCount = 0;
-    int taskState = 0;            // 0 NotFight, 1 Fighting, 2 CanReward
+    EExpeditionState taskState = EExpeditionState::NotFight;
     int taskStateRemainTime = 0;  // seconds left in the current state
     FIELDS(ExpeditionTask, taskId, taskStar, taskRewardType, taskRewardItemId, taskRewardItemCount, taskState,
            taskStateRemainTime)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/enums.h"
 #include "common/round/records.h"
 #include "common/wire/message.h"
 
@@ -11,21 +12,21 @@ enum class EFightError {
 };
 
 struct CG_Match_Register_Rqst : Request<10200> {
-    int level = 0;               // never set by the client
-    int rank = 0;                // never set (0)
-    int matchType = 0;           // EMatchType: the kind of fight sought
-    int challengeType = 0;       // never set (0)
-    int challengeWinCount = 0;   // never set (0)
-    int cup = 0;                 // never set (0)
-    int cupDiffHigherCount = 0;  // never set (0)
-    int cupDiffLowerCount = 0;   // never set (0)
-    int winCount = 0;            // never set (0)
-    int maxRank = 0;             // never set (0)
-    int heroId = 0;              // the trial hero's id (match type 10), else 0
-    int params1 = 0;             // guild team battle: spot type number + 1, final spot 5
-    std::string params2;         // guild team battle spot: hero ids joined by "_"
-    int params3 = 0;             // never set (0)
-    int params4 = 0;             // never set (0)
+    int level = 0;                             // never set by the client
+    int rank = 0;                              // never set (0)
+    EMatchType matchType = EMatchType::Fight;  // the kind of fight sought
+    int challengeType = 0;                     // never set (0)
+    int challengeWinCount = 0;                 // never set (0)
+    int cup = 0;                               // never set (0)
+    int cupDiffHigherCount = 0;                // never set (0)
+    int cupDiffLowerCount = 0;                 // never set (0)
+    int winCount = 0;                          // never set (0)
+    int maxRank = 0;                           // never set (0)
+    int heroId = 0;                            // the trial hero's id (match type 10), else 0
+    int params1 = 0;                           // guild team battle: spot type number + 1, final spot 5
+    std::string params2;                       // guild team battle spot: hero ids joined by "_"
+    int params3 = 0;                           // never set (0)
+    int params4 = 0;                           // never set (0)
     FIELDS(CG_Match_Register_Rqst, level, rank, matchType, challengeType, challengeWinCount, cup, cupDiffHigherCount,
            cupDiffLowerCount, winCount, maxRank, heroId, params1, params2, params3, params4)
 };
@@ -50,18 +51,18 @@ struct OneHero {
 };
 
 struct GC_Match_Result_Rspd : Reply<10203> {
-    int matchResult = 0;                     // 1 = matchmaking has ended; else still searching
-    std::string matchUserId;                 // user id of the opponent; empty = none found
-    std::string roomKey;                     // key of the fight's room
-    std::string matchUserNickName;           // opponent's name for the versus view
-    int matchUserHead = 0;                   // item id of the opponent's avatar
-    int matchUserCup = 0;                    // the opponent's cups
-    std::string matchUserGuildName;          // the opponent's guild name
-    std::string matchUserGuildBadge;         // the opponent's guild badge
-    std::vector<OneHero> matchUserHeroList;  // the opponent's heroes, one per colour
-    int matchUserHeadFrame = 0;              // item id of the opponent's avatar frame
-    std::vector<OneHero> selfHeroList;       // the player's own heroes for this fight
-    int matchType = 0;                       // EMatchType: the kind of the found fight
+    int matchResult = 0;                       // 1 = matchmaking has ended; else still searching
+    std::string matchUserId;                   // user id of the opponent; empty = none found
+    std::string roomKey;                       // key of the fight's room
+    std::string matchUserNickName;             // opponent's name for the versus view
+    int matchUserHead = 0;                     // item id of the opponent's avatar
+    int matchUserCup = 0;                      // the opponent's cups
+    std::string matchUserGuildName;            // the opponent's guild name
+    std::string matchUserGuildBadge;           // the opponent's guild badge
+    std::vector<OneHero> matchUserHeroList;    // the opponent's heroes, one per colour
+    int matchUserHeadFrame = 0;                // item id of the opponent's avatar frame
+    std::vector<OneHero> selfHeroList;         // the player's own heroes for this fight
+    EMatchType matchType = EMatchType::Fight;  // of the fight that was found
     FIELDS(GC_Match_Result_Rspd, matchResult, matchUserId, roomKey, matchUserNickName, matchUserHead, matchUserCup,
            matchUserGuildName, matchUserGuildBadge, matchUserHeroList, matchUserHeadFrame, selfHeroList, matchType)
 };
@@ -119,17 +120,17 @@ struct GC_Fight_Data_Rspd : Reply<10301> {
     int isGuide = 0;                  // 1 for a scripted tutorial fight
     int isTraining = 0;               // 1 for a training fight
     int isChallenge = 0;              // 1 for a challenge fight
-    int matchType = 0;                // EMatchType: the kind of fight
-    ChooseHeroData chooseHeroData;    // the hero-draft state; used when matchType is 5
-    int friendFight = 0;              // 1 for a friendly battle with a friend
+    EMatchType matchType = EMatchType::Fight;
+    ChooseHeroData chooseHeroData;  // the hero-draft state; used when matchType is 5
+    int friendFight = 0;            // 1 for a friendly battle with a friend
     FIELDS(GC_Fight_Data_Rspd, roundData, userList, slotList, isGuide, isTraining, isChallenge, matchType,
            chooseHeroData, friendFight)
 };
 
 struct CG_Fight_Refresh_Rqst : Request<10302> {
-    std::string roomKey;   // the fight's room key
-    int roundId = 0;       // round number of the round record that the client holds
-    int roundState = 0;    // ERoundState: RoundPrepare 0, Rounding 1, RoundEnd 2
+    std::string roomKey;  // the fight's room key
+    int roundId = 0;      // round number of the round record that the client holds
+    ERoundState roundState = ERoundState::RoundPrepare;
     int roundEventId = 0;  // id of the last round event that the client holds
     int chatId = 0;        // chatId of the last accepted refresh reply
     FIELDS(CG_Fight_Refresh_Rqst, roomKey, roundId, roundState, roundEventId, chatId)
@@ -196,9 +197,9 @@ enum class ECupRankProtectType {
 };
 
 struct CupRankProtectInfo {
-    int cupRankProtectType = 0;  // ECupRankProtectType; 0 = none
-    int gem = 0;                 // the gem price of a gem offer (types 2, 4 and 7)
-    int gotChestKey = 0;         // chest keys won in this fight
+    ECupRankProtectType cupRankProtectType = ECupRankProtectType::None;
+    int gem = 0;          // the gem price of a gem offer (types 2, 4 and 7)
+    int gotChestKey = 0;  // chest keys won in this fight
     FIELDS(CupRankProtectInfo, cupRankProtectType, gem, gotChestKey)
 };
 
@@ -276,12 +277,12 @@ struct GC_Fight_Close_Rspd : Reply<10317> {
 };
 
 struct CG_Fight_Protect_Rqst : Request<10318> {
-    int cupRankProtectType = 0;  // the offer taken: 2, 4 or 7 (ECupRankProtectType)
+    ECupRankProtectType cupRankProtectType = ECupRankProtectType::None;  // the offer taken, one for gems
     FIELDS(CG_Fight_Protect_Rqst, cupRankProtectType)
 };
 
 struct GC_Fight_Protect_Rspd : Reply<10319> {
-    int cupRankProtectType = 0;  // the offer granted (ECupRankProtectType)
+    ECupRankProtectType cupRankProtectType = ECupRankProtectType::None;  // the offer granted
     FIELDS(GC_Fight_Protect_Rspd, cupRankProtectType)
 };
 

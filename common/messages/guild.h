@@ -4,11 +4,16 @@
 #include "common/messages/rewards.h"
 #include "common/wire/message.h"
 
+enum class EGuildJob { Common, Senior, VicePresident, President };
+// Who may join: everybody with enough cups, whom an officer lets in, or nobody.
+enum class EGuildEnter { None, Audit, Closed };
+enum class EGuildError { NoMoreToday = 56 };
+
 struct GuildMember {
     std::string userId;
     std::string nickName;
     int head = 0;
-    int memberJob = 0;       // EGuildJob: 0 common, 1 senior, 2 vice-president, 3 president
+    EGuildJob memberJob = EGuildJob::Common;
     int cup = 0;             // member's cups
     int donateCount = 0;     // member's donation count
     int rank = 0;            // member's rank on the cup ladder
@@ -21,9 +26,9 @@ struct GuildData {
     std::string guildId;  // decimal number as text; empty = no guild
     std::string guildName;
     std::string presidentUserId;
-    std::string guildBadge;   // badge id as decimal text
-    std::string guildDesc;    // guild's description
-    int enterSetting = 0;     // EGuildEnter: 0 no approval, 1 needs approval
+    std::string guildBadge;  // badge id as decimal text
+    std::string guildDesc;   // guild's description
+    EGuildEnter enterSetting = EGuildEnter::None;
     int enterCup = 0;         // cups a player needs to join
     int donateCount = 0;      // guild's donation count
     int donateRequestCd = 0;  // seconds until the next card request is allowed
@@ -44,8 +49,8 @@ struct GuildSimpleData {
     std::string guildDesc;
     int memberNum = 0;       // current number of members
     int memberNumLimit = 0;  // member limit; not shown
-    int enterSetting = 0;    // EGuildEnter: 0 no approval, 1 needs approval
-    int enterCup = 0;        // cups needed to join
+    EGuildEnter enterSetting = EGuildEnter::None;
+    int enterCup = 0;  // cups needed to join
     int guildCup = 0;
     FIELDS(GuildSimpleData, guildId, guildName, presidentUserId, presidentNickName, guildBadge, guildDesc, memberNum,
            memberNumLimit, enterSetting, enterCup, guildCup)
@@ -60,8 +65,8 @@ struct GuildRecruitData {
     std::string guildDesc;
     int memberNum = 0;       // current number of members
     int memberNumLimit = 0;  // member limit; not shown
-    int enterSetting = 0;    // EGuildEnter: 0 no approval, 1 needs approval
-    int enterCup = 0;        // cups needed to join
+    EGuildEnter enterSetting = EGuildEnter::None;
+    int enterCup = 0;  // cups needed to join
     int guildCup = 0;
     std::string recruitContent;  // guild's recruit text
     FIELDS(GuildRecruitData, guildId, guildName, presidentUserId, presidentNickName, guildBadge, guildDesc, memberNum,
@@ -86,14 +91,30 @@ struct GuildApply {
            activePassport, rank, cup, headFrame)
 };
 
+enum class EGuildEventType {
+    Create = 1,
+    Enter,
+    Leave,
+    Chat,
+    JobUp,
+    JobDown,
+    BeKick,
+    Transfer,
+    BeImpeach,
+    BePresident,
+    Expedition,
+    GuildTeamBattleLevelPass,
+    GuildTeamBattleFinalOpen
+};
+
 struct GuildEvent {
-    int eventId = 0;         // event's number in the guild's feed
-    int eventType = 0;       // EGuildEventType 1 to 13; 4 = chat line
-    int eventTime = 0;       // Unix time of the event, seconds
-    std::string userId;      // member the event is about; chat sender
-    std::string nickName;    // that member's name
-    int head = 0;            // that member's avatar id
-    int memberJob = 0;       // EGuildJob: 0 common, 1 senior, 2 vice-president, 3 president
+    int eventId = 0;  // event's number in the guild's feed
+    EGuildEventType eventType{};
+    int eventTime = 0;     // Unix time of the event, seconds
+    std::string userId;    // member the event is about; chat sender
+    std::string nickName;  // that member's name
+    int head = 0;          // that member's avatar id
+    EGuildJob memberJob = EGuildJob::Common;
     std::string eventCont;   // event's text, by type
     int activePassport = 0;  // 1 when that member's season pass is active
     int headFrame = 0;       // that member's avatar frame id
@@ -117,9 +138,9 @@ struct GC_User_DetailData_Rspd : Reply<10112> {
     std::string guildName;
     std::string guildBadge;  // that guild's badge id in decimal digits
     int guildCup = 0;        // that guild's cups
-    int memberJob = 0;       // EGuildJob: 0 common, 1 senior, 2 vice-president, 3 president
-    int onlineTime = 0;      // Unix time last online; 0 = online now
-    int canImpeach = 0;      // 1 when the viewing player may impeach
+    EGuildJob memberJob = EGuildJob::Common;
+    int onlineTime = 0;  // Unix time last online; 0 = online now
+    int canImpeach = 0;  // 1 when the viewing player may impeach
     int headFrame = 0;
     int level = 0;
     FIELDS(GC_User_DetailData_Rspd, nickName, head, cup, rank, heroList, guildId, guildName, guildBadge, guildCup,
@@ -155,8 +176,8 @@ struct CG_Guild_Create_Rqst : Request<11104> {
     std::string guildName;
     std::string guildDesc;   // its description
     std::string guildBadge;  // its badge id, in decimal digits
-    int enterSetting = 0;    // EGuildEnter: 0 no approval, 1 needs approval
-    int enterCup = 0;        // cups a player needs to join
+    EGuildEnter enterSetting = EGuildEnter::None;
+    int enterCup = 0;  // cups a player needs to join
     FIELDS(CG_Guild_Create_Rqst, guildName, guildDesc, guildBadge, enterSetting, enterCup)
 };
 
@@ -194,7 +215,7 @@ struct GC_Guild_Kick_Rspd : Reply<11111> {
 
 struct CG_Guild_ChangeJob_Rqst : Request<11112> {
     std::string userId;  // member whose job changes
-    int memberJob = 0;   // EGuildJob: 0 common, 1 senior, 2 vice-president, 3 president
+    EGuildJob memberJob = EGuildJob::Common;
     FIELDS(CG_Guild_ChangeJob_Rqst, userId, memberJob)
 };
 
@@ -205,8 +226,8 @@ struct GC_Guild_ChangeJob_Rspd : Reply<11113> {
 struct CG_Guild_Setting_Rqst : Request<11114> {
     std::string guildBadge;  // badge id, in decimal digits
     std::string guildDesc;
-    int enterSetting = 0;  // EGuildEnter: 0 no approval, 1 needs approval
-    int enterCup = 0;      // cups a player needs to join
+    EGuildEnter enterSetting = EGuildEnter::None;
+    int enterCup = 0;  // cups a player needs to join
     FIELDS(CG_Guild_Setting_Rqst, guildBadge, guildDesc, enterSetting, enterCup)
 };
 
@@ -375,6 +396,8 @@ struct GC_Guild_DonationActivityReward_Rspd : Reply<11133> {
     FIELDS(GC_Guild_DonationActivityReward_Rspd, donationData)
 };
 
+enum class E_GuildShopType { Mystery = 1, Guild };
+
 struct GuildShopItem {
     int id = 0;  // row id within its catalogue
     int itemId = 0;
@@ -402,13 +425,13 @@ struct GC_Guild_ShopList_Rspd : Reply<11143> {
 };
 
 struct CG_Guild_ShopBuy_Rqst : Request<11144> {
-    int shopType = 0;  // E_GuildShopType: 1 mystery, 2 guild
+    E_GuildShopType shopType{};
     int id = 0;
     FIELDS(CG_Guild_ShopBuy_Rqst, shopType, id)
 };
 
 struct GC_Guild_ShopBuy_Rspd : Reply<11145> {
-    int shopType = 0;               // E_GuildShopType: 1 mystery, 2 guild
+    E_GuildShopType shopType{};
     int id = 0;                     // row bought
     int chestId = 0;                // chest opened, 0 when no chest was sold
     std::vector<OneItem> itemList;  // items received
@@ -513,8 +536,12 @@ struct GC_Base_ShopReward_Rspd : Reply<10807> {
     FIELDS(GC_Base_ShopReward_Rspd, shopId, itemList)
 };
 
+enum class EGuildTeamBattleState { Fighting, Rewarding, Waiting };
+enum class EGuildTeamBattleLevelState { Locked, Fighting, Finished };
+enum class EGuildTeamBattleRewardState { Doing, Achieved, Rewarded };
+
 struct GuildTeamBattleLevel {
-    int state = 0;                  // 0 Locked, 1 Fighting, 2 Finished
+    EGuildTeamBattleLevelState state = EGuildTeamBattleLevelState::Locked;
     int percent = 0;                // progress in percent, 0 to 100
     int isFinal = 0;                // flag of the final spot; not read
     int damage = 0;                 // final spot: highest damage recorded on it
@@ -550,7 +577,7 @@ struct GuildTeamBattlePersonRankItem {
     int cup = 0;            // cups; not shown
     std::string guildName;  // guild name; not shown
     std::string guildBadge;
-    int memberJob = 0;       // EGuildJob: 0 common, 1 senior, 2 vice-president, 3 president
+    EGuildJob memberJob = EGuildJob::Common;
     int activePassport = 0;  // not read
     int score = 0;           // player's contribution, in percent
     int isJoin = 0;          // not 0 = took part in this battle
@@ -559,9 +586,9 @@ struct GuildTeamBattlePersonRankItem {
 };
 
 struct GuildTeamBattleReward {
-    int rewardIndex = 0;            // tier number, from 1
-    int rewardCondition = 0;        // progress in percent that the tier needs
-    int rewardState = 0;            // 0 Doing, 1 Achieved, 2 Rewarded
+    int rewardIndex = 0;      // tier number, from 1
+    int rewardCondition = 0;  // progress in percent that the tier needs
+    EGuildTeamBattleRewardState rewardState = EGuildTeamBattleRewardState::Doing;
     std::vector<OneItem> itemList;  // tier's rewards
     FIELDS(GuildTeamBattleReward, rewardIndex, rewardCondition, rewardState, itemList)
 };
@@ -575,15 +602,15 @@ struct GC_Guild_TeamBattleData_Rspd : Reply<11151> {
     int guildBattleId = 0;          // guild's current battle
     int guildBattleDifficulty = 0;  // difficulty, from 1
     int selfBattleId = 0;           // battle the player is registered in; 0 = none
-    int currentState = 0;           // 0 Fighting, 1 Rewarding, 2 Waiting
-    int nextOpenTime = 0;           // seconds until the next battle opens
-    int rewardTime = 0;             // seconds left of the fighting phase
-    int finalChallengeTicket = 0;   // attempts left at the final spot
-    int personPercent = 0;          // player's own progress in percent
-    GuildTeamBattleLevel level1;    // green spot
-    GuildTeamBattleLevel level2;    // red spot
-    GuildTeamBattleLevel level3;    // blue spot
-    GuildTeamBattleLevel level4;    // yellow spot
+    EGuildTeamBattleState currentState = EGuildTeamBattleState::Fighting;
+    int nextOpenTime = 0;          // seconds until the next battle opens
+    int rewardTime = 0;            // seconds left of the fighting phase
+    int finalChallengeTicket = 0;  // attempts left at the final spot
+    int personPercent = 0;         // player's own progress in percent
+    GuildTeamBattleLevel level1;   // green spot
+    GuildTeamBattleLevel level2;   // red spot
+    GuildTeamBattleLevel level3;   // blue spot
+    GuildTeamBattleLevel level4;   // yellow spot
     GuildTeamBattleLevel levelFinal;
     int isJoin = 0;  // not 0 = the player may fight the spots
     FIELDS(GC_Guild_TeamBattleData_Rspd, guildBattleId, guildBattleDifficulty, selfBattleId, currentState, nextOpenTime,

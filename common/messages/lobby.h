@@ -125,9 +125,11 @@ struct CG_RuneBox_Data_Rqst : Request<11800> {
     FIELDS(CG_RuneBox_Data_Rqst, none)
 };
 
+enum class ERuneBoxState { Asleep, Awake, Opened };
+
 struct RuneBoxData {
-    int chestId = 0;            // chest table id of the box
-    int boxState = 0;           // 0 = not activated, 1 = activated, 2 = opened
+    int chestId = 0;  // chest table id of the box
+    ERuneBoxState boxState = ERuneBoxState::Asleep;
     int levelUpCount = 0;       // level-ups already made on this box
     int levelUpCountLimit = 0;  // level-ups allowed on this box
     int activeNeedGreen = 0;    // green runes that activation costs

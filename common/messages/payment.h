@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/enums.h"
 #include "common/messages/fight.h"
 #include "common/messages/rewards.h"
 #include "common/messages/shop.h"
@@ -20,8 +21,8 @@ struct SubscriptionStatus {
 };
 
 struct GemPackage {
-    int packageId = 0;           // package's id, sent with 11757
-    int currencyType = 0;        // E_CurrencyType: 1 gold, 2 gems
+    int packageId = 0;  // package's id, sent with 11757
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
     int currencyValue = 0;       // price in that currency
     std::string currencySymbol;  // not read
     int buyCount = 0;            // purchases made so far
@@ -61,9 +62,9 @@ enum class E_OrderFrom {
 struct CG_Pay_Order_Rqst : Request<11600> {
     std::string userId;  // never filled by the client
     int shopId = 0;      // shop table row of the offer
-    int platform = 0;    // always 20
-    int lang = 0;        // never filled by the client
-    int orderFrom = 0;   // E_OrderFrom: 0, 1001-1003, 2001, 3001-3003, 4001-4004
+    EPlatform platform = EPlatform::Test;
+    int lang = 0;  // never filled by the client
+    E_OrderFrom orderFrom = E_OrderFrom::NONE;
     FIELDS(CG_Pay_Order_Rqst, userId, shopId, platform, lang, orderFrom)
 };
 
@@ -80,7 +81,7 @@ struct GC_Pay_Order_Rspd : Reply<11601> {
 };
 
 struct CG_Pay_Balance_Rqst : Request<11602> {
-    int platform = 0;          // always 20
+    EPlatform platform = EPlatform::Test;
     std::string gameOrderId;   // never filled by the client
     std::string thirdOrderId;  // never filled by the client
     std::string purchase;      // purchase text; empty in a bare confirmation
@@ -100,18 +101,18 @@ struct GC_Pay_Balance_Rspd : Reply<11603> {
 };
 
 struct FirstChargePackage {
-    int opening = 0;                     // 1 = the offer is open
-    int shopId = 0;                      // shop table row of the offer
-    int currencyType = 0;                // E_CurrencyType of the price
-    int currencyValue = 0;               // price in hundredths of the currency unit
-    std::string currencySymbol;          // not shown by the client
-    int sales = 0;                       // number shown in the sales line
-    std::vector<OneItem> itemList;       // goods of the package
-    int buyStatus = 0;                   // 1 = bought, 0 = not bought
-    std::vector<OneItem> dayRewardList;  // goods of one daily reward
-    int dayRewardLimit = 0;              // number of days with a daily reward
-    int dayRewardCount = 0;              // daily rewards claimed so far
-    int dayRewardState = 0;              // 1 = today's daily reward can be claimed
+    int opening = 0;                                     // 1 = the offer is open
+    int shopId = 0;                                      // shop table row of the offer
+    E_CurrencyType currencyType = E_CurrencyType::NONE;  // of the price
+    int currencyValue = 0;                               // price in hundredths of the currency unit
+    std::string currencySymbol;                          // not shown by the client
+    int sales = 0;                                       // number shown in the sales line
+    std::vector<OneItem> itemList;                       // goods of the package
+    int buyStatus = 0;                                   // 1 = bought, 0 = not bought
+    std::vector<OneItem> dayRewardList;                  // goods of one daily reward
+    int dayRewardLimit = 0;                              // number of days with a daily reward
+    int dayRewardCount = 0;                              // daily rewards claimed so far
+    int dayRewardState = 0;                              // 1 = today's daily reward can be claimed
     std::string title;
     FIELDS(FirstChargePackage, opening, shopId, currencyType, currencyValue, currencySymbol, sales, itemList, buyStatus,
            dayRewardList, dayRewardLimit, dayRewardCount, dayRewardState, title)
@@ -126,9 +127,11 @@ struct ExtraGemPackage {
     FIELDS(ExtraGemPackage, opening, startTime, endTime, remainTime, extraValue)
 };
 
+enum class EPublicBetaRewardState { Inactive, Active, Rewarded };
+
 struct PublicBetaReward {
     int rewardId = 0;
-    int rewardState = 0;            // 0 Inactive, 1 Active, 2 Rewarded
+    EPublicBetaRewardState rewardState = EPublicBetaRewardState::Inactive;
     std::vector<OneItem> itemList;  // goods of the reward
     FIELDS(PublicBetaReward, rewardId, rewardState, itemList)
 };

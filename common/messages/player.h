@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/enums.h"
 #include "common/messages/guide.h"
 #include "common/messages/heroes.h"
 #include "common/wire/message.h"
@@ -44,7 +45,7 @@ struct GC_User_Data_Rspd : Reply<10103> {
 };
 
 struct GC_User_DataChange_Rspd : Reply<10104> {
-    int dataType = 0;      // EUserDataChangeType
+    EUserDataChangeType dataType{};
     int oldValue = 0;      // value before the change
     int changeValue = 0;   // amount of the change
     int newValue = 0;      // value after the change

@@ -55,18 +55,21 @@ struct WeekRankReward {
     FIELDS(WeekRankReward, minRank, maxRank, reward)
 };
 
+enum class EWeekRankStatus { NotStart, Starting, Calculating, Rewarding };
+enum class EWeekRankUserStatus { NotJoin, Joined, Rewarding, Rewarded };
+
 struct GC_WeekRank_UserData_Rspd : Reply<10902> {
     int weekRankId = 0;
-    int weekRankStatus = 0;            // 0 NotStart, 1 Starting, 2 Calculating, 3 Rewarding
+    EWeekRankStatus weekRankStatus = EWeekRankStatus::NotStart;
     int weekRankStatusRemainTime = 0;  // seconds left in the status
-    int currentStatus = 0;             // 0 NotJoin, 1 Joined, 2 Rewarding, 3 Rewarded
-    int currentRank = 0;               // player's rank in the group
+    EWeekRankUserStatus currentStatus = EWeekRankUserStatus::NotJoin;
+    int currentRank = 0;  // player's rank in the group
     int currentPoint = 0;
     int currentRankGroup = 0;
-    int currentWinPoint = 0;   // points per win
-    int currentLosePoint = 0;  // points per loss
-    int lastStatus = 0;        // previous season: 0 NotJoin, 1 Joined, 2 Rewarding, 3 Rewarded
-    WeekRankReward reward;     // band that holds the player's rank
+    int currentWinPoint = 0;                                        // points per win
+    int currentLosePoint = 0;                                       // points per loss
+    EWeekRankUserStatus lastStatus = EWeekRankUserStatus::NotJoin;  // in the previous season
+    WeekRankReward reward;                                          // band that holds the player's rank
     FIELDS(GC_WeekRank_UserData_Rspd, weekRankId, weekRankStatus, weekRankStatusRemainTime, currentStatus, currentRank,
            currentPoint, currentRankGroup, currentWinPoint, currentLosePoint, lastStatus, reward)
 };
@@ -88,17 +91,17 @@ struct CG_WeekRank_Data_Rqst : Request<10905> {
 
 struct GC_WeekRank_Data_Rspd : Reply<10906> {
     int weekRankId = 0;
-    int weekRankStatus = 0;            // 0 NotStart, 1 Starting, 2 Calculating, 3 Rewarding
+    EWeekRankStatus weekRankStatus = EWeekRankStatus::NotStart;
     int weekRankStatusRemainTime = 0;  // seconds left in the status
-    int currentStatus = 0;             // 0 NotJoin, 1 Joined, 2 Rewarding, 3 Rewarded
-    int currentRank = 0;               // player's rank in the group
+    EWeekRankUserStatus currentStatus = EWeekRankUserStatus::NotJoin;
+    int currentRank = 0;  // player's rank in the group
     int currentPoint = 0;
     int currentRankGroup = 0;
-    int currentWinPoint = 0;             // points per win
-    int currentLosePoint = 0;            // points per loss
-    int lastStatus = 0;                  // previous season: 0 NotJoin, 1 Joined, 2 Rewarding, 3 Rewarded
-    WeekRankReward reward;               // band that holds the player's rank
-    std::vector<RankListItem> rankList;  // group's top list
+    int currentWinPoint = 0;                                        // points per win
+    int currentLosePoint = 0;                                       // points per loss
+    EWeekRankUserStatus lastStatus = EWeekRankUserStatus::NotJoin;  // in the previous season
+    WeekRankReward reward;                                          // band that holds the player's rank
+    std::vector<RankListItem> rankList;                             // group's top list
     FIELDS(GC_WeekRank_Data_Rspd, weekRankId, weekRankStatus, weekRankStatusRemainTime, currentStatus, currentRank,
            currentPoint, currentRankGroup, currentWinPoint, currentLosePoint, lastStatus, reward, rankList)
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/enums.h"
 #include "common/messages/notices.h"
 #include "common/messages/tables.h"
 #include "common/wire/message.h"
@@ -13,7 +14,7 @@ enum class EServerError {
 };
 
 struct CG_Gate_Rqst : Request<10080> {
-    int osType = 0;           // 1 on this platform
+    EOsType osType = EOsType::None;
     int lang = 0;             // current display language id
     std::string gameUrl;      // the configured gate server address
     std::string channelCode;  // channel code of the build
@@ -32,7 +33,7 @@ struct GC_Gate_Rspd : Reply<10081> {
 };
 
 struct CG_Ping_Rqst : Request<10090> {
-    int osType = 0;                  // 1 on this platform
+    EOsType osType = EOsType::None;
     std::string clientProtoVersion;  // the app's version text
     FIELDS(CG_Ping_Rqst, osType, clientProtoVersion)
 };
@@ -50,7 +51,7 @@ struct CG_Client_Error_Rqst : Request<10092> {
     std::string ver;         // the app's version text
     std::string err;         // the logged message
     std::string stackTrack;  // the stack trace logged with it
-    int osType = 0;          // 1 on this platform
+    EOsType osType = EOsType::None;
     FIELDS(CG_Client_Error_Rqst, userId, ver, err, stackTrack, osType)
 };
 
@@ -80,7 +81,7 @@ struct GC_Heartbeat_Rspd : Reply<10095> {
 enum class EServerEventType { RankUpUnlockChest = 10 };
 
 struct GC_Server_Event_Rspd : Reply<10098> {
-    int eventType = 0;      // EServerEventType: RankUpUnlockChest 10, the only kind
+    EServerEventType eventType{};
     std::string eventData;  // kind 10: chest slot indices joined by ","
     FIELDS(GC_Server_Event_Rspd, eventType, eventData)
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/enums.h"
 #include "common/messages/rewards.h"
 #include "common/wire/message.h"
 
@@ -73,8 +74,8 @@ struct ShopSupplyGift {
 
 struct ShopCardItem {
     int itemId = 0;
-    int count = 0;               // cards of that hero
-    int currencyType = 0;        // E_CurrencyType: 1 gold, 2 gems
+    int count = 0;  // cards of that hero
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
     int currencyValue = 0;       // price in whole units
     std::string currencySymbol;  // not read
     int buyCount = 0;            // purchases made
@@ -95,13 +96,13 @@ struct ShopCard {
 struct ShopChestItem {
     int shopId = 0;  // shop entry id, sent with the purchase
     int itemId = 0;
-    int coinCountMin = 0;        // least gold in the chest
-    int coinCountMax = 0;        // most gold in the chest
-    int gemCount = 0;            // gems in the chest
-    int cardCount = 0;           // hero cards in the chest
-    int cardCountQ2 = 0;         // least number of rare cards
-    int cardCountQ3 = 0;         // least number of legendary cards
-    int currencyType = 0;        // E_CurrencyType: 1 gold, 2 gems
+    int coinCountMin = 0;  // least gold in the chest
+    int coinCountMax = 0;  // most gold in the chest
+    int gemCount = 0;      // gems in the chest
+    int cardCount = 0;     // hero cards in the chest
+    int cardCountQ2 = 0;   // least number of rare cards
+    int cardCountQ3 = 0;   // least number of legendary cards
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
     int currencyValue = 0;       // price in whole units
     std::string currencySymbol;  // not read
     int buyCount = 0;            // not read
@@ -117,10 +118,10 @@ struct ShopChest {
 };
 
 struct ShopCoinItem {
-    int shopId = 0;              // shop entry id, sent with the purchase
-    int itemId = 0;              // not used
-    int count = 0;               // gold in the pack
-    int currencyType = 0;        // E_CurrencyType: 1 gold, 2 gems
+    int shopId = 0;  // shop entry id, sent with the purchase
+    int itemId = 0;  // not used
+    int count = 0;   // gold in the pack
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
     int currencyValue = 0;       // price in whole units
     std::string currencySymbol;  // not read
     int buyCount = 0;            // not read
@@ -135,10 +136,10 @@ struct ShopCoin {
 };
 
 struct ShopHeadItem {
-    int headId = 0;       // avatar id (head-portrait table)
-    int unlockType = 0;   // E_HeadUnlockType: 2 gold, 3 gems
-    int unlockValue = 0;  // price in whole gems or gold
-    int itemType = 0;     // kind of avatar entry, from 1
+    int headId = 0;                                        // avatar id (head-portrait table)
+    E_HeadUnlockType unlockType = E_HeadUnlockType::NONE;  // GOLD or GEMS
+    int unlockValue = 0;                                   // price in whole gems or gold
+    int itemType = 0;                                      // kind of avatar entry, from 1
     FIELDS(ShopHeadItem, headId, unlockType, unlockValue, itemType)
 };
 
@@ -194,7 +195,7 @@ struct ShopPiggy {
     int cardCount = 0;     // normal cards in the contents
     int cardCountQ2 = 0;   // rare cards in the contents
     int cardCountQ3 = 0;   // legendary cards in the contents
-    int currencyType = 0;  // E_CurrencyType: 1 gold, 2 gems
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
     int currencyValue = 0;
     std::string currencySymbol;  // not read
     int lotteryCount1 = 0;       // lucky-wheel draws of the first kind in the contents
@@ -219,7 +220,7 @@ struct ShopFortuneChest {
     int cardCount = 0;     // normal cards in the contents
     int cardCountQ2 = 0;   // rare cards in the contents
     int cardCountQ3 = 0;   // legendary cards in the contents
-    int currencyType = 0;  // E_CurrencyType: 1 gold, 2 gems
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
     int currencyValue = 0;
     std::string currencySymbol;                  // not read
     std::vector<FortuneChestPoolItem> poolList;  // hero cards the chest can give
@@ -270,17 +271,20 @@ struct GC_Shop_Data_Rspd : Reply<10601> {
            subscription, head, supplyGift, monthCard, levelPackage)
 };
 
+// What gold is bought for.
+enum class EGemBuyCoin { HeroLevelUp = 1, ShopBuyCard = 2, HeadBuy = 3, BaseGoldLevelUp = 4, GuildShop = 5 };
+
 struct CG_Item_GemBuyCoin_Rqst : Request<10403> {
-    int gem = 0;      // gems to spend
-    int buyType = 0;  // EGemBuyCoin: 1 hero, 2 card, 3 avatar, 4 mine, 5 guild shop
+    int gem = 0;  // gems to spend
+    EGemBuyCoin buyType{};
     int buyArgs = 0;  // never set
     FIELDS(CG_Item_GemBuyCoin_Rqst, gem, buyType, buyArgs)
 };
 
 struct GC_Item_GemBuyCoin_Rspd : Reply<10404> {
-    int buyType = 0;  // EGemBuyCoin, as sent
-    int buyArgs = 0;  // as sent
-    int coin = 0;     // player's gold total after the purchase
+    EGemBuyCoin buyType{};  // as sent
+    int buyArgs = 0;        // as sent
+    int coin = 0;           // player's gold total after the purchase
     FIELDS(GC_Item_GemBuyCoin_Rspd, buyType, buyArgs, coin)
 };
 
@@ -301,15 +305,17 @@ struct CG_Shop_Data_Rqst : Request<10600> {
     FIELDS(CG_Shop_Data_Rqst, none)
 };
 
+enum class E_ShopBuyType { GOLD = 1, BOX, GEMS, HEAD, RECOMMEND_BOX, PIG_BOX, MYSTICAL, CARD, FORTUNE = 10 };
+
 struct CG_Shop_Buy_Rqst : Request<10602> {
-    int shopType = 0;  // E_ShopBuyType: 1 gold, 2 chest, 6 piggy, 8 card, 10 fortune
-    int shopId = 0;    // shop entry id; 0 for card and fortune
-    int itemId = 0;    // chest id, card position from 0, or 0
+    E_ShopBuyType shopType{};  // GOLD, BOX, PIG_BOX, CARD or FORTUNE
+    int shopId = 0;            // shop entry id; 0 for card and fortune
+    int itemId = 0;            // chest id, card position from 0, or 0
     FIELDS(CG_Shop_Buy_Rqst, shopType, shopId, itemId)
 };
 
 struct GC_Shop_Buy_Rspd : Reply<10603> {
-    int shopType = 0;               // E_ShopBuyType: 1 to 8 and 10
+    E_ShopBuyType shopType{};
     int shopId = 0;                 // as sent
     int itemId = 0;                 // as sent
     std::vector<OneItem> itemList;  // items granted

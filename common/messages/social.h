@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/enums.h"
 #include "common/messages/rewards.h"
 #include "common/wire/message.h"
 
@@ -40,9 +41,11 @@ struct GC_Friend_Data_Rspd : Reply<12101> {
     FIELDS(GC_Friend_Data_Rspd, friendList)
 };
 
+enum class EFriendError { Busy = 103 };
+
 struct CG_Friend_FightRequest_Rqst : Request<12102> {
-    std::string userId;  // friend invited
-    int matchType = 0;   // EMatchType: 0 Fight, 3 Mirror, 4 MysteryHero, 5 ChooseHero
+    std::string userId;                        // friend invited
+    EMatchType matchType = EMatchType::Fight;  // Fight, Mirror, MysteryHero or ChooseHero
     FIELDS(CG_Friend_FightRequest_Rqst, userId, matchType)
 };
 
@@ -51,8 +54,8 @@ struct GC_Friend_FightRequest_Rspd : Reply<12103> {
 };
 
 struct CG_Friend_FightAccept_Rqst : Request<12104> {
-    std::string userId;  // inviting friend
-    int matchType = 0;   // never set
+    std::string userId;                        // inviting friend
+    EMatchType matchType = EMatchType::Fight;  // never set
     FIELDS(CG_Friend_FightAccept_Rqst, userId, matchType)
 };
 
@@ -62,8 +65,8 @@ struct GC_Friend_FightAccept_Rspd : Reply<12105> {
 };
 
 struct CG_Friend_FightReject_Rqst : Request<12106> {
-    std::string userId;  // inviting friend
-    int matchType = 0;   // never set
+    std::string userId;                        // inviting friend
+    EMatchType matchType = EMatchType::Fight;  // never set
     FIELDS(CG_Friend_FightReject_Rqst, userId, matchType)
 };
 
@@ -72,8 +75,8 @@ struct GC_Friend_FightReject_Rspd : Reply<12107> {
 };
 
 struct CG_Friend_FightCancel_Rqst : Request<12108> {
-    std::string userId;  // invited friend
-    int matchType = 0;   // never set
+    std::string userId;                        // invited friend
+    EMatchType matchType = EMatchType::Fight;  // never set
     FIELDS(CG_Friend_FightCancel_Rqst, userId, matchType)
 };
 
@@ -86,11 +89,13 @@ struct CG_Friend_FightEvent_Rqst : Request<12110> {
     FIELDS(CG_Friend_FightEvent_Rqst, eventTime)
 };
 
+enum class EFriendEvent { None, FightInvite, FightBeInvite, FightAccept, FightReject };
+
 struct GC_Friend_FightEvent_Rspd : Reply<12111> {
-    int eventType = 0;     // EFriendEvent: 0 None, 1 FightInvite, 2 FightBeInvite, 3 FightAccept, 4 FightReject
-    int eventTime = 0;     // new time mark
-    int matchType = 0;     // EMatchType of the invitation
-    std::string matchKey;  // match key of the friendly battle
+    EFriendEvent eventType = EFriendEvent::None;
+    int eventTime = 0;                         // new time mark
+    EMatchType matchType = EMatchType::Fight;  // of the invitation
+    std::string matchKey;                      // match key of the friendly battle
     FriendInfo inviteFriend;
     FIELDS(GC_Friend_FightEvent_Rspd, eventType, eventTime, matchType, matchKey, inviteFriend)
 };
@@ -107,7 +112,7 @@ struct GC_Friend_Invite_Rspd : Reply<12113> {
 };
 
 struct CG_User_Feedback_Rqst : Request<10119> {
-    int osType = 0;        // EOsType: 1 Android, always 1
+    EOsType osType = EOsType::None;
     std::string ver;       // app's version name
     std::string feedback;  // text as typed
     FIELDS(CG_User_Feedback_Rqst, osType, ver, feedback)

@@ -3,10 +3,12 @@
 #include "common/messages/rewards.h"
 #include "common/wire/message.h"
 
+enum class ETaskStatus { Doing, Achieved, Rewarded };
+
 struct Task {
-    int taskId = 0;      // row id in the task table
-    int taskStatus = 0;  // 0 Doing, 1 Achieved, 2 Rewarded
-    int taskSum = 0;     // progress count
+    int taskId = 0;  // row id in the task table
+    ETaskStatus taskStatus = ETaskStatus::Doing;
+    int taskSum = 0;  // progress count
     FIELDS(Task, taskId, taskStatus, taskSum)
 };
 
@@ -100,11 +102,13 @@ struct GC_DailyTask_Reward_Rspd : Reply<10725> {
     FIELDS(GC_DailyTask_Reward_Rspd, giftList)
 };
 
+enum class EAchievementState { Doing, Achieved, Rewarded };
+
 struct AchievementItem {
     int achievementId = 0;  // row id in the achievement table
     int currentCount = 0;   // progress towards the row's sum
-    int state = 0;          // 0 Doing, 1 Achieved, 2 Rewarded
-    int target = 0;         // goal kind; 99 = player level
+    EAchievementState state = EAchievementState::Doing;
+    int target = 0;  // goal kind; 99 = player level
     FIELDS(AchievementItem, achievementId, currentCount, state, target)
 };
 

@@ -2,9 +2,64 @@
 
 #include "common/wire/message.h"
 
+enum class ERoundState { RoundPrepare = 0, Rounding = 1, RoundEnd = 2 };
+
+enum class ESpriteType { ColourPiece = 0, CommonPiece = 1, Hero = 2, Skill = 3 };
+
+// Scripts find their routine for an event under these names.
+enum class ERoundEventType {
+    MoveList = 1,
+    SpriteFill = 2,
+    HeroAppear = 3,
+    SkillAppear = 4,
+    ReleaseSkill = 5,
+    SkillAtk = 6,
+    NormalAtk = 7,
+    Disconnect = 8,
+    GiveUp = 9,
+    AddBuff = 10,
+    DelBuff = 11,
+    ChangeToHero = 12,
+    ChangePosition = 13,
+    AddHp = 14,
+    SecKill = 15,
+    Confusion = 16,
+    Invincible = 17,  // without a record
+    AtkBase = 18,
+    AddBaseHp = 19,
+    AtkAll = 20,
+    DestroySkill = 21,
+    Event19 = 22,  // without a record
+    AtkRandom = 23,
+    SacrificeForBase = 24,
+    SacrificeForAtk = 25,
+    ShockWave = 26,
+    Cleavage = 27,
+    AddHeroHp = 28,
+    DelHp = 29,
+    CrossRoad = 30,
+    Revive = 31,
+    SkillOffset = 32,
+    HeroDisappear = 33,
+    GuideChat = 34,
+    AddBuffList = 35,
+    ChangeToCommonSprite = 36,
+    Snipe = 37,
+    Destruction = 38,
+    Chat = 39,
+    ExtraTime = 40,
+    DestroySprite = 41,
+    ReleaseTalent = 50,
+    RoundChange = 98,
+    GameOver = 99,
+};
+
+// On whom a buff, a talent or a word of the guide comes.
+enum class Bearer { Hero = 0, MoversBase = 1, RivalsBase = 2, Piece = 3, AnyPiece = 4 };
+
 struct RoundData {
-    int roundId = 0;          // number of the current round
-    int roundState = 0;       // ERoundState: RoundPrepare 0, Rounding 1, RoundEnd 2
+    int roundId = 0;  // number of the current round
+    ERoundState roundState = ERoundState::RoundPrepare;
     int roundEventId = 0;     // sequence number of the newest round event
     std::string roundUserId;  // user id of the player whose turn it is
     int roundStartTime = 0;
@@ -14,16 +69,16 @@ struct RoundData {
 };
 
 struct RoundEvent {
-    int eventType = 0;         // ERoundEventType; picks the typed record by its eventType
-    std::string eventDataStr;  // JSON text of the typed record, short keys
+    ERoundEventType eventType{};  // picks the record that eventDataStr holds
+    std::string eventDataStr;     // JSON text of the typed record, short keys
     FIELDS(RoundEvent, eventType, eventDataStr)
 };
 
 struct FightSlot {
-    std::string xy;      // the cell, "x_y"
-    int spriteType = 0;  // ESpriteType: ColourPiece 0, CommonPiece 1, Hero 2, Skill 3
-    int colour = 0;      // PieceType: green 1, red 2, blue 3, yellow 4
-    int hp = 0;          // hero: hit points, an absolute value
+    std::string xy;  // the cell, "x_y"
+    ESpriteType spriteType = ESpriteType::ColourPiece;
+    int colour = 0;  // PieceType: green 1, red 2, blue 3, yellow 4
+    int hp = 0;      // hero: hit points, an absolute value
     int heroId = 0;
     int skillId = 0;       // PieceSkill: skill piece 30001 to 30044; hero: its skill kind
     std::string hpSource;  // hero: its hp-source text
@@ -64,43 +119,50 @@ struct DestructionSkill {
 };
 
 struct AddBuffListItem {
-    int addTarget = 0;  // 0 cell, 1 mover's base, 2 other base, 3 and 4 piece
-    std::string xy;     // the cell, for target kinds 0, 3 and 4
+    Bearer addTarget = Bearer::Hero;
+    std::string xy;  // the cell, for target kinds 0, 3 and 4
     int buffId = 0;
     FIELDS(AddBuffListItem, addTarget, xy, buffId)
 };
 
-struct RoundEvent_MoveList : RoundEventRecord<1> {
+// What happened, found by its event type.
+template <ERoundEventType Type>
+struct RoundEventRecord {
+    static constexpr ERoundEventType eventType = Type;
+    static constexpr int wCmd = static_cast<int>(Type);
+};
+
+struct RoundEvent_MoveList : RoundEventRecord<ERoundEventType::MoveList> {
     int bySkillId = 0;  // the skill that made the move; 0 = drawn by a player
     int byBuffId = 0;
     std::string moveList;  // cell list of the line, "x_y" joined by ","
     FIELDS(RoundEvent_MoveList, bySkillId, byBuffId, moveList)
 };
 
-struct RoundEvent_SpriteFill : RoundEventRecord<2> {
+struct RoundEvent_SpriteFill : RoundEventRecord<ERoundEventType::SpriteFill> {
     std::vector<FightSlot> slotList;  // the refill pieces in order; only spriteType and colour read
     FIELDS(RoundEvent_SpriteFill, slotList)
 };
 
-struct RoundEvent_HeroAppear : RoundEventRecord<3> {
+struct RoundEvent_HeroAppear : RoundEventRecord<ERoundEventType::HeroAppear> {
     FightSlot slot;  // the new hero
     int byBuffId = 0;
     FightSlot skillSlot;  // skill piece that comes with the hero; skillId 0 = none
     FIELDS(RoundEvent_HeroAppear, slot, byBuffId, skillSlot)
 };
 
-struct RoundEvent_SkillAppear : RoundEventRecord<4> {
+struct RoundEvent_SkillAppear : RoundEventRecord<ERoundEventType::SkillAppear> {
     FightSlot slot;  // the skill piece
     FIELDS(RoundEvent_SkillAppear, slot)
 };
 
-struct RoundEvent_ReleaseSkill : RoundEventRecord<5> {
+struct RoundEvent_ReleaseSkill : RoundEventRecord<ERoundEventType::ReleaseSkill> {
     int skillId = 0;        // the released skill
     std::string genHeroXy;  // the hero that releases it; may be empty
     FIELDS(RoundEvent_ReleaseSkill, skillId, genHeroXy)
 };
 
-struct RoundEvent_SkillAtk : RoundEventRecord<6> {
+struct RoundEvent_SkillAtk : RoundEventRecord<ERoundEventType::SkillAtk> {
     int bySkillId = 0;
     int byBuffId = 0;
     std::string xy;
@@ -112,7 +174,7 @@ struct RoundEvent_SkillAtk : RoundEventRecord<6> {
     FIELDS(RoundEvent_SkillAtk, bySkillId, byBuffId, xy, skillId, atkHeroXy, atkHeroHp, atkHeroIsDie, atkBaseHp)
 };
 
-struct RoundEvent_NormalAtk : RoundEventRecord<7> {
+struct RoundEvent_NormalAtk : RoundEventRecord<ERoundEventType::NormalAtk> {
     std::string heroXy;     // the attacking hero
     std::string atkHeroXy;  // the hero that is hit; empty = none
     int atkHeroHp = 0;      // damage to the hit hero, a change
@@ -126,37 +188,37 @@ struct RoundEvent_NormalAtk : RoundEventRecord<7> {
            absorbHp, hpSource)
 };
 
-struct RoundEvent_Disconnect : RoundEventRecord<8> {
+struct RoundEvent_Disconnect : RoundEventRecord<ERoundEventType::Disconnect> {
     std::string userId;  // user id of the player who lost the connection
     FIELDS(RoundEvent_Disconnect, userId)
 };
 
-struct RoundEvent_GiveUp : RoundEventRecord<9> {
+struct RoundEvent_GiveUp : RoundEventRecord<ERoundEventType::GiveUp> {
     std::string userId;  // user id of the player who gives up
     FIELDS(RoundEvent_GiveUp, userId)
 };
 
-struct RoundEvent_AddBuff : RoundEventRecord<10> {
+struct RoundEvent_AddBuff : RoundEventRecord<ERoundEventType::AddBuff> {
     int bySkillId = 0;   // the skill that gives the buff
     int byBuffId = 0;    // a buff behind the event
     std::string heroXy;  // the hero that gives the buff
-    int addTarget = 0;   // 0 the cell xy, 1 mover's base, else other base
-    std::string xy;      // the cell, for target kind 0
+    Bearer addTarget = Bearer::Hero;
+    std::string xy;  // the cell, for target kind 0
     int buffId = 0;
     FIELDS(RoundEvent_AddBuff, bySkillId, byBuffId, heroXy, addTarget, xy, buffId)
 };
 
-struct RoundEvent_DelBuff : RoundEventRecord<11> {
+struct RoundEvent_DelBuff : RoundEventRecord<ERoundEventType::DelBuff> {
     int bySkillId = 0;
     int byBuffId = 0;
     std::string heroXy;
-    int addTarget = 0;  // 0 hero, 1 mover's base, 2 other base, else piece
-    std::string xy;     // the cell, for target kinds other than 1 and 2
-    int buffId = 0;     // the buff that is removed
+    Bearer addTarget = Bearer::Hero;
+    std::string xy;  // the cell, for target kinds other than 1 and 2
+    int buffId = 0;  // the buff that is removed
     FIELDS(RoundEvent_DelBuff, bySkillId, byBuffId, heroXy, addTarget, xy, buffId)
 };
 
-struct RoundEvent_ChangeToHero : RoundEventRecord<12> {
+struct RoundEvent_ChangeToHero : RoundEventRecord<ERoundEventType::ChangeToHero> {
     int bySkillId = 0;  // the skill behind the change
     int byBuffId = 0;
     std::string heroXy;
@@ -165,14 +227,14 @@ struct RoundEvent_ChangeToHero : RoundEventRecord<12> {
     FIELDS(RoundEvent_ChangeToHero, bySkillId, byBuffId, heroXy, buffId, slotList)
 };
 
-struct RoundEvent_ChangePosition : RoundEventRecord<13> {
+struct RoundEvent_ChangePosition : RoundEventRecord<ERoundEventType::ChangePosition> {
     int bySkillId = 0;  // the skill that moves them
     int byBuffId = 0;
     std::vector<ChangePosition> changeList;  // the moves in order
     FIELDS(RoundEvent_ChangePosition, bySkillId, byBuffId, changeList)
 };
 
-struct RoundEvent_AddHp : RoundEventRecord<14> {
+struct RoundEvent_AddHp : RoundEventRecord<ERoundEventType::AddHp> {
     int bySkillId = 0;
     int byBuffId = 0;
     std::string heroXy;
@@ -180,7 +242,7 @@ struct RoundEvent_AddHp : RoundEventRecord<14> {
     FIELDS(RoundEvent_AddHp, bySkillId, byBuffId, heroXy, addHpList)
 };
 
-struct RoundEvent_SecKill : RoundEventRecord<15> {
+struct RoundEvent_SecKill : RoundEventRecord<ERoundEventType::SecKill> {
     int bySkillId = 0;
     int byBuffId = 0;
     std::string heroXy;
@@ -191,7 +253,7 @@ struct RoundEvent_SecKill : RoundEventRecord<15> {
     FIELDS(RoundEvent_SecKill, bySkillId, byBuffId, heroXy, atkHeroXy, atkHeroHp, atkHeroIsDie, reverseDamage)
 };
 
-struct RoundEvent_Confusion : RoundEventRecord<16> {
+struct RoundEvent_Confusion : RoundEventRecord<ERoundEventType::Confusion> {
     int bySkillId = 0;
     int byBuffId = 0;
     std::string heroXy;     // the attacking hero
@@ -204,7 +266,7 @@ struct RoundEvent_Confusion : RoundEventRecord<16> {
            atkBaseBuff)
 };
 
-struct RoundEvent_AtkBase : RoundEventRecord<18> {
+struct RoundEvent_AtkBase : RoundEventRecord<ERoundEventType::AtkBase> {
     int bySkillId = 0;
     int byBuffId = 0;
     std::string heroXy;   // the attacking hero
@@ -213,7 +275,7 @@ struct RoundEvent_AtkBase : RoundEventRecord<18> {
     FIELDS(RoundEvent_AtkBase, bySkillId, byBuffId, heroXy, atkBaseHp, atkBaseBuff)
 };
 
-struct RoundEvent_AddBaseHp : RoundEventRecord<19> {
+struct RoundEvent_AddBaseHp : RoundEventRecord<ERoundEventType::AddBaseHp> {
     int bySkillId = 0;
     int byBuffId = 0;   // buff whose base effect is shown
     int addBaseHp = 0;  // hit points added to the mover's base
@@ -221,7 +283,7 @@ struct RoundEvent_AddBaseHp : RoundEventRecord<19> {
     FIELDS(RoundEvent_AddBaseHp, bySkillId, byBuffId, addBaseHp, baseHp)
 };
 
-struct RoundEvent_AtkAll : RoundEventRecord<20> {
+struct RoundEvent_AtkAll : RoundEventRecord<ERoundEventType::AtkAll> {
     int bySkillId = 0;
     int byBuffId = 0;
     std::string heroXy;                             // the attacking hero of every hit
@@ -230,7 +292,7 @@ struct RoundEvent_AtkAll : RoundEventRecord<20> {
     FIELDS(RoundEvent_AtkAll, bySkillId, byBuffId, heroXy, atkBase, atkHeroList)
 };
 
-struct RoundEvent_DestroySkill : RoundEventRecord<21> {
+struct RoundEvent_DestroySkill : RoundEventRecord<ERoundEventType::DestroySkill> {
     int bySkillId = 0;  // the skill whose effect runs from heroXy to xy
     int byBuffId = 0;
     std::string heroXy;
@@ -239,7 +301,7 @@ struct RoundEvent_DestroySkill : RoundEventRecord<21> {
     FIELDS(RoundEvent_DestroySkill, bySkillId, byBuffId, heroXy, xy, buffId)
 };
 
-struct RoundEvent_AtkRandom : RoundEventRecord<23> {
+struct RoundEvent_AtkRandom : RoundEventRecord<ERoundEventType::AtkRandom> {
     int bySkillId = 0;
     int byBuffId = 0;
     std::string heroXy;                         // the attacking hero
@@ -247,7 +309,7 @@ struct RoundEvent_AtkRandom : RoundEventRecord<23> {
     FIELDS(RoundEvent_AtkRandom, bySkillId, byBuffId, heroXy, atkList)
 };
 
-struct RoundEvent_SacrificeForBase : RoundEventRecord<24> {
+struct RoundEvent_SacrificeForBase : RoundEventRecord<ERoundEventType::SacrificeForBase> {
     int bySkillId = 0;  // the skill whose effect is shown on xy
     int byBuffId = 0;
     std::string heroXy;
@@ -256,7 +318,7 @@ struct RoundEvent_SacrificeForBase : RoundEventRecord<24> {
     FIELDS(RoundEvent_SacrificeForBase, bySkillId, byBuffId, heroXy, xy, addBaseHp)
 };
 
-struct RoundEvent_SacrificeForAtk : RoundEventRecord<25> {
+struct RoundEvent_SacrificeForAtk : RoundEventRecord<ERoundEventType::SacrificeForAtk> {
     int bySkillId = 0;
     int byBuffId = 0;
     std::string xy;       // the sacrificed hero
@@ -265,7 +327,7 @@ struct RoundEvent_SacrificeForAtk : RoundEventRecord<25> {
     FIELDS(RoundEvent_SacrificeForAtk, bySkillId, byBuffId, xy, atkBaseHp, atkBaseBuff)
 };
 
-struct RoundEvent_ShockWave : RoundEventRecord<26> {
+struct RoundEvent_ShockWave : RoundEventRecord<ERoundEventType::ShockWave> {
     int bySkillId = 0;
     int byBuffId = 0;
     std::string heroXy;
@@ -273,7 +335,7 @@ struct RoundEvent_ShockWave : RoundEventRecord<26> {
     FIELDS(RoundEvent_ShockWave, bySkillId, byBuffId, heroXy, removeList)
 };
 
-struct RoundEvent_Cleavage : RoundEventRecord<27> {
+struct RoundEvent_Cleavage : RoundEventRecord<ERoundEventType::Cleavage> {
     int bySkillId = 0;  // the skill under which the main attack is played
     int byBuffId = 0;
     std::string heroXy;                              // the attacking hero
@@ -283,7 +345,7 @@ struct RoundEvent_Cleavage : RoundEventRecord<27> {
     FIELDS(RoundEvent_Cleavage, bySkillId, byBuffId, heroXy, atkTarget, cleavageList, removeList)
 };
 
-struct RoundEvent_AddHeroHp : RoundEventRecord<28> {
+struct RoundEvent_AddHeroHp : RoundEventRecord<ERoundEventType::AddHeroHp> {
     int bySkillId = 0;
     int byBuffId = 0;
     std::string heroXy;  // the hero that gains
@@ -291,7 +353,7 @@ struct RoundEvent_AddHeroHp : RoundEventRecord<28> {
     FIELDS(RoundEvent_AddHeroHp, bySkillId, byBuffId, heroXy, addHp)
 };
 
-struct RoundEvent_DelHp : RoundEventRecord<29> {
+struct RoundEvent_DelHp : RoundEventRecord<ERoundEventType::DelHp> {
     int bySkillId = 0;
     int byBuffId = 0;  // the buff that is shown on each hero that survives
     std::string heroXy;
@@ -299,7 +361,7 @@ struct RoundEvent_DelHp : RoundEventRecord<29> {
     FIELDS(RoundEvent_DelHp, bySkillId, byBuffId, heroXy, delHpList)
 };
 
-struct RoundEvent_CrossRoad : RoundEventRecord<30> {
+struct RoundEvent_CrossRoad : RoundEventRecord<ERoundEventType::CrossRoad> {
     int bySkillId = 0;  // the skill under which the attack is played
     int byBuffId = 0;
     std::string heroXy;      // the attacking hero
@@ -315,14 +377,14 @@ struct RoundEvent_CrossRoad : RoundEventRecord<30> {
            atkBaseBuff, removeList, killList, addHp)
 };
 
-struct RoundEvent_Revive : RoundEventRecord<31> {
+struct RoundEvent_Revive : RoundEventRecord<ERoundEventType::Revive> {
     int bySkillId = 0;  // the skill whose effect is shown on the hero's cell
     int byBuffId = 0;
     FightSlot slot;  // the revived hero
     FIELDS(RoundEvent_Revive, bySkillId, byBuffId, slot)
 };
 
-struct RoundEvent_SkillOffset : RoundEventRecord<32> {
+struct RoundEvent_SkillOffset : RoundEventRecord<ERoundEventType::SkillOffset> {
     int bySkillId = 0;
     int byBuffId = 0;
     std::string heroXy;
@@ -330,7 +392,7 @@ struct RoundEvent_SkillOffset : RoundEventRecord<32> {
     FIELDS(RoundEvent_SkillOffset, bySkillId, byBuffId, heroXy, skillId)
 };
 
-struct RoundEvent_HeroDisappear : RoundEventRecord<33> {
+struct RoundEvent_HeroDisappear : RoundEventRecord<ERoundEventType::HeroDisappear> {
     int bySkillId = 0;
     int byBuffId = 0;
     std::string heroXy;
@@ -338,14 +400,14 @@ struct RoundEvent_HeroDisappear : RoundEventRecord<33> {
     FIELDS(RoundEvent_HeroDisappear, bySkillId, byBuffId, heroXy, heroList)
 };
 
-struct RoundEvent_GuideChat : RoundEventRecord<34> {
-    int addTarget = 0;  // 0 cell, 1 mover's base, 2 other base, 3 and 4 piece
+struct RoundEvent_GuideChat : RoundEventRecord<ERoundEventType::GuideChat> {
+    Bearer addTarget = Bearer::Hero;
     std::string xy;
     int guideId = 0;
     FIELDS(RoundEvent_GuideChat, addTarget, xy, guideId)
 };
 
-struct RoundEvent_AddBuffList : RoundEventRecord<35> {
+struct RoundEvent_AddBuffList : RoundEventRecord<ERoundEventType::AddBuffList> {
     int bySkillId = 0;
     int byBuffId = 0;                          // a buff behind the event
     std::string heroXy;                        // the hero that gives the buffs
@@ -353,7 +415,7 @@ struct RoundEvent_AddBuffList : RoundEventRecord<35> {
     FIELDS(RoundEvent_AddBuffList, bySkillId, byBuffId, heroXy, addBuffList)
 };
 
-struct RoundEvent_ChangeToCommonSprite : RoundEventRecord<36> {
+struct RoundEvent_ChangeToCommonSprite : RoundEventRecord<ERoundEventType::ChangeToCommonSprite> {
     int bySkillId = 0;  // the skill behind the change
     int byBuffId = 0;
     std::string heroXy;
@@ -362,7 +424,7 @@ struct RoundEvent_ChangeToCommonSprite : RoundEventRecord<36> {
     FIELDS(RoundEvent_ChangeToCommonSprite, bySkillId, byBuffId, heroXy, buffId, slotList)
 };
 
-struct RoundEvent_Snipe : RoundEventRecord<37> {
+struct RoundEvent_Snipe : RoundEventRecord<ERoundEventType::Snipe> {
     int bySkillId = 0;  // the skill under which the shot is played
     int byBuffId = 0;
     std::string heroXy;     // as in RoundEvent_NormalAtk
@@ -378,7 +440,7 @@ struct RoundEvent_Snipe : RoundEventRecord<37> {
            reverseDamage, absorbHp, hpSource)
 };
 
-struct RoundEvent_Destruction : RoundEventRecord<38> {
+struct RoundEvent_Destruction : RoundEventRecord<ERoundEventType::Destruction> {
     int bySkillId = 0;  // the skill whose effect runs from the hero to each skill piece
     int byBuffId = 0;
     std::string heroXy;
@@ -386,31 +448,31 @@ struct RoundEvent_Destruction : RoundEventRecord<38> {
     FIELDS(RoundEvent_Destruction, bySkillId, byBuffId, heroXy, destructionSkillList)
 };
 
-struct RoundEvent_Chat : RoundEventRecord<39> {
+struct RoundEvent_Chat : RoundEventRecord<ERoundEventType::Chat> {
     std::string chatUserId;  // user id of the player who chats
     int emoji = 0;           // the emoji or phrase id
     FIELDS(RoundEvent_Chat, chatUserId, emoji)
 };
 
-struct RoundEvent_ExtraTime : RoundEventRecord<40> {
+struct RoundEvent_ExtraTime : RoundEventRecord<ERoundEventType::ExtraTime> {
     int roundId = 0;
     FIELDS(RoundEvent_ExtraTime, roundId)
 };
 
-struct RoundEvent_DestroySprite : RoundEventRecord<41> {
+struct RoundEvent_DestroySprite : RoundEventRecord<ERoundEventType::DestroySprite> {
     std::string xy;
     FIELDS(RoundEvent_DestroySprite, xy)
 };
 
-struct RoundEvent_ReleaseTalent : RoundEventRecord<50> {
-    int addTarget = 0;  // 0 cell, 1 mover's base, 2 other base, 3 and 4 piece
+struct RoundEvent_ReleaseTalent : RoundEventRecord<ERoundEventType::ReleaseTalent> {
+    Bearer addTarget = Bearer::Hero;
     std::string xy;
     int talentId = 0;
     int effectValue = 0;  // the talent's effect value
     FIELDS(RoundEvent_ReleaseTalent, addTarget, xy, talentId, effectValue)
 };
 
-struct RoundEvent_RoundChange : RoundEventRecord<98> {
+struct RoundEvent_RoundChange : RoundEventRecord<ERoundEventType::RoundChange> {
     int lastRoundId = 0;      // the round that ended
     int roundId = 0;          // the round that begins
     std::string roundUserId;  // user id of the player whose turn begins
@@ -418,7 +480,7 @@ struct RoundEvent_RoundChange : RoundEventRecord<98> {
     FIELDS(RoundEvent_RoundChange, lastRoundId, roundId, roundUserId, roundStartTime)
 };
 
-struct RoundEvent_GameOver : RoundEventRecord<99> {
+struct RoundEvent_GameOver : RoundEventRecord<ERoundEventType::GameOver> {
     std::string winnerUserId;
     int targetGiveUp = 0;  // above 0 when the loser gave up
     FIELDS(RoundEvent_GameOver, winnerUserId, targetGiveUp)

@@ -9,10 +9,11 @@
 using engine::Field;
 using engine::RecordType;
 
-std::string_view RoundEventName(int eventType) {
-    if (eventType == static_cast<int>(ERoundEventType::Invincible)) return "Invincible";
-    if (eventType == static_cast<int>(ERoundEventType::Event19)) return "Event19";
-    const engine::Announcement* record = eventType < 100 ? engine::Announcement::find(eventType) : nullptr;
+std::string_view RoundEventName(ERoundEventType type) {
+    if (type == ERoundEventType::Invincible) return "Invincible";
+    if (type == ERoundEventType::Event19) return "Event19";
+    const int number = static_cast<int>(type);
+    const engine::Announcement* record = number < 100 ? engine::Announcement::find(number) : nullptr;
     return record ? std::string_view(record->type().name).substr(sizeof "RoundEvent_" - 1) : std::string_view();
 }
 
@@ -93,9 +94,9 @@ bool holds(const std::vector<std::string_view>& all, std::string_view one) {
 
 // Whether a buff has a cell: it lies on a hero there or, in most events, on a piece. All others lie on a base, or
 // nowhere.
-bool liesOnBoard(ERoundEventType event, int addTarget) {
-    constexpr int hero = 0, piece = 3, anyPiece = 4;
-    return addTarget == hero || (event != ERoundEventType::AddBuff && (addTarget == piece || addTarget == anyPiece));
+bool liesOnBoard(ERoundEventType event, Bearer bearer) {
+    const bool isPiece = bearer == Bearer::Piece || bearer == Bearer::AnyPiece;
+    return bearer == Bearer::Hero || (event != ERoundEventType::AddBuff && isPiece);
 }
 
 // What is wrong with the cells of a record; empty when all are well. `path` leads from the event to the record.
@@ -107,7 +108,7 @@ std::string wrongCell(const CellUse& use, const RecordType& type, const void* re
         switch (field->kind) {
             case Field::Int:
                 if (std::string_view(field->name) == "addTarget")
-                    hasCell = liesOnBoard(use.event, field->in<int>(record));
+                    hasCell = liesOnBoard(use.event, static_cast<Bearer>(field->number(record)));
                 break;
             case Field::Text: {
                 const auto& text = field->in<std::string>(record);
@@ -140,7 +141,7 @@ std::string wrongCell(const CellUse& use, const RecordType& type, const void* re
 }  // namespace
 
 void LogSkippedEvent(const RoundEvent& event, const std::string& why) {
-    engine::Log::warning("round event " + std::to_string(event.eventType) + " is skipped: " + why);
+    engine::Log::warning("round event " + std::to_string(static_cast<int>(event.eventType)) + " is skipped: " + why);
 }
 
 bool ReadRoundEvent(const RoundEvent& event, const RecordType& type, void* record, std::string& why) {
@@ -156,7 +157,7 @@ bool ReadRoundEvent(const RoundEvent& event, const RecordType& type, void* recor
     if (&type == &RoundEvent_SpriteFill::recordType()) return true;
     static const CellUse usual{};
     const auto use = std::find_if(std::begin(cellUses), std::end(cellUses),
-                                  [&](const CellUse& one) { return static_cast<int>(one.event) == event.eventType; });
+                                  [&](const CellUse& one) { return one.event == event.eventType; });
     const std::string wrong = wrongCell(use == std::end(cellUses) ? usual : *use, type, record, {});
     if (!wrong.empty()) return skip(wrong);
     if (&type == &RoundEvent_AtkRandom::recordType()) {

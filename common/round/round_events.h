@@ -6,59 +6,8 @@
 
 #include "common/round/records.h"
 
-enum class ERoundState { RoundPrepare = 0, Rounding = 1, RoundEnd = 2 };
-
-enum class ESpriteType { ColourPiece = 0, CommonPiece = 1, Hero = 2, Skill = 3 };
-
-// Scripts find their routine for an event under these names.
-enum class ERoundEventType {
-    MoveList = 1,
-    SpriteFill = 2,
-    HeroAppear = 3,
-    SkillAppear = 4,
-    ReleaseSkill = 5,
-    SkillAtk = 6,
-    NormalAtk = 7,
-    Disconnect = 8,
-    GiveUp = 9,
-    AddBuff = 10,
-    DelBuff = 11,
-    ChangeToHero = 12,
-    ChangePosition = 13,
-    AddHp = 14,
-    SecKill = 15,
-    Confusion = 16,
-    Invincible = 17,  // without a record
-    AtkBase = 18,
-    AddBaseHp = 19,
-    AtkAll = 20,
-    DestroySkill = 21,
-    Event19 = 22,  // without a record
-    AtkRandom = 23,
-    SacrificeForBase = 24,
-    SacrificeForAtk = 25,
-    ShockWave = 26,
-    Cleavage = 27,
-    AddHeroHp = 28,
-    DelHp = 29,
-    CrossRoad = 30,
-    Revive = 31,
-    SkillOffset = 32,
-    HeroDisappear = 33,
-    GuideChat = 34,
-    AddBuffList = 35,
-    ChangeToCommonSprite = 36,
-    Snipe = 37,
-    Destruction = 38,
-    Chat = 39,
-    ExtraTime = 40,
-    DestroySprite = 41,
-    ReleaseTalent = 50,
-    RoundChange = 98,
-    GameOver = 99,
-};
 // Empty for a number that is no event type.
-std::string_view RoundEventName(int eventType);
+std::string_view RoundEventName(ERoundEventType type);
 
 // A cell as the mover sees it: his own half is rows 0 to 4.
 struct BoardCell {

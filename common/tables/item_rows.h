@@ -3,9 +3,9 @@
 #include <string>
 #include <vector>
 
+#include "common/enums.h"
 #include "common/tables/column.h"
 
-enum class E_HeadUnlockType { NONE = 0, RANK = 1, GOLD = 2, GEMS = 3, GIFT = 4, MAZE = 5 };
 enum class E_ItemType { NONE = 0, ASSET = 1, CHEST = 2, HERO = 3, HEAD_PORTRAIT = 4, GIFT = 5, OTHER = 6 };
 
 struct Itemconfig {

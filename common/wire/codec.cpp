@@ -54,7 +54,7 @@ void writeFields(const RecordType& type, const void* record, size_t firstKey, st
         const std::string& key = keyAt(firstKey + static_cast<size_t>(field - type.fields));
         switch (field->kind) {
             case Field::Int:
-                if (const int value = field->in<int>(record)) {
+                if (const int value = field->number(record)) {
                     writeKey(out, key);
                     writeInt(out, value);
                 }
@@ -153,7 +153,11 @@ bool readList(const JsonData& value, std::vector<T>& into, bool (*read)(const Js
 bool readField(const JsonData& value, const Field& field, void* record) {
     switch (field.kind) {
         case Field::Int:
-            return readInt(value, field.in<int>(record));
+            if (const auto number = value.toInt()) {
+                field.setNumber(record, *number);
+                return true;
+            }
+            return false;
         case Field::Text:
             return readText(value, field.in<std::string>(record));
         case Field::IntList:
@@ -254,7 +258,7 @@ static void nameFields(const RecordType& type, const void* record, std::string& 
         writeKey(out, field->name);
         switch (field->kind) {
             case Field::Int:
-                writeInt(out, field->in<int>(record));
+                writeInt(out, field->number(record));
                 break;
             case Field::Text:
                 engine::writeJsonText(out, field->in<std::string>(record));

@@ -37,6 +37,11 @@ class HttpMsgRspdBase {
     int timestamp = 0;  // the server's time in Unix seconds
     std::string message;
     int serverTime() const { return timestamp; }
+    // What went wrong, as one of the errors that stand beside the message.
+    template <class Error>
+    Error error() const {
+        return static_cast<Error>(errorCode);
+    }
 
     // Scripts read these of every reply, beside its own.
     FIELDS(HttpMsgRspdBase, errorCode, timestamp, message)
@@ -55,12 +60,6 @@ class Reply : public HttpMsgRspdBase {
   public:
     static constexpr int wCmd = Command;
     int GetCMD() const override { return Command; }
-};
-
-// A record of something that happened in a round, found by its event type.
-template <int Type>
-struct RoundEventRecord {
-    static constexpr int wCmd = Type;
 };
 
 // The command table: every message class by its id.

@@ -4,6 +4,7 @@
 #include <SDL_mixer.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <future>
 #include <map>
@@ -149,6 +150,13 @@ void AudioClip::prepareShort() {
     std::vector<std::string> files = Assets::list("sounds", "*.wav");
     for (std::string& file : files) file = "sounds/" + file;
     Shelf::inst().fill(files, longest);
+}
+
+bool AudioClip::isPreparing() {
+    std::vector<std::future<void>>& readers = Shelf::inst().readers;
+    std::erase_if(readers,
+                  [](const auto& one) { return one.wait_for(std::chrono::seconds(0)) != std::future_status::timeout; });
+    return !readers.empty();
 }
 
 double AudioClip::length() const {

@@ -19,6 +19,8 @@ class AudioClip {
     static void prepare(const std::string& path);
     // The same for all short sounds, so that no frame waits for one.
     static void prepareShort();
+    // Whether that goes on. Where frames go faster than time, they need a rest now.
+    static bool isPreparing();
     ~AudioClip();
     double length() const;
     const std::string& name() const { return m_name; }

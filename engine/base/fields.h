@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstring>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -46,12 +47,24 @@ struct Field {
     const RecordType& (*record)() = nullptr;  // of a record, or of a list's records
     const ListType* list = nullptr;           // of a list of records
 
+    // An Int's value, which may be an enum's: to the compiler an int and an enum never share a place, so it is copied.
+    int number(const void* object) const {
+        int value = 0;
+        std::memcpy(&value, static_cast<const char*>(object) + offset, sizeof value);
+        return value;
+    }
+    void setNumber(void* object, int value) const {
+        std::memcpy(static_cast<char*>(object) + offset, &value, sizeof value);
+    }
+    // Any other kind's.
     template <class T>
     T& in(void* object) const {
+        static_assert(!std::is_same_v<T, int>, "see number()");
         return *reinterpret_cast<T*>(static_cast<char*>(object) + offset);
     }
     template <class T>
     const T& in(const void* object) const {
+        static_assert(!std::is_same_v<T, int>, "see number()");
         return *reinterpret_cast<const T*>(static_cast<const char*>(object) + offset);
     }
 };

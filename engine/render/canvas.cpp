@@ -8,7 +8,9 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/base/clock.h"
 #include "engine/base/log.h"
+#include "engine/render/arrivals.h"
 #include "engine/render/glyphs.h"
 #include "engine/render/gpu.h"
 #include "engine/render/outline.h"
@@ -31,6 +33,11 @@ uint32_t bytes(Color color) {
     return bytes(color.r, color.g, color.b, color.a);
 }
 
+Color faded(Color color, const Picture& picture) {
+    color.a *= picture.texture->cover();
+    return color;
+}
+
 float scaleOf(const Affine& m) {
     return std::sqrt(std::fabs(m.a * m.d - m.b * m.c));
 }
@@ -51,14 +58,7 @@ struct Drawing : Sheet {
     bool outlining = false;
 };
 
-int glyphFillings = 0;  // how often the glyph atlas was emptied
-
-// What a texture shows where it would show itself.
-Texture* nothing() {
-    static constexpr uint8_t clear[4] = {};
-    static const std::shared_ptr<Texture> one = Texture::fromPixels(1, 1, clear);
-    return one.get();
-}
+int glyphFillings = 0;  // how often the glyph atlas was filled anew
 
 }  // namespace
 
@@ -70,6 +70,9 @@ struct Canvas::State : Drawing {
     bool straight = false;        // the present frame was drawn into the window, without a copy
     bool windowHasMasks = false;  // the window has a stencil buffer
     Surface surface;              // for frames that aren't drawn into the window
+    bool isWatched = false;       // frames are shown one after the other, not only now and then
+    bool lacks = false;           // something that was on its way when the present frame was drawn
+    double heldUntil = 0;         // the window keeps its picture so long while the next one lacks something
 
     DrawCall& call(MaskStep step = MaskStep::None) {
         const Blend blend = material.blend == Blend::Add ? Blend::Normal : material.blend;
@@ -97,7 +100,8 @@ struct Canvas::State : Drawing {
     }
 
     uint32_t textureNumber(Texture* texture, MaskStep step = MaskStep::None) {
-        if (this->texture && this->texture->isIn(texture)) texture = nothing();
+        // A texture would show nothing of itself.
+        if (this->texture && this->texture->isIn(texture)) texture = Texture::nothing().get();
         DrawCall* one = &call(step);
         for (int i = 0; i < one->textureCount; ++i)
             if (one->textures[static_cast<size_t>(i)].get() == texture) return static_cast<uint32_t>(i + 1);
@@ -147,7 +151,7 @@ struct Canvas::State : Drawing {
     void ring(const std::vector<Vec2>& outer, const std::vector<Vec2>& inner, Color color);
 
     void begin(int width, int height, Color background);
-    void run(Drawing& drawing, bool intoWindow = false);
+    void run(Drawing& drawing, bool waits, bool intoWindow = false);
     void renewGlyphs();
 };
 
@@ -265,7 +269,7 @@ void Canvas::pie(const Rect& place, float part, Color color, const Picture* pict
     if (!picture->texture) return;
     // From the middle to the edge of the picture: its corners, and where the cut meets the edge.
     const uint32_t number = my.textureNumber(picture->texture.get());
-    Corner like = my.corner({}, color * my.material.tint);
+    Corner like = my.corner({}, faded(color * my.material.tint, *picture));
     like.texture |= number;
     const auto first = static_cast<uint32_t>(my.corners.size());
     const auto add = [&](Vec2 along) {  // -0.5 to 0.5 each way
@@ -295,7 +299,7 @@ void Canvas::picture(const Picture& picture, const Rect& place, bool tiled, cons
     const Rect cut{place.x + part.x * place.width, place.y + part.y * place.height, part.width * place.width,
                    part.height * place.height};
     if (cut.width <= 0 || cut.height <= 0) return;
-    Corner like = my.corner({}, my.material.tint);
+    Corner like = my.corner({}, faded(my.material.tint, picture));
     like.texture |= my.textureNumber(picture.texture.get());
     const bool whole = part == Rect{0, 0, 1, 1};
     if (whole && !tiled && !picture.sliced()) return my.quad(my.transform, place, picture.pixels, like);
@@ -362,7 +366,7 @@ void Canvas::sprite(const Picture& picture, const Affine& place, Color color, fl
     State& my = *m_state;
     color = color * my.material.tint;
     if (!my.open || !picture.texture || color.a <= 0) return;
-    Corner like{0, 0, 0, 0, bytes(color), my.flash, my.effect, 0, 1, glow > 0 ? bytes(0, glow, 0, 0) : my.glow()};
+    Corner like{0, 0, 0, 0, bytes(faded(color, picture)), my.flash, my.effect, 0, 1, glow > 0 ? bytes(0, glow, 0, 0) : my.glow()};
     like.texture |= my.textureNumber(picture.texture.get());
     my.quad(my.transform * place, {-0.5f, -0.5f, 1, 1}, picture.pixels, like);
 }
@@ -610,36 +614,56 @@ int Canvas::drawCalls() const {
     return static_cast<int>(m_state->calls.size());
 }
 
-// Draws what was collected and not drawn yet.
-void Canvas::State::run(Drawing& drawing, bool intoWindow) {
+// Draws what was collected and not drawn yet, with pictures and letters that are on their way or without them.
+void Canvas::State::run(Drawing& drawing, bool waits, bool intoWindow) {
+    Painter::inst().waits = waits;
     if (drawing.texture)
         drawing.texture->paint(drawing);
     else if (intoWindow)
         Painter::inst().paint(drawing, 0, false);
     else if (surface.open(drawing.width, drawing.height, true))
         Painter::inst().paint(drawing, surface.framebuffer(), false);
+    Painter::inst().waits = true;
 }
 
-// Throws all glyphs out, once everything that shows them is drawn.
+// Glyphs change their places, once everything that shows them is drawn.
 void Canvas::State::renewGlyphs() {
+    Painter::inst().waits = !isWatched;
     for (RenderTexture* one : RenderTexture::all()) one->id();
-    for (Drawing& one : below) run(one);
-    run(*this);
-    GlyphAtlas::clear();
+    for (Drawing& one : below) run(one, !isWatched);
+    run(*this, !isWatched);
+    GlyphAtlas::makeRoom();
     ++glyphFillings;
     for (Drawing& one : below) one.glyphs = glyphFillings;
     glyphs = glyphFillings;
 }
 
+void Canvas::keepPicture() {
+    constexpr double atMost = 0.2;
+    m_state->heldUntil = Clock::sinceStart() + atMost;
+}
+
+bool Canvas::isWaiting() const {
+    return Arrivals::inst().isBusy() || GlyphAtlas::isWaiting();
+}
+
 bool Canvas::show(int windowWidth, int windowHeight, bool anew) {
     State& my = *m_state;
     if (my.width <= 0 || my.height <= 0) return false;
+    my.isWatched = true;
+    const bool isBusy = Arrivals::inst().step();
+    GlyphAtlas::step();
+    const bool lacks = !my.arrived() || GlyphAtlas::isWaiting();
+    if (!isBusy && !lacks) Painter::inst().prepareNext();
+    if (!lacks) my.heldUntil = 0;
+    if (my.windowHolds && !anew && Clock::sinceStart() < my.heldUntil) return false;
     my.countChanges();
-    if (!anew && my.windowHolds && my.inWindow == my) return false;
+    if (!anew && my.windowHolds && !my.lacks && my.inWindow == my) return false;
     const bool sameSize = my.width == windowWidth && my.height == windowHeight;
     // A copy is made only where it is needed: for another size, for masks, or because a part is drawn already.
     my.straight = !my.cleared && sameSize && (my.windowHasMasks || !my.usesMasks());
-    my.run(my, my.straight);
+    my.lacks = lacks;
+    my.run(my, false, my.straight);
     if (!my.straight) {
         if (!my.surface.isOpen()) return false;
         glBindFramebuffer(GL_READ_FRAMEBUFFER, my.surface.framebuffer());
@@ -654,8 +678,8 @@ bool Canvas::show(int windowWidth, int windowHeight, bool anew) {
 
 std::vector<uint8_t> Canvas::pixels() {
     State& my = *m_state;
-    if (std::exchange(my.straight, false)) my.restart();
-    my.run(my);
+    if (std::exchange(my.straight, false) || my.lacks) my.restart();
+    my.run(my, true);
     if (!my.cleared || !my.surface.isOpen()) return {};
     const size_t row = static_cast<size_t>(my.width) * 4, rows = static_cast<size_t>(my.height);
     std::vector<uint8_t> upsideDown(row * rows), result(row * rows);
@@ -697,8 +721,6 @@ int Gpu::context() {
 }
 void Gpu::contextOpened() {
     presentContext = ++lastContext;
-    int units = 16;
-    glGetIntegerv(GL_MAX_TEXTURE_IMAGE_UNITS, &units);
     // Software drawing reads all textures of a draw call for each pixel, so more calls with fewer of them are faster.
     const auto* name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
     const std::string_view renderer = name ? name : "";
@@ -708,11 +730,16 @@ void Gpu::contextOpened() {
     int stencil = 0;
     glGetIntegerv(GL_STENCIL_BITS, &stencil);
     Canvas::inst().m_state->windowHasMasks = stencil >= 8;
-    Painter::inst().textureRoom = software ? 3 : std::clamp(units - 1, 15, maxTextures);
-    Painter::inst().prepare();
+    Painter::inst().textureRoom = software ? 3 : maxTextures;
+}
+
+size_t& Gpu::bytes() {
+    static size_t all = 0;
+    return all;
 }
 
 void Gpu::contextClosing() {
+    Arrivals::inst().stop();
     Canvas::State& canvas = *Canvas::inst().m_state;
     canvas.surface.release();
     for (RenderTexture* one : RenderTexture::all()) one->m_surface.release();
@@ -720,6 +747,7 @@ void Gpu::contextClosing() {
     Painter::inst().release();
     GlyphAtlas::contextClosing();
     presentContext = 0;
+    bytes() = 0;
 }
 
 }  // namespace engine

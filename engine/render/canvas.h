@@ -82,12 +82,18 @@ class Canvas {
     // Anything else, as triangles: particles, lines, turned pictures. Vertices are in the current transform.
     void triangles(Texture* texture, std::span<const Vertex> vertices, std::span<const uint16_t> indices);
 
+    // For a moment in which much comes into sight at once, such as a window: the screen keeps its picture for as long
+    // as the next one lacks something, at most a fifth of a second.
+    void keepPicture();
+    // Whether pictures or letters are on their way. Where frames go faster than time, they need a rest now.
+    bool isWaiting() const;
+
     // Of the last finished frame.
     int drawCalls() const;
-    // Puts the last finished frame into the window. One that equals what the window shows is left out, unless it must
-    // be drawn `anew`; false then.
+    // Puts the last finished frame into the window, without what is still on its way to the graphics card. One that
+    // equals what the window shows is left out, unless it must be drawn `anew`; false then.
     bool show(int windowWidth, int windowHeight, bool anew = false);
-    // Writes the last finished frame as PNG.
+    // Writes the last finished frame as PNG, with all that belongs to it.
     bool save(const std::string& path);
     // Its pixels, four bytes each, from the top left.
     std::vector<uint8_t> pixels();

@@ -31,7 +31,7 @@ struct Box {
 // What a draw call does to the mask: nothing but obey it, or raise, lower or level the height that counts as inside.
 enum class MaskStep : uint8_t { None, Raise, Lower, Level };
 
-constexpr int maxTextures = 31;  // beside the glyph atlas, where the graphics card has room for them
+constexpr int maxTextures = 15;  // beside the glyph atlas: what every phone has
 
 struct DrawCall {
     size_t firstIndex = 0, indexCount = 0;
@@ -65,6 +65,8 @@ struct Frame {
     }
     bool usesMasks() const;
     void countChanges();  // sets `drawnInto`
+    // Whether all its pictures can be drawn at once; the others are on their way now.
+    bool arrived() const;
 };
 
 // A frame on its way to the graphics card.

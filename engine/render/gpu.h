@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstddef>
+
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/lsan_interface.h>
 #endif
@@ -14,6 +16,8 @@ class Gpu {
     static void contextClosing();
     // The number of the present context, 0 without one. Names of textures hold only in the context that made them.
     static int context();
+    // What textures and surfaces take there, in bytes.
+    static size_t& bytes();
 };
 
 // Drivers keep what they need to the program's end. Around their work, the leak check looks away.

@@ -3,6 +3,8 @@
 #include <GLES3/gl3.h>
 
 #include <algorithm>
+#include <bit>
+#include <cstring>
 
 #include "engine/base/log.h"
 #include "engine/render/glyphs.h"
@@ -26,6 +28,7 @@ bool Surface::open(int width, int height, bool masks) {
         glGenTextures(1, &m_texture);
         glBindTexture(GL_TEXTURE_2D, m_texture);
         glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, width, height);
+        Gpu::bytes() += bytes();
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
@@ -40,6 +43,7 @@ bool Surface::open(int width, int height, bool masks) {
         glGenRenderbuffers(1, &m_masks);
         glBindRenderbuffer(GL_RENDERBUFFER, m_masks);
         glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, width, height);
+        Gpu::bytes() += bytes();
         glBindFramebuffer(GL_FRAMEBUFFER, m_framebuffer);
         glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, m_masks);
     }
@@ -51,6 +55,7 @@ void Surface::release() {
         glDeleteFramebuffers(1, &m_framebuffer);
         glDeleteTextures(1, &m_texture);
         if (m_masks) glDeleteRenderbuffers(1, &m_masks);
+        Gpu::bytes() -= m_masks ? 2 * bytes() : bytes();
     }
     *this = {};
 }
@@ -72,17 +77,49 @@ Painter& Painter::inst() {
     return *one;
 }
 
-void Painter::prepare() {
+bool Frame::arrived() const {
+    bool all = true;
+    for (const DrawCall& one : calls)
+        for (int i = 0; i < one.textureCount; ++i) all = one.textures[static_cast<size_t>(i)]->arrived() && all;
+    return all;
+}
+
+Painter::Kind Painter::kindOf(const DrawCall& one) const {
+    const int room = one.textureCount <= 3 ? std::max(one.textureCount, 1) : textureRoom;
+    const bool cut = one.step != MaskStep::None;
+    return {room, one.effects && !cut, cut, one.outline};
+}
+
+void Painter::prepareNext() {
+    if (m_isPrepared) return;
     const DriverWork work;
-    for (int room = 1; room <= 3; ++room)
-        for (const bool effects : {false, true}) shaderFor({room, effects, false, false});
+    std::vector<Kind> all{{1, false, true, false}, {1, false, false, true}};
+    for (const int room : {1, 2, 3, textureRoom})
+        for (const bool effects : {false, true}) all.push_back({room, effects, false, false});
+    const auto next = std::ranges::find_if(all, [this](const Kind& one) {
+        const auto known = m_shaders.find(one);
+        return known == m_shaders.end() || known->second.step != Step::Ready;
+    });
+    m_isPrepared = next == all.end();
+    if (!m_isPrepared) goOn(*next);
+}
+
+void Painter::goOn(const Kind& kind) {
+    Making& one = m_shaders[kind];
+    if (one.step == Step::None) one.shader = Shader::compile(kind.room, kind.effects, kind.cut, kind.outline);
+    if (one.step == Step::Compiled) one.shader.link();
+    if (one.step == Step::Linked) one.shader.finish();
+    one.step = static_cast<Step>(static_cast<int>(one.step) + 1);
 }
 
 const Shader& Painter::shaderFor(const Kind& kind) {
-    auto shader = m_shaders.find(kind);
-    if (shader == m_shaders.end())
-        shader = m_shaders.emplace(kind, compileShader(kind.room, kind.effects, kind.cut, kind.outline)).first;
-    return shader->second;
+    while (m_shaders[kind].step != Step::Ready) goOn(kind);
+    return m_shaders[kind].shader;
+}
+
+// Where there is nothing to draw, drivers show black.
+Texture& Painter::seen(const std::shared_ptr<Texture>& texture) const {
+    return (waits ? texture->id() : texture->idIfArrived()) ? *texture : *Texture::nothing();
 }
 
 void Painter::openBuffers() {
@@ -107,8 +144,8 @@ void Painter::openBuffers() {
 }
 
 void Painter::release() {
-    for (const auto& [kind, shader] : m_shaders)
-        if (shader.program) glDeleteProgram(shader.program);
+    for (const auto& [kind, one] : m_shaders)
+        if (one.shader.program) glDeleteProgram(one.shader.program);
     if (m_cornerLayout) {
         glDeleteVertexArrays(1, &m_cornerLayout);
         glDeleteBuffers(1, &m_cornerBuffer);
@@ -117,12 +154,26 @@ void Painter::release() {
     *this = {};
 }
 
+// Within room that only grows. What the card still reads of the last frame stays with it.
+static void fill(unsigned buffer, size_t& room, const void* data, size_t size) {
+    if (size == 0) return;
+    if (size > room) {
+        room = std::bit_ceil(size);
+        glBufferData(buffer, static_cast<GLsizeiptr>(room), nullptr, GL_STREAM_DRAW);
+    }
+    void* to =
+        glMapBufferRange(buffer, 0, static_cast<GLsizeiptr>(size), GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_BUFFER_BIT);
+    if (to) std::memcpy(to, data, size);
+    glUnmapBuffer(buffer);
+}
+
 void Painter::paint(Sheet& sheet, unsigned framebuffer, bool intoTexture) {
     if (sheet.isDone()) return;
     const DriverWork work;
+    if (waits) GlyphAtlas::finish();
     // Textures that are drawn into may be painted now, with the same buffers.
     for (size_t i = sheet.done; i < sheet.calls.size(); ++i)
-        for (int k = 0; k < sheet.calls[i].textureCount; ++k) sheet.calls[i].textures[static_cast<size_t>(k)]->id();
+        for (int k = 0; k < sheet.calls[i].textureCount; ++k) seen(sheet.calls[i].textures[static_cast<size_t>(k)]);
     openBuffers();
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glViewport(0, 0, sheet.width, sheet.height);
@@ -142,10 +193,8 @@ void Painter::paint(Sheet& sheet, unsigned framebuffer, bool intoTexture) {
 
     glBindVertexArray(m_cornerLayout);
     glBindBuffer(GL_ARRAY_BUFFER, m_cornerBuffer);
-    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(sheet.corners.size() * sizeof(Corner)), sheet.corners.data(),
-                 GL_STREAM_DRAW);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(sheet.indices.size() * sizeof(uint32_t)),
-                 sheet.indices.data(), GL_STREAM_DRAW);
+    fill(GL_ARRAY_BUFFER, m_cornerRoom, sheet.corners.data(), sheet.corners.size() * sizeof(Corner));
+    fill(GL_ELEMENT_ARRAY_BUFFER, m_indexRoom, sheet.indices.data(), sheet.indices.size() * sizeof(uint32_t));
     glEnable(GL_SCISSOR_TEST);
     glEnable(GL_BLEND);
     for (; sheet.done < sheet.calls.size(); ++sheet.done) {
@@ -159,9 +208,8 @@ void Painter::paint(Sheet& sheet, unsigned framebuffer, bool intoTexture) {
 }
 
 void Painter::draw(const DrawCall& one, int width, int height, bool intoTexture) {
-    const int room = one.textureCount <= 3 ? std::max(one.textureCount, 1) : one.textureCount <= 15 ? 15 : textureRoom;
-    const bool cut = one.step != MaskStep::None;
-    const Shader& shader = shaderFor({room, one.effects, cut, one.outline});
+    const Kind kind = kindOf(one);
+    const Shader& shader = shaderFor(kind);
     if (!shader.program) return;
 
     std::array<float, 2 * (maxTextures + 1)> sizes;
@@ -175,16 +223,17 @@ void Painter::draw(const DrawCall& one, int width, int height, bool intoTexture)
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, glyphId);
     for (size_t i = 0; i < static_cast<size_t>(one.textureCount); ++i) {
-        sizes[2 * i + 2] = static_cast<float>(std::max(one.textures[i]->width(), 1));
-        sizes[2 * i + 3] = static_cast<float>(std::max(one.textures[i]->height(), 1));
-        const unsigned id = one.textures[i]->id();
+        Texture& texture = seen(one.textures[i]);
+        sizes[2 * i + 2] = static_cast<float>(texture.width());
+        sizes[2 * i + 3] = static_cast<float>(texture.height());
+        const unsigned id = texture.id();
         glActiveTexture(GL_TEXTURE1 + static_cast<unsigned>(i));
         glBindTexture(GL_TEXTURE_2D, id);
     }
     glActiveTexture(GL_TEXTURE0);
     glUseProgram(shader.program);
     glUniform2f(shader.toClip, 2 / static_cast<float>(width), (intoTexture ? 2 : -2) / static_cast<float>(height));
-    glUniform2fv(shader.sizes, room + 1, sizes.data());
+    glUniform2fv(shader.sizes, kind.room + 1, sizes.data());
 
     glScissor(one.clip.left, intoTexture ? one.clip.top : height - one.clip.bottom, one.clip.right - one.clip.left,
               one.clip.bottom - one.clip.top);
@@ -193,9 +242,9 @@ void Painter::draw(const DrawCall& one, int width, int height, bool intoTexture)
     else
         glBlendFunc(GL_ONE, one.blend == Blend::Screen ? GL_ONE_MINUS_SRC_COLOR : GL_ONE_MINUS_SRC_ALPHA);
 
-    const unsigned char paint = cut ? GL_FALSE : GL_TRUE;
+    const unsigned char paint = kind.cut ? GL_FALSE : GL_TRUE;
     glColorMask(paint, paint, paint, paint);
-    if (one.maskLevel == 0 && !cut) {
+    if (one.maskLevel == 0 && !kind.cut) {
         glDisable(GL_STENCIL_TEST);
     } else {
         glEnable(GL_STENCIL_TEST);

@@ -18,6 +18,7 @@ class Surface {
     unsigned texture() const { return m_texture; }
 
   private:
+    size_t bytes() const { return 4 * static_cast<size_t>(m_width) * static_cast<size_t>(m_height); }
     unsigned m_framebuffer = 0, m_texture = 0, m_masks = 0;
     int m_width = 0, m_height = 0, m_context = 0;
     bool m_complete = false;
@@ -28,11 +29,14 @@ class Painter {
   public:
     static Painter& inst();
 
-    int textureRoom = 15;  // what every phone has
+    int textureRoom = maxTextures;
+    // Whether it waits for pictures and letters that are on their way, or leaves them out.
+    bool waits = true;
 
     // Draws what the card hasn't got yet. Textures are kept with their first row first, the screen with its last.
     void paint(Sheet& sheet, unsigned framebuffer, bool intoTexture);
-    void prepare();  // what every frame needs, so that no frame waits for it
+    // Goes a step on with the shaders that nobody has needed yet, so that no frame waits for them.
+    void prepareNext();
     void release();
 
   private:
@@ -41,12 +45,22 @@ class Painter {
         bool effects, cut, outline;
         friend auto operator<=>(const Kind&, const Kind&) = default;
     };
+    enum class Step { None, Compiled, Linked, Ready };
+    struct Making {
+        Shader shader;
+        Step step = Step::None;
+    };
+    void goOn(const Kind& kind);
     const Shader& shaderFor(const Kind& kind);
+    Kind kindOf(const DrawCall& call) const;
+    Texture& seen(const std::shared_ptr<Texture>& texture) const;
     void openBuffers();
     void draw(const DrawCall& call, int width, int height, bool intoTexture);
 
-    std::map<Kind, Shader> m_shaders;
+    std::map<Kind, Making> m_shaders;
+    bool m_isPrepared = false;
     unsigned m_cornerBuffer = 0, m_indexBuffer = 0, m_cornerLayout = 0;
+    size_t m_cornerRoom = 0, m_indexRoom = 0;
 };
 
 }  // namespace engine

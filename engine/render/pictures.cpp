@@ -81,9 +81,10 @@ std::string_view Pictures::named(std::string_view address) {
     return found == ids().end() ? address : std::string_view(found->second);
 }
 
-void Pictures::prepare(std::string_view package) {
+void Pictures::prepare(std::string_view package, std::string_view beginning) {
     if (const PictureAtlas* atlas = pictureAtlasOf(package))
-        for (const auto& [name, picture] : atlas->pictures) picture->texture->prepare();
+        for (const auto& [name, picture] : atlas->pictures)
+            if (name.starts_with(beginning)) picture->texture->prepare();
 }
 
 void Pictures::unloadPackage(std::string_view package) {

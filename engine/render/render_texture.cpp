@@ -1,7 +1,9 @@
 #include "engine/render/render_texture.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "engine/render/glyphs.h"
 #include "engine/render/gpu.h"
 
 namespace engine {
@@ -81,14 +83,20 @@ void RenderTexture::take(Sheet&& drawn) {
 bool RenderTexture::paint(Sheet& sheet) {
     if (!m_surface.isOpen()) sheet.restart();
     if (!m_surface.open(m_width, m_height, sheet.usesMasks())) return false;
+    m_lacks = !Painter::inst().waits && (!sheet.arrived() || GlyphAtlas::isWaiting());
     Painter::inst().paint(sheet, m_surface.framebuffer(), true);
     return true;
+}
+
+bool RenderTexture::arrived() {
+    return m_sheet.arrived();
 }
 
 unsigned RenderTexture::id() {
     if (!Gpu::context()) return 0;
     m_sheet.width = m_width;
     m_sheet.height = m_height;
+    if (std::exchange(m_lacks, false)) m_sheet.restart();
     return paint(m_sheet) ? m_surface.texture() : 0;
 }
 

@@ -24,6 +24,8 @@ class RenderTexture : public Texture {
     std::shared_ptr<const Picture> picture();
 
     unsigned id() override;
+    unsigned idIfArrived() override { return id(); }
+    bool arrived() override;
     uint64_t timesDrawn() const override { return m_timesDrawn; }
 
   private:
@@ -37,6 +39,7 @@ class RenderTexture : public Texture {
     Sheet m_sheet;
     Surface m_surface;
     uint64_t m_timesDrawn = 0;
+    bool m_lacks = false;  // something that was on its way when it was painted
     std::weak_ptr<Picture> m_picture;
 };
 

@@ -3,6 +3,7 @@
 #include <GLES3/gl3.h>
 
 #include <string>
+#include <utility>
 
 #include "engine/base/log.h"
 
@@ -58,16 +59,15 @@ in vec2 v_pixel;
 flat in vec4 v_flash;
 flat in vec4 v_effect;
 
-float spot(vec2 cell) {
-    vec3 p = fract(vec3(cell.xyx) * 0.1031);
-    p += dot(p, p.yzx + 33.33);
-    return fract((p.x + p.y) * p.z);
-}
+// Soft spots out of a number for each corner of a cell, all four at once.
 float patches(vec2 at) {
     vec2 cell = floor(at), f = fract(at);
     f = f * f * (3.0 - 2.0 * f);
-    return mix(mix(spot(cell), spot(cell + vec2(1, 0)), f.x),
-               mix(spot(cell + vec2(0, 1)), spot(cell + vec2(1, 1)), f.x), f.y);
+    vec4 x = fract((cell.x + vec4(0, 1, 0, 1)) * 0.1031), y = fract((cell.y + vec4(0, 0, 1, 1)) * 0.1031);
+    vec4 more = x * (y + 33.33) + y * (x + 33.33) + x * (x + 33.33);
+    vec4 spots = fract((x + y + 2.0 * more) * (x + more));
+    vec2 sides = mix(spots.xz, spots.yw, f.x);
+    return mix(sides.x, sides.y, f.y);
 }
 #endif
 
@@ -107,22 +107,15 @@ void main() {
 }
 )";
 
-static unsigned compile(unsigned kind, const std::string& source) {
+static unsigned compilePart(unsigned kind, const std::string& source) {
     const unsigned shader = glCreateShader(kind);
     const char* text = source.c_str();
     glShaderSource(shader, 1, &text, nullptr);
     glCompileShader(shader);
-    int good = 0;
-    glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
-    if (!good) {
-        char reason[1000] = "";
-        glGetShaderInfoLog(shader, sizeof reason, nullptr, reason);
-        Log::error(std::string("The shader doesn't compile: ") + reason);
-    }
     return shader;
 }
 
-Shader compileShader(int textures, bool effects, bool cut, bool outline) {
+Shader Shader::compile(int textures, bool effects, bool cut, bool outline) {
     std::string head =
         "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2D;\n#define TEXTURES " +
         std::to_string(textures) + "\n";
@@ -143,27 +136,36 @@ Shader compileShader(int textures, bool effects, bool cut, bool outline) {
     pixel.replace(pixel.find("PICK"), 4, pick);
 
     Shader shader;
-    const unsigned vertexPart = compile(GL_VERTEX_SHADER, head + vertexSource),
-                   pixelPart = compile(GL_FRAGMENT_SHADER, pixel);
-    shader.program = glCreateProgram();
-    glAttachShader(shader.program, vertexPart);
-    glAttachShader(shader.program, pixelPart);
-    glLinkProgram(shader.program);
-    glDeleteShader(vertexPart);
-    glDeleteShader(pixelPart);
-    int good = 0;
-    glGetProgramiv(shader.program, GL_LINK_STATUS, &good);
-    if (!good) {
-        Log::error("The shader doesn't link");
-        glDeleteProgram(shader.program);
-        return {};
-    }
-    glUseProgram(shader.program);
-    shader.toClip = glGetUniformLocation(shader.program, "u_toClip");
-    shader.sizes = glGetUniformLocation(shader.program, "u_sizes");
-    const int first = glGetUniformLocation(shader.program, "u_texture");
-    for (int i = 0; i <= textures; ++i) glUniform1i(first + i, i);
+    shader.m_parts[0] = compilePart(GL_VERTEX_SHADER, head + vertexSource);
+    shader.m_parts[1] = compilePart(GL_FRAGMENT_SHADER, pixel);
+    shader.m_textures = textures;
     return shader;
+}
+
+void Shader::link() {
+    program = glCreateProgram();
+    for (const unsigned part : m_parts) glAttachShader(program, part);
+    glLinkProgram(program);
+}
+
+void Shader::finish() {
+    int good = 0;
+    glGetProgramiv(program, GL_LINK_STATUS, &good);
+    char reason[1000] = "";
+    for (const unsigned part : m_parts) {
+        if (!good && !*reason) glGetShaderInfoLog(part, sizeof reason, nullptr, reason);
+        glDeleteShader(part);
+    }
+    if (!good) {
+        Log::error(std::string("The driver refuses a shader: ") + reason);
+        glDeleteProgram(std::exchange(program, 0));
+        return;
+    }
+    glUseProgram(program);
+    toClip = glGetUniformLocation(program, "u_toClip");
+    sizes = glGetUniformLocation(program, "u_sizes");
+    const int first = glGetUniformLocation(program, "u_texture");
+    for (int i = 0; i <= m_textures; ++i) glUniform1i(first + i, i);
 }
 
 }  // namespace engine

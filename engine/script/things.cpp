@@ -30,7 +30,7 @@ static void pushRecord(lua_State* lua, const RecordType& type, const void* recor
 static void pushField(lua_State* lua, const Field& field, const void* record) {
     switch (field.kind) {
         case Field::Int:
-            return lua_pushinteger(lua, field.in<int>(record));
+            return lua_pushinteger(lua, field.number(record));
         case Field::Text:
             return ScriptStack::pushText(lua, field.in<std::string>(record));
         case Field::IntList:

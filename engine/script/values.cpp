@@ -210,7 +210,7 @@ void ScriptStack::takeRecord(lua_State* lua, int index, const RecordType& type, 
         if (!lua_isnil(lua, -1)) {
             switch (one->kind) {
                 case Field::Int:
-                    one->in<int>(record) = ScriptConvert<int>::read(lua, -1);
+                    one->setNumber(record, ScriptConvert<int>::read(lua, -1));
                     break;
                 case Field::Text:
                     one->in<std::string>(record) = takeText(lua, -1);

@@ -1,10 +1,12 @@
 #include "engine/toolkit/package.h"
 
 #include <algorithm>
+#include <mutex>
 #include <unordered_map>
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/base/worker.h"
 #include "engine/files/assets.h"
 #include "engine/render/picture.h"
 #include "engine/toolkit/button.h"
@@ -50,13 +52,38 @@ const std::string& PackageItem::id() const {
     return m_id.emplace(rest.substr(0, rest.find('"')));
 }
 
+// By who comes first: the thread, or who needs it.
+struct PackageItem::Reading {
+    explicit Reading(const std::string& file) : file(file), source(Assets::reader(file)) {}
+    const std::string file;
+    const std::function<std::optional<std::string>()> source;
+    std::once_flag once;
+    std::shared_ptr<const LayoutElement> layout;
+    std::string fault = file + " is missing";
+
+    void read() {
+        std::call_once(once, [this] {
+            if (const std::optional<std::string> text = source()) layout = LayoutElement::parse(*text, file, fault);
+        });
+    }
+};
+
+void Package::prepare() {
+    static Worker reader;
+    for (const auto& one : m_items) {
+        if (one->m_layout || one->m_reading) continue;
+        one->m_reading = std::make_shared<PackageItem::Reading>(one->file);
+        reader.add([reading = one->m_reading] { reading->read(); });
+    }
+}
+
 const LayoutElement* PackageItem::layout() const {
     if (m_layout) return m_layout.get();
-    const std::optional<std::string> text = Assets::read(file);
-    std::string fault = file + " is missing";
-    if (text) m_layout = LayoutElement::parse(*text, file, fault);
+    const auto reading = m_reading ? std::exchange(m_reading, nullptr) : std::make_shared<Reading>(file);
+    reading->read();
+    m_layout = reading->layout;
     if (!m_layout) {
-        Log::error("layout: " + fault);
+        Log::error("layout: " + reading->fault);
         m_layout = std::make_shared<LayoutElement>();
     }
     return m_layout.get();
@@ -131,6 +158,7 @@ void Package::unloadAssets() {
     Pictures::unloadPackage(m_name);
     for (const auto& one : m_items) {
         one->m_layout = nullptr;
+        one->m_reading = nullptr;
         one->m_id.reset();
     }
 }

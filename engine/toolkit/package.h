@@ -31,6 +31,8 @@ class PackageItem {
 
   private:
     friend class Package;
+    struct Reading;
+    mutable std::shared_ptr<Reading> m_reading;  // ahead of its use
     mutable std::shared_ptr<const LayoutElement> m_layout;
     mutable std::optional<std::string> m_id;
 };
@@ -45,6 +47,8 @@ class Package {
     static Package* byName(std::string_view name);
     static Package* byId(std::string_view id);
     static void removeAll();
+    // Reads its layouts on another thread, for what is built soon.
+    void prepare();
 
     const std::string& id() const { return m_id; }
     const std::string& name() const { return m_name; }

@@ -42,7 +42,9 @@ void Round::tellTakenOff(int cell, int buff) {
 }
 
 void Round::tellTakenOffBase(bool isOwn, int buff) {
-    tell([&] { return RoundEvent_DelBuff{.addTarget = isOwn ? 1 : 2, .buffId = buff}; });
+    tell([&] {
+        return RoundEvent_DelBuff{.addTarget = isOwn ? Bearer::MoversBase : Bearer::RivalsBase, .buffId = buff};
+    });
 }
 
 HeroDelHp Round::lose(int cell, int amount) {

@@ -123,7 +123,7 @@ Refusal Fight::giveUp(int player) {
 
 void Fight::tellEnd(int winner) {
     const RoundEvent_GameOver over{.winnerUserId = m_setup.fighters[winner].userId, .targetGiveUp = m_givenUp};
-    m_events.push_back({over.wCmd, Codec::Encode(over)});
+    m_events.push_back({over.eventType, Codec::Encode(over)});
     end(winner);
 }
 
@@ -135,7 +135,7 @@ void Fight::end(int winner) {
 RoundData Fight::record() const {
     RoundData record;
     record.roundId = m_state->round;
-    record.roundState = static_cast<int>(isOver() ? ERoundState::RoundEnd : ERoundState::RoundPrepare);
+    record.roundState = isOver() ? ERoundState::RoundEnd : ERoundState::RoundPrepare;
     record.roundEventId = m_batches;
     record.roundUserId = m_setup.fighters[mover()].userId;
     return record;

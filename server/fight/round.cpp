@@ -23,10 +23,10 @@ FightSlot pieceSlot(int cell, const Cell& piece) {
     FightSlot slot;
     slot.xy = cellText(cell);
     slot.colour = piece.colour;
-    slot.spriteType = static_cast<int>(piece.hero             ? ESpriteType::Hero
-                                       : piece.skill          ? ESpriteType::Skill
-                                       : piece.colour == wild ? ESpriteType::CommonPiece
-                                                              : ESpriteType::ColourPiece);
+    slot.spriteType = piece.hero             ? ESpriteType::Hero
+                      : piece.skill          ? ESpriteType::Skill
+                      : piece.colour == wild ? ESpriteType::CommonPiece
+                                             : ESpriteType::ColourPiece;
     slot.skillId = piece.skill;
     slot.heroId = piece.hero;
     slot.hp = piece.hp;
@@ -371,7 +371,7 @@ void Round::fill() {
         if (!m_events) continue;
         FightSlot& slot = slots.emplace_back();
         slot.colour = at(cell).colour;
-        slot.spriteType = static_cast<int>(slot.colour == wild ? ESpriteType::CommonPiece : ESpriteType::ColourPiece);
+        slot.spriteType = slot.colour == wild ? ESpriteType::CommonPiece : ESpriteType::ColourPiece;
     }
     if (!slots.empty()) tell([&] { return RoundEvent_SpriteFill{.slotList = slots}; });
 }

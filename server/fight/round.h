@@ -120,7 +120,7 @@ class Round {
     void tell(Make make) {
         if (!m_events) return;
         const auto record = make();
-        m_events->push_back({record.wCmd, Codec::Encode(record)});
+        m_events->push_back({record.eventType, Codec::Encode(record)});
     }
 
     const Match& m_match;

@@ -129,8 +129,10 @@ void Round::addBuff(const Skill& skill) {
         turns = static_cast<uint8_t>(m_match.buff(skill.buff).turns);
         if (isNew)
             tell([&] {
-                return RoundEvent_AddBuff{
-                    .bySkillId = m_skill, .heroXy = casterText(), .addTarget = isOwn ? 1 : 2, .buffId = skill.buff};
+                return RoundEvent_AddBuff{.bySkillId = m_skill,
+                                          .heroXy = casterText(),
+                                          .addTarget = isOwn ? Bearer::MoversBase : Bearer::RivalsBase,
+                                          .buffId = skill.buff};
             });
         return;
     }

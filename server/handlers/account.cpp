@@ -12,7 +12,7 @@ namespace server {
 namespace {
 struct AccountBook {
     int registered = 0;  // Unix seconds
-    int bindingType = 0;
+    ELoginType bindingType = ELoginType::None;
     std::string bindingId;
     std::string provenOther;  // a player whose bound account this one's owner has proven to have
     FIELDS(AccountBook, registered, bindingType, bindingId, provenOther)
@@ -119,7 +119,7 @@ static void bindAccount(Visit& visit, const CG_User_Binding_Rqst& request) {
     }
     // The proof is a secret; what is shown and kept is made from it.
     const std::string id = engine::md5(proof).substr(0, 12);
-    const std::string account = std::to_string(request.platform) + ":" + id;
+    const std::string account = std::to_string(static_cast<int>(request.platform)) + ":" + id;
     std::string owner = visit.players.byBinding(account);
     if (owner.empty()) owner = visit.players.byLogin(proof);
     AccountBook& book = visit.book<AccountBook>();

@@ -8,13 +8,14 @@
 // Rewarded adverts: an id is given out, and only that id ends one.
 namespace server {
 
-static constexpr int kinds = 15;
+static constexpr size_t kinds = 15;
 
 namespace {
 struct AdvertBook {
     std::vector<int> views;  // of the running day, by EAdType
     int day = 0;             // the day they count for
-    int last = 0, open = 0, openType = 0;
+    int last = 0, open = 0;
+    EAdType openType{};
     FIELDS(AdvertBook, views, day, last, open, openType)
 };
 }  // namespace
@@ -37,8 +38,8 @@ int advertsLeft(Visit& visit, const std::string& playerId, EAdType type) {
 
 static void startAdvert(Visit& visit, const CG_Ad_Start_Rqst& request) {
     AdvertBook& book = bookOf(visit, visit.player->id);
-    const bool known = request.adType >= 1 && request.adType <= kinds;
-    if (!known || advertsLeft(visit, visit.player->id, static_cast<EAdType>(request.adType)) == 0) {
+    const bool known = request.adType >= EAdType::FreeChest && request.adType <= EAdType::ShopCardRefresh;
+    if (!known || advertsLeft(visit, visit.player->id, request.adType) == 0) {
         visit.refuse<GC_Ad_Start_Rspd>(EServerError::Refused, "No more adverts today").adType = request.adType;
         return;
     }
@@ -61,7 +62,7 @@ static void endAdvert(Visit& visit, const CG_Ad_End_Rqst& request) {
     }
     book.open = 0;
     ++book.views[static_cast<size_t>(request.adType)];
-    AtAdvert::run(visit, static_cast<EAdType>(request.adType));
+    AtAdvert::run(visit, request.adType);
     AtGoal::run(visit, *visit.player, Goal::Advert, 1);
     visit.answer<GC_Ad_End_Rspd>().adType = request.adType;
 }

@@ -109,7 +109,7 @@ static void celebrateRank(Visit& visit, Player& whose) {
     book.fastUntil = visit.seconds() + visit.tables.parameter(50115) * 3600;
     if (unlocked.empty()) return;
     GC_Server_Event_Rspd& event = visit.tell<GC_Server_Event_Rspd>(whose.id);
-    event.eventType = static_cast<int>(EServerEventType::RankUpUnlockChest);
+    event.eventType = EServerEventType::RankUpUnlockChest;
     event.eventData = unlocked;
 }
 static const AtNewRank celebration{&celebrateRank};

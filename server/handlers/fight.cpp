@@ -69,7 +69,7 @@ static void sendBoard(Visit& visit, const CG_Fight_Data_Rqst& request) {
     reply.slotList = room->fight->slots(seat);
     reply.isTraining = room->type == EMatchType::Training;
     reply.isChallenge = isChallenge(room->type);
-    reply.matchType = static_cast<int>(room->type);
+    reply.matchType = room->type;
     reply.chooseHeroData = room->draftAt(visit.now);
     reply.friendFight = room->isFriendly;
     // His next question brings the end, which a board alone doesn't tell.
@@ -92,8 +92,8 @@ static void endForgotten(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
     reply.roundId = request.roundId;
     reply.roundData.roundId = request.roundId;
     reply.roundData.roundEventId = request.roundEventId;
-    reply.roundData.roundState = static_cast<int>(ERoundState::RoundEnd);
-    reply.roundEventList = {{static_cast<int>(ERoundEventType::GameOver), Codec::Encode(RoundEvent_GameOver())}};
+    reply.roundData.roundState = ERoundState::RoundEnd;
+    reply.roundEventList = {{ERoundEventType::GameOver, Codec::Encode(RoundEvent_GameOver())}};
     if (const FightOutcome* fight = outcomeOf(visit, visit.player->id, request.roomKey))
         reply.roundEventList = {fight->end};
 }

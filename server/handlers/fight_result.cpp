@@ -18,8 +18,9 @@ struct FightBook {
     int rewards = 0, day = 0;  // wins that brought gold, and the day they count for
     // Of the last fight. Each can be had once.
     int keys = 0;
-    int gold = 0;                                 // that an advert doubles
-    int offer = 0, offerGems = 0, offerCups = 0;  // ECupRankProtectType
+    int gold = 0;  // that an advert doubles
+    ECupRankProtectType offer = ECupRankProtectType::None;
+    int offerGems = 0, offerCups = 0;
     int offerChest = 0;
     int bought = 0;  // today: lost fights whose cups came back for gems
     FIELDS(FightBook, fights, wins, streak, rewards, day, keys, gold, offer, offerGems, offerCups, offerChest, bought)
@@ -99,7 +100,7 @@ static void payRunes(Visit& visit, Player& player, int times, GC_Fight_Result_Rs
 
 static void countReward(Visit& visit, const Player& player, FightBook& book) {
     GC_User_DataChange_Rspd& push = visit.tell<GC_User_DataChange_Rspd>(player.id);
-    push.dataType = static_cast<int>(Amount::FightRewardCount);
+    push.dataType = Amount::FightRewardCount;
     push.oldValue = book.rewards;
     push.changeValue = 1;
     push.newValue = ++book.rewards;
@@ -111,7 +112,7 @@ static int priceToOpen(Visit& visit, const std::string& playerId, int chestId) {
 }
 
 static void offer(FightBook& book, GC_Fight_Result_Rspd& result, ECupRankProtectType type, int gems) {
-    book.offer = result.cupRankProtect.cupRankProtectType = static_cast<int>(type);
+    book.offer = result.cupRankProtect.cupRankProtectType = type;
     book.offerGems = result.cupRankProtect.gem = gems;
 }
 
@@ -139,17 +140,17 @@ static void payChest(Visit& visit, Player& player, FightBook& book, GC_Fight_Res
 }
 
 // A stronger rival brings more and costs less.
-static int cupsFor(Visit& visit, const FightOutcome& fight) {
-    const int ahead = std::clamp(fight.cupsAhead / 20, -10, 10);
-    return fight.result.isWin ? std::max(visit.tables.parameter(50001) - ahead, 1)
-                              : -(visit.tables.parameter(50002) + ahead);
+int cupsFor(Visit& visit, const Player& player, bool isWin, int cupsAhead) {
+    const int ahead = std::clamp(cupsAhead / 20, -10, 10);
+    if (isWin) return std::max(visit.tables.parameter(50001) - ahead, 1);
+    const bool isSafe = player.rank <= visit.tables.parameter(50003);
+    return isSafe ? 0 : -std::min(visit.tables.parameter(50002) + ahead, player.cup);
 }
 
 static void countCups(Visit& visit, Player& player, FightBook& book, FightOutcome& fight) {
     GC_Fight_Result_Rspd& result = fight.result;
     const int rank = player.rank;
-    const bool isSafe = !result.isWin && rank <= visit.tables.parameter(50003);
-    result.cup = isSafe ? 0 : std::max(cupsFor(visit, fight), -player.cup);
+    result.cup = cupsFor(visit, player, result.isWin, fight.cupsAhead);
     visit.change(player, Amount::Cup, result.cup);
     if (result.cup >= 0) return;
     book.offerCups = -result.cup;
@@ -197,7 +198,8 @@ static void payFight(Visit& visit, Player& player, FightOutcome& fight) {
     FightBook& book = bookOf(visit, player.id);
     // What nobody has fetched from the last fight.
     if (book.keys > 0) visit.change(player, Amount::ChestKey, book.keys);
-    book.keys = book.gold = book.offer = book.offerGems = book.offerCups = book.offerChest = 0;
+    book.keys = book.gold = book.offerGems = book.offerCups = book.offerChest = 0;
+    book.offer = ECupRankProtectType::None;
     book.wins += fight.result.isWin ? 1 : 0;
     fight.result.fightId = fight.result.fightCount = ++book.fights;
     if (const KindOfFight* kind = KindOfFight::find(fight.type); kind && kind->pay) kind->pay(visit, player, fight);
@@ -309,7 +311,7 @@ static const Handles<&sendResult> result;
 
 static void takeOffer(Visit& visit, FightBook& book) {
     const int cups = std::exchange(book.offerCups, 0), chest = std::exchange(book.offerChest, 0);
-    book.offer = 0;
+    book.offer = ECupRankProtectType::None;
     if (cups > 0) visit.change(Amount::Cup, cups);
     if (chest == 0) return;
     GC_Chest_RewardList_Rspd& reveal = visit.answer<GC_Chest_RewardList_Rspd>();
@@ -319,10 +321,9 @@ static void takeOffer(Visit& visit, FightBook& book) {
 
 static void protect(Visit& visit, const CG_Fight_Protect_Rqst& request) {
     FightBook& book = bookOf(visit, visit.player->id);
-    const int offer = request.cupRankProtectType;
-    const bool costsGems = offer == static_cast<int>(ECupRankProtectType::GemCupProtect) ||
-                           offer == static_cast<int>(ECupRankProtectType::GemRankProtect) ||
-                           offer == static_cast<int>(ECupRankProtectType::GemOpenChest);
+    const ECupRankProtectType offer = request.cupRankProtectType;
+    const bool costsGems = offer == ECupRankProtectType::GemCupProtect ||
+                           offer == ECupRankProtectType::GemRankProtect || offer == ECupRankProtectType::GemOpenChest;
     if (!costsGems || offer != book.offer) {
         visit.refuse<GC_Fight_Protect_Rspd>(EFightError::No, "This offer is over");
         return;
@@ -340,10 +341,9 @@ static const Handles<&protect> protection;
 static void followAdvert(Visit& visit, EAdType type) {
     FightBook& book = bookOf(visit, visit.player->id);
     if (type == EAdType::FightReward) visit.change(Amount::Coin, std::exchange(book.gold, 0));
-    const bool isOffered =
-        (type == EAdType::AdCupProtect && book.offer == static_cast<int>(ECupRankProtectType::AdCupProtect)) ||
-        (type == EAdType::AdRankProtect && book.offer == static_cast<int>(ECupRankProtectType::AdRankProtect)) ||
-        (type == EAdType::ChestFullOpen && book.offer == static_cast<int>(ECupRankProtectType::AdOpenChest));
+    const bool isOffered = (type == EAdType::AdCupProtect && book.offer == ECupRankProtectType::AdCupProtect) ||
+                           (type == EAdType::AdRankProtect && book.offer == ECupRankProtectType::AdRankProtect) ||
+                           (type == EAdType::ChestFullOpen && book.offer == ECupRankProtectType::AdOpenChest);
     if (isOffered) takeOffer(visit, book);
 }
 static const AtAdvert advert{&followAdvert};

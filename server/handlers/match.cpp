@@ -94,7 +94,7 @@ static void startSearch(Visit& visit, const CG_Match_Register_Rqst& request) {
         search.entry = running->seats[running->seatOf(visit.player->id)].entry;
         search.roomKey = running->key;
     } else {
-        search.type = static_cast<EMatchType>(request.matchType);
+        search.type = request.matchType;
         search.entry = {
             .heroId = request.heroId, .spot = request.params1, .heroes = chosenHeroes(visit, request.params2)};
         if (const std::string reason = whyNot(visit, search); !reason.empty()) {
@@ -149,7 +149,7 @@ static void tellRival(const Room& room, int seat, GC_Match_Result_Rspd& reply) {
     reply.matchUserCup = rival.cup;
     reply.matchUserHeroList = room.fight->heroes(1 - seat);
     reply.selfHeroList = room.fight->heroes(seat);
-    reply.matchType = static_cast<int>(room.type);
+    reply.matchType = room.type;
 }
 
 static void askForRival(Visit& visit, const CG_Match_Result_Rqst& request) {

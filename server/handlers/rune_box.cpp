@@ -7,11 +7,11 @@
 
 namespace server {
 
-namespace {
-enum class State { Asleep, Awake, Opened };
+using State = ERuneBoxState;
 
+namespace {
 struct RuneBoxBook {
-    int state = 0;
+    State state = State::Asleep;
     int upgrades = 0;  // made on this box
     int material = 0;  // 0 wood, 1 iron, 2 gold
     int chestId = 0;
@@ -75,11 +75,10 @@ static const Handles<&sendBox> boxData;
 static void wake(Visit& visit, const CG_RuneBox_Active_Rqst& request) {
     using Reply = GC_RuneBox_Active_Rspd;
     RuneBoxBook& box = currentBox(visit);
-    if (box.state != static_cast<int>(State::Asleep))
-        return refuse<Reply>(visit, EServerError::Refused, "The box can't do that now");
+    if (box.state != State::Asleep) return refuse<Reply>(visit, EServerError::Refused, "The box can't do that now");
     if (!pay(visit, visit.tables.parameter(50401)))
         return refuse<Reply>(visit, EServerError::TooPoor, "Not enough runes");
-    box.state = static_cast<int>(State::Awake);
+    box.state = State::Awake;
     visit.answer<Reply>().runeBoxData = shown(visit, box);
 }
 static const Handles<&wake> active;
@@ -87,8 +86,8 @@ static const Handles<&wake> active;
 static void upgrade(Visit& visit, const CG_RuneBox_LevelUp_Rqst& request) {
     using Reply = GC_RuneBox_LevelUp_Rspd;
     RuneBoxBook& box = currentBox(visit);
-    const bool possible = box.state == static_cast<int>(State::Awake) && box.material < best &&
-                          box.upgrades < visit.tables.parameter(50403);
+    const bool possible =
+        box.state == State::Awake && box.material < best && box.upgrades < visit.tables.parameter(50403);
     if (!possible) return refuse<Reply>(visit, EServerError::Refused, "The box can't do that now");
     if (!pay(visit, visit.tables.parameter(50402)))
         return refuse<Reply>(visit, EServerError::TooPoor, "Not enough runes");
@@ -105,9 +104,8 @@ static const Handles<&upgrade> upgrading;
 static void openBox(Visit& visit, const CG_RuneBox_Open_Rqst& request) {
     using Reply = GC_RuneBox_Open_Rspd;
     RuneBoxBook& box = currentBox(visit);
-    if (box.state != static_cast<int>(State::Awake))
-        return refuse<Reply>(visit, EServerError::Refused, "The box can't do that now");
-    box.state = static_cast<int>(State::Opened);
+    if (box.state != State::Awake) return refuse<Reply>(visit, EServerError::Refused, "The box can't do that now");
+    box.state = State::Opened;
     Reply& reply = visit.answer<Reply>();
     reply.runeBoxData = shown(visit, box);
     reply.chestId = box.chestId;

@@ -59,6 +59,9 @@ FightOutcome* outcomeOf(Visit& visit, const std::string& playerId, const std::st
 void settle(Visit& visit, const std::string& playerId, FightOutcome& fight);
 void settleAll(Visit& visit);
 
+// Cups that a ranked fight brings or costs him; `cupsAhead` of his rival.
+int cupsFor(Visit& visit, const Player& player, bool isWin, int cupsAhead);
+
 // For all who count fights, when one is paid: tasks, history, seasons. A training counts for nobody.
 struct FightEnd {
     const FightOutcome& fight;

@@ -28,7 +28,7 @@ RoundData Room::record(int64_t now) const {
     RoundData record = fight->record();
     record.roundRemainTime = turnSeconds;
     if (state != RoomState::Drawing) return record;
-    record.roundState = static_cast<int>(ERoundState::Rounding);
+    record.roundState = ERoundState::Rounding;
     const int64_t end = seats[fight->mover()].isBot() ? since + turnSeconds * second : turnEnds();
     record.roundRemainTime = static_cast<int>(std::max<int64_t>(end - now + second - 1, 0) / second);
     return record;
@@ -77,8 +77,8 @@ std::vector<RoundEvent> Room::eventsAfter(int seat, int seenBatch, int64_t now) 
     const RoundEvent_Disconnect gone{.userId = rival.fighter.userId};
     // For him who gave up himself it only takes the notice away.
     const RoundEvent_GiveUp back{.userId = mine.fighter.userId};
-    if (isGone) return {{gone.wCmd, Codec::Encode(gone)}};
-    return {{back.wCmd, Codec::Encode(back)}};
+    if (isGone) return {{gone.eventType, Codec::Encode(gone)}};
+    return {{back.eventType, Codec::Encode(back)}};
 }
 
 fight::Refusal Room::play(Visit& visit, int seat, const std::string& line) {

@@ -146,6 +146,7 @@ void closeRoom(Visit& visit, const Room& room);
 std::shared_ptr<const fight::Rulebook> rulebook(Visit& visit);
 // Two who found each other get a room, or one and a bot, with what this kind of fight gives them.
 Room& openRoom(Visit& visit, Search& first, Search* second);
+Seat seatFor(Visit& visit, const Search& search);
 // Somebody to fight with who is no person, fit for this player.
 Seat botFor(Visit& visit, const Search& search);
 // The level at which a hero has this power, or his highest.

@@ -2,6 +2,7 @@
 
 #include "server/handlers/heroes.h"
 #include "server/match/room.h"
+#include "server/residents.h"
 
 // All fights on this server: how they open, go on by themselves, and are forgotten.
 namespace server {
@@ -55,7 +56,7 @@ int levelWithPower(const fight::Rulebook& rules, int heroId, int power) {
     return level;
 }
 
-static Seat seatFor(Visit& visit, const Search& search) {
+Seat seatFor(Visit& visit, const Search& search) {
     const Player& player = *visit.find(search.playerId);
     Seat seat;
     seat.fighter.userId = player.id;
@@ -67,6 +68,7 @@ static Seat seatFor(Visit& visit, const Search& search) {
     seat.cup = player.cup;
     seat.entry = search.entry;
     seat.seenAt = visit.now;
+    if (isResident(player.id)) seat.botRank = player.rank;
     return seat;
 }
 

@@ -7,6 +7,7 @@
 #include "common/messages/player.h"
 #include "common/messages/server.h"
 #include "common/messages/shop.h"
+#include "common/messages/social.h"
 #include "common/messages/tables.h"
 #include "common/round/records.h"
 #include "tests/common/fill.h"
@@ -73,19 +74,43 @@ TEST(Codec, ListsHoldTexts) {
     EXPECT_FALSE(Codec::Decode(parsed(R"({"b":[{}]})"), copy));
 }
 
+// An enum travels as its number, and a number without a name comes through unharmed.
+TEST(Codec, EnumsAreNumbersOnTheWire) {
+    struct Typed {
+        EMailStatus status = EMailStatus::Unread;
+        int next = 0;
+        FIELDS(Typed, status, next)
+    };
+    struct Plain {
+        int status = 0, next = 0;
+        FIELDS(Plain, status, next)
+    };
+    for (const int number : {0, 3, 99, 77, -1, 2147483647}) {
+        const Plain plain{number, 5};
+        const std::string text = Codec::Encode(plain);
+        Typed typed;
+        ASSERT_TRUE(Codec::Decode(parsed(text), typed)) << text;
+        EXPECT_EQ(typed.status, EMailStatus{number});
+        EXPECT_EQ(typed.next, 5);
+        EXPECT_EQ(Codec::Encode(typed), text);
+        EXPECT_EQ(Codec::GetJsonData(typed), Codec::GetJsonData(plain));
+    }
+}
+
 TEST(Codec, ReadingStopsAtTheFirstBadValueAndKeepsTheRest) {
     const struct {
         const char* json;
         bool good;
-        int roundId, roundState;
+        int roundId;
+        ERoundState roundState;
         const char* userId;
-    } cases[] = {{R"({})", true, 0, 0, ""},
-                 {R"({"b":"7","e":12,"zz":null})", true, 7, 0, "12"},
-                 {R"({"b":7,"c":1.5,"e":"me"})", false, 7, 0, ""},
-                 {R"({"e":"me","b":2147483648})", false, 0, 0, ""},
-                 {R"({"b":7,"c":2,"e":null})", false, 7, 2, ""},
-                 {R"([7])", false, 0, 0, ""},
-                 {"null", false, 0, 0, ""}};
+    } cases[] = {{R"({})", true, 0, {}, ""},
+                 {R"({"b":"7","e":12,"zz":null})", true, 7, {}, "12"},
+                 {R"({"b":7,"c":1.5,"e":"me"})", false, 7, {}, ""},
+                 {R"({"e":"me","b":2147483648})", false, 0, {}, ""},
+                 {R"({"b":7,"c":2,"e":null})", false, 7, ERoundState::RoundEnd, ""},
+                 {R"([7])", false, 0, {}, ""},
+                 {"null", false, 0, {}, ""}};
     for (const auto& one : cases) {
         RoundData round;
         EXPECT_EQ(Codec::Decode(parsed(one.json), round), one.good) << one.json;

@@ -10,7 +10,7 @@ inline void fill(const engine::RecordType& type, void* record, int& next) {
     for (const engine::Field* field = type.fields; field->name; ++field) {
         switch (field->kind) {
             case engine::Field::Int:
-                field->in<int>(record) = next++ % 2 ? next : -next;
+                field->setNumber(record, next++ % 2 ? next : -next);
                 break;
             case engine::Field::Text:
                 field->in<std::string>(record) = "\"text\\ \xE5\x9B\xBE\n" + std::to_string(next++);

@@ -101,7 +101,7 @@ class Fuzzer {
         const engine::Announcement* entry = engine::Announcement::find(type);
         void* record = entry->make();
         std::string why;
-        ReadRoundEvent({type, text}, entry->type(), record, why);
+        ReadRoundEvent({ERoundEventType{type}, text}, entry->type(), record, why);
         entry->free(record);
     }
 

@@ -45,11 +45,10 @@ TEST(RoundEvents, WhatCantBePlayedIsSkipped) {
         {ERoundEventType::AtkRandom, R"({"e":[{"b":"1_1","c":"2_8","d":7}]})", true},
     };
     for (const auto& one : cases) {
-        const int type = static_cast<int>(one.type);
-        const engine::Announcement* entry = engine::Announcement::find(type);
+        const engine::Announcement* entry = engine::Announcement::find(static_cast<int>(one.type));
         void* record = entry->make();
         std::string why;
-        EXPECT_EQ(ReadRoundEvent({type, one.record}, entry->type(), record, why), one.plays) << one.record;
+        EXPECT_EQ(ReadRoundEvent({one.type, one.record}, entry->type(), record, why), one.plays) << one.record;
         EXPECT_EQ(why.empty(), one.plays) << one.record;
         entry->free(record);
     }
@@ -60,15 +59,15 @@ TEST(RoundEvents, WhatCantBePlayedIsSkipped) {
     } lines;
     engine::Log::lines().add({&lines, &Lines::written});
     RoundEvent_AtkRandom attack;
-    EXPECT_FALSE(ReadRoundEvent({23, "{}"}, attack));
+    EXPECT_FALSE(ReadRoundEvent({ERoundEventType::AtkRandom, "{}"}, attack));
     engine::Log::lines().remove({&lines, &Lines::written});
     EXPECT_EQ(lines.texts, std::vector<std::string>{"round event 23 is skipped: nobody attacks"});
 }
 
 TEST(RoundEvents, TypesHaveTheNamesThatScriptsUse) {
-    EXPECT_EQ(RoundEventName(1), "MoveList");
-    EXPECT_EQ(RoundEventName(22), "Event19");
-    EXPECT_EQ(RoundEventName(99), "GameOver");
-    EXPECT_EQ(RoundEventName(42), "");
-    EXPECT_EQ(RoundEventName(10081), "");
+    EXPECT_EQ(RoundEventName(ERoundEventType{1}), "MoveList");
+    EXPECT_EQ(RoundEventName(ERoundEventType{22}), "Event19");
+    EXPECT_EQ(RoundEventName(ERoundEventType{99}), "GameOver");
+    EXPECT_EQ(RoundEventName(ERoundEventType{42}), "");
+    EXPECT_EQ(RoundEventName(ERoundEventType{10081}), "");
 }

@@ -157,9 +157,9 @@ std::vector<std::string> boardDifferences(Practice& game, const server::Server::
     for (const FightSlot& slot : there.slots) {
         const BoardCell at = BoardCell::Parse(slot.xy).value_or(BoardCell());
         const auto& cell = fight.board[static_cast<size_t>(at.x)][static_cast<size_t>(at.y)];
-        const bool hero = slot.spriteType == static_cast<int>(ESpriteType::Hero);
-        const bool skilled = slot.spriteType == static_cast<int>(ESpriteType::Skill);
-        const int colour = slot.spriteType == static_cast<int>(ESpriteType::CommonPiece) ? 0 : slot.colour;
+        const bool hero = slot.spriteType == ESpriteType::Hero;
+        const bool skilled = slot.spriteType == ESpriteType::Skill;
+        const int colour = slot.spriteType == ESpriteType::CommonPiece ? 0 : slot.colour;
         const std::string is = nameOf(colour, hero ? slot.heroId : 0, slot.hp, skilled ? slot.skillId : 0);
         const std::string shown = !cell
                                       ? "nothing"

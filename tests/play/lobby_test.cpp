@@ -232,7 +232,7 @@ TEST_F(PlayTest, ARuneBoxThatRenewsItselfTakesNoRunesForTheOldOne) {
 
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
     engine::Clock::stepByHand(1);
-    ASSERT_TRUE(game.waitFor([&] { return box->boxState == 0; }, 13 * 3600));
+    ASSERT_TRUE(game.waitFor([&] { return box->boxState == ERuneBoxState::Asleep; }, 13 * 3600));
     engine::Clock::stepByHand(Practice::frameTime);
     ASSERT_TRUE(game.tap("RuneBoxTipsView/ActiveBtn"));
     EXPECT_TRUE(game.waitFor([] { return FloatTipsController::inst().IsTipShowing(); }, 5)) << "why it can't be";

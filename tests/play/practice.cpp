@@ -5,10 +5,12 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
+#include <thread>
 
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_board_service.h"
@@ -17,6 +19,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/server.h"
 #include "common/round/round_events.h"
+#include "engine/audio/audio.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
@@ -67,7 +70,7 @@ Practice::Practice(const Options& options) : m_options(options), m_folder(option
     if (!options.packaged.empty()) Files::setContentFolder(options.packaged + "/app");
     if (options.gate.empty()) m_server = startServer(options, m_folder);
 
-    Clock::stepByHand(frameTime);
+    Clock::stepByHand(options.drawn ? 1.0 / 60 : frameTime);
     m_client = std::make_unique<Client>();
     ClientOptions client;
     client.gate = m_server ? m_server->gateUrl() : options.gate;
@@ -76,6 +79,8 @@ Practice::Practice(const Options& options) : m_options(options), m_folder(option
     client.offScreen = true;
     client.isAssetBundle = client.isHotFixLua = !options.packaged.empty();
     m_client->start(client);
+    if (options.drawn)
+        Loop::at(Phase::Present).add([] { Canvas::inst().show(Device::screenWidth(), Device::screenHeight()); });
 }
 
 Practice::~Practice() {
@@ -96,17 +101,25 @@ static double threadTime() {
     return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
 }
 
+void Practice::Work::add(double frame) {
+    all += frame;
+    longestFrame = std::max(longestFrame, frame);
+    ++frames;
+    longFrames += frame > limit;
+}
+
 bool Practice::waitFor(const std::function<bool()>& condition, double seconds) {
     for (const double end = Clock::sinceStart() + seconds; Clock::sinceStart() < end;) {
         if (condition()) return true;
+        const auto next = std::chrono::steady_clock::now() + std::chrono::milliseconds(16);
         const double begin = threadTime();
         Loop::frame();
-        const double frame = threadTime() - begin;
-        work.all += frame;
-        work.longestFrame = std::max(work.longestFrame, frame);
+        work.add(threadTime() - begin);
         if (m_server) m_server->setTime(Clock::utcMilliseconds());
         if (m_options.everyFrame) m_options.everyFrame();
         HttpRequest::waitForAny(10);
+        if (m_options.drawn && (Canvas::inst().isWaiting() || AudioClip::isPreparing()))
+            std::this_thread::sleep_until(next);
     }
     return condition();
 }

@@ -27,6 +27,7 @@ class Practice {
         std::function<void(server::Options&)> server;  // changes the server's settings before it starts
         std::string gate;                              // of a server in another process, in the place of an own one
         std::function<void()> everyFrame;
+        bool drawn = false;  // as a player sees it: 60 frames a second, and each is shown
     };
 
     explicit Practice(const Options& options);
@@ -45,6 +46,9 @@ class Practice {
     // What the frames cost so far, in seconds of this thread's work.
     struct Work {
         double all = 0, longestFrame = 0;
+        int frames = 0, longFrames = 0;  // those above `limit`
+        static constexpr double limit = 0.008;
+        void add(double frame);
     } work;
 
     // Null when it isn't there. Shown: on the screen with all its parents.

@@ -35,7 +35,7 @@ Rehearsal::Rehearsal(Practice& game, std::shared_ptr<const fight::Rulebook> rule
 void Rehearsal::openTurn() {
     GC_Fight_Refresh_Rspd news;
     news.roundData = m_fight->record();
-    news.roundData.roundState = static_cast<int>(ERoundState::Rounding);
+    news.roundData.roundState = ERoundState::Rounding;
     news.roundData.roundRemainTime = 45;
     news.roundId = news.roundData.roundId;
     answer(news);

@@ -46,9 +46,10 @@ TEST_F(PlayTest, EverySkillChangesTheBoardAsTheRulesSay) {
             ASSERT_TRUE(fight.draw(line));
             std::string events;
             for (const RoundEvent& event : fight.fight().events()) {
-                events += std::to_string(event.eventType) + event.eventDataStr + "\n";
+                events += std::string(RoundEventName(event.eventType)) + event.eventDataStr + "\n";
                 RoundEvent_ReleaseSkill release;
-                if (event.eventType == 5 && ReadRoundEvent(event, release)) seen.insert(release.skillId);
+                if (event.eventType == release.eventType && ReadRoundEvent(event, release))
+                    seen.insert(release.skillId);
             }
             ASSERT_TRUE(fight.watch()) << events;
             if (fight.fight().isOver()) break;

@@ -45,7 +45,7 @@ struct Chests : testing::Test {
     GC_User_Data_Rspd data() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
     void watch(EAdType type) {
         CG_Ad_Start_Rqst start;
-        start.adType = static_cast<int>(type);
+        start.adType = type;
         CG_Ad_End_Rqst end;
         end.adId = player.ask<GC_Ad_Start_Rspd>(start).adId;
         end.adType = start.adType;
@@ -150,9 +150,9 @@ TEST(RuneBox, RunesWakeItUpAndUpgradeItAndAnotherComesInTime) {
     Caller player(server, "one");
     const auto runes = [&] { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).runeData.spriteRed; };
     const RuneBoxData asleep = player.ask<GC_RuneBox_Data_Rspd>(CG_RuneBox_Data_Rqst()).runeBoxData;
-    EXPECT_EQ(asleep.boxState, 0);
+    EXPECT_EQ(asleep.boxState, ERuneBoxState::Asleep);
     EXPECT_NE(player.ask<GC_RuneBox_Open_Rspd>(CG_RuneBox_Open_Rqst()).errorCode, 0) << "still asleep";
-    EXPECT_EQ(player.ask<GC_RuneBox_Active_Rspd>(CG_RuneBox_Active_Rqst()).runeBoxData.boxState, 1);
+    EXPECT_EQ(player.ask<GC_RuneBox_Active_Rspd>(CG_RuneBox_Active_Rqst()).runeBoxData.boxState, ERuneBoxState::Awake);
     EXPECT_EQ(runes(), 20 - asleep.activeNeedRed);
     EXPECT_NE(player.ask<GC_RuneBox_LevelUp_Rspd>(CG_RuneBox_LevelUp_Rqst()).errorCode, 0) << "too few runes";
 
@@ -173,7 +173,7 @@ TEST(RuneBox, RunesWakeItUpAndUpgradeItAndAnotherComesInTime) {
     EXPECT_FALSE(opened.itemList.empty());
     EXPECT_NE(player.ask<GC_RuneBox_Open_Rspd>(CG_RuneBox_Open_Rqst()).errorCode, 0) << "once";
     server.pass(opened.runeBoxData.nextRefreshTime);
-    EXPECT_EQ(player.ask<GC_RuneBox_Data_Rspd>(CG_RuneBox_Data_Rqst()).runeBoxData.boxState, 0);
+    EXPECT_EQ(player.ask<GC_RuneBox_Data_Rspd>(CG_RuneBox_Data_Rqst()).runeBoxData.boxState, ERuneBoxState::Asleep);
 }
 
 TEST(Exchange, GemsBecomeGoldAtTheOfferedRate) {

@@ -128,7 +128,7 @@ TEST(Server, ABoundAccountIsALogin) {
     TestServer server;
     Caller player(server, "guest");
     CG_User_Binding_Rqst binding;
-    binding.platform = 3;
+    binding.platform = ELoginType::Wechat;
     binding.platformToken = engine::toBase64("chat account");
     ASSERT_EQ(player.ask<GC_User_Binding_Rspd>(binding).errorCode, 0);
     EXPECT_EQ(Caller(server, "chat account").id, player.id);

@@ -29,7 +29,7 @@ class Fighter : public Caller {
     std::string match(EMatchType type = EMatchType::Fight, int heroId = 0) {
         if (type != EMatchType::Fight) debug("enter " + std::to_string(static_cast<int>(type)));
         CG_Match_Register_Rqst request;
-        request.matchType = static_cast<int>(type);
+        request.matchType = type;
         request.heroId = heroId;
         return matchKey = ask<GC_Match_Register_Rspd>(request).matchKey;
     }
@@ -89,14 +89,14 @@ class Fighter : public Caller {
     }
 
     bool isMover() const { return round.roundUserId == id; }
-    bool mayDraw() const { return isMover() && round.roundState == static_cast<int>(ERoundState::Rounding); }
+    bool mayDraw() const { return isMover() && round.roundState == ERoundState::Rounding; }
     // Three pieces that fit, as he sees the board now.
     std::string anyLine() {
         const GC_Fight_Data_Rspd seen = load();
         int colours[5][5] = {};
         for (const FightSlot& slot : seen.slotList)
             if (const auto cell = BoardCell::Parse(slot.xy); cell && cell->y < 5)
-                colours[cell->x][cell->y] = slot.spriteType == 1 ? 0 : slot.colour;
+                colours[cell->x][cell->y] = slot.spriteType == ESpriteType::CommonPiece ? 0 : slot.colour;
         std::string line;
         for (int colour = 1; colour <= 4 && line.empty(); ++colour)
             for (int start = 0; start < 25 && line.empty(); ++start)
@@ -133,15 +133,16 @@ class Fighter : public Caller {
     }
     void take(const std::vector<RoundEvent>& events) {
         if (events.empty()) return;
-        const int last = events.back().eventType;
-        if (last == 8 || last == 9) {
-            missesRival = last == 8;
+        const ERoundEventType last = events.back().eventType;
+        if (last == ERoundEventType::Disconnect || last == ERoundEventType::GiveUp) {
+            missesRival = last == ERoundEventType::Disconnect;
             return;
         }
         ++batches;
-        EXPECT_TRUE(last == 98 || last == 99) << "a batch ends with " << last;
+        EXPECT_TRUE(last == ERoundEventType::RoundChange || last == ERoundEventType::GameOver)
+            << "a batch ends with " << RoundEventName(last);
         RoundEvent_GameOver over;
-        if (last == 99 && ReadRoundEvent(events.back(), over)) end = over;
+        if (last == ERoundEventType::GameOver && ReadRoundEvent(events.back(), over)) end = over;
     }
     TestServer& m_server;
 };
@@ -265,7 +266,7 @@ TEST(Match, ASearchLeadsBackToTheFightThatStillRuns) {
     pair.ann.match(EMatchType::GuildTeamBattle);
     ASSERT_TRUE(pair.ann.findsRival());
     EXPECT_EQ(pair.ann.room, room);
-    EXPECT_EQ(pair.ann.found.matchType, 0);
+    EXPECT_EQ(pair.ann.found.matchType, EMatchType::Fight);
     EXPECT_EQ(pair.ann.load().roundData.roundEventId, batch);
     pair.turn();
     EXPECT_FALSE(pair.ben.end);
@@ -296,7 +297,7 @@ TEST(Match, ATeamHasOneHeroOfEachColourWhateverIsAskedFor) {
     TestServer server;
     Fighter ann(server, "ann");
     CG_Match_Register_Rqst request;
-    request.matchType = static_cast<int>(EMatchType::GuildTeamBattle);
+    request.matchType = EMatchType::GuildTeamBattle;
     const GC_Match_Register_Rspd refusal = ann.ask<GC_Match_Register_Rspd>(request);
     EXPECT_EQ(refusal.errorCode, refused) << "there is none";
     EXPECT_FALSE(refusal.message.empty());
@@ -336,7 +337,7 @@ TEST(Match, AKindOfFightDecidesWhoEntersWithWhatAndWhatItBrings) {
     TestServer server;
     Fighter ann(server, "ann");
     CG_Match_Register_Rqst request;
-    request.matchType = static_cast<int>(ownKind);
+    request.matchType = ownKind;
     EXPECT_EQ(ann.ask<GC_Match_Register_Rspd>(request).errorCode, refused);
     request.params1 = 5;
     ann.matchKey = ann.ask<GC_Match_Register_Rspd>(request).matchKey;
@@ -444,7 +445,7 @@ TEST(Fight, ForbiddenLinesChangeNothing) {
     EXPECT_EQ(stranger.draw(line).errorCode, refused);
     for (const FightUser& seen : stranger.load().userList) EXPECT_NE(seen.userId, mover.id) << "another's board";
     stranger.round = mover.round;
-    EXPECT_EQ(stranger.poll().roundEventList.back().eventType, 99);
+    EXPECT_EQ(stranger.poll().roundEventList.back().eventType, ERoundEventType::GameOver);
     EXPECT_EQ(stranger.ask<GC_Fight_GiveUp_Rspd>(stranger.about<CG_Fight_GiveUp_Rqst>()).errorCode, refused);
     EXPECT_TRUE(unchanged());
 
@@ -478,11 +479,11 @@ TEST(Fight, TheTurnBeginsWhenBothHavePlayedOrAfterAWhile) {
     ASSERT_EQ(first.draw(first.anyLine()).errorCode, 0);
     second.poll();
     second.played();
-    EXPECT_EQ(second.poll().roundData.roundState, 0) << "his rival still watches";
+    EXPECT_EQ(second.poll().roundData.roundState, ERoundState::RoundPrepare) << "his rival still watches";
     server.pass(5);
-    EXPECT_EQ(second.poll().roundData.roundState, 0);
+    EXPECT_EQ(second.poll().roundData.roundState, ERoundState::RoundPrepare);
     first.played();
-    EXPECT_EQ(second.poll().roundData.roundState, 1);
+    EXPECT_EQ(second.poll().roundData.roundState, ERoundState::Rounding);
     EXPECT_EQ(second.round.roundRemainTime, 45) << "nothing of his time was lost";
     server.pass(20);
     EXPECT_EQ(second.poll().roundData.roundRemainTime, 25);
@@ -492,7 +493,7 @@ TEST(Fight, TheTurnBeginsWhenBothHavePlayedOrAfterAWhile) {
     first.poll();
     first.played();
     for (int i = 0; i < 12; ++i) server.pass(5), first.poll();
-    EXPECT_TRUE(first.round.roundState == 1 || first.round.roundId > 3);
+    EXPECT_TRUE(first.round.roundState == ERoundState::Rounding || first.round.roundId > 3);
 }
 
 TEST(Fight, WhoHasGoneIsAnnouncedAndHasLessTime) {
@@ -631,14 +632,17 @@ static const server::AtFightEnd stumblingFights{&stumbleInAFight};
 TEST(Fight, IsCountedThoughAnotherCantBe) {
     TestServer server;
     Fighter ann(server, "ann"), ben(server, "ben");
-    ann.meetBot();
-    ben.meetBot();
+    for (Fighter* one : {&ann, &ben}) {
+        one->meetBot();
+        one->poll();
+    }
     CG_Fight_GmCmd_Rqst win;
     win.cmd = "win";
     server.pass(20);  // his turn has begun
+    for (Fighter* one : {&ann, &ben}) one->poll();
     ben.post(win.GetCMD(), Codec::EncodeRequest(win));
     stumblerInAFight = ben.id;
-    server.pass(3600);  // the bot has beaten Ann, and Ben's win is due
+    server.pass(5 * 3600);  // the bot has beaten Ann, and Ben's win is due
     ann.data();
     EXPECT_EQ(stumblerInAFight, "") << "his win was due";
     EXPECT_GT(ann.result().fightId, 0);
@@ -741,7 +745,7 @@ TEST(Fight, EachChoosesForTwoColoursAndTheOtherGetsTheRest) {
         request.heroId = heroId;
         return who.ask<GC_Fight_ChooseHero_Rspd>(request).errorCode;
     };
-    EXPECT_EQ(pair.ann.poll().roundData.roundState, 0);
+    EXPECT_EQ(pair.ann.poll().roundData.roundState, ERoundState::RoundPrepare);
     for (int colour = 1; colour <= 4; ++colour) {
         const ChooseHero& slot = slots[colour - 1];
         Fighter &mine = slot.userId == pair.ann.id ? pair.ann : pair.ben,
@@ -751,7 +755,7 @@ TEST(Fight, EachChoosesForTwoColoursAndTheOtherGetsTheRest) {
         EXPECT_EQ(choose(mine, colour, slot.heroId2), 0);
         EXPECT_EQ(choose(mine, colour, slot.heroId1), refused) << "twice";
     }
-    EXPECT_EQ(pair.ann.poll().roundData.roundState, 1);
+    EXPECT_EQ(pair.ann.poll().roundData.roundState, ERoundState::Rounding);
     const GC_Fight_Data_Rspd data = pair.ann.load();
     EXPECT_EQ(data.chooseHeroData.isChoosing, 0);
     const int firstOwner = slots[0].userId == data.userList[0].userId ? 0 : 1;
@@ -782,15 +786,15 @@ TEST(Fight, LostCupsComeBackForGemsOnce) {
     loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>());
     const GC_Fight_Result_Rspd result = loser.result();
     EXPECT_LT(result.cup, 0);
-    ASSERT_EQ(result.cupRankProtect.cupRankProtectType, static_cast<int>(ECupRankProtectType::AdCupProtect));
+    ASSERT_EQ(result.cupRankProtect.cupRankProtectType, ECupRankProtectType::AdCupProtect);
     CG_Fight_Protect_Rqst protect;
-    protect.cupRankProtectType = static_cast<int>(ECupRankProtectType::GemCupProtect);
+    protect.cupRankProtectType = ECupRankProtectType::GemCupProtect;
     EXPECT_EQ(loser.ask<GC_Fight_Protect_Rspd>(protect).errorCode, refused) << "that wasn't offered";
 
     const auto watch = [&] {
         CG_Ad_Start_Rqst start;
         CG_Ad_End_Rqst end;
-        start.adType = end.adType = static_cast<int>(EAdType::AdCupProtect);
+        start.adType = end.adType = EAdType::AdCupProtect;
         end.adId = loser.ask<GC_Ad_Start_Rspd>(start).adId;
         loser.ask<GC_Ad_End_Rspd>(end);
     };
@@ -806,23 +810,24 @@ TEST(Fight, GemsBringCupsBackTwiceADay) {
     Fighter ann(server, "ann");
     ann.debug("cup 500"), ann.debug("gem 100");
     int paid = 0;
-    for (int fight = 0, offer = 1; offer != 0 && fight < 20; ++fight) {
+    bool isOffered = true;
+    for (int fight = 0; isOffered && fight < 20; ++fight) {
         ann.meetBot();
         ann.poll();
         ann.poll();
         CG_Fight_GmCmd_Rqst lose;
         lose.cmd = "lose";
         ann.post(lose.GetCMD(), Codec::EncodeRequest(lose));
-        offer = ann.result().cupRankProtect.cupRankProtectType;
+        isOffered = ann.result().cupRankProtect.cupRankProtectType != ECupRankProtectType::None;
         CG_Ad_Start_Rqst start;
         CG_Ad_End_Rqst end;
-        start.adType = end.adType = static_cast<int>(EAdType::AdCupProtect);
+        start.adType = end.adType = EAdType::AdCupProtect;
         end.adId = ann.ask<GC_Ad_Start_Rspd>(start).adId;
         ann.ask<GC_Ad_End_Rspd>(end);
         CG_Fight_Protect_Rqst protect;
-        protect.cupRankProtectType = static_cast<int>(ECupRankProtectType::GemCupProtect);
+        protect.cupRankProtectType = ECupRankProtectType::GemCupProtect;
         paid += ann.ask<GC_Fight_Protect_Rspd>(protect).errorCode == 0;
-        if (offer != 0) {
+        if (isOffered) {
             EXPECT_EQ(ann.data().cup, 500);
         }
     }
@@ -845,7 +850,7 @@ TEST_P(EachKind, IsPlayedToItsEnd) {
     for (int level = 1; GetParam().heroId && level < 3; ++level) ann.debug("hero " + std::to_string(GetParam().heroId));
     ann.meetBot(GetParam().type, GetParam().heroId);
     ASSERT_FALSE(ann.room.empty());
-    EXPECT_EQ(ann.found.matchType, static_cast<int>(GetParam().type));
+    EXPECT_EQ(ann.found.matchType, GetParam().type);
     EXPECT_EQ(ann.found.selfHeroList.size(), 4u);
     for (int second = 0; !ann.end && second < 3600; ++second) {
         server.pass(1);

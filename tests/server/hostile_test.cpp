@@ -131,7 +131,7 @@ class Crowd {
         for (const auto& own : rooms)
             if (own->seatOf(visit.player->id) >= 0 && !own->isOver() && roll(3)) room = own.get();
         for (const engine::Field* field = type.fields; field->name; ++field) {
-            if (field->kind == engine::Field::Int) field->in<int>(request) = number(field->name, room);
+            if (field->kind == engine::Field::Int) field->setNumber(request, number(field->name, room));
             if (field->kind == engine::Field::IntList)
                 for (size_t i = roll(5); i > 0; --i)
                     field->in<std::vector<int>>(request).push_back(number(field->name, room));

@@ -129,13 +129,64 @@ static GC_User_DetailData_Rspd cardOf(Caller& caller, const std::string& id) {
     return caller.ask<GC_User_DetailData_Rspd>(request);
 }
 
-TEST(Residents, ShowTheirCardToWhoeverAsks) {
+// He waits alone until one comes.
+static GC_Match_Result_Rspd searchAlone(TestServer& server, Caller& player) {
+    const std::string key = player.ask<GC_Match_Register_Rspd>(CG_Match_Register_Rqst()).matchKey;
+    GC_Match_Result_Rspd found;
+    for (int second = 0; second < 20 && found.roomKey.empty(); ++second) {
+        server.pass(1);
+        CG_Match_Result_Rqst request;
+        request.matchKey = key;
+        found = player.ask<GC_Match_Result_Rspd>(request);
+    }
+    return found;
+}
+
+// He sees the board and lets his turns go by.
+static GC_Fight_Result_Rspd loseFight(TestServer& server, Caller& player, const std::string& room) {
+    for (int minute = 0; minute < 10; ++minute) {
+        CG_Fight_Data_Rqst request;
+        request.roomKey = room;
+        player.ask<GC_Fight_Data_Rspd>(request);
+        CG_Fight_Refresh_Rqst news;
+        news.roomKey = room;
+        player.ask<GC_Fight_Refresh_Rspd>(news);
+        server.pass(60);
+    }
+    CG_Fight_Result_Rqst request;
+    request.roomKey = room;
+    return player.ask<GC_Fight_Result_Rspd>(request);
+}
+
+TEST(Residents, FightWhoFindsNobodyElse) {
     Options options = TestServer::options();
-    options.residents = 20;
+    options.residents = 300;
     TestServer server(options);
     Caller player(server, "one");
-    const GC_User_DetailData_Rspd own = cardOf(player, player.id);
-    EXPECT_EQ(own.heroList.size(), 4u);
-    EXPECT_EQ(own.onlineTime, 0);
+    player.debug("cup 1000");
+    std::set<std::string> rivals;
+    GC_Match_Result_Rspd found;
+    for (int i = 0; i < 6; ++i) {
+        player.ask<GC_Match_Cancel_Rspd>(CG_Match_Cancel_Rqst());
+        found = searchAlone(server, player);
+        ASSERT_TRUE(isResident(found.matchUserId)) << found.matchUserId;
+        rivals.insert(found.matchUserId);
+    }
+    EXPECT_EQ(rivals.size(), 6u) << "always somebody else";
+
+    const GC_User_DetailData_Rspd card = cardOf(player, found.matchUserId);
+    EXPECT_EQ(card.nickName, found.matchUserNickName);
+    EXPECT_EQ(card.cup, found.matchUserCup);
+    EXPECT_NEAR(card.cup, 1000, 200);
+    const auto text = [](const std::vector<OneHero>& heroes) {
+        std::string all;
+        for (const OneHero& hero : heroes) all += std::to_string(hero.heroId) + ":" + std::to_string(hero.level) + " ";
+        return all;
+    };
+    EXPECT_EQ(card.heroList.size(), 4u);
+    EXPECT_EQ(text(card.heroList), text(found.matchUserHeroList)) << "his own team";
     EXPECT_NE(cardOf(player, "nobody").errorCode, 0);
+
+    EXPECT_LT(loseFight(server, player, found.roomKey).cup, 0);
+    EXPECT_GT(cardOf(player, found.matchUserId).cup, card.cup) << "the winner rises";
 }

@@ -109,13 +109,13 @@ std::string bestLine(const fight::Fight& fight, fight::Dice& dice, int colour) {
 }
 
 bool brings(const fight::Fight& fight, const Moment& moment) {
-    const auto has = [&](int type, const std::string& text) {
+    const auto has = [&](ERoundEventType type, const std::string& text) {
         return std::ranges::any_of(fight.events(), [&](const RoundEvent& event) {
             return event.eventType == type && event.eventDataStr.find(text) != std::string::npos;
         });
     };
-    if (moment.skill > 0) return has(5, std::to_string(moment.skill));
-    return std::string(moment.event) != "RoundEvent_NormalAtk" || has(7, "\"c\"");
+    if (moment.skill > 0) return has(ERoundEventType::ReleaseSkill, std::to_string(moment.skill));
+    return std::string(moment.event) != "RoundEvent_NormalAtk" || has(ERoundEventType::NormalAtk, "\"c\"");
 }
 
 void show(Practice& game, const Moment& moment, const std::string& folder) {

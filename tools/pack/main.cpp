@@ -28,7 +28,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int pageSize = 2048;
+// The game reads whole pages, so they are small; a picture that is larger has one of its own.
+constexpr int pageSize = 1024, largestPage = 2048;
 // Pixels around each picture, copies of its edge, so that scaling never mixes in a neighbour.
 constexpr int border = 2;
 
@@ -113,7 +114,7 @@ void draw(Drawing& one) {
     }
     one.pixels = load(one.image);
     if (!one.pixels || isEmpty(one.pixels)) return refuse(one, "comes out empty");
-    if (std::max(one.pixels->w, one.pixels->h) + 2 * border > pageSize) return refuse(one, "is larger than a page");
+    if (std::max(one.pixels->w, one.pixels->h) + 2 * border > largestPage) return refuse(one, "is larger than a page");
     if (one.width == 0) {
         one.width = static_cast<float>(one.pixels->w);
         one.height = static_cast<float>(one.pixels->h);
@@ -164,29 +165,73 @@ void playAll(const fs::path& from, const fs::path& to) {
     forAll(recipes, play);
 }
 
+// What is seen together shares pages, so that the game reads little else: the parts of a figure, whose names begin with
+// its number; large pictures by the first word of their name, numbered ones alone; and all the small ones.
+std::string companyOf(const Drawing& one) {
+    constexpr int large = 100'000;
+    const auto isNumber = [](const std::string& text) {
+        return !text.empty() && text.find_first_not_of("0123456789") == std::string::npos;
+    };
+    const std::string first = one.name.substr(0, one.name.find('_'));
+    if (isNumber(first)) return first;
+    if (one.pixels->w * one.pixels->h < large) return "";
+    return isNumber(one.name.substr(std::min(first.size() + 1, one.name.size()))) ? one.name : first;
+}
+
+struct Page {
+    int width = 0, height = 0;
+};
+
 // Shelves: tall ones first, side by side, until a line is full.
-void place(std::vector<Drawing*>& drawings) {
-    std::ranges::sort(drawings, [](const Drawing* a, const Drawing* b) {
-        return a->pixels->h != b->pixels->h ? a->pixels->h > b->pixels->h : a->name < b->name;
-    });
-    int page = 0, x = 0, y = 0, shelf = 0;
+std::vector<Page> place(const std::vector<Drawing*>& drawings, int width, int firstPage) {
+    std::vector<Page> pages(1);
+    int x = 0, y = 0, shelf = 0;
     for (Drawing* one : drawings) {
-        const int width = one->pixels->w + 2 * border, height = one->pixels->h + 2 * border;
-        if (x + width > pageSize) {
+        const int across = one->pixels->w + 2 * border, down = one->pixels->h + 2 * border;
+        if (x > 0 && x + across > width) {
             x = 0;
             y += shelf;
             shelf = 0;
         }
-        if (y + height > pageSize) {
-            ++page;
+        if (y > 0 && y + down > pageSize) {
+            pages.emplace_back();
             x = y = shelf = 0;
         }
-        one->page = page;
+        one->page = firstPage + static_cast<int>(pages.size()) - 1;
         one->x = x + border;
         one->y = y + border;
-        x += width;
-        shelf = std::max(shelf, height);
+        x += across;
+        shelf = std::max(shelf, down);
+        pages.back().width = std::max(pages.back().width, x);
+        pages.back().height = std::max(pages.back().height, y + shelf);
     }
+    return pages;
+}
+
+// In the width that leaves the least empty.
+void placeCompany(std::vector<Drawing*>& drawings, std::vector<Page>& all) {
+    std::ranges::sort(drawings, [](const Drawing* a, const Drawing* b) {
+        return a->pixels->h != b->pixels->h ? a->pixels->h > b->pixels->h : a->name < b->name;
+    });
+    const int first = static_cast<int>(all.size());
+    const auto cost = [&](int width) {
+        const std::vector<Page> pages = place(drawings, width, first);
+        int area = 0;
+        for (const Page& one : pages) area += one.width * one.height;
+        return std::pair(pages.size(), area);
+    };
+    int best = pageSize;
+    for (int width = pageSize; width > 0; width -= 32)
+        if (cost(width) < cost(best)) best = width;
+    for (const Page& one : place(drawings, best, first)) all.push_back(one);
+}
+
+std::vector<Page> placeAll(const std::vector<Drawing*>& drawings) {
+    std::map<std::string, std::vector<Drawing*>> companies;
+    for (Drawing* one : drawings) companies[companyOf(*one)].push_back(one);
+    std::vector<Page> pages;
+    for (auto& [name, company] : companies) placeCompany(company, pages);
+    return pages;
 }
 
 void copyWithEdges(const Drawing& one, SDL_Surface* page) {
@@ -200,32 +245,35 @@ void copyWithEdges(const Drawing& one, SDL_Surface* page) {
     }
 }
 
+// How an atlas begins; one that begins otherwise was packed in another way and is made anew.
+constexpr const char* atlasHead = "# name page x y width height, size in design units, borders; pages by company";
+
 void writeAtlas(const fs::path& base, std::vector<Drawing*>& drawings) {
-    place(drawings);
-    std::map<int, int> heights;
-    for (const Drawing* one : drawings)
-        heights[one->page] = std::max(heights[one->page], one->y + one->pixels->h + border);
-    for (const auto& [number, height] : heights) {
-        SDL_Surface* page = SDL_CreateRGBSurfaceWithFormat(0, pageSize, height, 32, SDL_PIXELFORMAT_RGBA32);
+    const std::vector<Page> pages = placeAll(drawings);
+    const auto file = [&](size_t page) { return fs::path(base.string() + "_" + std::to_string(page) + ".page"); };
+    for (size_t number = 0; number < pages.size(); ++number) {
+        SDL_Surface* page = SDL_CreateRGBSurfaceWithFormat(0, pages[number].width, pages[number].height, 32,
+                                                           SDL_PIXELFORMAT_RGBA32);
         SDL_FillRect(page, nullptr, 0);
         for (const Drawing* one : drawings)
-            if (one->page == number) copyWithEdges(*one, page);
-        const std::string file = base.string() + "_" + std::to_string(number) + ".page";
-        if (!makeWhole(file, [&](const fs::path& to) { return savePage(page, to); })) fault(file, "can't be written");
+            if (one->page == static_cast<int>(number)) copyWithEdges(*one, page);
+        if (!makeWhole(file(number), [&](const fs::path& to) { return savePage(page, to); }))
+            fault(file(number), "can't be written");
         SDL_FreeSurface(page);
     }
+    for (size_t gone = pages.size(); fs::remove(file(gone));) ++gone;
     std::ranges::sort(drawings, {}, &Drawing::name);
     std::ostringstream list;
-    list << "# name page x y width height, size in design units, borders\n";
+    list << atlasHead << '\n';
     for (const Drawing* one : drawings) {
         std::string borders = one->borders;
         std::ranges::replace(borders, ',', ' ');
         list << one->name << ' ' << one->page << ' ' << one->x << ' ' << one->y << ' ' << one->pixels->w << ' '
              << one->pixels->h << ' ' << one->width << ' ' << one->height << ' ' << borders << '\n';
     }
-    const fs::path file = base.string() + ".atlas";
+    const fs::path atlas = base.string() + ".atlas";
     const auto write = [&](const fs::path& to) { return (std::ofstream(to) << list.str() << std::flush).good(); };
-    if (!makeWhole(file, write)) fault(file, "can't be written");
+    if (!makeWhole(atlas, write)) fault(atlas, "can't be written");
 }
 
 // Copies what changed and removes what is gone from all sources.
@@ -259,7 +307,9 @@ bool isDrawing(const fs::path& file) {
 bool gather(const fs::path& folder, const fs::path& images, const fs::path& made, std::vector<Drawing>& drawings) {
     if (!fs::exists(folder)) return false;
     const fs::path page = made.parent_path() / (made.stem().string() + "_0.page");
-    bool changed = !fs::exists(made) || !fs::exists(page);
+    std::string head;
+    std::getline(std::ifstream(made), head);
+    bool changed = head != atlasHead || !fs::exists(page);
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
         if (!isDrawing(entry.path())) continue;
         Drawing one;

@@ -4,6 +4,7 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_hepler.h"
+#include "common/messages/shop.h"
 #include "tools/windows/windows.h"
 
 static constexpr int quince = 20022;

@@ -14,9 +14,6 @@ using engine::NextFrame;
 using engine::Routine;
 using engine::Seconds;
 
-// Who bears a buff, as events number it.
-enum class Bearer { Hero = 0, MoversBase = 1, RivalsBase = 2, Piece = 3, AnyPiece = 4 };
-
 void SkillBase::AddHeroBuffEvent(Spot at, int buffId) {
     PATCHABLE(SkillBase::AddHeroBuffEvent, at, buffId);
     if (piecesprite* view = at.hero() ? at.view() : nullptr) view->AddBuff(buffId);
@@ -36,8 +33,8 @@ Routine SkillBase::ERoundAddBuff(RoundEvent_AddBuff buff) {
     const bool showsItself = BuffsInfo::inst().getSkillInfoByID(buff.buffId) && skill != eelWhip;
     if (skill > 0 && skill != oldDebt && skill != bigWave && !showsItself)
         co_await PlaySkillEvent(GetPos(buff.heroXy), skill);
-    if (buff.addTarget != static_cast<int>(Bearer::Hero)) {
-        AddBaseBuff(buff.addTarget == static_cast<int>(Bearer::MoversBase), buff.buffId);
+    if (buff.addTarget != Bearer::Hero) {
+        AddBaseBuff(buff.addTarget == Bearer::MoversBase, buff.buffId);
     } else {
         const Spot at = GetPos(buff.xy);
         if (skill == luckyStrike) PlaySkill2Fx(luckyStrike, at.view(), CampType::NONE);
@@ -57,13 +54,13 @@ Routine SkillBase::ERoundAddBuffList(RoundEvent_AddBuffList buffs) {
     if (buffs.bySkillId == noonBell) co_await PlayNormalEvent(noonBell);
     for (const AddBuffListItem& one : buffs.addBuffList) {
         const Spot at = GetPos(one.xy);
-        switch (static_cast<Bearer>(one.addTarget)) {
+        switch (one.addTarget) {
             case Bearer::Hero:
                 AddHeroBuffEvent(at, buffs.byBuffId == underTheBranches ? underTheBranches : one.buffId);
                 break;
             case Bearer::MoversBase:
             case Bearer::RivalsBase:
-                AddBaseBuff(static_cast<Bearer>(one.addTarget) == Bearer::MoversBase, one.buffId);
+                AddBaseBuff(one.addTarget == Bearer::MoversBase, one.buffId);
                 break;
             case Bearer::Piece:
             case Bearer::AnyPiece:
@@ -76,7 +73,7 @@ Routine SkillBase::ERoundAddBuffList(RoundEvent_AddBuffList buffs) {
 
 Routine SkillBase::ERoundDelBuff(RoundEvent_DelBuff buff) {
     PATCHABLE_ROUTINE(SkillBase::ERoundDelBuff, buff);
-    const auto bearer = static_cast<Bearer>(buff.addTarget);
+    const auto bearer = buff.addTarget;
     const Spot at = GetPos(buff.xy);
     piecesprite* view = at.view();
     if (bearer == Bearer::Hero) {

@@ -70,7 +70,7 @@ Routine SkillBase::RebuildHeros(std::vector<FightSlot> slots) {
     fight.m_IsResetBoard = false;
     fight.m_StartRefreshRqst = true;
     const RoundData& round = fight.RefreshData.roundData;
-    if (round.roundState != static_cast<int>(ERoundState::RoundEnd)) co_return;
+    if (round.roundState != ERoundState::RoundEnd) co_return;
     const bool own = round.roundUserId == AccountProx::inst().getUId();
     fight.currPvpData.currCamp = own ? CampType::Camp_B : CampType::Camp_A;
     if (own) GamePlayController::inst().canInput = false;

@@ -130,7 +130,7 @@ std::shared_ptr<pieceData> SkillBase::GetPiece() {
     PieceType colour = PieceType::pieceCommon;
     if (m_slotsCount < m_slots.size()) {
         const FightSlot& slot = m_slots[m_slotsCount++];
-        if (slot.spriteType == static_cast<int>(ESpriteType::ColourPiece)) colour = static_cast<PieceType>(slot.colour);
+        if (slot.spriteType == ESpriteType::ColourPiece) colour = static_cast<PieceType>(slot.colour);
     } else {
         Logger::error("the refill has too few pieces");
         lostEvent = true;
@@ -216,7 +216,7 @@ void SkillBase::CreateSkillPieces(const FightSlot& slot) {
     PATCHABLE(SkillBase::CreateSkillPieces, slot);
     const Spot at = GetPos(slot.xy);
     if (!at.isOnBoard()) return;
-    const auto kind = static_cast<ESpriteType>(slot.spriteType);
+    const auto kind = slot.spriteType;
     const bool skilled = kind == ESpriteType::Skill && slot.skillId >= 1;
     at.put(PvpDataProxy::CreatePieceData(
         at.x, at.y, kind == ESpriteType::CommonPiece ? PieceType::pieceCommon : static_cast<PieceType>(slot.colour),

@@ -39,7 +39,7 @@ void Spot::put(std::shared_ptr<pieceData> cell) const {
 
 // How the log has always called them, where that isn't the record's name.
 static std::string labelOf(const RoundEvent& round, const char* name) {
-    switch (static_cast<ERoundEventType>(round.eventType)) {
+    switch (round.eventType) {
         case ERoundEventType::SkillAppear:
             return "skillAppearObj";
         case ERoundEventType::DelHp:
@@ -72,7 +72,7 @@ Routine SkillBase::SetEvent(RoundEvent round) {
 }
 
 Routine SkillBase::PlayAny(RoundEvent round) {
-    switch (static_cast<ERoundEventType>(round.eventType)) {
+    switch (round.eventType) {
         case ERoundEventType::MoveList:
             return Play(std::move(round), &SkillBase::ERoundMoveList);
         case ERoundEventType::SpriteFill:
@@ -152,7 +152,7 @@ Routine SkillBase::PlayAny(RoundEvent round) {
         case ERoundEventType::GameOver:
             return Play(std::move(round), &SkillBase::ERoundGameOver);
         default:
-            return inst().TestFight(round.eventType);
+            return inst().TestFight(static_cast<int>(round.eventType));
     }
 }
 

@@ -25,7 +25,7 @@ class PlayerData : public ClientTest {
 
     void change(EUserDataChangeType type, int newValue) {
         GC_User_DataChange_Rspd reply;
-        reply.dataType = static_cast<int>(type);
+        reply.dataType = type;
         reply.newValue = newValue;
         EventCtrl::inst().ServerRspd(reply);
     }

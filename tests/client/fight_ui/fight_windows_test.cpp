@@ -20,7 +20,7 @@ class FightMenu : public FightUi {
   protected:
     FightMenu() {
         fight.currPvpData.currCamp = CampType::Camp_A;
-        fight.RefreshData.roundData = {.roundId = 2, .roundState = 1};
+        fight.RefreshData.roundData = {.roundId = 2, .roundState = ERoundState::Rounding};
         menu = windows.ShowWindow<GiveUpView>();
     }
     GiveUpView* menu = nullptr;
@@ -29,17 +29,19 @@ class FightMenu : public FightUi {
 TEST_F(FightMenu, SurrenderOnlyInAnOpenOwnTurnFromTheSecondRoundOn) {
     const struct {
         CampType camp;
-        int round, state;
+        int round;
+        ERoundState state;
         bool possible;
-    } cases[] = {{CampType::Camp_A, 2, 1, true},
-                 {CampType::Camp_A, 1, 1, false},
-                 {CampType::Camp_A, 2, 2, false},
-                 {CampType::Camp_B, 2, 1, false}};
+    } cases[] = {{CampType::Camp_A, 2, ERoundState::Rounding, true},
+                 {CampType::Camp_A, 1, ERoundState::Rounding, false},
+                 {CampType::Camp_A, 2, ERoundState::RoundEnd, false},
+                 {CampType::Camp_B, 2, ERoundState::Rounding, false}};
     for (const auto& one : cases) {
         fight.currPvpData.currCamp = one.camp;
         fight.RefreshData.roundData = {.roundId = one.round, .roundState = one.state};
         menu->SetBtnState();
-        EXPECT_EQ(!menu->mContentPane()->m_giveupBtn->greyed(), one.possible) << one.round << " " << one.state;
+        EXPECT_EQ(!menu->mContentPane()->m_giveupBtn->greyed(), one.possible)
+            << one.round << " " << static_cast<int>(one.state);
         menu->mContentPane()->m_giveupBtn->click();
         EXPECT_EQ(windows.IsAlreadyShowed<MsgBoxView>(), one.possible);
         windows.HideWindow<MsgBoxView>();
@@ -135,7 +137,7 @@ TEST_F(Result, OffersWhatFollowsTheFight) {
         {true, 6, 0, 2, Offer::replaceByAd}, {true, 7, 5, 0, Offer::openByGems},   {true, 9, 0, 0, Offer::none},
     };
     for (const auto& one : cases) {
-        result().cupRankProtect = {one.protectType, one.gem, 0};
+        result().cupRankProtect = {ECupRankProtectType{one.protectType}, one.gem, 0};
         fight.Multiple = one.multiple;
         EXPECT_EQ(open(one.won).m_ExtraState.page(), one.offer) << "type " << one.protectType;
     }
@@ -143,7 +145,7 @@ TEST_F(Result, OffersWhatFollowsTheFight) {
 
 TEST_F(Result, ProtectedCupsComeBack) {
     result().cup = -12;
-    result().cupRankProtect = {4, 5, 0};
+    result().cupRankProtect = {ECupRankProtectType::GemRankProtect, 5, 0};
     const auto& page = open(false);
     page.m_adBtn->click();
     EXPECT_THAT(asked(), ElementsAre("protect 4"));

@@ -87,7 +87,7 @@ TEST_F(BattleScreen, ATrainingPartnerHasNoNumber) {
 }
 
 TEST_F(BattleScreen, CountsTheTurnDownAndThenAsksTheServer) {
-    fight.RefreshData.roundData = {.roundId = 4, .roundState = 1};
+    fight.RefreshData.roundData = {.roundId = 4, .roundState = ERoundState::Rounding};
     fight.m_RefreshTime = 22;
     screen->RemainUITime(4, true);
     EXPECT_EQ(view().m_roundNum1->text(), "4");
@@ -138,7 +138,7 @@ TEST_F(BattleScreen, ShowsWhoComesBackWhatIsLeftOfExtraTime) {
 
 // An answer says that no time is left, whenever the server is asked what comes next.
 TEST_F(BattleScreen, ATurnThatIsOverIsNotCountedAgain) {
-    fight.RefreshData.roundData = {.roundId = 4, .roundState = 1};
+    fight.RefreshData.roundData = {.roundId = 4, .roundState = ERoundState::Rounding};
     fight.m_RefreshTime = 1;
     screen->RemainUITime(4, true);
     for (int answer = 0; answer < 10; ++answer) {
@@ -151,13 +151,13 @@ TEST_F(BattleScreen, ATurnThatIsOverIsNotCountedAgain) {
 
 TEST_F(BattleScreen, ShowsAtOnceWhatProtectsABase) {
     GamePlayController::inst().ui = screen;
-    const auto play = [&](int event, const char* record) {
+    const auto play = [&](ERoundEventType event, const char* record) {
         SkillBase::inst().startRoutine(SkillBase::inst().SetEvent({event, record}));
         pass(0.5);
     };
-    play(10, R"({"e":1,"g":40029})");
+    play(ERoundEventType::AddBuff, R"({"e":1,"g":40029})");
     EXPECT_EQ(view().m_selfBuffs->numChildren(), 1);
-    play(11, R"({"e":1,"g":40029})");
+    play(ERoundEventType::DelBuff, R"({"e":1,"g":40029})");
     EXPECT_EQ(view().m_selfBuffs->numChildren(), 0);
 }
 
@@ -165,7 +165,8 @@ TEST_F(BattleScreen, AFightEndsOnceWhateverCouldNotBeRead) {
     GamePlayController& battle = GamePlayController::inst();
     battle.ui = screen;
     battle.OnEnter();
-    fight.RefreshData.roundEventList = {{1, "?"}, {99, R"({"b":"somebody"})"}};
+    fight.RefreshData.roundEventList = {{ERoundEventType::MoveList, "?"},
+                                        {ERoundEventType::GameOver, R"({"b":"somebody"})"}};
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEEVENT);
     pass(2);
     EXPECT_TRUE(view().m_showResult.isOn());

@@ -16,7 +16,7 @@ class LobbyData : public ClientTest {
     }
     void change(EUserDataChangeType type, int from, int to) {
         GC_User_DataChange_Rspd reply;
-        reply.dataType = static_cast<int>(type);
+        reply.dataType = type;
         reply.oldValue = from;
         reply.changeValue = to - from;
         reply.newValue = to;

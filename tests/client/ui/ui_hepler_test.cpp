@@ -10,6 +10,7 @@
 #include "client/ui/msg_box_view.h"
 #include "client/ui/reward_detail_controller.h"
 #include "client/ui/reward_detail_view.h"
+#include "common/messages/shop.h"
 #include "engine/base/format.h"
 #include "tests/client/client_test.h"
 

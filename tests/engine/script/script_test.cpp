@@ -9,11 +9,13 @@
 using namespace engine;
 
 // Outside the unnamed namespace: scripts know them by plain names.
+enum class ScriptedCoin { Copper = 1, Silver };
 struct ScriptedPrice {
     int itemId = 0;
     std::string text;
     std::vector<int> steps;
-    FIELDS(ScriptedPrice, itemId, text, steps)
+    ScriptedCoin coin = ScriptedCoin::Copper;
+    FIELDS(ScriptedPrice, itemId, text, steps, coin)
 };
 
 struct ScriptedShop : Object {
@@ -216,7 +218,8 @@ TEST_F(ScriptTest, ReadsAndMakesRecordsByFieldName) {
             local price = shop:priceOf('pearl')
             text = price.text .. price.itemId .. #price.steps
             kept = price
-            shop:setPrice{itemId = 9, text = 'fair', steps = {4, 5, 6}}
+            coin = price.coin
+            shop:setPrice{itemId = 9, text = 'fair', steps = {4, 5, 6}, coin = coin + 1}
             prices = shop:prices()
             cheap = prices[2].text
         end)",
@@ -225,6 +228,8 @@ TEST_F(ScriptTest, ReadsAndMakesRecordsByFieldName) {
     EXPECT_EQ(result<std::string>("text"), "dear72");
     EXPECT_EQ(result<std::string>("cheap"), "cheap");
     EXPECT_EQ(shop->price.steps, (std::vector<int>{4, 5, 6}));
+    EXPECT_EQ(result<int>("coin"), 1) << "to scripts an enum is its number";
+    EXPECT_EQ(shop->price.coin, ScriptedCoin::Silver);
     // What belonged to the call went with it; what was made for the script is the script's.
     EXPECT_NE(fault("print(kept.text)").find("gone"), std::string::npos);
     EXPECT_EQ(fault("assert(prices[1].text == 'fair')"), "");

@@ -24,7 +24,8 @@ class FightTest : public testing::Test {
     }
     static std::string textOf(const std::vector<RoundEvent>& events) {
         std::string all;
-        for (const RoundEvent& event : events) all += std::to_string(event.eventType) + event.eventDataStr + "\n";
+        for (const RoundEvent& event : events)
+            all += std::to_string(static_cast<int>(event.eventType)) + event.eventDataStr + "\n";
         return all;
     }
     static std::string snapshot(const Fight& fight) {
@@ -106,7 +107,7 @@ TEST_F(FightTest, EndsForWhoLeavesAndWhoSleeps) {
     ASSERT_TRUE(ReadRoundEvent(left.events()[0], over));
     EXPECT_EQ(over.winnerUserId, "ben");
     EXPECT_EQ(over.targetGiveUp, 1);
-    EXPECT_EQ(left.record().roundState, static_cast<int>(ERoundState::RoundEnd));
+    EXPECT_EQ(left.record().roundState, ERoundState::RoundEnd);
 
     Fight slept(rules(), setupOf(1));
     Dice dice(1);
@@ -133,7 +134,7 @@ TEST_F(FightTest, EndsByShareAfterExtraTime) {
         fight.play(fight.mover(), anyLine(fight, dice));
         for (const RoundEvent& event : fight.events()) {
             RoundEvent_ExtraTime record;
-            if (event.eventType != record.wCmd) continue;
+            if (event.eventType != record.eventType) continue;
             EXPECT_EQ(extraTime, 0) << "once";
             extraTime = round;
             ASSERT_TRUE(ReadRoundEvent(event, record));

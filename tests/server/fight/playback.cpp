@@ -12,7 +12,7 @@ void Playback::play(const std::vector<RoundEvent>& events, const std::string& mo
     m_isOwnTurn = mover == m_userId;
     for (size_t i = 0; i < events.size(); ++i) {
         m_event = events[i].eventType;
-        const bool isEnd = m_event == 98 || m_event == 99;
+        const bool isEnd = m_event == ERoundEventType::RoundChange || m_event == ERoundEventType::GameOver;
         if (isEnd != (i + 1 == events.size())) fault("an end in the middle, or none at the end");
         play(events[i]);
     }
@@ -62,10 +62,10 @@ void Playback::blow(const std::string& from, const std::string& to, int amount, 
     if (back) heroAt(from).hp -= back;
 }
 
-void Playback::addBuff(int target, const std::string& xy, int buff) {
-    if (target == 1) {
+void Playback::addBuff(Bearer target, const std::string& xy, int buff) {
+    if (target == Bearer::MoversBase) {
         (m_isOwnTurn ? ownBuffs : rivalBuffs).insert(buff);
-    } else if (target == 2) {
+    } else if (target == Bearer::RivalsBase) {
         (m_isOwnTurn ? rivalBuffs : ownBuffs).insert(buff);
     } else {
         Piece& hero = heroAt(xy);
@@ -77,8 +77,8 @@ void Playback::addBuff(int target, const std::string& xy, int buff) {
 void Playback::place(const FightSlot& slot) {
     Piece& piece = at(slot.xy);
     piece = {.isThere = true, .colour = slot.colour};
-    if (slot.spriteType == 3) piece.skill = slot.skillId;
-    if (slot.spriteType == 2) {
+    if (slot.spriteType == ESpriteType::Skill) piece.skill = slot.skillId;
+    if (slot.spriteType == ESpriteType::Hero) {
         piece.hero = slot.heroId;
         piece.hp = slot.hp;
     }
@@ -97,7 +97,8 @@ void Playback::fill(const RoundEvent_SpriteFill& record) {
             if (piece(x, y).isThere) continue;
             if (next == record.slotList.size()) return fault("too few new pieces");
             const FightSlot& slot = record.slotList[next++];
-            if (slot.spriteType > 1 || (slot.spriteType == 1) != (slot.colour == 0)) fault("a strange new piece");
+            if (slot.spriteType != (slot.colour ? ESpriteType::ColourPiece : ESpriteType::CommonPiece))
+                fault("a strange new piece");
             piece(x, y) = {.isThere = true, .colour = slot.colour};
         }
     if (next != record.slotList.size()) fault("too many new pieces");
@@ -109,15 +110,15 @@ void Playback::play(const RoundEvent& event) {
         return record;
     };
     switch (event.eventType) {
-        case 1: {
+        case ERoundEventType::MoveList: {
             const std::string line = read(RoundEvent_MoveList()).moveList;
             removeAll(line.substr(0, line.size() - 4));
             at(line.substr(line.size() - 3)).hero = 0;
             break;
         }
-        case 2:
+        case ERoundEventType::SpriteFill:
             return fill(read(RoundEvent_SpriteFill()));
-        case 3: {
+        case ERoundEventType::HeroAppear: {
             const auto record = read(RoundEvent_HeroAppear());
             Piece& piece = at(record.slot.xy);
             if (piece.hero) {
@@ -130,39 +131,40 @@ void Playback::play(const RoundEvent& event) {
             place(record.skillSlot);
             break;
         }
-        case 5:
+        case ERoundEventType::ReleaseSkill:
             heroAt(read(RoundEvent_ReleaseSkill()).genHeroXy);
             break;
-        case 7: {
+        case ERoundEventType::NormalAtk: {
             const auto r = read(RoundEvent_NormalAtk());
             return blow(r.heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, r.atkBaseHp, r.atkBaseBuff,
                         r.reverseDamage);
         }
-        case 10: {
+        case ERoundEventType::AddBuff: {
             const auto record = read(RoundEvent_AddBuff());
             return addBuff(record.addTarget, record.xy, record.buffId);
         }
-        case 11: {
+        case ERoundEventType::DelBuff: {
             const auto record = read(RoundEvent_DelBuff());
             size_t taken = 0;
-            if (record.addTarget == 0) {
+            if (record.addTarget == Bearer::Hero) {
                 Piece& hero = heroAt(record.xy);
                 taken = hero.buffs.erase(record.buffId);
                 if (record.buffId == 40007) hero.buffs.erase(40035);
                 if (record.buffId == 40020) hero.hp -= std::exchange(hero.tonic, 0);
             } else {
-                taken = ((record.addTarget == 1) == m_isOwnTurn ? ownBuffs : rivalBuffs).erase(record.buffId);
+                taken = ((record.addTarget == Bearer::MoversBase) == m_isOwnTurn ? ownBuffs : rivalBuffs)
+                            .erase(record.buffId);
             }
             if (!taken) fault("there is no buff " + std::to_string(record.buffId));
             break;
         }
-        case 12:
+        case ERoundEventType::ChangeToHero:
             for (const FightSlot& slot : read(RoundEvent_ChangeToHero()).slotList) {
                 if (at(slot.xy).hero || !at(slot.xy).isThere) fault("a helper needs a piece");
                 place(slot);
             }
             break;
-        case 13:
+        case ERoundEventType::ChangePosition:
             for (const ChangePosition& change : read(RoundEvent_ChangePosition()).changeList) {
                 heroAt(change.fromXY).buffs.clear();
                 heroAt(change.fromXY).tonic = 0;
@@ -170,48 +172,48 @@ void Playback::play(const RoundEvent& event) {
                 std::swap(at(change.fromXY), at(change.toXY));
             }
             break;
-        case 14:
+        case ERoundEventType::AddHp:
             for (const HeroAddHp& gain : read(RoundEvent_AddHp()).addHpList) heroAt(gain.xy).hp += gain.addHp;
             break;
-        case 15: {
+        case ERoundEventType::SecKill: {
             const auto r = read(RoundEvent_SecKill());
             return blow(r.heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, 0, 0, 0);
         }
-        case 16: {
+        case ERoundEventType::Confusion: {
             const auto r = read(RoundEvent_Confusion());
             return blow(r.heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, 0, 0, 0);
         }
-        case 18:
+        case ERoundEventType::AtkBase:
             return hitBase(read(RoundEvent_AtkBase()).atkBaseHp);
-        case 19:
+        case ERoundEventType::AddBaseHp:
             (m_isOwnTurn ? ownBase : rivalBase) += read(RoundEvent_AddBaseHp()).addBaseHp;
             break;
-        case 20:
-        case 23: {
-            const auto all =
-                event.eventType == 20 ? read(RoundEvent_AtkAll()).atkHeroList : read(RoundEvent_AtkRandom()).atkList;
+        case ERoundEventType::AtkAll:
+        case ERoundEventType::AtkRandom: {
+            const auto all = event.eventType == ERoundEventType::AtkAll ? read(RoundEvent_AtkAll()).atkHeroList
+                                                                        : read(RoundEvent_AtkRandom()).atkList;
             if (all.empty()) fault("nobody is hit");
             for (const auto& r : all)
                 blow(all[0].heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, 0, 0, r.reverseDamage);
             break;
         }
-        case 21:
+        case ERoundEventType::DestroySkill:
             return remove(read(RoundEvent_DestroySkill()).xy);
-        case 24: {
+        case ERoundEventType::SacrificeForBase: {
             const auto record = read(RoundEvent_SacrificeForBase());
             remove(record.xy);
             (m_isOwnTurn ? ownBase : rivalBase) += record.addBaseHp;
             break;
         }
-        case 25: {
+        case ERoundEventType::SacrificeForAtk: {
             const auto record = read(RoundEvent_SacrificeForAtk());
             remove(record.xy);
             if (!record.atkBaseBuff) hitBase(record.atkBaseHp);
             break;
         }
-        case 26:
+        case ERoundEventType::ShockWave:
             return removeAll(read(RoundEvent_ShockWave()).removeList);
-        case 27: {
+        case ERoundEventType::Cleavage: {
             const auto record = read(RoundEvent_Cleavage());
             const auto& r = record.atkTarget;
             blow(r.heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, 0, 0, r.reverseDamage);
@@ -219,57 +221,57 @@ void Playback::play(const RoundEvent& event) {
                 hurt(splash.atkHeroXy, splash.atkHeroHp, splash.atkHeroIsDie);
             break;
         }
-        case 28: {
+        case ERoundEventType::AddHeroHp: {
             const auto record = read(RoundEvent_AddHeroHp());
             heroAt(record.heroXy).hp += record.addHp;
             break;
         }
-        case 29:
+        case ERoundEventType::DelHp:
             for (const HeroDelHp& loss : read(RoundEvent_DelHp()).delHpList) hurt(loss.xy, loss.delHp, loss.delIsDie);
             break;
-        case 30: {
+        case ERoundEventType::CrossRoad: {
             const auto r = read(RoundEvent_CrossRoad());
             blow(r.heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, 0, 0, 0);
             return removeAll(r.killList);
         }
-        case 31: {
+        case ERoundEventType::Revive: {
             const auto record = read(RoundEvent_Revive());
             if (at(record.slot.xy).isThere) fault("the old piece is still there");
             return place(record.slot);
         }
-        case 32:
+        case ERoundEventType::SkillOffset:
             break;
-        case 33:
+        case ERoundEventType::HeroDisappear:
             return removeAll(read(RoundEvent_HeroDisappear()).heroList);
-        case 35:
+        case ERoundEventType::AddBuffList:
             for (const AddBuffListItem& item : read(RoundEvent_AddBuffList()).addBuffList)
                 addBuff(item.addTarget, item.xy, item.buffId);
             break;
-        case 36:
+        case ERoundEventType::ChangeToCommonSprite:
             for (const FightSlot& slot : read(RoundEvent_ChangeToCommonSprite()).slotList) {
                 if (slot.skillId != 1) fault("the old picture stays");
                 place(slot);
             }
             break;
-        case 37: {
+        case ERoundEventType::Snipe: {
             const auto r = read(RoundEvent_Snipe());
             return blow(r.heroXy, r.atkHeroXy, r.atkHeroHp, r.atkHeroIsDie, r.atkBaseHp, r.atkBaseBuff, 0);
         }
-        case 38:
+        case ERoundEventType::Destruction:
             for (const DestructionSkill& skill : read(RoundEvent_Destruction()).destructionSkillList) {
                 for (const DestructionAtk& atk : skill.atkList) hurt(atk.atkHeroXy, atk.atkHeroHp, atk.atkHeroIsDie);
                 if (!at(skill.skillXy).skill) fault("no skill on " + skill.skillXy);
                 remove(skill.skillXy);
             }
             break;
-        case 40:
+        case ERoundEventType::ExtraTime:
             break;
-        case 41:
+        case ERoundEventType::DestroySprite:
             return remove(read(RoundEvent_DestroySprite()).xy);
-        case 98:
+        case ERoundEventType::RoundChange:
             nextMover = read(RoundEvent_RoundChange()).roundUserId;
             break;
-        case 99:
+        case ERoundEventType::GameOver:
             winner = read(RoundEvent_GameOver()).winnerUserId;
             break;
         default:

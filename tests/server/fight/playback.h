@@ -40,13 +40,13 @@ class Playback {
     void hurt(const std::string& xy, int amount, bool isFatal);
     void hitBase(int amount);
     void blow(const std::string& from, const std::string& to, int amount, bool isFatal, int base, int shield, int back);
-    void addBuff(int target, const std::string& xy, int buff);
+    void addBuff(Bearer target, const std::string& xy, int buff);
     void fill(const RoundEvent_SpriteFill& record);
     void place(const FightSlot& slot);
-    void fault(const std::string& what) { faults.push_back("event " + std::to_string(m_event) + ": " + what); }
+    void fault(const std::string& what) { faults.push_back(std::string(RoundEventName(m_event)) + ": " + what); }
 
     std::string m_userId;
     bool m_isOwnTurn = false;
-    int m_event = 0;
+    ERoundEventType m_event{};
     Piece m_nowhere;
 };

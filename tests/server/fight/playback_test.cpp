@@ -60,7 +60,8 @@ static Fighter anybody(Rulebook& rules, Dice& dice, const std::string& userId) {
 // Both players see after every batch what the fight has, whatever happens.
 TEST(FightPlayback, ScreensShowTheBoardThatTheRulesMade) {
     const Rulebook all = readRules();
-    std::map<int, int> skills, events;
+    std::map<int, int> skills;
+    std::map<ERoundEventType, int> events;
     for (uint64_t seed = 1; seed <= 1500; ++seed) {
         Dice dice(seed);
         auto rules = std::make_shared<Rulebook>(all);
@@ -79,7 +80,7 @@ TEST(FightPlayback, ScreensShowTheBoardThatTheRulesMade) {
             for (const RoundEvent& event : fight.events()) {
                 ++events[event.eventType];
                 RoundEvent_ReleaseSkill release;
-                if (event.eventType == release.wCmd && ReadRoundEvent(event, release)) ++skills[release.skillId];
+                if (event.eventType == release.eventType && ReadRoundEvent(event, release)) ++skills[release.skillId];
             }
             for (int player : {0, 1}) {
                 Playback& screen = screens[player];
@@ -88,7 +89,7 @@ TEST(FightPlayback, ScreensShowTheBoardThatTheRulesMade) {
                 for (const std::string& fault : screen.faults) wrong += fault + "\n";
                 if (wrong.empty()) continue;
                 for (const RoundEvent& event : fight.events())
-                    wrong += std::to_string(event.eventType) + " " + event.eventDataStr + "\n";
+                    wrong += std::string(RoundEventName(event.eventType)) + " " + event.eventDataStr + "\n";
                 FAIL() << "fight " << seed << ", round " << round << ", player " << player << "\n" << wrong;
             }
         }
@@ -97,5 +98,5 @@ TEST(FightPlayback, ScreensShowTheBoardThatTheRulesMade) {
     EXPECT_EQ(skills.size(), 44u) << "skills that never ran prove nothing";
     for (const int event : {1,  2,  3,  5,  7,  10, 11, 12, 13, 14, 15, 16, 18, 19, 20, 21, 23, 24,
                             25, 26, 27, 28, 29, 30, 31, 32, 33, 35, 36, 37, 38, 40, 41, 98, 99})
-        EXPECT_GT(events[event], 0) << "event " << event;
+        EXPECT_GT(events[ERoundEventType{event}], 0) << "event " << event;
 }

@@ -1,0 +1,41 @@
+#include "client/app/pictures_ahead.h"
+
+#include "client/battle/board/battle_assets.h"
+#include "client/config/rank_config.h"
+#include "client/core/game_event_type.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/messages/fight.h"
+#include "engine/render/picture.h"
+
+using engine::Pictures;
+
+void PicturesAhead::Start() {
+    m_listening.to(this, &PicturesAhead::SearchBegins);
+    m_listening.to(this, &PicturesAhead::RivalIsFound);
+    m_listening.to(this, &PicturesAhead::FightIsOver);
+    m_listening.to(GameEventType::EVENT_SHOWWINDOW, this, &PicturesAhead::WindowShows);
+}
+
+void PicturesAhead::SearchBegins(const GC_Match_Register_Rspd& reply) {
+    if (reply.errorCode != 0) return;
+    for (const char* package : {"board", "pvpplay", "SkillPieces"}) Pictures::prepare(package);
+    const Rankconfig* rank = RankconfigManager::Instance().GetConfig(gameDataPorx::inst()._data.rank);
+    const BattleMap* map = rank ? BattleMapsInfo::inst().getHeroInfoByName(rank->battlemap) : nullptr;
+    if (!map) return;
+    for (const PictureRef& part : {map->mid, map->top, map->bottom})
+        if (part) part->texture->prepare();
+}
+
+void PicturesAhead::RivalIsFound(const GC_Match_Result_Rspd& reply) {
+    for (const auto* heroes : {&reply.selfHeroList, &reply.matchUserHeroList})
+        for (const OneHero& hero : *heroes) Pictures::prepare("heroes", std::to_string(hero.heroId) + "_");
+}
+
+void PicturesAhead::FightIsOver(const GC_Fight_Result_Rspd&) {
+    for (const char* package : {"common", "MainUI", "BattleMainUI", "headicon"}) Pictures::prepare(package);
+}
+
+void PicturesAhead::WindowShows() {
+    if (uiWindowManager::inst().IsAlreadyShowed("OpenBoxView")) Pictures::prepare("HeroCard");
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "client/core/listening.h"
+
+struct GC_Fight_Result_Rspd;
+struct GC_Match_Register_Rspd;
+struct GC_Match_Result_Rspd;
+
+// Has the pictures of the next screen brought along while the player still looks at this one: a fight's during the
+// search for a rival, the lobby's during the result, the cards of a chest while it is still shut.
+class PicturesAhead {
+  public:
+    void Start();
+
+  private:
+    void SearchBegins(const GC_Match_Register_Rspd& reply);
+    void RivalIsFound(const GC_Match_Result_Rspd& reply);
+    void FightIsOver(const GC_Fight_Result_Rspd& reply);
+    void WindowShows();
+    Listening m_listening;
+};

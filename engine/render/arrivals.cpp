@@ -1,0 +1,95 @@
+#include "engine/render/arrivals.h"
+
+#include <chrono>
+#include <utility>
+
+#include "engine/base/clock.h"
+#include "engine/render/gpu.h"
+#include "engine/render/picture.h"
+
+namespace engine {
+
+Pixels& PictureFile::read() {
+    std::call_once(m_once, [this] {
+        const std::optional<std::string> file = m_source();
+        if (file) m_pixels = m_path.ends_with(".page") ? Pixels::readPage(*file) : Pixels::readPicture(*file);
+        m_isRead = true;
+    });
+    return m_pixels;
+}
+
+Arrivals& Arrivals::inst() {
+    // Textures may go after main().
+    static auto* one = new Arrivals;
+    return *one;
+}
+
+void Arrivals::ask(Texture& texture, bool isMissed) {
+    (isMissed ? m_missed : m_prepared).push_back(texture.weak_from_this());
+}
+
+bool Arrivals::step() {
+    if (!Gpu::context()) return false;
+    const DriverWork work;
+    const bool sent = send();
+    begin();
+    release();
+    return sent;
+}
+
+std::shared_ptr<Texture> Arrivals::next() {
+    for (auto* waiting : {&m_missed, &m_prepared}) {
+        while (!waiting->empty()) {
+            const std::shared_ptr<Texture> one = waiting->front().lock();
+            waiting->pop_front();
+            if (one && !one->m_file && !one->isThere()) return one;
+        }
+    }
+    return nullptr;
+}
+
+void Arrivals::begin() {
+    // So many at a time, since their pixels stay in memory until they are sent.
+    constexpr size_t most = 6;
+    while (m_underway.size() < most) {
+        const std::shared_ptr<Texture> one = next();
+        if (!one) return;
+        one->m_file = std::make_shared<PictureFile>(one->m_path, one->m_source);
+        m_reader.add([file = one->m_file] { file->read(); });
+        m_underway.push_back(one);
+    }
+}
+
+bool Arrivals::send() {
+    bool sent = false;
+    const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(3);
+    std::erase_if(m_underway, [&](const std::weak_ptr<Texture>& waiting) {
+        const std::shared_ptr<Texture> one = waiting.lock();
+        if (!one || one->isThere()) return true;
+        if (one->m_file && !one->m_file->isRead()) return false;
+        if (std::chrono::steady_clock::now() >= until) return false;
+        sent = true;
+        if (!one->send(until)) return false;
+        // To give much memory back takes time, too.
+        m_reader.add([gone = std::make_shared<Pixels>(std::exchange(one->m_pixels, {}))] {});
+        return true;
+    });
+    return sent;
+}
+
+void Arrivals::release() {
+    constexpr double longUnseen = 60;
+    if (m_all.empty()) return;
+    m_looked = (m_looked + 1) % m_all.size();
+    Texture& one = *m_all[m_looked];
+    if (one.isThere() && Clock::sinceStart() - one.m_seenAt > longUnseen) one.release();
+}
+
+void Arrivals::stop() {
+    m_reader.stop();
+    m_missed.clear();
+    m_prepared.clear();
+    m_underway.clear();
+}
+
+}  // namespace engine

@@ -1,0 +1,136 @@
+// Pictures and letters that come while the game goes on, as the player's window shows them.
+#include <GLES3/gl3.h>
+
+#include <chrono>
+#include <thread>
+
+#include "engine/render/gpu.h"
+#include "engine/render/text.h"
+#include "tests/engine/render/drawing.h"
+
+using engine::Canvas;
+using engine::Color;
+
+namespace {
+
+class ArrivalsTest : public DrawingTest {
+  protected:
+    // An atlas with one green picture, on a page that takes some room.
+    ArrivalsTest() {
+        draw([](Canvas& canvas) { canvas.rectangle({0, 0, 100, 100}, Color::rgb(0x00ff00)); });
+        write("atlas/Late.atlas", "field 0 0 0 100 100 100 100\n");
+        Canvas::inst().save(folder + "/atlas/Late_0.png");
+        field = engine::Pictures::find("Late", "field");
+    }
+    ~ArrivalsTest() override { engine::Pictures::unloadPackage("Late"); }
+
+    // One frame of the game, with the left half as it was and the picture on the right.
+    void show(Color ground, bool withField = true) {
+        engine::Clock::nextFrame();
+        canvas.begin(100, 100, ground);
+        if (withField) canvas.picture(*field, {50, 0, 50, 100});
+        canvas.end();
+        canvas.show(100, 100);
+    }
+    uint32_t inWindow(int x) const {
+        uint8_t pixel[4] = {};
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        glReadPixels(x, 50, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+        return static_cast<uint32_t>(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
+    }
+    // Each frame takes its time, as it does for a player.
+    template <class Step>
+    void untilAllIsThere(const Step& step) {
+        for (int frame = 0; frame < 500 && (frame == 0 || canvas.isWaiting()); ++frame) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+            step();
+        }
+        EXPECT_FALSE(canvas.isWaiting());
+    }
+
+    Canvas& canvas = Canvas::inst();
+    std::shared_ptr<const engine::Picture> field;
+    const Color red = Color::rgb(0xff0000), blue = Color::rgb(0x0000ff);
+};
+
+TEST_F(ArrivalsTest, TheGameGoesOnWithoutAPictureThatFadesInLater) {
+    show(red);
+    EXPECT_EQ(inWindow(25), 0xff0000u);
+    EXPECT_EQ(inWindow(75), 0xff0000u) << "what isn't there leaves no hole";
+    const std::vector<uint8_t> pixels = canvas.pixels();
+    EXPECT_EQ(pixels[(50 * 100 + 75) * 4 + 1], 255) << "a saved picture is complete";
+
+    field = nullptr;
+    engine::Pictures::unloadPackage("Late");
+    field = engine::Pictures::find("Late", "field");
+    show(red);
+    untilAllIsThere([&] { show(red); });
+    show(red);
+    EXPECT_NE(inWindow(75), 0x00ff00u) << "it doesn't flash up";
+    for (int frame = 0; frame < 10; ++frame) show(red);
+    EXPECT_EQ(inWindow(75), 0x00ff00u);
+}
+
+TEST_F(ArrivalsTest, WhatComesIntoSightAtOnceIsSeenWhenAllOfItIsThere) {
+    show(red, false);
+    canvas.keepPicture();
+    show(blue);
+    EXPECT_EQ(inWindow(25), 0xff0000u);
+    untilAllIsThere([&] {
+        show(blue);
+        EXPECT_EQ(inWindow(25) == 0x0000ff, inWindow(75) == 0x00ff00) << "one without the other";
+    });
+    show(blue);
+    EXPECT_EQ(inWindow(25), 0x0000ffu);
+    EXPECT_EQ(inWindow(75), 0x00ff00u);
+}
+
+TEST_F(ArrivalsTest, ButNobodyWaitsForLong) {
+    show(red, false);
+    canvas.keepPicture();
+    for (int frame = 0; frame < 12; ++frame) {
+        // Each time another one that nobody has read yet.
+        engine::Pictures::unloadPackage("Late");
+        field = engine::Pictures::find("Late", "field");
+        show(blue);
+    }
+    EXPECT_EQ(inWindow(25), 0x0000ffu);
+}
+
+TEST_F(ArrivalsTest, APictureThatNobodySeesGivesItsMemoryBackAndComesAgain) {
+    show(red, false);
+    const size_t before = engine::Gpu::bytes();
+    untilAllIsThere([&] { show(red); });
+    EXPECT_GE(engine::Gpu::bytes(), before + 100 * 100 * 4);
+    engine::Clock::stepByHand(1);
+    for (int second = 0; second < 50; ++second) show(red, false);
+    EXPECT_GT(engine::Gpu::bytes(), before) << "it may be seen again soon";
+    for (int second = 0; second < 20; ++second) show(red, false);
+    EXPECT_EQ(engine::Gpu::bytes(), before);
+    engine::Clock::stepByHand(0.02);
+    untilAllIsThere([&] { show(red); });
+    for (int frame = 0; frame < 10; ++frame) show(red);
+    EXPECT_EQ(inWindow(75), 0x00ff00u);
+}
+
+TEST_F(ArrivalsTest, NewLettersFollowTheirTextAfterAFrameOrTwo) {
+    engine::TextRun run{"齉龘", {}};
+    run.style.size = 50;
+    run.style.color = {};
+    engine::TextBlock text;
+    text.set({run}, 0, engine::TextAlign::Left);
+    const auto ink = [&] {
+        engine::Clock::nextFrame();
+        canvas.begin(100, 100, {0, 0, 0, 1});
+        canvas.text(text, {0, 15});
+        canvas.end();
+        canvas.show(100, 100);
+        int lit = 0;
+        for (int x = 0; x < 100; ++x) lit += inWindow(x) != 0;
+        return lit;
+    };
+    untilAllIsThere(ink);
+    EXPECT_GT(ink(), 20);
+}
+
+}  // namespace
