@@ -85,7 +85,7 @@ void SettingView::OnShown() {
 
 void SettingView::OnHide() {
     PATCHABLE(SettingView::OnHide);
-    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+    GuideSys::inst().OfferStep();
 }
 
 void SettingView::RefreshView() {
@@ -108,8 +108,7 @@ void SettingView::RefreshView() {
 void SettingView::ShowSettingMianView() {
     PATCHABLE(SettingView::ShowSettingMianView);
     mContentPane()->m_State.show(SettingContent::State::main);
-    constexpr int afterRename = 17;  // the tutorial has just led through it
-    if (GuideSys::inst().m_CurGuideIndex == afterRename) Hide();
+    if (GuideSys::inst().isAt(GuideStep::isNamed)) Hide();  // the guide has just led through it
 }
 
 void SettingView::SetItems() {
@@ -198,7 +197,7 @@ void SettingView::ClickChangeName() {
     mContentPane()->m_State.show(SettingContent::State::rename);
     mContentPane()->m_nameInput->setText("");
     NameInoutChange();
-    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+    GuideSys::inst().OfferStep();
 }
 
 void SettingView::OpenChangeNameUI() {

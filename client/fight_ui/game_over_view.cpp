@@ -62,7 +62,7 @@ static const GC_Fight_Result_Rspd& result() {
     return PvpDataProxy::inst().GameOverResult;
 }
 static bool isFirstWin() {
-    return PvpDataProxy::inst().isWin && GuideSys::inst().m_CurGuideIndex <= GuideStep::openingIsWon;
+    return PvpDataProxy::inst().isWin && !GuideSys::inst().isOpeningOver();
 }
 
 void GameOverView::OnInit() {
@@ -106,8 +106,8 @@ void GameOverView::OnHide() {
     PATCHABLE(GameOverView::OnHide);
     MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);
     GuideSys& guide = GuideSys::inst();
-    if (guide.m_CurGuideIndex == GuideStep::lastGuidedLine) ++guide.m_CurGuideIndex;
-    guide.ShowGuideView(guide.m_CurGuideIndex);
+    if (guide.isAt(GuideStep::lastGuidedLine)) ++guide.m_CurGuideIndex;
+    guide.OfferStep();
     BattleMainSys::inst().CheckRankSkip();
     BattleMainSys::inst().ShowGetAsset();
 }
@@ -192,8 +192,8 @@ void GameOverView::ShowOffer() {
     if (protections.contains(protection)) return OfferProtection(protection);
 
     const PvpDataProxy& fight = PvpDataProxy::inst();
-    const bool more = GuideSys::inst().m_CurGuideIndex > GuideStep::openingIsWon && result().isWin > 0 &&
-                      result().coin > 0 && fight.Multiple > 0 && gameDataPorx::inst()._data.adFightRewardCount > 0;
+    const bool more = GuideSys::inst().isOpeningOver() && result().isWin > 0 && result().coin > 0 &&
+                      fight.Multiple > 0 && gameDataPorx::inst()._data.adFightRewardCount > 0;
     if (!more) return;
     view.m_multipleText->setText(engine::format("x{0}", fight.Multiple));
     OfferAd(Offer::multiplyByAd, Tips::multiply, EAdType::FightReward, fight.fightId);
@@ -288,7 +288,7 @@ void GameOverView::PredictRank() {
 
 void GameOverView::RuneCountChage() {
     PATCHABLE(GameOverView::RuneCountChage);
-    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+    GuideSys::inst().OfferStep();
     UI_gameoverContentCom& content = *mContentPane()->m_content;
     ui::RichTextField* fields[] = {content.m_greenCount, content.m_redCount, content.m_blueCount,
                                    content.m_yellowCount};

@@ -131,8 +131,7 @@ void playui::UpdateInfoUI() {
     const PvpData& fight = PvpDataProxy::inst().currPvpData;
     m_shownHp = {fight.mSelfInfo.hp, fight.mEnemyInfo.hp};
     ShowEnemyHp(fight.mEnemyInfo.hp);
-    if (PvpDataProxy::inst().m_matchType == EMatchType::Training &&
-        GuideSys::inst().m_CurGuideIndex > GuideStep::secondFight)
+    if (PvpDataProxy::inst().m_matchType == EMatchType::Training && GuideSys::inst().hasRivals())
         BattleMainSys::inst().OpenExitBattleView();
 }
 
@@ -240,16 +239,18 @@ void playui::onChangeState(int bouts) {
     DealGuide();
 }
 
-// Steps 4 and 6 are offered late in the player's turn, by what they speak of. That stays to be read while the rival
-// thinks, over his bar.
+// Two steps are offered late in the player's turn, by what they speak of. That stays to be read while the rival thinks,
+// over his bar.
 void playui::DealGuide() {
     PATCHABLE(playui::DealGuide);
     const PvpDataProxy& fight = PvpDataProxy::inst();
-    const int step = GuideSys::inst().m_CurGuideIndex;
-    if ((step == 5 || step == 7) && !fight.isSelfCamp()) return mView->m_tipFrom.show(UI_play::TipFrom::above);
+    GuideSys& guide = GuideSys::inst();
+    const bool isNext = guide.isAt(GuideStep::firstBlowAtABase) || guide.isAt(GuideStep::heroIsStrong);
+    const bool isRead = guide.isAt(GuideStep::firstBlowAtABase + 1) || guide.isAt(GuideStep::heroIsStrong + 1);
+    if (isRead && !fight.isSelfCamp()) return mView->m_tipFrom.show(UI_play::TipFrom::above);
     GamePlayController::inst().HideSelfGuide();  // that was about the last turn
-    if (!fight.isSkillGuide && step > GuideStep::lastOfSecondFight) return;
-    if (step != 4 && step != 6) GuideSys::inst().ShowGuideView(step);
+    if (!fight.isSkillGuide && !guide.isLearningToFight()) return;
+    if (!isNext) guide.OfferStep();
 }
 
 void playui::ShowRound(bool selfRound) {
@@ -290,7 +291,7 @@ void playui::FlyRound(bool selfRound) {
 
 void playui::RemainUITime(int roundid, bool isShow) {
     PATCHABLE(playui::RemainUITime, roundid, isShow);
-    if (!mView || GuideSys::inst().m_CurGuideIndex <= GuideStep::lastOfSecondFight) return;
+    if (!mView || GuideSys::inst().isLearningToFight()) return;
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const RoundData& round = fight.RefreshData.roundData;
     if (fight.m_ExtraTime)
@@ -384,7 +385,7 @@ void playui::ToGiveUp(int roundid) {
     PATCHABLE(playui::ToGiveUp, roundid);
     uiWindowManager& windows = uiWindowManager::inst();
     const PvpDataProxy& fight = PvpDataProxy::inst();
-    if (GuideSys::inst().m_CurGuideIndex <= GuideStep::lastOfSecondFight || fight.m_matchType == EMatchType::Training)
+    if (GuideSys::inst().isLearningToFight() || fight.m_matchType == EMatchType::Training)
         return windows.HideWindow<GiveUpView>();
     if (fight.isSelfCamp()) windows.ShowWindow<GiveUpView>();
     if (GiveUpView* menu = windows.Showing<GiveUpView>()) menu->SetBtnState();

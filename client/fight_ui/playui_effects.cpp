@@ -15,7 +15,6 @@
 #include "client/fight_ui/game_over_view.h"
 #include "client/fight_ui/give_up_view.h"
 #include "client/fight_ui/playui.h"
-#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -288,7 +287,7 @@ void playui::ResultAniEnd(bool isWin) {
         fight.EndGameFightRqst();
         return LeaveBattle();
     }
-    if (GuideSys::inst().m_CurGuideIndex > GuideStep::secondFight || fight.m_matchType == EMatchType::GuildTeamBattle) {
+    if (GuideSys::inst().hasRivals() || fight.m_matchType == EMatchType::GuildTeamBattle) {
         fight.ResulrRqst();
         if (fight.m_matchType == EMatchType::GuildTeamBattle) LeaveBattle();
         return;

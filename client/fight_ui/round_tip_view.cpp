@@ -10,7 +10,7 @@ REGISTER_WINDOW(RoundTipView, Layer::Detail);
 void RoundTipView::OnShown() {
     PATCHABLE(RoundTipView::OnShown);
     constexpr double secondsShown = 0.8;
-    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+    GuideSys::inst().OfferStep();
     mContentPane()->m_showAni->play();
     m_ReduceTime.stop();
     m_ReduceTime = engine::after(this, secondsShown, [this] { HideAni(); });

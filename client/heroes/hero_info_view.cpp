@@ -51,7 +51,7 @@ void HeroInfoView::AddListeners() {
 
 void HeroInfoView::OnShown() {
     PATCHABLE(HeroInfoView::OnShown);
-    mContentPane()->m_t0->play([] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
+    mContentPane()->m_t0->play([] { GuideSys::inst().OfferStep(); });
     constexpr int rankOfTrials = 12004;
     const bool trials = gameDataPorx::inst()._data.rankMax >= WorldParconfigManager::Instance().GetValue(rankOfTrials);
     mContentPane()->m_openTrialCtrl.show(trials);

@@ -304,9 +304,8 @@ void BattleMainView::CrossMovie(MovieType movie) {
     PATCHABLE(BattleMainView::CrossMovie, movie);
     Slide(*this, movie, [movie] {
         GuideSys& guide = GuideSys::inst();
-        constexpr int toTheHeroes = 30, nameYourself = 16;
-        if (guide.m_CurGuideIndex == toTheHeroes) guide.ShowGuideView(toTheHeroes);
-        if (movie != MovieType::RIGHTIN || guide.m_CurGuideIndex != nameYourself) return;
+        guide.OfferStep(GuideStep::toTheHeroes);
+        if (movie != MovieType::RIGHTIN || !guide.isAt(GuideStep::nameYourself)) return;
         BattleMainSys::inst().OpenChangeName();
         SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::af_input_name, "");
     });
