@@ -7,6 +7,7 @@
 #include "client/config/hero_config.h"
 #include "client/config/item_config.h"
 #include "client/config/skill_config.h"
+#include "client/config/text_id.h"
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
 #include "client/core/patch.h"
@@ -34,6 +35,8 @@ using engine::Routine;
 using engine::Tween;
 using engine::Vec2;
 using pvpplay::UI_play;
+
+static const TextId ownTurn = 70001, rivalsTurn = 70002;
 
 static constexpr const char* fightMusic = "music_gameplay_v2";
 static constexpr int shownAsEndless = 100000;  // hit points above this are no number any more
@@ -258,7 +261,7 @@ void playui::ShowRound(bool selfRound) {
     if (!mView) return;
     RemoveAllItemSkill();
     pvpplay::UI_RoundPlay& banner = *mView->m_Round;
-    banner.m_roundtxt->setText(UIHepler::GetString(selfRound ? 70001 : 70002));
+    banner.m_roundtxt->setText(selfRound ? ownTurn : rivalsTurn);
     banner.m_camp.show(selfRound ? pvpplay::UI_RoundPlay::Camp::own : pvpplay::UI_RoundPlay::Camp::rival);
     banner.setScale(1, 1);
     banner.setPosition(mView->m_n73->x(), mView->m_n73->y());

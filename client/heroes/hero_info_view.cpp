@@ -52,8 +52,8 @@ void HeroInfoView::AddListeners() {
 void HeroInfoView::OnShown() {
     PATCHABLE(HeroInfoView::OnShown);
     mContentPane()->m_t0->play([] { GuideSys::inst().OfferStep(); });
-    constexpr int rankOfTrials = 12004;
-    const bool trials = gameDataPorx::inst()._data.rankMax >= WorldParconfigManager::Instance().GetValue(rankOfTrials);
+    constexpr Parameter rankOfTrials{12004};
+    const bool trials = gameDataPorx::inst()._data.rankMax >= valueOf(rankOfTrials);
     mContentPane()->m_openTrialCtrl.show(trials);
 }
 
