@@ -10,6 +10,8 @@
 
 namespace server {
 
+static constexpr Parameter residentsWin{50001}, residentsLoss{50002};
+
 namespace {
 // The town as a whole.
 struct TownBook {
@@ -140,7 +142,8 @@ static int cupsAfter(Visit& visit, Player& player, int skill, int cups, int hour
     for (int i = 0; i < fights; ++i) {
         const int chance = std::clamp(50 + 100 * (skill - cups) / reach, 5, 95);
         const bool wins = dice.roll(100) < chance;
-        cups = std::max(cups + (wins ? visit.tables.parameter(50001) : -visit.tables.parameter(50002)), 0);
+        cups =
+            std::max(cups + (wins ? visit.tables.parameter(residentsWin) : -visit.tables.parameter(residentsLoss)), 0);
     }
     // He is there until the last of them is over.
     constexpr int minutesEach = 5;

@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "common/tables/parameter.h"
+
 namespace server {
 
 // The design tables, the texts of all languages, and the server's own lists, read again when somebody saves one.
@@ -36,7 +38,7 @@ class Tables {
     bool hasRow(const std::string& table, int row);
     // A refusal as its player reads it, by his language id; English where nobody has translated it.
     std::string translate(std::string_view text, int lang);
-    int parameter(int id) { return number("worldpar_mobile", id, "val"); }
+    int parameter(Parameter which) { return number("worldpar_mobile", static_cast<int>(which), "val"); }
 
   private:
     std::vector<std::string> m_folders;

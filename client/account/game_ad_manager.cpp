@@ -16,6 +16,8 @@
 
 using SdkEvent = GameEventType::SDKEvent;
 
+static constexpr Parameter secondsBetweenVideos{10035};
+
 static const TextId noVideo = 95001, nextVideo = 95002;
 
 std::string GameAdManager::NameOf(EAdType type) {
@@ -86,7 +88,7 @@ void GameAdManager::onReward() {
     request.chestIdx = chestIndex;
     request.Send(0);
     dis.stop();
-    cooltime = WorldParconfigManager::Instance().GetValue(10035);
+    cooltime = valueOf(secondsBetweenVideos);
     dis = engine::startRoutine(CoolDown());
 }
 

@@ -29,12 +29,14 @@ using SettingContent = SettingUI::UI_SettingUI;
 using Item = SettingUI::UI_settingItem;
 using Row = SettingUI::UI_languageItem;
 
+static constexpr Parameter priceOfName{30004}, hidesGiftCodes{12003};
+
 static const TextId on = 11001, off = 11002, sound = 11004, music = 11005, languageTitle = 11007, richEffects = 11008,
                     linked = 11009, linkAccount = 11021, account = 11026, friendlierWords = 93001;
 static const TextId logOutTitle = 11023, logOutUnlinked = 11024, logOut = 11025;
 
 static int renamePrice() {
-    return WorldParconfigManager::Instance().GetValue(30004);
+    return valueOf(priceOfName);
 }
 
 void SettingView::OnInit() {
@@ -85,7 +87,7 @@ void SettingView::OnShown() {
 
 void SettingView::OnHide() {
     PATCHABLE(SettingView::OnHide);
-    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+    GuideSys::inst().OfferStep();
 }
 
 void SettingView::RefreshView() {
@@ -101,15 +103,14 @@ void SettingView::RefreshView() {
     if (!player.canFreeName)
         view.m_changeNameOkBtn->setTitle(ShopProxy::inst().PriceText(E_CurrencyType::GEMS, renamePrice()));
     view.m_changenamebtnstate.show(player.canFreeName || player.gems >= renamePrice());
-    view.m_codeRewardBtnInfo->setVisible(WorldParconfigManager::Instance().GetValue(12003) == 0);
+    view.m_codeRewardBtnInfo->setVisible(valueOf(hidesGiftCodes) == 0);
     SetItems();
 }
 
 void SettingView::ShowSettingMianView() {
     PATCHABLE(SettingView::ShowSettingMianView);
     mContentPane()->m_State.show(SettingContent::State::main);
-    constexpr int afterRename = 17;  // the tutorial has just led through it
-    if (GuideSys::inst().m_CurGuideIndex == afterRename) Hide();
+    if (GuideSys::inst().isAt(GuideStep::isNamed)) Hide();  // the guide has just led through it
 }
 
 void SettingView::SetItems() {
@@ -198,7 +199,7 @@ void SettingView::ClickChangeName() {
     mContentPane()->m_State.show(SettingContent::State::rename);
     mContentPane()->m_nameInput->setText("");
     NameInoutChange();
-    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+    GuideSys::inst().OfferStep();
 }
 
 void SettingView::OpenChangeNameUI() {

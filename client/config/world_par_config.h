@@ -4,6 +4,7 @@
 
 #include "client/config/config_manager.h"
 #include "common/messages/tables.h"
+#include "common/tables/parameter.h"
 
 struct WorldParconfig {
     int ID = 0;
@@ -31,3 +32,8 @@ class WorldParconfigManager {
     Rows cfgList;
     std::vector<Rows::node_type> m_old;  // rows that a later table left out
 };
+
+// What a named one is now.
+inline int valueOf(Parameter which) {
+    return WorldParconfigManager::Instance().GetValue(static_cast<int>(which));
+}

@@ -5,7 +5,6 @@
 #include "client/core/logger.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/matching_battle_view.h"
-#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
@@ -97,8 +96,7 @@ void PvpDataProxy::MatchRegisterRspd(const GC_Match_Register_Rspd& reply) {
         return matchKey.reset();
     }
     view->SetMatchTime();
-    const int step = GuideSys::inst().m_CurGuideIndex;
-    if (step >= GuideStep::first && step <= GuideStep::openingIsWon && GameConfig::m_IsGuide)
+    if (!GuideSys::inst().isOpeningOver() && GameConfig::m_IsGuide)
         endSearch(true);  // the tutorial's rival is always there
     else
         MatchResultRqst();

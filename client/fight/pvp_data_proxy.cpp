@@ -7,7 +7,6 @@
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
 #include "client/core/logger.h"
-#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/ui/ui_hepler.h"
@@ -63,8 +62,7 @@ const OneHero* PvpDataProxy::GetSelfBattleHeroByColor(int color) const {
 
 const GuideBoardConfig* PvpDataProxy::GetGuideType() {
     PATCHABLE(PvpDataProxy::GetGuideType);
-    const int step = GuideSys::inst().m_CurGuideIndex;
-    if (step < GuideStep::first || step > GuideStep::lastOfSecondFight || guideboard.empty()) return nullptr;
+    if (!GuideSys::inst().isLearningToFight() || guideboard.empty()) return nullptr;
     const GuideBoardConfig* next = guideboard.front();
     guideboard.pop_front();
     return next;
@@ -83,7 +81,7 @@ void PvpDataProxy::InitLocalBoardData() {
     constexpr int rivalName = 70005, ownName = 70006;
     Logger::info("初始化本地数据");
     guideboard.clear();
-    if (GuideSys::inst().m_CurGuideIndex <= GuideStep::openingIsWon && GameConfig::m_IsGuide) {
+    if (!GuideSys::inst().isOpeningOver() && GameConfig::m_IsGuide) {
         const auto& rows = GuideBoardConfigManager::Instance().GetAllConfig();
         guideboard.assign(rows.begin(), rows.end());
     }

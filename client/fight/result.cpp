@@ -10,7 +10,6 @@
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/game_over_view.h"
 #include "client/fight_ui/give_up_view.h"
-#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/heroes/hero_sys.h"
 #include "client/lobby/battle_main_sys.h"
@@ -35,7 +34,7 @@ void PvpDataProxy::ResulrRqst() {
 
 void PvpDataProxy::EndGameFightRqst() {
     PATCHABLE(PvpDataProxy::EndGameFightRqst);
-    if (GuideSys::inst().m_CurGuideIndex < GuideStep::openingIsWon) return;
+    if (GuideSys::inst().isOpeningFight()) return;
     CG_Fight_Close_Rqst request;
     request.roomKey = MatchResultData.roomKey;
     request.Send(0);

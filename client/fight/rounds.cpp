@@ -277,9 +277,8 @@ void PvpDataProxy::GuideMovelistRspd(const GC_Fight_Guide_Rspd& reply) {
     PATCHABLE(PvpDataProxy::GuideMovelistRspd, reply);
     if (reply.errorCode != 0) return;
     if (!m_GuideMove) {
-        constexpr int skillStep = 19;
-        GuideSys::inst().m_CurGuideIndex = skillStep;
-        GuideSys::inst().SetNetGuideIndex(skillStep, 1);
+        GuideSys::inst().m_CurGuideIndex = GuideStep::firstSkill;
+        GuideSys::inst().SetNetGuideIndex(GuideStep::firstSkill, 1);
         m_GuideMove = true;
     }
     GuideMovelists = reply;

@@ -8,6 +8,7 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/play_logic.h"
 #include "client/config/rank_config.h"
+#include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/game_config.h"
 #include "client/core/helper.h"
@@ -49,6 +50,10 @@ struct Protection {
     std::optional<EAdType> advert;
 };
 using Kind = ECupRankProtectType;
+
+static const TextId openForGems = 100601, pouchIsFull = 100603, noMoreGold = 92011;
+static constexpr int greenInABundle = 83;  // then those of the other colours
+static constexpr Parameter largerRewards{11011}, largerTimes{11012};
 static const std::map<Kind, Protection> protections{
     {Kind::AdCupProtect, {Offer::cupsByAd, Tips::protect, EAdType::AdCupProtect}},
     {Kind::GemCupProtect, {Offer::cupsByGems, Tips::protect, {}}},
@@ -62,7 +67,7 @@ static const GC_Fight_Result_Rspd& result() {
     return PvpDataProxy::inst().GameOverResult;
 }
 static bool isFirstWin() {
-    return PvpDataProxy::inst().isWin && GuideSys::inst().m_CurGuideIndex <= GuideStep::openingIsWon;
+    return PvpDataProxy::inst().isWin && !GuideSys::inst().isOpeningOver();
 }
 
 void GameOverView::OnInit() {
@@ -95,9 +100,8 @@ void GameOverView::OnShown() {
         runes->setText("0");
     // Newcomers always get the larger reward.
     content.m_isVipCtrl.show(gameDataPorx::inst()._data.rank < 3);
-    const WorldParconfigManager& world = WorldParconfigManager::Instance();
-    content.m_viprewardTitleTxt->setVar("num", std::to_string(world.GetValue(11011)))
-        ->setVar("rate", std::to_string(world.GetValue(11012)))
+    content.m_viprewardTitleTxt->setVar("num", std::to_string(valueOf(largerRewards)))
+        ->setVar("rate", std::to_string(valueOf(largerTimes)))
         ->applyVars();
     if (GameConfig::m_IsAIBattle) AIBattleTest::inst().ALCloseResult();
 }
@@ -106,8 +110,8 @@ void GameOverView::OnHide() {
     PATCHABLE(GameOverView::OnHide);
     MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);
     GuideSys& guide = GuideSys::inst();
-    if (guide.m_CurGuideIndex == GuideStep::lastGuidedLine) ++guide.m_CurGuideIndex;
-    guide.ShowGuideView(guide.m_CurGuideIndex);
+    if (guide.isAt(GuideStep::lastGuidedLine)) ++guide.m_CurGuideIndex;
+    guide.OfferStep();
     BattleMainSys::inst().CheckRankSkip();
     BattleMainSys::inst().ShowGetAsset();
 }
@@ -192,8 +196,8 @@ void GameOverView::ShowOffer() {
     if (protections.contains(protection)) return OfferProtection(protection);
 
     const PvpDataProxy& fight = PvpDataProxy::inst();
-    const bool more = GuideSys::inst().m_CurGuideIndex > GuideStep::openingIsWon && result().isWin > 0 &&
-                      result().coin > 0 && fight.Multiple > 0 && gameDataPorx::inst()._data.adFightRewardCount > 0;
+    const bool more = GuideSys::inst().isOpeningOver() && result().isWin > 0 && result().coin > 0 &&
+                      fight.Multiple > 0 && gameDataPorx::inst()._data.adFightRewardCount > 0;
     if (!more) return;
     view.m_multipleText->setText(engine::format("x{0}", fight.Multiple));
     OfferAd(Offer::multiplyByAd, Tips::multiply, EAdType::FightReward, fight.fightId);
@@ -213,9 +217,8 @@ void GameOverView::OfferProtection(ECupRankProtectType type) {
     // Only what the player can pay: buying gems is still to come.
     const int gems = result().cupRankProtect.gem;
     if (gameDataPorx::inst()._data.gems < gems) return;
-    mContentPane()->m_priceText->setText(offer.state == Offer::openByGems
-                                             ? engine::format(UIHepler::GetString(100601), gems)
-                                             : ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems));
+    mContentPane()->m_priceText->setText(
+        offer.state == Offer::openByGems ? openForGems(gems) : ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems));
     ShowExtra(offer.state, offer.tip, [type] { PvpDataProxy::inst().CupProtect(type); });
 }
 
@@ -288,17 +291,17 @@ void GameOverView::PredictRank() {
 
 void GameOverView::RuneCountChage() {
     PATCHABLE(GameOverView::RuneCountChage);
-    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+    GuideSys::inst().OfferStep();
     UI_gameoverContentCom& content = *mContentPane()->m_content;
     ui::RichTextField* fields[] = {content.m_greenCount, content.m_redCount, content.m_blueCount,
                                    content.m_yellowCount};
     int counts[] = {result().spriteGreen, result().spriteRed, result().spriteBlue, result().spriteYellow};
     if (isFirstWin())
-        for (int i = 0; i < 4; ++i) counts[i] = WorldParconfigManager::Instance().GetValue(83 + i);
+        for (int i = 0; i < 4; ++i) counts[i] = valueOf(Parameter{greenInABundle + i});
     std::vector<std::string> details = Helper::StrToStrArray(result().spriteDetail, '|');
     details.resize(4);
     for (size_t i = 0; i < 4; ++i) CountRunes(fields[i], counts[i], *std::ranges::max_element(counts), details[i]);
-    if (result().spriteCountLimit != 0) FloatTipsController::inst().ShowTips(UIHepler::GetString(100603));
+    if (result().spriteCountLimit != 0) FloatTipsController::inst().ShowTips(pouchIsFull);
     CheckBattleCount();
 }
 
@@ -322,7 +325,7 @@ void GameOverView::CheckBattleCount() {
     const gameData& player = gameDataPorx::inst()._data;
     if (type != EMatchType::Fight && type != EMatchType::FreeBattle) return;
     if (player.fightRewardCountLimit > 0 && player.fightRewardCount >= player.fightRewardCountLimit)
-        FloatTipsController::inst().ShowTips(UIHepler::GetString(92011));
+        FloatTipsController::inst().ShowTips(noMoreGold);
 }
 
 void GameOverView::CupProtect() {

@@ -2,6 +2,7 @@
 
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/text_config.h"
+#include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight/settings.h"
@@ -16,6 +17,8 @@
 using pvpplay::UI_GiveUpUI;
 
 REGISTER_WINDOW(GiveUpView, Layer::Level);
+
+static const TextId notYet = 70014, giveUpTitle = 70012, rivalWouldWin = 70013, chatIsOff = 70015;
 
 static constexpr int emotes = 4, phrases = 6;
 static constexpr double secondsBetweenMessages = 3;
@@ -102,7 +105,7 @@ void GiveUpView::FillLists() {
 bool GiveUpView::IsTooLate() const {
     PATCHABLE(GiveUpView::IsTooLate);
     if (mayGiveUp()) return false;
-    FloatTipsController::inst().ShowTips(UIHepler::GetString(70014));
+    FloatTipsController::inst().ShowTips(notYet);
     return true;
 }
 
@@ -110,11 +113,11 @@ void GiveUpView::OnGiveupBtnClick() {
     PATCHABLE(GiveUpView::OnGiveupBtnClick);
     if (mContentPane()->m_giveupBtn->greyed()) return;
     if (IsTooLate()) return;
-    MsgBoxController::inst().ShowMsgBox({.title = UIHepler::GetString(70012),
-                                         .content = UIHepler::GetString(70013),
-                                         .btnText = UIHepler::GetString(92004),
+    MsgBoxController::inst().ShowMsgBox({.title = giveUpTitle,
+                                         .content = rivalWouldWin,
+                                         .btnText = MsgBoxContent::ok,
                                          .okBtnClick = [this] { SureGiveUp(); },
-                                         .cancelBtnText = UIHepler::GetString(92003),
+                                         .cancelBtnText = MsgBoxContent::cancel,
                                          .allCancel = true,
                                          .flag = E_MsgFlag::GiveUp});
 }
@@ -130,7 +133,7 @@ void GiveUpView::SureGiveUp() {
 // Emotes have numbers from 1, phrases ids from 1000.
 void GiveUpView::Send(int messageId) {
     PATCHABLE(GiveUpView::Send, messageId);
-    if (!PvpDataProxy::inst().m_ShowEmo) return FloatTipsController::inst().ShowTips(UIHepler::GetString(70015));
+    if (!PvpDataProxy::inst().m_ShowEmo) return FloatTipsController::inst().ShowTips(chatIsOff);
     if (!m_CanSendEmo) return;
     m_CanSendEmo = false;
     PvpDataProxy::inst().EmoChatToFight(messageId);

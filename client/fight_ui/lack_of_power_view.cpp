@@ -17,6 +17,8 @@ using BattleMainUI::UI_LackOfPowerUI;
 
 REGISTER_WINDOW(LackOfPowerView, Layer::Notice);
 
+static constexpr Parameter usualChance{50}, lowestChance{51}, lostPerLevel{52}, lostPerPower{53};
+
 void LackOfPowerView::OnInit() {
     PATCHABLE(LackOfPowerView::OnInit);
     mContentPane()->m_closetipbg->onClick.set({this, &LackOfPowerView::Hide});
@@ -47,14 +49,13 @@ void LackOfPowerView::SetInfo() {
     view.m_targetHeroLvTxt->setText(std::to_string(targetPower));
 
     // Only what is missing counts.
-    const WorldParconfigManager& world = WorldParconfigManager::Instance();
     const int missingPower = std::max(0, targetPower - power), missingLevels = std::max(0, targetLevel - player.level);
-    const int usual = world.GetValue(50);
-    const int chance = usual - world.GetValue(53) * missingPower - world.GetValue(52) * missingLevels;
+    const int usual = valueOf(usualChance);
+    const int chance = usual - valueOf(lostPerPower) * missingPower - valueOf(lostPerLevel) * missingLevels;
     view.m_powerCtrl.show(missingPower > 0 ? UI_LackOfPowerUI::PowerCtrl::short_ : UI_LackOfPowerUI::PowerCtrl::fine);
     view.m_baseCtrl.show(missingLevels > 0 ? UI_LackOfPowerUI::BaseCtrl::short_ : UI_LackOfPowerUI::BaseCtrl::fine);
     view.m_targetWinRateTxt->setText(engine::format("{0}%", usual));
-    view.m_currentWinRateTxt->setText(engine::format("{0}%", std::max(chance, world.GetValue(51))));
+    view.m_currentWinRateTxt->setText(engine::format("{0}%", std::max(chance, valueOf(lowestChance))));
 }
 
 void LackOfPowerView::ToHeroes() {

@@ -2,6 +2,7 @@
 
 #include "client/config/hero_config.h"
 #include "client/config/text_config.h"
+#include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
@@ -22,6 +23,9 @@ using engine::Routine;
 using engine::Seconds;
 
 REGISTER_WINDOW(MatchingBattleView, Layer::Matching);
+
+static const TextId searching = 70007, nobodyAround = 70004, practiceRival = 70005, minutesLeft = 10008,
+                    secondsLeft = 10009;
 
 static void placeOnce(ui::Graph* holder, const char* effect, float scale) {
     if (!holder->holds()) UIVfxDatas::Place(holder, effect, {0, 0, 1}, scale);
@@ -94,7 +98,7 @@ void MatchingBattleView::SetMatchTime() {
     PATCHABLE(MatchingBattleView::SetMatchTime);
     m_ReduceTime.stop();
     m_DelayTime = PvpDataProxy::inst().m_MatchTime;
-    mContentPane()->m_Re_time->setText(UIHepler::GetString(70007));
+    mContentPane()->m_Re_time->setText(searching);
     ShowTimeLeft();
     m_ReduceTime = engine::startRoutine(this, ReduceTime());
 }
@@ -127,9 +131,9 @@ void MatchingBattleView::CallOff() {
 
 std::string MatchingBattleView::ChangeTimeTo(int seconds) {
     const auto two = [](int number) { return engine::format("{0:00}", number); };
-    const std::string rest = engine::format(UIHepler::GetString(10009), two(seconds % 60));
+    const std::string rest = secondsLeft(two(seconds % 60));
     if (seconds < 60) return rest;
-    return engine::format(UIHepler::GetString(10008), two(seconds % 3600 / 60)) + rest;
+    return minutesLeft(two(seconds % 3600 / 60)) + rest;
 }
 
 void MatchingBattleView::StopReduceTIme(bool isStart) {
@@ -150,7 +154,7 @@ Routine MatchingBattleView::StartGameGo() {
 Routine MatchingBattleView::OverMatchGo() {
     PATCHABLE_ROUTINE(MatchingBattleView::OverMatchGo);
     mContentPane()->m_matchResultCon.show(UI_MatchingView::MatchResultCon::searching);
-    mContentPane()->m_Re_time->setText(UIHepler::GetString(70004));
+    mContentPane()->m_Re_time->setText(nobodyAround);
     co_await Seconds(1.5);
     Hide();
 }
@@ -179,7 +183,7 @@ void MatchingBattleView::SetFightUserInfo() {
     view.m_enemyCup->setText(std::to_string(training ? self.cup : rival.matchUserCup));
     view.m_e_clanBanner->setUrl(UIHepler::GetGuildBadgePath(rival.matchUserGuildBadge));
     view.m_e_clanname->setText(rival.matchUserGuildName);
-    view.m_e_name->setText(training || rival.matchUserNickName.empty() ? UIHepler::GetString(70005)
+    view.m_e_name->setText(training || rival.matchUserNickName.empty() ? std::string(practiceRival)
                                                                        : rival.matchUserNickName);
     ShowHeroes(view.m_e_herolist, false);
 

@@ -7,6 +7,7 @@
 #include "client/config/hero_config.h"
 #include "client/config/item_config.h"
 #include "client/config/skill_config.h"
+#include "client/config/text_id.h"
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
 #include "client/core/patch.h"
@@ -34,6 +35,8 @@ using engine::Routine;
 using engine::Tween;
 using engine::Vec2;
 using pvpplay::UI_play;
+
+static const TextId ownTurn = 70001, rivalsTurn = 70002;
 
 static constexpr const char* fightMusic = "music_gameplay_v2";
 static constexpr int shownAsEndless = 100000;  // hit points above this are no number any more
@@ -131,8 +134,7 @@ void playui::UpdateInfoUI() {
     const PvpData& fight = PvpDataProxy::inst().currPvpData;
     m_shownHp = {fight.mSelfInfo.hp, fight.mEnemyInfo.hp};
     ShowEnemyHp(fight.mEnemyInfo.hp);
-    if (PvpDataProxy::inst().m_matchType == EMatchType::Training &&
-        GuideSys::inst().m_CurGuideIndex > GuideStep::secondFight)
+    if (PvpDataProxy::inst().m_matchType == EMatchType::Training && GuideSys::inst().hasRivals())
         BattleMainSys::inst().OpenExitBattleView();
 }
 
@@ -240,16 +242,18 @@ void playui::onChangeState(int bouts) {
     DealGuide();
 }
 
-// Steps 4 and 6 are offered late in the player's turn, by what they speak of. That stays to be read while the rival
-// thinks, over his bar.
+// Two steps are offered late in the player's turn, by what they speak of. That stays to be read while the rival thinks,
+// over his bar.
 void playui::DealGuide() {
     PATCHABLE(playui::DealGuide);
     const PvpDataProxy& fight = PvpDataProxy::inst();
-    const int step = GuideSys::inst().m_CurGuideIndex;
-    if ((step == 5 || step == 7) && !fight.isSelfCamp()) return mView->m_tipFrom.show(UI_play::TipFrom::above);
+    GuideSys& guide = GuideSys::inst();
+    const bool isNext = guide.isAt(GuideStep::firstBlowAtABase) || guide.isAt(GuideStep::heroIsStrong);
+    const bool isRead = guide.isAt(GuideStep::firstBlowAtABase + 1) || guide.isAt(GuideStep::heroIsStrong + 1);
+    if (isRead && !fight.isSelfCamp()) return mView->m_tipFrom.show(UI_play::TipFrom::above);
     GamePlayController::inst().HideSelfGuide();  // that was about the last turn
-    if (!fight.isSkillGuide && step > GuideStep::lastOfSecondFight) return;
-    if (step != 4 && step != 6) GuideSys::inst().ShowGuideView(step);
+    if (!fight.isSkillGuide && !guide.isLearningToFight()) return;
+    if (!isNext) guide.OfferStep();
 }
 
 void playui::ShowRound(bool selfRound) {
@@ -257,7 +261,7 @@ void playui::ShowRound(bool selfRound) {
     if (!mView) return;
     RemoveAllItemSkill();
     pvpplay::UI_RoundPlay& banner = *mView->m_Round;
-    banner.m_roundtxt->setText(UIHepler::GetString(selfRound ? 70001 : 70002));
+    banner.m_roundtxt->setText(selfRound ? ownTurn : rivalsTurn);
     banner.m_camp.show(selfRound ? pvpplay::UI_RoundPlay::Camp::own : pvpplay::UI_RoundPlay::Camp::rival);
     banner.setScale(1, 1);
     banner.setPosition(mView->m_n73->x(), mView->m_n73->y());
@@ -290,7 +294,7 @@ void playui::FlyRound(bool selfRound) {
 
 void playui::RemainUITime(int roundid, bool isShow) {
     PATCHABLE(playui::RemainUITime, roundid, isShow);
-    if (!mView || GuideSys::inst().m_CurGuideIndex <= GuideStep::lastOfSecondFight) return;
+    if (!mView || GuideSys::inst().isLearningToFight()) return;
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const RoundData& round = fight.RefreshData.roundData;
     if (fight.m_ExtraTime)
@@ -384,7 +388,7 @@ void playui::ToGiveUp(int roundid) {
     PATCHABLE(playui::ToGiveUp, roundid);
     uiWindowManager& windows = uiWindowManager::inst();
     const PvpDataProxy& fight = PvpDataProxy::inst();
-    if (GuideSys::inst().m_CurGuideIndex <= GuideStep::lastOfSecondFight || fight.m_matchType == EMatchType::Training)
+    if (GuideSys::inst().isLearningToFight() || fight.m_matchType == EMatchType::Training)
         return windows.HideWindow<GiveUpView>();
     if (fight.isSelfCamp()) windows.ShowWindow<GiveUpView>();
     if (GiveUpView* menu = windows.Showing<GiveUpView>()) menu->SetBtnState();

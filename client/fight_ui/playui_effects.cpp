@@ -8,6 +8,7 @@
 #include "client/battle/board/piecesprite.h"
 #include "client/config/skill_config.h"
 #include "client/config/text_config.h"
+#include "client/config/text_id.h"
 #include "client/core/music_manager.h"
 #include "client/core/patch.h"
 #include "client/fight/pvp_data_proxy.h"
@@ -15,7 +16,6 @@
 #include "client/fight_ui/game_over_view.h"
 #include "client/fight_ui/give_up_view.h"
 #include "client/fight_ui/playui.h"
-#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -28,6 +28,8 @@
 
 using engine::Vec2;
 using pvpplay::UI_play;
+
+static const TextId skillIs = 70011, lastWords = 70008;
 
 static void play(const char* sound) {
     MusicManager::inst().PlaySound(sound);
@@ -143,7 +145,7 @@ void playui::MoveSkillRender(int index, ui::Widget* item) {
         SkillInfoConfigManager::Instance().GetConfig(m_moveSkillIds.at(static_cast<size_t>(index)));
     auto* row = static_cast<pvpplay::UI_moveskillView*>(item);
     row->m_skillicon->setUrl(skill ? "SkillPieces/" + skill->icon : "");
-    row->m_name->setText(UIHepler::GetString(70011) + UIHepler::GetString(skill ? skill->name : ""));
+    row->m_name->setText(std::string(skillIs) + UIHepler::GetString(skill ? skill->name : ""));
     row->m_bgCon.show(pvpplay::UI_moveskillView::BgCon::listed);
     row->m_born->play();
 }
@@ -261,7 +263,7 @@ void playui::EnemyGiveUp(bool show) {
     mView->m_guidetipCon.show(show);
     if (!show) return;
     mView->m_tipFrom.show(UI_play::TipFrom::rival);
-    mView->m_guidetip->setText(UIHepler::GetString(70008));
+    mView->m_guidetip->setText(lastWords);
     mView->m_guidetip->typeOut(0.05);
 }
 
@@ -288,7 +290,7 @@ void playui::ResultAniEnd(bool isWin) {
         fight.EndGameFightRqst();
         return LeaveBattle();
     }
-    if (GuideSys::inst().m_CurGuideIndex > GuideStep::secondFight || fight.m_matchType == EMatchType::GuildTeamBattle) {
+    if (GuideSys::inst().hasRivals() || fight.m_matchType == EMatchType::GuildTeamBattle) {
         fight.ResulrRqst();
         if (fight.m_matchType == EMatchType::GuildTeamBattle) LeaveBattle();
         return;

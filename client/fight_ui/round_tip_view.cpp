@@ -1,16 +1,19 @@
 #include "client/fight_ui/round_tip_view.h"
 
 #include "client/battle/board/game_play_controller.h"
+#include "client/config/text_id.h"
 #include "client/guide/guide_sys.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 
 REGISTER_WINDOW(RoundTipView, Layer::Detail);
 
+static const TextId ownRound = 70001, rivalsRound = 70002;
+
 void RoundTipView::OnShown() {
     PATCHABLE(RoundTipView::OnShown);
     constexpr double secondsShown = 0.8;
-    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+    GuideSys::inst().OfferStep();
     mContentPane()->m_showAni->play();
     m_ReduceTime.stop();
     m_ReduceTime = engine::after(this, secondsShown, [this] { HideAni(); });
@@ -31,5 +34,5 @@ void RoundTipView::HideAni() {
 
 void RoundTipView::SetTipTxt(bool isCampA) {
     PATCHABLE(RoundTipView::SetTipTxt, isCampA);
-    mContentPane()->m_roundtxt->setText(UIHepler::GetString(isCampA ? 70001 : 70002));
+    mContentPane()->m_roundtxt->setText(isCampA ? ownRound : rivalsRound);
 }

@@ -49,8 +49,8 @@ void GuideSys::Forget() {
 
 // The experienced find their way alone.
 static bool isExperienced() {
-    constexpr int cupsOfTheExperienced = 12006;
-    return gameDataPorx::inst()._data.cup > WorldParconfigManager::Instance().GetValue(cupsOfTheExperienced);
+    constexpr Parameter cupsOfTheExperienced{12006};
+    return gameDataPorx::inst()._data.cup > valueOf(cupsOfTheExperienced);
 }
 
 static bool leads() {

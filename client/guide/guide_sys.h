@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "client/core/system_registry.h"
+#include "client/guide/guide_step.h"
 #include "common/tables/guide_rows.h"
 #include "engine/toolkit/widget.h"
 
@@ -29,6 +30,22 @@ class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
     void OnUpdate() override;
     void Forget() override;
 
+    // How far the player is. GuideStep has the steps that a single place asks for.
+    bool isAt(int step) const { return m_CurGuideIndex == step; }
+    bool isPast(int step) const { return m_CurGuideIndex > step; }
+    bool isOpeningFight() const { return m_CurGuideIndex >= GuideStep::first && !isPast(GuideStep::lastOfOpening); }
+    bool isOpeningOver() const { return isPast(GuideStep::openingIsWon); }  // with its results
+    bool hasRivals() const { return isPast(GuideStep::secondFight); }       // whom the server finds
+    bool isLearningToFight() const { return !isPast(GuideStep::lastOfSecondFight); }
+    bool showsPower() const { return m_CurGuideIndex >= GuideStep::powerCounts; }  // of heroes, beside a line
+    bool isInLobby() const { return m_CurGuideIndex >= GuideStep::lobby; }
+    bool isTurnGuided() const { return !isPast(GuideStep::lastGuidedTurn); }
+
+    // Shows the current step, or does so if it is this one.
+    void OfferStep() { ShowGuideView(m_CurGuideIndex); }
+    void OfferStep(int step) {
+        if (isAt(step)) OfferStep();
+    }
     void ShowGuideView(int index, const engine::Action<>& callback = {});
     void HideGuideView();
     // Progress, kept by the server.

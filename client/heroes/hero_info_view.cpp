@@ -51,9 +51,9 @@ void HeroInfoView::AddListeners() {
 
 void HeroInfoView::OnShown() {
     PATCHABLE(HeroInfoView::OnShown);
-    mContentPane()->m_t0->play([] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
-    constexpr int rankOfTrials = 12004;
-    const bool trials = gameDataPorx::inst()._data.rankMax >= WorldParconfigManager::Instance().GetValue(rankOfTrials);
+    mContentPane()->m_t0->play([] { GuideSys::inst().OfferStep(); });
+    constexpr Parameter rankOfTrials{12004};
+    const bool trials = gameDataPorx::inst()._data.rankMax >= valueOf(rankOfTrials);
     mContentPane()->m_openTrialCtrl.show(trials);
 }
 

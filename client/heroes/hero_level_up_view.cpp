@@ -162,5 +162,5 @@ void HeroLevelUpView::OnHide() {
     uiWindowManager& windows = uiWindowManager::inst();
     if (BaseBaseCarView* level = windows.Showing<BaseBaseCarView>()) level->ShowVfx();
     if (MainView* frame = windows.Showing<MainView>()) frame->ExpChange(m_experience);
-    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+    GuideSys::inst().OfferStep();
 }

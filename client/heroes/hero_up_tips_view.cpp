@@ -45,14 +45,14 @@ void HeroUpTipsView::AddListeners() {
 void HeroUpTipsView::OnShown() {
     PATCHABLE(HeroUpTipsView::OnShown);
     BattleMainUI::UI_HeroUpTips& view = *mContentPane();
-    const bool guided = GuideSys::inst().m_CurGuideIndex <= GuideStep::firstLevel;
+    const bool guided = !GuideSys::inst().isPast(GuideStep::firstLevel);
     view.m_n24->setText(guided ? raiseThemAll : visitThem);
     if (guided)
         view.m_ToHeroBtn->onClick.set({this, &HeroUpTipsView::LevelUpAllHeros});
     else
         view.m_ToHeroBtn->onClick.set({this, &HeroUpTipsView::NormalToLeveupBtn});
     RefreshUI();
-    view.m_born->play([] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
+    view.m_born->play([] { GuideSys::inst().OfferStep(); });
     MusicManager::inst().PlaySound("DontRush");
 }
 

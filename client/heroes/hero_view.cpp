@@ -184,7 +184,7 @@ void HeroView::CrossMovie(MovieType type) {
     if (uiWindowManager::inst().IsAlreadyShowed("TalentView"))
         if (auto* talents = dynamic_cast<LobbyPage*>(uiWindowManager::inst().GetWindow("TalentView")))
             talents->CrossMovie(type);
-    Slide(*this, type, [] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
+    Slide(*this, type, [] { GuideSys::inst().OfferStep(); });
 }
 
 ui::Widget* HeroView::GetGObject(const std::string& name) {

@@ -211,5 +211,5 @@ void TalentView::Back() {
 
 void TalentView::CrossMovie(MovieType type) {
     PATCHABLE(TalentView::CrossMovie, type);
-    Slide(*this, type, [] { GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex); });
+    Slide(*this, type, [] { GuideSys::inst().OfferStep(); });
 }

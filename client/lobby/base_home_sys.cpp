@@ -16,8 +16,8 @@ void BaseHomeSys::OnEnter() {
 }
 
 void BaseHomeSys::ShowBaseHomeView() {
-    const int step = GuideSys::inst().m_CurGuideIndex;
-    if (step >= GuideStep::lobby && step <= GuideStep::firstLevel) return GuideSys::inst().ShowGuideView(step);
+    GuideSys& guide = GuideSys::inst();
+    if (guide.isInLobby() && !guide.isPast(GuideStep::firstLevel)) return guide.OfferStep();
     uiWindowManager::inst().ShowWindow<BaseBaseCarView>();
 }
 

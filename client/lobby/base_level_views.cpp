@@ -84,7 +84,7 @@ void BaseBaseCarView::ShowVfx() {
 void BaseBaseCarView::OnHide() {
     PATCHABLE(BaseBaseCarView::OnHide);
     mContentPane()->m_vfx->setHeld(nullptr);
-    GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+    GuideSys::inst().OfferStep();
 }
 
 void BaseLevelDeatilTipView::OnInit() {

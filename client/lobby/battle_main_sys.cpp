@@ -9,7 +9,6 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/fight/pvp_data_proxy.h"
-#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_view.h"
@@ -136,7 +135,7 @@ void BattleMainSys::ShowHeroUpgradeTips() {
     PATCHABLE(BattleMainSys::ShowHeroUpgradeTips);
     // Nothing keeps a new player from his first rival.
     const bool foughtNobody = gameDataPorx::inst()._data.cup < 1 && PvpDataProxy::inst().fightId < 1;
-    if (foughtNobody || GuideSys::inst().m_CurGuideIndex < GuideStep::lobby) return ShowBattleMatchingView();
+    if (foughtNobody || !GuideSys::inst().isInLobby()) return ShowBattleMatchingView();
     uiWindowManager::inst().ShowWindow("HeroUpTipsView");
 }
 

@@ -38,7 +38,7 @@ static const bool fightsAreOnTab =
     LobbyPage::Register(E_MainViewRelevanceView::BATTLE_MAIN, [] { return "BattleMainView"; });
 
 static const TextId noGuild = 50007;
-static constexpr int freeFightRank = 12005, warningRank = 54;
+static constexpr Parameter freeFightRank{12005}, warningRank{54};
 
 void BattleMainView::OnInit() {
     PATCHABLE(BattleMainView::OnInit);
@@ -185,7 +185,7 @@ void BattleMainView::OnSwipeGesture(engine::Vec2 way) {
 void BattleMainView::ShowFights() {
     PATCHABLE(BattleMainView::ShowFights);
     UI_BattleMainUI& view = *mContentPane();
-    const int opensAt = WorldParconfigManager::Instance().GetValue(freeFightRank);
+    const int opensAt = valueOf(freeFightRank);
     const int rank = gameDataPorx::inst()._data.rank;
     view.m_showNewBattleCtrl.show(rank >= opensAt - 1);
     view.m_unLockFreeFightCtrl.show(rank >= opensAt);
@@ -204,7 +204,7 @@ bool BattleMainView::CheckLackOfPowerView() {
     PATCHABLE(BattleMainView::CheckLackOfPowerView);
     const gameData& player = gameDataPorx::inst()._data;
     if (PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::LackOfPower)) return false;
-    if (player.rank < WorldParconfigManager::Instance().GetValue(warningRank)) return false;
+    if (player.rank < valueOf(warningRank)) return false;
     const Rankconfig* row = RankconfigManager::Instance().GetConfig(player.rank);
     if (!row) return false;
     const int power = HeroSys::inst().GetCurMaxCombat();
@@ -257,7 +257,7 @@ void BattleMainView::ShowRank() {
 bool BattleMainView::AnnounceFreeFights() {
     PATCHABLE(BattleMainView::AnnounceFreeFights);
     const gameData& player = gameDataPorx::inst()._data;
-    const bool isNew = player.rankMaxChange && player.rank >= WorldParconfigManager::Instance().GetValue(freeFightRank);
+    const bool isNew = player.rankMaxChange && player.rank >= valueOf(freeFightRank);
     if (!isNew || PlayerPrefsUtil::GetStringPlayerPrefs(E_PlayerPrefs::FreeBattleTips)) return false;
     return uiWindowManager::inst().ShowWindow("UnlockNewModeView") != nullptr;
 }
@@ -304,9 +304,8 @@ void BattleMainView::CrossMovie(MovieType movie) {
     PATCHABLE(BattleMainView::CrossMovie, movie);
     Slide(*this, movie, [movie] {
         GuideSys& guide = GuideSys::inst();
-        constexpr int toTheHeroes = 30, nameYourself = 16;
-        if (guide.m_CurGuideIndex == toTheHeroes) guide.ShowGuideView(toTheHeroes);
-        if (movie != MovieType::RIGHTIN || guide.m_CurGuideIndex != nameYourself) return;
+        guide.OfferStep(GuideStep::toTheHeroes);
+        if (movie != MovieType::RIGHTIN || !guide.isAt(GuideStep::nameYourself)) return;
         BattleMainSys::inst().OpenChangeName();
         SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::af_input_name, "");
     });

@@ -4,6 +4,6 @@
 
 // Gems that open a chest at once: a price for each started ten minutes.
 inline int gemsToOpenNow(int seconds) {
-    constexpr int priceOfTenMinutes = 30003;
-    return seconds < 1 ? 0 : (seconds + 599) / 600 * WorldParconfigManager::Instance().GetValue(priceOfTenMinutes);
+    constexpr Parameter priceOfTenMinutes{30003};
+    return seconds < 1 ? 0 : (seconds + 599) / 600 * valueOf(priceOfTenMinutes);
 }

@@ -19,7 +19,7 @@ using BattleMainUI::UI_HeadView;
 REGISTER_WINDOW(HeadView, Layer::Dialog);
 
 static const TextId wornAlready = 15002;
-static constexpr int standardAvatar = 40001, standardFrame = 132;
+static constexpr Parameter standardAvatar{40001}, standardFrame{132};
 
 void HeadView::OnInit() {
     PATCHABLE(HeadView::OnInit);
@@ -73,8 +73,8 @@ void HeadView::OnLabelSelectedCtrlChange() {
 const HeadPortraitConfig* HeadView::GetHeadConfigByIndex(const Kind& kind) const {
     PATCHABLE(HeadView::GetHeadConfigByIndex, kind);
     if (kind.selected < static_cast<int>(kind.owned.size())) return kind.owned[static_cast<size_t>(kind.selected)];
-    const int standard = &kind == &m_frames ? standardFrame : standardAvatar;
-    return HeadPortraitConfigManager::Instance().GetConfig(WorldParconfigManager::Instance().GetValue(standard));
+    const Parameter standard = &kind == &m_frames ? standardFrame : standardAvatar;
+    return HeadPortraitConfigManager::Instance().GetConfig(valueOf(standard));
 }
 
 void HeadView::RendererItem(int index, UI_headItem& cell) {

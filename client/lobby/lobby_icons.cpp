@@ -36,11 +36,8 @@ using BattleMainUI::UI_BattleMainUI;
 using BattleMainUI::UI_GetRuneVfx;
 
 static const TextId gift = 96011;
-static constexpr int passesFromRank = 11010, weeklyOffersFromCups = 12002, challengeFromRank = 94;
+static constexpr Parameter passesFromRank{11010}, weeklyOffersFromCups{12002}, challengeFromRank{94};
 
-static int parameter(int id) {
-    return WorldParconfigManager::Instance().GetValue(id);
-}
 static const ActivityModel& activities() {
     return ActivityProxy::inst().data;
 }
@@ -102,7 +99,7 @@ void BattleMainView::RefreshFristRecharge() {
 void BattleMainView::RefreshVip() {
     PATCHABLE(BattleMainView::RefreshVip);
     const bool offered = ShopProxy::inst().shopDatas.vipOpening && !ActivityProxy::inst().IsActivateVIP() &&
-                         gameDataPorx::inst()._data.rank >= parameter(passesFromRank);
+                         gameDataPorx::inst()._data.rank >= valueOf(passesFromRank);
     mContentPane()->m_isVip.show(offered);
     mContentPane()->m_vipIcon->onClick.set([] { ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI); });
 }
@@ -110,7 +107,7 @@ void BattleMainView::RefreshVip() {
 void BattleMainView::RefreshMonthCard() {
     PATCHABLE(BattleMainView::RefreshMonthCard);
     const bool offered = ShopProxy::inst().shopDatas.monthCardOpening && !ActivityProxy::inst().IsActivateMonthCard() &&
-                         gameDataPorx::inst()._data.rank >= parameter(passesFromRank);
+                         gameDataPorx::inst()._data.rank >= valueOf(passesFromRank);
     mContentPane()->m_isMonthCard.show(offered);
     mContentPane()->m_monthcardIcon->onClick.set(
         [] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI); });
@@ -130,7 +127,7 @@ void BattleMainView::RefreshRemainRecharge() {
     BattleMainUI::UI_RemainchargeCom& icon = *mContentPane()->m_RemainCharge;
     const PackageOffers offers = activities().LimitedTimePackageData.value_or(PackageOffers());
     mContentPane()->m_isRemainRecharge.show(offers.isOpen &&
-                                            gameDataPorx::inst()._data.cup >= parameter(weeklyOffersFromCups));
+                                            gameDataPorx::inst()._data.cup >= valueOf(weeklyOffersFromCups));
     const auto left = std::ranges::count_if(
         offers.packageList, [](const PackageOffer& offer) { return offer.buyCount < offer.buyCountLimit; });
     UIHepler::ShowRedPoint(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(left));
@@ -217,7 +214,7 @@ void BattleMainView::RefreshChallenge() {
     BattleMainUI::UI_challengeIcon& icon = *mContentPane()->m_challengeItem;
     const ChallengeActivityData& challenge = ActivityProxy::inst().challengeActivityData;
     const gameData& player = gameDataPorx::inst()._data;
-    const int opensAt = parameter(challengeFromRank);
+    const int opensAt = valueOf(challengeFromRank);
     const bool open = player.rankMax >= opensAt;
     // One rank before, it shows what comes.
     mContentPane()->m_showChallengeItem.show(challenge.opening && (open || player.rank + 1 == opensAt));

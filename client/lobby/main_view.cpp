@@ -111,7 +111,7 @@ void MainView::OnShown() {
     MarkLine();
     ShowRedPoints();
     FloatTipsController::inst().ClearTipsItem();
-    const bool openingFight = GameConfig::m_IsGuide && GuideSys::inst().m_CurGuideIndex == GuideStep::first;
+    const bool openingFight = GameConfig::m_IsGuide && GuideSys::inst().isAt(GuideStep::first);
     if (openingFight)
         BattleMainSys::inst().SetBattleStart();
     else

@@ -374,6 +374,6 @@ void OpenBoxView::OnHide() {
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_OPENCHESTVIEW_HIDE);
     if (BattleMainView* page = uiWindowManager::inst().Showing<BattleMainView>()) {
         page->RefreshPiggy(true);
-        GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
+        GuideSys::inst().OfferStep();
     }
 }

@@ -13,6 +13,8 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/shop.h"
 
+static constexpr Parameter goldForAGem{10043}, gemsForARune{30001};
+
 static const TextId tooLittleGold = 95021, goldForGems = 95022, tooFewRunes = 95023, runesForGems = 95024,
                     tooFewGems = 95025, runesFromFights = 50017;
 
@@ -28,7 +30,7 @@ static bool isBought() {
 
 void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack) {
     // Rates come with the server's tables; until then nothing can be offered.
-    const int rate = WorldParconfigManager::Instance().GetValue(10043);
+    const int rate = valueOf(goldForAGem);
     if (rate <= 0 || isBought<CG_Item_GemBuyCoin_Rqst>()) return;
     const gameData& player = gameDataPorx::inst()._data;
     const int gems =
@@ -45,7 +47,7 @@ void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::
 
 void MsgBoxController::ShowGemBuyRuneTips(int red, int yellow, int blue, int green, std::function<void()> callBack,
                                           std::function<void()> hideCallBack) {
-    const int rate = WorldParconfigManager::Instance().GetValue(30001);
+    const int rate = valueOf(gemsForARune);
     if (rate <= 0 || isBought<CG_Item_GemBuyRune_Rqst>()) return;
     const gameData& player = gameDataPorx::inst()._data;
     red = std::max(0, red - player.runeData.spriteRed);

@@ -24,8 +24,8 @@ void ShopSys::OnEnter() {
 // Where else a thing comes from, until there is a shop.
 static std::string otherWay(E_ShopOrderType tab) {
     static const TextId gemsFromTrials = 50011, goldFromFights = 50012, cardsFromChests = 50013;
-    constexpr int rankOfTrials = 12004;
-    if (tab == E_ShopOrderType::GEMS) return gemsFromTrials(WorldParconfigManager::Instance().GetValue(rankOfTrials));
+    constexpr Parameter rankOfTrials{12004};
+    if (tab == E_ShopOrderType::GEMS) return gemsFromTrials(valueOf(rankOfTrials));
     return tab == E_ShopOrderType::GOLD ? goldFromFights : cardsFromChests;
 }
 

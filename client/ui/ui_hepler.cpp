@@ -21,6 +21,8 @@
 #include "engine/toolkit/loader.h"
 #include "engine/toolkit/text_field.h"
 
+static constexpr Parameter standardAvatar{40001}, standardFrame{132};
+
 std::string UIHepler::GetRnakIcon(int level) {
     const Rankconfig* row = RankconfigManager::Instance().GetConfig(level);
     return row ? "RankIcon/" + row->resource : "";
@@ -115,15 +117,11 @@ std::string UIHepler::CoinSourceIcon(ECoinSource source) {
 }
 
 int UIHepler::CheckAvatarIconId(int avatarId) {
-    return HeadPortraitConfigManager::Instance().GetConfig(avatarId)
-               ? avatarId
-               : WorldParconfigManager::Instance().GetValue(40001);
+    return HeadPortraitConfigManager::Instance().GetConfig(avatarId) ? avatarId : valueOf(standardAvatar);
 }
 
 int UIHepler::CheckAvatarFrameIconId(int avatarFrameId) {
-    return HeadPortraitConfigManager::Instance().GetConfig(avatarFrameId)
-               ? avatarFrameId
-               : WorldParconfigManager::Instance().GetValue(132);
+    return HeadPortraitConfigManager::Instance().GetConfig(avatarFrameId) ? avatarFrameId : valueOf(standardFrame);
 }
 
 void UIHepler::SetAvatarAndFrame(ui::Button* btn, int avatarId, int avatarFrameId) {

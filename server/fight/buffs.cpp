@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "common/tables/skill_names.h"
 #include "server/fight/round.h"
 
 // What stays on heroes and bases for some turns.
@@ -9,7 +10,7 @@ bool Round::putOn(int cell, int buff) {
     Cell& hero = at(cell);
     const bool isNew = hero.buffs[buff] == 0;
     hero.buffs[buff] = static_cast<uint8_t>(m_match.buff(buff).turns);
-    if (isNew && buff == 40020) {
+    if (isNew && buff == BuffId::strongTonic) {
         hero.tonic = (hero.hp * m_match.buff(buff).percent + 99) / 100;
         hero.hp += hero.tonic;
     }
@@ -19,13 +20,13 @@ bool Round::putOn(int cell, int buff) {
 void Round::forget(Cell& hero, int buff) {
     hero.buffs[buff] = 0;
     // Clients take the leaf shield off together with the bubble.
-    if (buff == 40007) hero.buffs[40035] = 0;
+    if (buff == BuffId::bubble) hero.buffs[BuffId::leafShield] = 0;
 }
 
 void Round::takeOff(int cell, int buff) {
     forget(at(cell), buff);
     tellTakenOff(cell, buff);
-    if (buff != 40020) return;
+    if (buff != BuffId::strongTonic) return;
     Cell& hero = at(cell);
     hero.hp -= std::exchange(hero.tonic, 0);
     if (hero.hp < 1) {
@@ -66,8 +67,8 @@ void Round::countOnHeroes(int from, std::initializer_list<int> buffs) {
             if (turns == 0 || --turns > 0) continue;
             Cells burnt;
             burnt.add(cell);
-            if (buff == 40027) wither(burnt, m_match.buff(buff).percent, 0, buff);
-            if (buff == 40038) wither(burnt, m_match.buff(buff).percent, 30038, buff);
+            if (buff == BuffId::oldDebt) wither(burnt, m_match.buff(buff).percent, 0, buff);
+            if (buff == BuffId::longFuse) wither(burnt, m_match.buff(buff).percent, longFuse, buff);
             if (at(cell).hero) takeOff(cell, buff);
         }
 }
@@ -80,22 +81,24 @@ void Round::countOnBase(bool isOwn, int buff) {
 void Round::countBuffs() {
     Cells nettled;
     for (const int cell : heroes(0))
-        if (at(cell).buffs[40017]) nettled.add(cell);
-    wither(nettled, m_match.buff(40017).percent, 0, 40017);
+        if (at(cell).buffs[BuffId::nettled]) nettled.add(cell);
+    wither(nettled, m_match.buff(BuffId::nettled).percent, 0, BuffId::nettled);
     // Without its number, which would leave its look on the heroes.
-    if (m_state.own().buffs[40036]) wither(heroes(0), m_match.buff(40036).percent, 0, 0);
+    if (m_state.own().buffs[BuffId::slowClock]) wither(heroes(0), m_match.buff(BuffId::slowClock).percent, 0, 0);
 
-    countOnHeroes(0, {40001, 40041, 40014, 40026, 40042, 40033, 40017, 40027, 40038});
-    countOnHeroes(half, {40007, 40035, 40021, 40023, 40020});
-    countOnBase(true, 40036);
-    countOnBase(false, 40029);
-    countOnBase(false, 40031);
+    countOnHeroes(0, {BuffId::frozen, BuffId::stickyWeb, BuffId::noonBell, BuffId::hotIron, BuffId::luckyStrike,
+                      BuffId::numb, BuffId::nettled, BuffId::oldDebt, BuffId::longFuse});
+    countOnHeroes(
+        half, {BuffId::bubble, BuffId::leafShield, BuffId::pricklyCoat, BuffId::brassUmbrella, BuffId::strongTonic});
+    countOnBase(true, BuffId::slowClock);
+    countOnBase(false, BuffId::hillHeart);
+    countOnBase(false, BuffId::notToday);
 
     Side& side = m_state.own();
     const int mended = std::min(share(side.maxHp, team().talent(Talent::BaseMends)), side.maxHp - side.hp);
     if (mended <= 0) return;
     side.hp += mended;
-    tell([&] { return RoundEvent_AddBaseHp{.byBuffId = 40009, .addBaseHp = mended}; });
+    tell([&] { return RoundEvent_AddBaseHp{.byBuffId = BuffId::freshMortar, .addBaseHp = mended}; });
 }
 
 }  // namespace fight

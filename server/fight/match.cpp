@@ -12,8 +12,8 @@ Match::Match(const Rulebook& rules, const Team& first, const Team& second)
       wildPercent(rules.wildPercent) {
     for (const auto& [id, row] : rules.skills)
         if (const size_t index = static_cast<size_t>(id - firstSkill); index < skills.size() - 1)
-            skills[index] = {row.colour, row.target, row.range, row.range_value,
-                             row.type,   row.buffid, row.value, row.time != 0};
+            skills[index] = {row.colour, row.target, row.range,    row.range_value, ERoundEventType{row.type},
+                             row.buffid, row.value,  row.time != 0};
     for (const auto& [id, row] : rules.buffs)
         if (const size_t index = static_cast<size_t>(id - firstBuff); index < buffs.size())
             buffs[index] = {row.effect_value, row.last};

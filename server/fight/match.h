@@ -41,7 +41,9 @@ constexpr int firstSkill = 30001;
 struct Match {
     // A row of the skill table, whose comment line tells what target and range mean.
     struct Skill {
-        int colour = 0, target = 0, range = 0, count = 0, event = 0, buff = 0, percent = 0;
+        int colour = 0, target = 0, range = 0, count = 0;
+        ERoundEventType event{};
+        int buff = 0, percent = 0;
         bool isLate = false;  // cast after those that prepare the hero
     };
     struct Buff {

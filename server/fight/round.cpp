@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "common/tables/skill_names.h"
+
 // A turn step by step, and what all of its steps are made of.
 namespace fight {
 
@@ -91,7 +93,7 @@ void Round::draw(const Cells& line) {
     m_state.own().deeds.called[static_cast<size_t>(colour)] += 1;
     at(m_caster) = {.colour = colour, .hero = hero.id, .hp = hp + absorbed};
 
-    const bool bringsSkill = length >= m_match.skillLine && m_match.skill(hero.skill).event;
+    const bool bringsSkill = length >= m_match.skillLine && m_match.skill(hero.skill).event != ERoundEventType{};
     const int skillCell = bringsSkill ? placeForSkill() : -1;
     if (skillCell >= 0) at(skillCell) = {.colour = m_match.skill(hero.skill).colour, .skill = hero.skill};
     tell([&] {
@@ -114,8 +116,8 @@ void Round::castAll(const Cells& skills) {
         for (const int number : skills) {
             const int id = firstSkill + number;
             const Match::Skill& skill = m_match.skill(id);
-            const bool isLast = skill.event == static_cast<int>(ERoundEventType::SacrificeForBase) ||
-                                skill.event == static_cast<int>(ERoundEventType::SacrificeForAtk);
+            const bool isLast =
+                skill.event == ERoundEventType::SacrificeForBase || skill.event == ERoundEventType::SacrificeForAtk;
             if ((isLast ? 2 : skill.isLate ? 1 : 0) != turn) continue;
             if (m_caster < 0 || isOver()) return;
             cast(id);
@@ -133,9 +135,9 @@ void Round::attackAll() {
 
 int Round::attackStrength(const Cell& hero) const {
     int percent = 100;
-    for (const int buff : {40014, 40026, 40042})
+    for (const int buff : {BuffId::noonBell, BuffId::hotIron, BuffId::luckyStrike})
         if (hero.buffs[buff]) percent += m_match.buff(buff).percent;
-    if (hero.buffs[40033]) percent -= m_match.buff(40033).percent;
+    if (hero.buffs[BuffId::numb]) percent -= m_match.buff(BuffId::numb).percent;
     const Side& side = m_state.own();
     if (side.hp * 2 < side.maxHp) percent += team().talent(Talent::StrikeWhenLosing);
     return std::max(1, share(share(hero.hp, percent), team().strikePercent));
@@ -144,8 +146,8 @@ int Round::attackStrength(const Cell& hero) const {
 void Round::attack(int cell) {
     const Cell& hero = at(cell);
     if (std::find(m_match.idlers.begin(), m_match.idlers.end(), hero.hero) != m_match.idlers.end()) return;
-    if (hero.buffs[40001] || hero.buffs[40041]) {
-        for (const int buff : {40001, 40041})
+    if (hero.buffs[BuffId::frozen] || hero.buffs[BuffId::stickyWeb]) {
+        for (const int buff : {BuffId::frozen, BuffId::stickyWeb})
             if (hero.buffs[buff]) takeOff(cell, buff);
         return;
     }
@@ -201,7 +203,7 @@ void Round::helpToLine() {
             if (at(cell).colour != wild) pieces.add(cell);
         slots.push_back(turnWild(pieces[static_cast<size_t>(m_state.dice.roll(static_cast<int>(pieces.size())))]));
     }
-    tell([&] { return RoundEvent_ChangeToCommonSprite{.bySkillId = 30037, .slotList = slots}; });
+    tell([&] { return RoundEvent_ChangeToCommonSprite{.bySkillId = harvestGift, .slotList = slots}; });
 }
 
 FightSlot Round::turnWild(int cell) {
@@ -262,14 +264,16 @@ int Round::strongest(int from) const {
 Round::Blow Round::strike(int cell, int strength, bool pricks) {
     Cell& hero = at(cell);
     Blow blow;
-    for (const int shield : {40007, 40035})
+    for (const int shield : {BuffId::bubble, BuffId::leafShield})
         if (hero.buffs[shield]) {
             forget(hero, shield);
             blow.shield = shield;
             return blow;
         }
-    if (hero.buffs[40023]) strength = std::max(1, share(strength, 100 - m_match.buff(40023).percent));
-    if (pricks && hero.buffs[40021]) blow.back = share(strength, m_match.buff(40021).percent);
+    if (hero.buffs[BuffId::brassUmbrella])
+        strength = std::max(1, share(strength, 100 - m_match.buff(BuffId::brassUmbrella).percent));
+    if (pricks && hero.buffs[BuffId::pricklyCoat])
+        blow.back = share(strength, m_match.buff(BuffId::pricklyCoat).percent);
     blow.taken = std::min(strength, hero.hp);
     blow.rest = strength - blow.taken;
     blow.kills = takeHp(cell, blow.taken);
@@ -308,8 +312,8 @@ void Round::fall(int cell) {
 
 Round::BaseBlow Round::strikeBase(int amount) {
     Side& base = m_state.rival();
-    if (base.buffs[40029]) {
-        base.buffs[40029] = 0;
+    if (base.buffs[BuffId::hillHeart]) {
+        base.buffs[BuffId::hillHeart] = 0;
         return {.isShielded = true};
     }
     const int extra = std::max(0, m_state.round - m_match.extraTimeAfter);
@@ -321,7 +325,7 @@ Round::BaseBlow Round::strikeBase(int amount) {
 }
 
 void Round::afterBaseBlow(const BaseBlow& blow) {
-    if (blow.isShielded) tellTakenOffBase(false, 40029);
+    if (blow.isShielded) tellTakenOffBase(false, BuffId::hillHeart);
     if (m_state.rival().hp < 1) finish(m_state.mover);
 }
 
@@ -332,7 +336,7 @@ void Round::payBack(int cell, int amount) {
         return;
     }
     fall(cell);
-    tell([&] { return RoundEvent_HeroDisappear{.byBuffId = 40021, .heroList = cellText(cell)}; });
+    tell([&] { return RoundEvent_HeroDisappear{.byBuffId = BuffId::pricklyCoat, .heroList = cellText(cell)}; });
 }
 
 RoundEvent_NormalAtk Round::blowRecord(int attacker, int target, const Blow& blow) const {

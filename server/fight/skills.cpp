@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "common/tables/skill_names.h"
 #include "server/fight/round.h"
 
 // What each skill does. Its numbers and targets stand in the skill table; the event that plays it decides the rest.
@@ -20,17 +21,17 @@ void Round::cast(int id) {
     m_strength = std::max(1, share(at(m_caster).hp, skill.percent));
     m_state.own().deeds.skills += 1;
     tell([&] { return RoundEvent_ReleaseSkill{.skillId = id, .genHeroXy = casterText()}; });
-    if (m_state.rival().buffs[40031]) {
-        m_state.rival().buffs[40031] = 0;
+    if (m_state.rival().buffs[BuffId::notToday]) {
+        m_state.rival().buffs[BuffId::notToday] = 0;
         tell([&] { return RoundEvent_SkillOffset{.bySkillId = id, .heroXy = casterText(), .skillId = id}; });
-        tellTakenOffBase(false, 40031);
+        tellTakenOffBase(false, BuffId::notToday);
         return;
     }
     run(skill);
 }
 
 void Round::run(const Skill& skill) {
-    switch (static_cast<ERoundEventType>(skill.event)) {
+    switch (skill.event) {
         case ERoundEventType::AddBuff:
             return addBuff(skill);
         case ERoundEventType::AddBuffList:

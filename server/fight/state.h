@@ -41,7 +41,7 @@ struct Cell {
     int colour = empty;
     int skill = 0;  // of a skill piece
     int hero = 0, hp = 0;
-    int tonic = 0;  // hit points that go when buff 40020 ends
+    int tonic = 0;  // hit points that go when a strong tonic ends
     Buffs buffs;
 
     bool isPlain() const { return colour != empty && !skill && !hero; }

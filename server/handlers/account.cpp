@@ -9,6 +9,9 @@
 // Who a player is: login, binding, log-out.
 namespace server {
 
+static constexpr Parameter goldAtFirst{50201}, gemsAtFirst{50202}, runesAtFirst{50203}, keysAtFirst{50205},
+    avatarAtFirst{40001};
+
 namespace {
 struct AccountBook {
     int registered = 0;  // Unix seconds
@@ -22,13 +25,13 @@ struct AccountBook {
 }  // namespace
 
 static void startOut(Visit& visit, Player& player) {
-    player.coin = visit.tables.parameter(50201);
-    player.gem = visit.tables.parameter(50202);
-    const int runes = visit.tables.parameter(50203);
+    player.coin = visit.tables.parameter(goldAtFirst);
+    player.gem = visit.tables.parameter(gemsAtFirst);
+    const int runes = visit.tables.parameter(runesAtFirst);
     player.runes.spriteGreen = player.runes.spriteRed = player.runes.spriteBlue = player.runes.spriteYellow = runes;
-    player.chestKeys = visit.tables.parameter(50205);
+    player.chestKeys = visit.tables.parameter(keysAtFirst);
     player.nickName = "Player" + player.id.substr(player.id.size() - 4);
-    player.head = visit.tables.parameter(40001);
+    player.head = visit.tables.parameter(avatarAtFirst);
     visit.lists.set("cups", player.id, 0);
     visit.lists.name("cups", player.id, player.nickName);
 }

@@ -8,6 +8,8 @@
 // Rewarded adverts: an id is given out, and only that id ends one.
 namespace server {
 
+static constexpr Parameter videosADay{50317};
+
 static constexpr size_t kinds = 15;
 
 namespace {
@@ -32,7 +34,7 @@ int advertsLeft(Visit& visit, const std::string& playerId, EAdType type) {
     const std::vector<int>& views = bookOf(visit, playerId).views;
     const int kind = static_cast<int>(type);
     const int left = visit.tables.number("adverts", kind, "views") - views[static_cast<size_t>(kind)];
-    const int leftInAll = visit.tables.parameter(50317) - std::accumulate(views.begin(), views.end(), 0);
+    const int leftInAll = visit.tables.parameter(videosADay) - std::accumulate(views.begin(), views.end(), 0);
     return std::max(std::min(left, leftInAll), 0);
 }
 

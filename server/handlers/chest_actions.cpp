@@ -7,6 +7,8 @@
 
 namespace server {
 
+static constexpr Parameter minutesOfAVideo{50110};
+
 // Null for an empty place or one that isn't there. Whoever is next in line has begun.
 static ChestSlot* slotAt(Visit& visit, int place) {
     followQueue(visit, visit.book<ChestBook>());
@@ -101,7 +103,7 @@ static void hurry(Visit& visit, EAdType type) {
     ChestBook& book = visit.book<ChestBook>();
     ChestSlot* slot = book.unlocking(visit);
     if (!slot) return;
-    const int hour = visit.tables.parameter(50110) * 60;
+    const int hour = visit.tables.parameter(minutesOfAVideo) * 60;
     const int chest = slot->chestId;
     const bool opens = type == EAdType::ChestOpen && slot->readyAt - visit.seconds() <= hour;
     if (opens) {

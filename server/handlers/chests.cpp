@@ -10,6 +10,9 @@
 
 namespace server {
 
+static constexpr Parameter percentFaster{50114}, gemsForTenMinutes{30003}, hoursFaster{50115}, minutesOfTheFirst{50111};
+static constexpr int minutesOfWood = 50104, keysForWood = 50107;  // then those of iron and gold
+
 static constexpr int slotCount = 4;
 
 // Chests won in fights are numbered 102xy: x is 0 for wood, 1 for iron, 2 for gold. The first one is a present.
@@ -46,18 +49,18 @@ bool addChest(Visit& visit, const Player& whose, int chestId) {
 
 int unlockSeconds(Visit& visit, const std::string& playerId, int chestId) {
     const int material = materialOf(chestId);
-    const int minutes = visit.tables.parameter(material < 0 ? 50111 : 50104 + material);
+    const int minutes = visit.tables.parameter(material < 0 ? minutesOfTheFirst : Parameter{minutesOfWood + material});
     const bool isFast = visit.look<ChestBook>(playerId).fastUntil > visit.seconds();
-    const int seconds = minutes * 60 * (isFast ? 100 - visit.tables.parameter(50114) : 100) / 100;
+    const int seconds = minutes * 60 * (isFast ? 100 - visit.tables.parameter(percentFaster) : 100) / 100;
     return seconds - seconds * talentValue(visit, playerId, TalentEffect::ChestSpeed) / 100;
 }
 
 int keysFor(Visit& visit, int chestId) {
-    return visit.tables.parameter(50107 + std::max(materialOf(chestId), 0));
+    return visit.tables.parameter(Parameter{keysForWood + std::max(materialOf(chestId), 0)});
 }
 
 int gemsToOpen(Visit& visit, int seconds) {
-    return seconds < 1 ? 0 : (seconds + 599) / 600 * visit.tables.parameter(30003);
+    return seconds < 1 ? 0 : (seconds + 599) / 600 * visit.tables.parameter(gemsForTenMinutes);
 }
 
 std::vector<ChestListItem> chestList(Visit& visit, ChestBook& book) {
@@ -106,7 +109,7 @@ static void celebrateRank(Visit& visit, Player& whose) {
         slot.queued = 0;
         unlocked += (unlocked.empty() ? "" : ",") + std::to_string(i);
     }
-    book.fastUntil = visit.seconds() + visit.tables.parameter(50115) * 3600;
+    book.fastUntil = visit.seconds() + visit.tables.parameter(hoursFaster) * 3600;
     if (unlocked.empty()) return;
     GC_Server_Event_Rspd& event = visit.tell<GC_Server_Event_Rspd>(whose.id);
     event.eventType = EServerEventType::RankUpUnlockChest;

@@ -6,13 +6,15 @@
 
 namespace server {
 
+static constexpr Parameter goldForAGem{10043}, gemsForARune{30001};
+
 static void buyGold(Visit& visit, const CG_Item_GemBuyCoin_Rqst& request) {
     using Reply = GC_Item_GemBuyCoin_Rspd;
     if (request.gem <= 0 || !visit.change(Amount::Gem, -request.gem)) {
         visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems").coin = visit.player->coin;
         return;
     }
-    visit.change(Amount::Coin, request.gem * visit.tables.parameter(10043));
+    visit.change(Amount::Coin, request.gem * visit.tables.parameter(goldForAGem));
     Reply& reply = visit.answer<Reply>();
     reply.buyType = request.buyType;
     reply.buyArgs = request.buyArgs;
@@ -39,7 +41,7 @@ static void buyRunes(Visit& visit, const CG_Item_GemBuyRune_Rqst& request) {
         }
         sum += count;
     }
-    if (!visit.change(Amount::Gem, -sum * visit.tables.parameter(30001))) {
+    if (!visit.change(Amount::Gem, -sum * visit.tables.parameter(gemsForARune))) {
         visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         return;
     }

@@ -7,6 +7,8 @@
 // A running fight: each player gets the board as he sees it, and the newest batch of events when he asks for news.
 namespace server {
 
+static constexpr Parameter roundsBeforeGivingUp{50015};
+
 static Room* roomOf(Visit& visit, const std::string& key) {
     Room* room = roomsOf(visit).find(key, visit.player->id);
     if (room) room->seats[room->seatOf(visit.player->id)].seenAt = visit.now;
@@ -157,7 +159,7 @@ static void giveUp(Visit& visit, const CG_Fight_GiveUp_Rqst& request) {
     Room* room = roomOf(visit, request.roomKey);
     const int seat = room ? room->seatOf(visit.player->id) : -1;
     const bool may = room && room->state == RoomState::Drawing && room->fight->mover() == seat &&
-                     room->fight->roundId() >= visit.tables.parameter(50015);
+                     room->fight->roundId() >= visit.tables.parameter(roundsBeforeGivingUp);
     if (!may) return no<GC_Fight_GiveUp_Rspd>(visit);
     room->giveUp(visit, seat);
     visit.answer<GC_Fight_GiveUp_Rspd>();

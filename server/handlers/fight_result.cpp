@@ -12,6 +12,11 @@
 // What a fight brings: cups, gold, runes, chests and keys, and what can be saved afterwards.
 namespace server {
 
+static constexpr Parameter paidWins{50005}, largerRewards{11011}, largerTimes{11012}, goldForAWin{50004},
+    runesForAWin{50006}, goldenChance{50103}, cupsForAWin{50001}, lastSafeRank{50003}, cupsForALoss{50002},
+    lossesToBuyBack{50335}, winsForAKey{50016}, priceOfCups{50017}, priceOfRank{50018};
+static constexpr int woodenChance = 50101;  // then those of iron and gold
+
 namespace {
 struct FightBook {
     int fights = 0, wins = 0, streak = 0;
@@ -34,7 +39,7 @@ static FightBook& bookOf(Visit& visit, const std::string& playerId) {
 }
 
 static int rewardLimit(Visit& visit) {
-    return visit.tables.parameter(50005);
+    return visit.tables.parameter(paidWins);
 }
 
 static void tellRewards(Visit& visit, GC_User_Data_Rspd& data) {
@@ -53,8 +58,8 @@ static bool isPrivileged(Visit& visit, const Player& player) {
 
 // The first wins of a day bring more to the privileged.
 static int timesPaid(Visit& visit, const Player& player, const FightBook& book) {
-    const bool isMore = book.rewards < visit.tables.parameter(11011) && isPrivileged(visit, player);
-    return isMore ? std::max(visit.tables.parameter(11012), 1) : 1;
+    const bool isMore = book.rewards < visit.tables.parameter(largerRewards) && isPrivileged(visit, player);
+    return isMore ? std::max(visit.tables.parameter(largerTimes), 1) : 1;
 }
 
 // "source_amount" for what any win brings and for what came on top.
@@ -70,7 +75,7 @@ static std::string detail(int total, int times, int talents) {
 }
 
 static void payGold(Visit& visit, Player& player, FightBook& book, int times, GC_Fight_Result_Rspd& result) {
-    const int won = (visit.tables.parameter(50004) + 2 * (player.rank - 1)) * times;
+    const int won = (visit.tables.parameter(goldForAWin) + 2 * (player.rank - 1)) * times;
     const int more = talentGain(visit, player.id, TalentEffect::FightGold, won);
     result.coin = book.gold = won + more;
     result.coinDetail = detail(result.coin, times, more);
@@ -89,7 +94,7 @@ static void payRunes(Visit& visit, Player& player, int times, GC_Fight_Result_Rs
                    {Amount::SpriteYellow, &RuneData::spriteYellow, result.spriteYellow}};
     const auto& colour = colours[visit.world.chance() % std::size(colours)];
     const int before = player.runes.*colour.owned;
-    const int won = (visit.tables.parameter(50006) + player.rank - 1) * times;
+    const int won = (visit.tables.parameter(runesForAWin) + player.rank - 1) * times;
     const int more = talentGain(visit, player.id, TalentEffect::FightRunes, won);
     visit.change(player, colour.kind, won + more);
     colour.won = player.runes.*colour.owned - before;
@@ -119,7 +124,7 @@ static void offer(FightBook& book, GC_Fight_Result_Rspd& result, ECupRankProtect
 // So often that golden chests come by as many percent more.
 static bool isGoldenByTalent(Visit& visit, const Player& player) {
     const int more = talentValue(visit, player.id, TalentEffect::GoldenChests);
-    const int golden = visit.tables.parameter(50103);
+    const int golden = visit.tables.parameter(goldenChance);
     return more > 0 && static_cast<int>(visit.world.chance() % 10000) < golden * more * 100 / std::max(100 - golden, 1);
 }
 
@@ -127,8 +132,8 @@ static void payChest(Visit& visit, Player& player, FightBook& book, GC_Fight_Res
     const std::string chests = visit.tables.text("rank_mobile", player.rank, "preview_chest");  // wood:iron:gold
     int draw = static_cast<int>(visit.world.chance() % 100);
     size_t material = 0;
-    while (material < 2 && draw >= visit.tables.parameter(50101 + static_cast<int>(material)))
-        draw -= visit.tables.parameter(50101 + static_cast<int>(material++));
+    while (material < 2 && draw >= visit.tables.parameter(Parameter{woodenChance + static_cast<int>(material)}))
+        draw -= visit.tables.parameter(Parameter{woodenChance + static_cast<int>(material++)});
     if (isGoldenByTalent(visit, player)) material = 2;
     result.chestId = std::atoi(chests.substr(std::min(material * 6, chests.size())).c_str());
     if (result.chestId == 0 || addChest(visit, player, result.chestId)) return;
@@ -142,9 +147,9 @@ static void payChest(Visit& visit, Player& player, FightBook& book, GC_Fight_Res
 // A stronger rival brings more and costs less.
 int cupsFor(Visit& visit, const Player& player, bool isWin, int cupsAhead) {
     const int ahead = std::clamp(cupsAhead / 20, -10, 10);
-    if (isWin) return std::max(visit.tables.parameter(50001) - ahead, 1);
-    const bool isSafe = player.rank <= visit.tables.parameter(50003);
-    return isSafe ? 0 : -std::min(visit.tables.parameter(50002) + ahead, player.cup);
+    if (isWin) return std::max(visit.tables.parameter(cupsForAWin) - ahead, 1);
+    const bool isSafe = player.rank <= visit.tables.parameter(lastSafeRank);
+    return isSafe ? 0 : -std::min(visit.tables.parameter(cupsForALoss) + ahead, player.cup);
 }
 
 static void countCups(Visit& visit, Player& player, FightBook& book, FightOutcome& fight) {
@@ -157,9 +162,9 @@ static void countCups(Visit& visit, Player& player, FightBook& book, FightOutcom
     const bool fell = player.rank < rank;
     if (advertsLeft(visit, player.id, fell ? EAdType::AdRankProtect : EAdType::AdCupProtect) > 0)
         offer(book, result, fell ? ECupRankProtectType::AdRankProtect : ECupRankProtectType::AdCupProtect, 0);
-    else if (book.bought < visit.tables.parameter(50335))
+    else if (book.bought < visit.tables.parameter(lossesToBuyBack))
         offer(book, result, fell ? ECupRankProtectType::GemRankProtect : ECupRankProtectType::GemCupProtect,
-              visit.tables.parameter(fell ? 50018 : 50017));
+              visit.tables.parameter(fell ? priceOfRank : priceOfCups));
 }
 
 static bool isPaid(Visit& visit, const FightBook& book, const FightOutcome& fight) {
@@ -181,7 +186,7 @@ static void payRanked(Visit& visit, Player& player, FightOutcome& fight) {
     if (isPaid(visit, book, fight)) payWin(visit, player, book, result);
     if (result.isWin) {
         payChest(visit, player, book, result);
-        const int each = visit.tables.parameter(50016);
+        const int each = visit.tables.parameter(winsForAKey);
         if (each > 0 && book.streak % each == 0) book.keys = result.cupRankProtect.gotChestKey = 1;
     }
     countCups(visit, player, book, fight);

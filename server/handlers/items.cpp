@@ -9,6 +9,8 @@
 
 namespace server {
 
+static constexpr Parameter cardsAtFirst{50204};
+
 E_ItemType kindOf(Visit& visit, int itemId) {
     return static_cast<E_ItemType>(visit.tables.number("item_mobile", itemId, "type"));
 }
@@ -22,7 +24,7 @@ OneItem* ItemBook::find(int itemId) {
 }
 
 void ItemBook::begin(Visit& visit) {
-    const int cards = visit.tables.parameter(50204);
+    const int cards = visit.tables.parameter(cardsAtFirst);
     for (const int hero : firstTeam(visit)) items.push_back({hero, cards, 1});
     if (const Tables::Table* heads = visit.tables.find("headportrait_mobile"))
         for (const auto& [head, cells] : heads->rows)

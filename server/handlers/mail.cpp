@@ -12,6 +12,8 @@
 // Each player's letter box, and what he writes to the makers.
 namespace server {
 
+static constexpr Parameter daysOfALetter{50318};
+
 namespace {
 struct MailBook {
     std::vector<OneMail> mails;  // the oldest first
@@ -105,7 +107,7 @@ void post(Visit& visit, const std::string& playerId, const Letter& letter) {
     OneMail& mail = book.mails.emplace_back();
     mail.mailId = ++book.lastId;
     mail.createTime = visit.seconds();
-    mail.expireTime = visit.seconds() + (letter.days > 0 ? letter.days : visit.tables.parameter(50318)) * day;
+    mail.expireTime = visit.seconds() + (letter.days > 0 ? letter.days : visit.tables.parameter(daysOfALetter)) * day;
     mail.itemList = goodsIn(visit, "letters", letter.row);
     mail.itemList.insert(mail.itemList.end(), letter.gifts.begin(), letter.gifts.end());
     for (OneItem& gift : mail.itemList) gift.itemId = chestFor(visit, *player, gift.itemId);

@@ -9,6 +9,8 @@
 // Finding somebody to fight with.
 namespace server {
 
+static constexpr Parameter secondsAlone{50013};
+
 // Clients ask each second. Who hasn't for so long may have gone, and nobody is sent to him.
 static constexpr int64_t patience = 3'000;
 static constexpr int searchSeconds = 20;
@@ -134,7 +136,7 @@ static void findRival(Visit& visit, Search& search) {
     search.chosen = rival ? rival->key : "";
     if (rival && rival->chosen == search.key) return openRoom(visit, search, rival).keep(visit);
     // A bot waits a moment longer when somebody has just come.
-    const int64_t alone = visit.tables.parameter(50013) * 1000 + (rival ? 2'000 : 0);
+    const int64_t alone = visit.tables.parameter(secondsAlone) * 1000 + (rival ? 2'000 : 0);
     if (visit.now - search.since >= alone) openRoom(visit, search, nullptr).keep(visit);
 }
 

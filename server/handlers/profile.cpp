@@ -12,6 +12,9 @@
 // How a player appears to others, what he has learned, and gifts by code.
 namespace server {
 
+static constexpr Parameter priceOfName{30004}, usualAvatar{40001}, greenInABundle{83}, redInABundle{84},
+    blueInABundle{85}, yellowInABundle{86};
+
 namespace {
 struct ProfileBook {
     int freeNameUsed = 0;
@@ -53,7 +56,7 @@ static void changeName(Visit& visit, const CG_User_ChangeName_Rqst& request) {
         visit.refuse<GC_User_ChangeName_Rspd>(EServerError::Refused, "A name has 2 to 12 letters");
         return;
     }
-    const int price = book.freeNameUsed ? visit.tables.parameter(30004) : 0;
+    const int price = book.freeNameUsed ? visit.tables.parameter(priceOfName) : 0;
     if (!visit.change(Amount::Gem, -price)) {
         visit.refuse<GC_User_ChangeName_Rspd>(EServerError::TooPoor, "Not enough gems");
         return;
@@ -89,7 +92,7 @@ static const AtNewRank headsOfRank{&giveHeads};
 // Whoever wears it goes on without.
 static void undress(Visit& visit, Player& whose, int portrait) {
     if (whose.head != portrait && whose.headFrame != portrait) return;
-    if (whose.head == portrait) whose.head = visit.tables.parameter(40001);
+    if (whose.head == portrait) whose.head = visit.tables.parameter(usualAvatar);
     if (whose.headFrame == portrait) whose.headFrame = 0;
     GC_User_SetHead_Rspd& worn = visit.tell<GC_User_SetHead_Rspd>(whose.id);
     worn.head = whose.head;
@@ -152,10 +155,10 @@ static void payOpening(Visit& visit) {
     if (book.openingPaid || guideStep(visit) < afterOpening) return;
     book.openingPaid = 1;
     visit.change(Amount::Coin, 5);
-    visit.change(Amount::SpriteGreen, visit.tables.parameter(83));
-    visit.change(Amount::SpriteRed, visit.tables.parameter(84));
-    visit.change(Amount::SpriteBlue, visit.tables.parameter(85));
-    visit.change(Amount::SpriteYellow, visit.tables.parameter(86));
+    visit.change(Amount::SpriteGreen, visit.tables.parameter(greenInABundle));
+    visit.change(Amount::SpriteRed, visit.tables.parameter(redInABundle));
+    visit.change(Amount::SpriteBlue, visit.tables.parameter(blueInABundle));
+    visit.change(Amount::SpriteYellow, visit.tables.parameter(yellowInABundle));
 }
 
 static void setGuide(Visit& visit, const CG_User_SetGuide_Rqst& request) {

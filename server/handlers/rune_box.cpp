@@ -7,6 +7,9 @@
 
 namespace server {
 
+static constexpr Parameter hoursOfABox{50405}, upgradesOfABox{50403}, runesToWake{50401}, runesToUpgrade{50402},
+    chanceOfTheBest{50404};
+
 using State = ERuneBoxState;
 
 namespace {
@@ -31,7 +34,7 @@ static int chestOf(Visit& visit, int material) {
 
 static RuneBoxBook& currentBox(Visit& visit) {
     RuneBoxBook& box = visit.book<RuneBoxBook>();
-    const int lasts = visit.tables.parameter(50405) * 3600;
+    const int lasts = visit.tables.parameter(hoursOfABox) * 3600;
     if (box.chestId != 0 && visit.seconds() < box.renewedAt + lasts) return box;
     box = {};
     box.chestId = chestOf(visit, 0);
@@ -45,12 +48,12 @@ static RuneBoxData shown(Visit& visit, const RuneBoxBook& box) {
     data.boxState = box.state;
     data.levelUpCount = box.upgrades;
     // Beyond gold there is nothing.
-    data.levelUpCountLimit = box.material == best ? box.upgrades : visit.tables.parameter(50403);
+    data.levelUpCountLimit = box.material == best ? box.upgrades : visit.tables.parameter(upgradesOfABox);
     data.activeNeedGreen = data.activeNeedRed = data.activeNeedBlue = data.activeNeedYellow =
-        visit.tables.parameter(50401);
+        visit.tables.parameter(runesToWake);
     data.levelUpNeedGreen = data.levelUpNeedRed = data.levelUpNeedBlue = data.levelUpNeedYellow =
-        visit.tables.parameter(50402);
-    data.nextRefreshTime = box.renewedAt + visit.tables.parameter(50405) * 3600 - visit.seconds();
+        visit.tables.parameter(runesToUpgrade);
+    data.nextRefreshTime = box.renewedAt + visit.tables.parameter(hoursOfABox) * 3600 - visit.seconds();
     return data;
 }
 
@@ -76,7 +79,7 @@ static void wake(Visit& visit, const CG_RuneBox_Active_Rqst& request) {
     using Reply = GC_RuneBox_Active_Rspd;
     RuneBoxBook& box = currentBox(visit);
     if (box.state != State::Asleep) return refuse<Reply>(visit, EServerError::Refused, "The box can't do that now");
-    if (!pay(visit, visit.tables.parameter(50401)))
+    if (!pay(visit, visit.tables.parameter(runesToWake)))
         return refuse<Reply>(visit, EServerError::TooPoor, "Not enough runes");
     box.state = State::Awake;
     visit.answer<Reply>().runeBoxData = shown(visit, box);
@@ -87,11 +90,11 @@ static void upgrade(Visit& visit, const CG_RuneBox_LevelUp_Rqst& request) {
     using Reply = GC_RuneBox_LevelUp_Rspd;
     RuneBoxBook& box = currentBox(visit);
     const bool possible =
-        box.state == State::Awake && box.material < best && box.upgrades < visit.tables.parameter(50403);
+        box.state == State::Awake && box.material < best && box.upgrades < visit.tables.parameter(upgradesOfABox);
     if (!possible) return refuse<Reply>(visit, EServerError::Refused, "The box can't do that now");
-    if (!pay(visit, visit.tables.parameter(50402)))
+    if (!pay(visit, visit.tables.parameter(runesToUpgrade)))
         return refuse<Reply>(visit, EServerError::TooPoor, "Not enough runes");
-    const bool isBest = static_cast<int>(visit.world.chance() % 100) < visit.tables.parameter(50404);
+    const bool isBest = static_cast<int>(visit.world.chance() % 100) < visit.tables.parameter(chanceOfTheBest);
     ++box.upgrades;
     box.material = isBest ? best : box.material + 1;
     box.chestId = chestOf(visit, box.material);

@@ -9,6 +9,8 @@
 
 namespace server {
 
+static constexpr Parameter pointsForALevel{50319}, priceOfReset{50320};
+
 namespace {
 struct TalentBook {
     std::vector<OneTalent> learnt;
@@ -26,7 +28,7 @@ static constexpr const char* table = "talent_mobile";
 
 // Every player level brings points; what is learnt holds them until a reset.
 static int pointsLeft(Visit& visit) {
-    int points = visit.player->level * visit.tables.parameter(50319);
+    int points = visit.player->level * visit.tables.parameter(pointsForALevel);
     for (const OneTalent& talent : visit.book<TalentBook>().learnt)
         points -= talent.level * visit.tables.number(table, talent.talentId, "condition2");
     return points;
@@ -38,7 +40,7 @@ static void tellTalents(Visit& visit, const CG_Talent_Data_Rqst&) {
     reply.talentPoint = pointsLeft(visit);
     reply.canFreeReset = book.resets == 0;
     reply.talentList = book.learnt;
-    reply.resetCostGem = visit.tables.parameter(50320);
+    reply.resetCostGem = visit.tables.parameter(priceOfReset);
 }
 static const Handles<&tellTalents> talentData;
 
@@ -71,7 +73,7 @@ static void reset(Visit& visit, const CG_Talent_Reset_Rqst& request) {
         visit.refuse<Reply>(EServerError::Refused, "There is nothing to reset");
         return;
     }
-    if (book.resets > 0 && (request.useGem != 1 || !visit.change(Amount::Gem, -visit.tables.parameter(50320)))) {
+    if (book.resets > 0 && (request.useGem != 1 || !visit.change(Amount::Gem, -visit.tables.parameter(priceOfReset)))) {
         visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         return;
     }

@@ -14,11 +14,13 @@ static std::string hasRun(Visit&, Entry&) {
 struct EvenTerms {
     int level = 0, baseHp = 0, power = 0;
 };
-static EvenTerms termsAt(Visit& visit, int level, int baseHp, int power) {
-    return {visit.tables.parameter(level), visit.tables.parameter(baseHp), visit.tables.parameter(power)};
-}
-static EvenTerms modeTerms(Visit& visit) {
-    return termsAt(visit, 126, 127, 131);
+struct EvenParameters {
+    Parameter level, baseHp, power;
+};
+static constexpr EvenParameters ofModes{Parameter{126}, Parameter{127}, Parameter{131}},
+    ofChallenges{Parameter{61}, Parameter{62}, Parameter{66}};
+static EvenTerms terms(Visit& visit, const EvenParameters& of) {
+    return {visit.tables.parameter(of.level), visit.tables.parameter(of.baseHp), visit.tables.parameter(of.power)};
 }
 
 static void makeEven(Room& room, const EvenTerms& terms) {
@@ -39,11 +41,11 @@ static std::vector<int> shuffledHeroes(Visit& visit, const fight::Rulebook& rule
 }
 
 static void prepareChallenge(Visit& visit, Room& room) {
-    makeEven(room, termsAt(visit, 61, 62, 66));
+    makeEven(room, terms(visit, ofChallenges));
 }
 
 static void prepareMode(Visit& visit, Room& room) {
-    makeEven(room, modeTerms(visit));
+    makeEven(room, terms(visit, ofModes));
 }
 
 static void prepareMirror(Visit& visit, Room& room) {
@@ -65,7 +67,7 @@ static void prepareDraft(Visit& visit, Room& room) {
     ChooseHeroData& draft = room.draft;
     draft.isChoosing = 1;
     draft.remainTimeLimit = 40;
-    room.draftPower = modeTerms(visit).power;
+    room.draftPower = terms(visit, ofModes).power;
     ChooseHero* const slots[] = {&draft.heroColour1, &draft.heroColour2, &draft.heroColour3, &draft.heroColour4};
     for (int colour = 1; colour <= 4; ++colour) {
         const std::vector<int> heroes = shuffledHeroes(visit, *room.rules, colour);

@@ -7,6 +7,8 @@
 // All fights on this server: how they open, go on by themselves, and are forgotten.
 namespace server {
 
+static constexpr Parameter secondsOfATurn{50007};
+
 // Clients may ask for the result or the board long after the end, and whoever closed the game may come back in the
 // evening.
 static constexpr int64_t keptAfterEnd = 600'000, keptForAbsent = 86'400'000, keptWhenVoid = 60'000;
@@ -78,7 +80,7 @@ Room& openRoom(Visit& visit, Search& first, Search* second) {
     room.key = "fight-" + std::to_string(visit.now) + "-" + std::to_string(++all.lastKey);
     room.type = first.type;
     room.rules = rulebook(visit);
-    room.turnSeconds = visit.tables.parameter(50007);
+    room.turnSeconds = visit.tables.parameter(secondsOfATurn);
     room.since = visit.now;
     room.isKept = false;
     room.seats[0] = seatFor(visit, first);

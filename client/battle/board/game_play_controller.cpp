@@ -14,7 +14,6 @@
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
 #include "client/guide/guide_mouse_control.h"
-#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
@@ -22,9 +21,6 @@
 #include "engine/device/device.h"
 #include "engine/scene/node.h"
 #include "engine/scene/sprite.h"
-
-// Steps of the tutorial: its own battle ends before this one, and the fights after it are guided up to the last.
-static constexpr int lastGuidedTurn = 28;
 
 void GamePlayController::OnEnter() {
     m_listening.to(GameEventType::EVENT_DATAINITED, this, &GamePlayController::initGameBoard);
@@ -52,8 +48,7 @@ void GamePlayController::OnUpdate() {
     // A device that slept asks at once what it missed.
     const double now = engine::Clock::withPauses(), passed = now - std::exchange(m_UpdatedAt, now);
     PvpDataProxy& fight = PvpDataProxy::inst();
-    const int step = GuideSys::inst().m_CurGuideIndex;
-    if (fight.m_StartRefreshRqst && step >= GuideStep::secondFight) {
+    if (fight.m_StartRefreshRqst && GuideSys::inst().isOpeningOver()) {
         Poll(static_cast<float>(passed));
         OfferHint(static_cast<float>(engine::Clock::deltaTime()));
     }
@@ -77,7 +72,7 @@ void GamePlayController::OfferHint(float seconds) {
     constexpr float hesitation = 5;
     if (gameDataPorx::inst()._data.rank > beginnersRank) return;
     m_MoveTipTime += seconds;
-    if (m_MoveTipTime <= hesitation || GuideSys::inst().m_CurGuideIndex <= lastGuidedTurn || !m_IsShowTipMove) return;
+    if (m_MoveTipTime <= hesitation || GuideSys::inst().isTurnGuided() || !m_IsShowTipMove) return;
     if (PvpDataProxy::inst().isSelfCamp()) LocalplayLogic::inst().SelectPieces();
     m_IsShowTipMove = false;
     m_MoveTipTime = 0;
@@ -87,7 +82,7 @@ void GamePlayController::initGameBoard() {
     GameBoardService::inst().initBoard();
     PvpDataProxy& fight = PvpDataProxy::inst();
     const int round = fight.RefreshData.roundData.roundId;
-    const bool isLocal = GuideSys::inst().m_CurGuideIndex <= GuideStep::secondFight;
+    const bool isLocal = !GuideSys::inst().hasRivals();
     fight.m_ExtraTime = false;
     if (ui) {
         ui->UpdateInfoUI();
@@ -151,15 +146,15 @@ void GamePlayController::changeCamp(CampType camp, int currBouts) {
     m_IsShowTipMove = true;
     isPressInGuide = false;
     m_MoveTipTime = 0;
-    const int step = GuideSys::inst().m_CurGuideIndex;
+    const GuideSys& guide = GuideSys::inst();
     if (camp == CampType::Camp_A) {
         MusicManager::inst().PlaySound("Turn2");
-        if (step <= lastGuidedTurn) canInput = true;
+        if (guide.isTurnGuided()) canInput = true;
     } else {
         MusicManager::inst().PlaySound("enemy_turn");
     }
     if (ui) ui->onChangeState(currBouts);
-    if (step > GuideStep::secondFight && step < lastGuidedTurn) SetRoundID(currBouts);
+    if (guide.hasRivals() && guide.isLearningToFight()) SetRoundID(currBouts);
     m_RefreshCD = 1;
 }
 

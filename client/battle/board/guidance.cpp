@@ -64,13 +64,13 @@ void GamePlayController::ShowGuidedLine(const std::vector<Vec3>& line) {
 void GamePlayController::SetGuidePieceLight() {
     PvpDataProxy& fight = PvpDataProxy::inst();
     if (!fight.isSelfCamp() || !canInput) return;
-    const int step = GuideSys::inst().m_CurGuideIndex;
-    if (step <= GuideStep::openingIsWon) {
+    const GuideSys& guide = GuideSys::inst();
+    if (!guide.isOpeningOver()) {
         if (m_GuideLineIndex < static_cast<int>(std::size(guidedLines)))
             ShowGuidedLine(guidedLines[m_GuideLineIndex++]);
         return;
     }
-    if (!fight.GuideMovelists || step > GuideStep::lastDealtLine) return;
+    if (!fight.GuideMovelists || guide.isPast(GuideStep::lastDealtLine)) return;
     std::vector<Vec3> line;
     if (const auto cells = BoardCell::ParseList(fight.GuideMovelists->moveList))
         for (const BoardCell& one : *cells) line.push_back({static_cast<float>(one.x), static_cast<float>(one.y), 0});

@@ -161,7 +161,7 @@ void HeroBase::AddBuff(int id, Node* at) {
     } else {
         m_BuffDic.erase(id);
     }
-    if (id == coldSnap) SetNewMaterial();
+    if (id == BuffId::frozen) SetNewMaterial();
 }
 
 void HeroBase::TurnBuffsToViewer() {
@@ -186,7 +186,7 @@ void HeroBase::SetNewMaterial() {
 
 void HeroBase::RemoveBuff(int id) {
     PATCHABLE(HeroBase::RemoveBuff, id);
-    if (id == coldSnap && m_IsIceState) {
+    if (id == BuffId::frozen && m_IsIceState) {
         m_IsIceState = false;
         if (engine::Figure* body = figure()) body->setShader("DG/toon");
     }
@@ -201,5 +201,5 @@ void HeroBase::RemoveBuff(int id) {
 void HeroBase::RemoveHeroAllBUff() {
     PATCHABLE(HeroBase::RemoveHeroAllBUff);
     for (const int id : std::vector<int>(m_AllBuffId)) RemoveBuff(id);
-    if (m_IsIceState) RemoveBuff(coldSnap);
+    if (m_IsIceState) RemoveBuff(BuffId::frozen);
 }

@@ -77,10 +77,9 @@ void GamePlayController::onPieceMouseDown(piecesprite* view) {
     if (hasSkill(view)) BattleMainSys::inst().OpenSkillInfoView(static_cast<int>(view->color()), view);
     if (fight.m_IsShowGiveUp || fight.m_CurChooseHeroData.isChoosing > 0) return;
     if (isPressInGuide && !contains(tempList, view)) return;
-    const int step = GuideSys::inst().m_CurGuideIndex;
-    if (!fight.isSelfCamp() && step > GuideStep::secondFight)
+    if (!fight.isSelfCamp() && GuideSys::inst().hasRivals())
         FloatTipsController::inst().ShowTips(UIHepler::GetString(notYourTurn));
-    else if (step <= GuideStep::lastOfOpening && !GuideMoveTrue(view))
+    else if (GuideSys::inst().isOpeningFight() && !GuideMoveTrue(view))
         return;
     if (!canInput) return;
     Logger::LogFormat("选中棋子类型： type = {0}", nameOf(view->type()));
@@ -199,7 +198,7 @@ void GamePlayController::CheckPiecesPower(piecesprite* view) {
     int shown = 0;
     if (OperatingpiecesLine.size() >= shortestLine && currSelectPieceType != PieceType::pieceCommon) {
         const OneHero* hero = fight.GetSelfBattleHeroByColor(static_cast<int>(currSelectPieceType));
-        shown = GuideSys::inst().m_CurGuideIndex < GuideStep::powerCounts || !hero ? length : hero->combat * length;
+        shown = hero && GuideSys::inst().showsPower() ? hero->combat * length : length;
         for (const Ref<piecesprite>& one : OperatingpiecesLine)
             if (const pieceHeroData* standing = one ? fight.getPieceHeroDataBypos(one->point_x, one->point_y) : nullptr)
                 shown += standing->hp;
@@ -210,8 +209,7 @@ void GamePlayController::CheckPiecesPower(piecesprite* view) {
         const int skill = one ? skillOf(one) : 0;
         if (skill <= 0) continue;
         // The guide speaks of the first one: nothing else covers the board then.
-        constexpr int stepOfSkills = 25;
-        if (GuideSys::inst().m_CurGuideIndex == stepOfSkills && !std::exchange(m_25GuideIndex, true)) {
+        if (GuideSys::inst().isAt(GuideStep::lastDealtLine) && !std::exchange(m_25GuideIndex, true)) {
             BattleMainSys::inst().HideSkillInfoView();
             return ui->ShowPieceTip(0);
         }
@@ -271,7 +269,7 @@ void GamePlayController::TimeIsUp() {
 
 bool GamePlayController::RefusedByGuide() {
     const int step = GuideSys::inst().m_CurGuideIndex;
-    const bool guided = step >= GuideStep::first && step <= GuideStep::lastGuidedLine && GameConfig::m_IsGuide &&
+    const bool guided = !GuideSys::inst().isPast(GuideStep::lastGuidedLine) && GameConfig::m_IsGuide &&
                         !PvpDataProxy::inst().m_IsPvpGuide && gameDataPorx::inst()._data.rank <= 2;
     const GuideConfig* row = guided ? GuideconfigManager::Instance().GetConfigByGroup(1, step - 1) : nullptr;
     if (!row) return false;
@@ -286,7 +284,7 @@ void GamePlayController::SendLine() {
     isPressInGuide = false;
     onPieceResetSize();
     PvpDataProxy& fight = PvpDataProxy::inst();
-    if (GuideSys::inst().m_CurGuideIndex > GuideStep::openingIsWon && isInBattle) {
+    if (GuideSys::inst().isOpeningOver() && isInBattle) {
         fight.FightMovePieceRqst(OperatingpiecesLine);
     } else {
         LocalplayLogic::inst().OnOperating(fight.currPvpData.inCamp, OperatingpiecesLine);

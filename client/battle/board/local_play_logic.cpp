@@ -154,8 +154,8 @@ void LocalplayLogic::CampAtkEnd() {
     PATCHABLE(LocalplayLogic::CampAtkEnd);
     const int result = isGameover();
     if (result == -1) return RoundBegan();
-    if (GuideSys::inst().m_CurGuideIndex == GuideStep::lastOfOpening) {
-        GuideSys::inst().ShowGuideView(GuideStep::lastOfOpening);
+    if (GuideSys::inst().isAt(GuideStep::lastOfOpening)) {
+        GuideSys::inst().OfferStep();
         SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::af_win_tutorial, "");
     }
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEOVER, result == 1);

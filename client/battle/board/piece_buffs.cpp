@@ -22,7 +22,7 @@ void piecesprite::AddBuff(int id) {
     PATCHABLE(piecesprite::AddBuff, id);
     if (!HeroObj) return;
     HeroObj->AddBuff(id, hitFxPos);
-    const Buffconfig* buff = id == tonic ? BuffconfigManager::Instance().GetConfig(id) : nullptr;
+    const Buffconfig* buff = id == BuffId::strongTonic ? BuffconfigManager::Instance().GetConfig(id) : nullptr;
     if (!buff) return;
     const pieceHeroData* hero = PvpDataProxy::inst().getPieceHeroDataBypos(point_x, point_y);
     if (hero) Lend((buff->effect_value * hero->hp + 99) / 100);
@@ -32,7 +32,7 @@ void piecesprite::RemoveBuff(int id) {
     PATCHABLE(piecesprite::RemoveBuff, id);
     if (!HeroObj) return;
     HeroObj->RemoveBuff(id);
-    if (id == tonic) Lend(-m_poisonous);
+    if (id == BuffId::strongTonic) Lend(-m_poisonous);
 }
 
 void piecesprite::Lend(int hp) {

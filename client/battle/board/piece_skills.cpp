@@ -11,6 +11,7 @@
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "common/tables/skill_names.h"
 #include "engine/scene/node.h"
 #include "engine/scene/templates.h"
 #include "engine/scene/tween.h"
@@ -69,7 +70,7 @@ Node* piecesprite::CastEffect(const Cast& cast) {
 Node* piecesprite::CastOnSelf(const Cast& cast, const std::vector<int>& targets) {
     PATCHABLE(piecesprite::CastOnSelf, cast, targets);
     // These strike where they are aimed, not where they come from.
-    const bool strikes = cast.skillId == 30018 || cast.skillId == 30019 || cast.skillId == 30027;
+    const bool strikes = cast.skillId == bigWave || cast.skillId == hotPanSwing || cast.skillId == oldDebt;
     const piecesprite* target =
         strikes && !targets.empty() ? GameBoardService::inst().GetPiecesprite(targets.front()) : nullptr;
     Node* effect = CastEffect(cast);

@@ -26,8 +26,6 @@ static bool holds(const std::deque<Ref<T>>& pool, const T* object) {
     return std::ranges::any_of(pool, [=](const Ref<T>& one) { return one.get() == object; });
 }
 
-static constexpr int tutorialFirst = 1, tutorialLast = 8;
-
 void piecesSpawn::InitBoard() {
     PATCHABLE(piecesSpawn::InitBoard);
     InitPeices();
@@ -48,8 +46,7 @@ void piecesSpawn::InitPeices() {
         GamePlayController::inst().ui = m_Panel->get<playui>();
     }
     if (playui* screen = GamePlayController::inst().ui) screen->InitStart();
-    const int step = GuideSys::inst().m_CurGuideIndex;
-    if (step >= tutorialFirst && step <= tutorialLast)
+    if (GuideSys::inst().isOpeningFight())
         LocalplayLogic::inst().startPlay(0);
     else
         NetPlayLogic::inst().startPractice();

@@ -15,7 +15,6 @@
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
-#include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -359,7 +358,7 @@ void piecesprite::CreadHero() {
     const std::shared_ptr<pieceHeroData> hero = cell ? cell->heros : nullptr;
     if (!hero) return;
     Logger::LogFormat("创建英雄: {0} ：point_x{1} point_Y{2}", hero->UID, point_x, point_y);
-    if (GuideSys::inst().m_CurGuideIndex > GuideStep::openingIsWon) cell->colorType = hero->colorType;
+    if (GuideSys::inst().isOpeningOver()) cell->colorType = hero->colorType;
     setType(hero->colorType);
     isHero = true;
     HeroObj = PlaceModel(*hero);

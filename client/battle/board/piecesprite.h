@@ -166,7 +166,7 @@ class piecesprite : public engine::Touchable {
     std::string m_hpStr, m_DamageHPSource;
     int m_heroHP = 0;  // the newest number, shown or counted to
     NodeRef m_HideFx, m_LineNormalPart, m_LineSkillPart, m_AwaitsPart;
-    int m_poisonous = 0;  // points that buff 40020 added
+    int m_poisonous = 0;  // what a strong tonic added
     std::map<int, NodeRef> m_PieceBuffDic;
     std::vector<int> m_PiecesBuffId;
 };

@@ -202,8 +202,7 @@ Routine SkillBase::HeroLocalAttack(std::vector<AttackRspd> data) {
             view->BaseOnHit(one.TargetCamp, attacker);
         const bool own = one.TargetCamp == PvpDataProxy::inst().currPvpData.inCamp;
         if (playui* screen = GamePlayController::inst().ui) screen->updateBaseHp(own, one.TargetBaseHp);
-        constexpr int firstBlowAtABase = 4;
-        if (GuideSys::inst().m_CurGuideIndex == firstBlowAtABase) GuideSys::inst().ShowGuideView(firstBlowAtABase);
+        GuideSys::inst().OfferStep(GuideStep::firstBlowAtABase);
         MusicManager::inst().PlaySound("CopHit");
         co_await Seconds(0.8);
     }
@@ -212,7 +211,7 @@ Routine SkillBase::HeroLocalAttack(std::vector<AttackRspd> data) {
         if (view) view->pieceHide(0.2f, true);
     }
     co_await piecesMove();
-    if (GuideSys::inst().m_CurGuideIndex <= GuideStep::lastOfOpening) LocalplayLogic::inst().CampAtkEnd();
+    if (GuideSys::inst().isOpeningFight()) LocalplayLogic::inst().CampAtkEnd();
 }
 
 // A shot out of a side's end of the board.

@@ -38,7 +38,7 @@ Routine SkillBase::ERoundAddBuff(RoundEvent_AddBuff buff) {
     } else {
         const Spot at = GetPos(buff.xy);
         if (skill == luckyStrike) PlaySkill2Fx(luckyStrike, at.view(), CampType::NONE);
-        AddHeroBuffEvent(at, buff.byBuffId == underTheBranches ? underTheBranches : buff.buffId);
+        AddHeroBuffEvent(at, buff.byBuffId == BuffId::leafShield ? BuffId::leafShield : buff.buffId);
     }
     co_await Seconds(0.2);
 }
@@ -56,7 +56,7 @@ Routine SkillBase::ERoundAddBuffList(RoundEvent_AddBuffList buffs) {
         const Spot at = GetPos(one.xy);
         switch (one.addTarget) {
             case Bearer::Hero:
-                AddHeroBuffEvent(at, buffs.byBuffId == underTheBranches ? underTheBranches : one.buffId);
+                AddHeroBuffEvent(at, buffs.byBuffId == BuffId::leafShield ? BuffId::leafShield : one.buffId);
                 break;
             case Bearer::MoversBase:
             case Bearer::RivalsBase:
@@ -78,7 +78,7 @@ Routine SkillBase::ERoundDelBuff(RoundEvent_DelBuff buff) {
     piecesprite* view = at.view();
     if (bearer == Bearer::Hero) {
         if (view) view->RemoveBuff(buff.buffId);
-        if (view && buff.buffId == bubble) view->RemoveBuff(underTheBranches);
+        if (view && buff.buffId == BuffId::bubble) view->RemoveBuff(BuffId::leafShield);
         co_await Seconds(0.2);
     } else if (bearer == Bearer::MoversBase || bearer == Bearer::RivalsBase) {
         RoleInfo& base = bearer == Bearer::MoversBase ? mover() : rival();

@@ -43,7 +43,7 @@ Routine SkillBase::ChangeToHeros(std::vector<FightSlot> slots, int skillid, int 
     for (const FightSlot& slot : slots) {
         const Spot at = GetPos(slot.xy);
         if (!at.hero() || !at.view() || at.view()->GetContainsHeroObj()) continue;
-        if (buffId == image) {
+        if (buffId == BuffId::lookingGlass) {
             co_await BaseAtkHeroEvent(at.view(), lookingGlass, rivalCamp());
             PlaySkill2Fx(lookingGlass, at.view(), CampType::NONE);
         }

@@ -297,13 +297,11 @@ Routine SkillBase::operating(OperatingRspd rspd) {
     const Ref<piecesprite> last = line.back();
     const Spot at = last ? Spot{last->point_x, last->point_y} : Spot{};
     gather(line);
-    constexpr int stepWithTwoViews = 6;
     GuideSys::inst().HideGuideView();
-    if (GuideSys::inst().m_CurGuideIndex == stepWithTwoViews) GuideSys::inst().ShowGuideView(stepWithTwoViews);
+    GuideSys::inst().OfferStep(GuideStep::heroIsStrong);
     co_await Seconds(0.6);
     co_await piecesMove();
     // The last cell may have fallen with its column.
     co_await creatHero(last ? Spot{last->point_x, last->point_y} : at, 0, false);
-    if (GuideSys::inst().m_CurGuideIndex <= GuideStep::lastOfOpening)
-        LocalplayLogic::inst().RemovePieceAndCreateHeroEnd();
+    if (GuideSys::inst().isOpeningFight()) LocalplayLogic::inst().RemovePieceAndCreateHeroEnd();
 }

@@ -121,6 +121,6 @@ Routine SkillBase::ERoundSacrificeForBase(RoundEvent_SacrificeForBase sacrifice)
     co_await PlaySkillEvent(at, sacrifice.bySkillId);
     Die(at);
     ChangeBaseHp(mover(), sacrifice.addBaseHp);
-    co_await PlayBaseEffect(moverCamp(), mossPoultice);
+    co_await PlayBaseEffect(moverCamp(), BuffId::freshMortar);
     co_await Seconds(0.8);
 }

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "common/tables/skill_names.h"
+
 Playback::Playback(std::string userId, const std::vector<FightSlot>& slots, int ownBase, int rivalBase)
     : ownBase(ownBase), rivalBase(rivalBase), m_userId(std::move(userId)) {
     m_isOwnTurn = true;
@@ -70,7 +72,7 @@ void Playback::addBuff(Bearer target, const std::string& xy, int buff) {
     } else {
         Piece& hero = heroAt(xy);
         if (!hero.buffs.insert(buff).second) fault("put on again");
-        if (buff == 40020) hero.hp += hero.tonic = (hero.hp + 3) / 4;
+        if (buff == BuffId::strongTonic) hero.hp += hero.tonic = (hero.hp + 3) / 4;
     }
 }
 
@@ -149,8 +151,8 @@ void Playback::play(const RoundEvent& event) {
             if (record.addTarget == Bearer::Hero) {
                 Piece& hero = heroAt(record.xy);
                 taken = hero.buffs.erase(record.buffId);
-                if (record.buffId == 40007) hero.buffs.erase(40035);
-                if (record.buffId == 40020) hero.hp -= std::exchange(hero.tonic, 0);
+                if (record.buffId == BuffId::bubble) hero.buffs.erase(BuffId::leafShield);
+                if (record.buffId == BuffId::strongTonic) hero.hp -= std::exchange(hero.tonic, 0);
             } else {
                 taken = ((record.addTarget == Bearer::MoversBase) == m_isOwnTurn ? ownBuffs : rivalBuffs)
                             .erase(record.buffId);
