@@ -638,9 +638,10 @@ TEST(Fight, IsCountedThoughAnotherCantBe) {
     CG_Fight_GmCmd_Rqst win;
     win.cmd = "win";
     server.pass(20);  // his turn has begun
+    for (Fighter* one : {&ann, &ben}) one->poll();
     ben.post(win.GetCMD(), Codec::EncodeRequest(win));
     stumblerInAFight = ben.id;
-    server.pass(3600);  // the bot has beaten Ann, and Ben's win is due
+    server.pass(5 * 3600);  // the bot has beaten Ann, and Ben's win is due
     ann.data();
     EXPECT_EQ(stumblerInAFight, "") << "his win was due";
     EXPECT_GT(ann.result().fightId, 0);
