@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/full_board.h"
+#include "bench/limits/limit.h"
 #include "engine/base/loop.h"
 #include "engine/render/canvas.h"
 #include "engine/toolkit/root.h"
@@ -10,7 +11,7 @@ using namespace engine;
 
 namespace {
 
-// Limits with GALLIUM_NOOP=true: 1 ms and 20 draw calls.
+const Limit battle("BattleFrame", 1 * ms), battleCalls("BattleFrame", "drawCalls", 20);
 void BattleFrame(benchmark::State& state) {
     Clock::stepByHand(1 / 60.0);
     if (!Device::open({"bench", 1080, 1920, true})) return state.SkipWithError("no drawing context");

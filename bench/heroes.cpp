@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "bench/limits/limit.h"
 #include "engine/base/clock.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
@@ -30,7 +31,7 @@ Node* hero(Node* parent, int number) {
     return made;
 }
 
-// Limit: 0.5 ms and 10 draw calls.
+const Limit motion("TwentyHeroesInMotion", 0.5 * ms), motionCalls("TwentyHeroesInMotion", "drawCalls", 10);
 void TwentyHeroesInMotion(benchmark::State& state) {
     openScreen();
     Node* scene = Node::create("scene");
@@ -43,7 +44,8 @@ void TwentyHeroesInMotion(benchmark::State& state) {
 }
 BENCHMARK(TwentyHeroesInMotion)->Unit(benchmark::kMicrosecond);
 
-// Limit: 1 ms. The loading screen makes those of a fight beforehand.
+// The loading screen makes those of a fight beforehand.
+const Limit making("AHeroIsMade", 1 * ms);
 void AHeroIsMade(benchmark::State& state) {
     openScreen();
     Node* scene = Node::create("scene");

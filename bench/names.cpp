@@ -10,6 +10,7 @@
 #include <random>
 #include <thread>
 
+#include "bench/limits/limit.h"
 #include "engine/base/clock.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
@@ -35,6 +36,7 @@ std::string chineseName(std::mt19937& dice) {
     return name;
 }
 
+const Limit smooth("ScrollAThousandChineseNames", "longest, ms", 8);
 void ScrollAThousandChineseNames(benchmark::State& state) {
     engine::Clock::stepByHand(1.0 / 60);
     if (!engine::Device::open({"bench", 1080, 1920, true})) return state.SkipWithError("no drawing context");

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "bench/limits/limit.h"
 #include "engine/base/clock.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
@@ -35,7 +36,8 @@ std::vector<Picture> twentyPictures(bool oneTexture) {
     return all;
 }
 
-// Limit: 1 ms and 20 draw calls for pictures of an atlas.
+const Limit sprites("Sprites5000Of20Pictures/atlas:1", 1 * ms);
+const Limit spriteCalls("Sprites5000Of20Pictures/atlas:1", "drawCalls", 20);
 void Sprites5000Of20Pictures(benchmark::State& state) {
     openScreen();
     const std::vector<Picture> all = twentyPictures(state.range(0) == 1);
@@ -64,13 +66,14 @@ void Set200Texts(benchmark::State& state) {
 }
 BENCHMARK(Set200Texts)->Unit(benchmark::kMillisecond);
 
-// The first sight of a Chinese character. Limit: 0.2 ms.
+// The first sight of a Chinese character. A thread draws it.
+const Limit newGlyph("NewGlyph", 0.03 * ms);
 void NewGlyph(benchmark::State& state) {
     openScreen();
     uint32_t glyph = 0;
     const uint32_t face = fontChain({})[1]->number << 16;
     for (auto _ : state) {
-        if (!GlyphAtlas::find(face | (20000 + glyph++ % 5000))) GlyphAtlas::clear();
+        if (!GlyphAtlas::find(face | (20000 + glyph++ % 5000))) GlyphAtlas::makeRoom();
     }
 }
 BENCHMARK(NewGlyph)->Unit(benchmark::kMicrosecond);

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "bench/limits/limit.h"
 #include "engine/base/action.h"
 #include "engine/base/clock.h"
 #include "engine/base/csv.h"
@@ -24,7 +25,7 @@ struct Idle : Behaviour {
 };
 long Idle::updates = 0;
 
-// Limit: 0.5 ms.
+const Limit idleNodes("FrameOf10000IdleNodes", 0.5 * ms);
 void FrameOf10000IdleNodes(benchmark::State& state) {
     Clock::stepByHand(1 / 60.0);
     for (int i = 0; i < 100; ++i) {
@@ -42,7 +43,7 @@ struct Listener : Object {
     long sum = 0;
 };
 
-// Limit: three times the plain calls below.
+const Limit raising("RaiseTo10Listeners", 3, "PlainCallsOf10Functions");
 void RaiseTo10Listeners(benchmark::State& state) {
     std::vector<Listener> all(10);
     Event<int> event;
@@ -70,7 +71,7 @@ std::vector<std::string> tables() {
     return texts;
 }
 
-// Limit: three times the bare split below.
+const Limit reading("ReadAllTables", 3, "SplitAllTables");
 void ReadAllTables(benchmark::State& state) {
     const std::vector<std::string> texts = tables();
     size_t cells = 0;

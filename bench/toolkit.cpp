@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "bench/limits/limit.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
 #include "engine/files/files.h"
@@ -55,7 +56,8 @@ struct Content {
     std::string folder;
 };
 
-// Limit: 5 ms, the first drawing included.
+// The first drawing included.
+const Limit opening("OpenWindowOf300", 5 * ms);
 void OpenWindowOf300(benchmark::State& state) {
     if (!engine::Device::open({"bench", 540, 960, true})) return state.SkipWithError("no drawing context");
     Content content(300);
@@ -78,7 +80,8 @@ void OpenWindowOf300(benchmark::State& state) {
 }
 BENCHMARK(OpenWindowOf300)->Unit(benchmark::kMillisecond)->Iterations(200);
 
-// Limit: 0.5 ms for all phases before drawing.
+// All phases before drawing.
+const Limit idleWidgets("FrameOf2000IdleWidgets", 0.5 * ms);
 void FrameOf2000IdleWidgets(benchmark::State& state) {
     Content content(2000);
     ui::Root::inst().addChild(ui::Package::createObject("Bench", "Window"));
@@ -107,7 +110,8 @@ void Draw2000Widgets(benchmark::State& state) {
 }
 BENCHMARK(Draw2000Widgets)->Unit(benchmark::kMillisecond)->Iterations(200);
 
-// Limit: 10,000 rows cost no more than 100.
+// 10,000 rows cost no more than 100.
+const Limit scrolling("ScrollAList/10000", 1.5, "ScrollAList/100");
 void ScrollAList(benchmark::State& state) {
     Content content(1);
     std::ofstream(content.folder + "/ui/Bench/Row.xml")

@@ -5,6 +5,7 @@
 #include <functional>
 #include <vector>
 
+#include "bench/limits/limit.h"
 #include "client/app/game_manager.h"
 #include "client/config/csv_config_proxy.h"
 #include "client/core/event_ctrl.h"
@@ -47,7 +48,7 @@ void PlainMethod(benchmark::State& state) {
 }
 BENCHMARK(PlainMethod);
 
-// Limit: 1 ns more than the plain one.
+const Limit patchable("PatchableMethod", 1, "PlainMethod", 1 * ns);
 void PatchableMethod(benchmark::State& state) {
     Counter counter;
     for (auto _ : state) {
@@ -57,7 +58,7 @@ void PatchableMethod(benchmark::State& state) {
 }
 BENCHMARK(PatchableMethod);
 
-// Limit: 1 us.
+const Limit replaced("MethodReplacedByScript", 1 * us);
 void MethodReplacedByScript(benchmark::State& state) {
     OrvelManager::inst().DoString("patch('ScriptedCounter', 'add', function(self, value) return value + 1 end)", "bench");
     for (auto _ : state) benchmark::DoNotOptimize(ScriptedCounter::inst().add(1));
@@ -75,7 +76,7 @@ void PlainCallsOf10Functions(benchmark::State& state) {
 }
 BENCHMARK(PlainCallsOf10Functions);
 
-// Limit: three times the plain calls.
+const Limit raising("RaiseTo10Listeners", 3, "PlainCallsOf10Functions");
 void RaiseTo10Listeners(benchmark::State& state) {
     std::vector<Counter> all(10);
     EventCtrl bus;
@@ -84,7 +85,7 @@ void RaiseTo10Listeners(benchmark::State& state) {
 }
 BENCHMARK(RaiseTo10Listeners);
 
-// Limit: 0.05 ms.
+const Limit step("StepOfAllFeatures", 0.05 * ms);
 void StepOfAllFeatures(benchmark::State& state) {
     engine::Log::setQuiet(true);
     engine::Files::setPersistentFolder("/tmp/halfboard_bench");
@@ -114,7 +115,7 @@ void SplitAllTables(benchmark::State& state) {
 }
 BENCHMARK(SplitAllTables)->Unit(benchmark::kMicrosecond);
 
-// Limit: twice the split.
+const Limit loading("LoadAllTables", 2, "SplitAllTables");
 void LoadAllTables(benchmark::State& state) {
     const std::vector<std::string> all = texts(), names = CsvConfigProxy::inst().TableNames();
     for (auto _ : state)
@@ -123,7 +124,7 @@ void LoadAllTables(benchmark::State& state) {
 // Replaced rows are kept, so that a run mustn't be endless.
 BENCHMARK(LoadAllTables)->Unit(benchmark::kMicrosecond)->Iterations(100);
 
-// Limit: 100 ns.
+const Limit translation("TranslateAText", 100 * ns);
 void TranslateAText(benchmark::State& state) {
     GameConfig::LanguageId = 10001;
     for (auto _ : state) benchmark::DoNotOptimize(UIHepler::GetString("A card of a legend."));

@@ -1,6 +1,7 @@
 // What a player waits for when a window opens.
 #include <benchmark/benchmark.h>
 
+#include "bench/limits/limit.h"
 #include "client/core/game_config.h"
 #include "client/resources/ui_package_manager.h"
 #include "client/ui/msg_box_controller.h"
@@ -60,13 +61,13 @@ void openAndHide(benchmark::State& state, bool forGood) {
     }
 }
 
-// Limit: 2 ms.
+const Limit newBox("OpenANewMessageBox", 2 * ms);
 void OpenANewMessageBox(benchmark::State& state) {
     openAndHide(state, true);
 }
 BENCHMARK(OpenANewMessageBox)->Unit(benchmark::kMicrosecond)->Iterations(200);
 
-// Limit: 0.5 ms.
+const Limit keptBox("OpenAKeptMessageBox", 0.5 * ms);
 void OpenAKeptMessageBox(benchmark::State& state) {
     openAndHide(state, false);
 }

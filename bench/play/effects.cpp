@@ -1,7 +1,8 @@
-// What drawing into textures costs a frame, in all processors' time. Run it twice: as it is for drawing without a
-// graphics card, and with GALLIUM_NOOP=true for all but the drawing.
+// What drawing into textures costs a frame, in all processors' time. Run it twice: as it is, and with
+// GALLIUM_NOOP=false for drawing without a graphics card.
 #include <benchmark/benchmark.h>
 
+#include "bench/limits/limit.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/screen_effects.h"
 #include "client/ui/ui_window_manager.h"
@@ -52,7 +53,7 @@ BENCHMARK(Lobby)
     ->MeasureProcessCPUTime()
     ->Unit(benchmark::kMillisecond);
 
-// Limit: 0.3 ms more with GALLIUM_NOOP=true.
+static const Limit outlines("Fight/outlines:1", 1, "Fight/outlines:0", 0.3 * ms);
 static void Fight(benchmark::State& state) {
     Practice& game = theGame();
     static std::unique_ptr<Rehearsal> fight;

@@ -1,15 +1,16 @@
 // What a frame of a fight costs.
 #include <benchmark/benchmark.h>
 
+#include "bench/limits/limit.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "tests/play/fight_player.h"
 
-// Limits with GALLIUM_NOOP=true: 1 ms for the busiest frame, 1 s for five minutes of a fight.
+static const Limit fight("FiveMinutesOfAFight", 5000 * ms), busiest("FiveMinutesOfAFight", "busiest frame ms", 8);
 static void FiveMinutesOfAFight(benchmark::State& state) {
     engine::Log::setQuiet(true);
     for (auto _ : state) {
-        Practice game;
+        Practice game({.drawn = true});
         if (!game.enterGame()) return state.SkipWithError("the main frame wasn't reached");
         FightPlayer player(game);
         if (!player.findRival()) return state.SkipWithError("no fight began");

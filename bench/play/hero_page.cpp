@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <ctime>
 
+#include "bench/limits/limit.h"
 #include "client/config/hero_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/player/game_data_porx.h"
@@ -23,7 +24,7 @@ static double processorSeconds() {
 
 // A client starts once in a process.
 static Practice& theGame() {
-    static Practice game;
+    static Practice game({.drawn = true});
     return game;
 }
 
@@ -37,7 +38,8 @@ static bool enterWithAllHeroes(Practice& game) {
     return true;
 }
 
-// Limit: 5 ms, also for the first time.
+// Also for the first time.
+static const Limit opening("OpenHeroPage", "longest, ms", 5);
 static void OpenHeroPage(benchmark::State& state) {
     engine::Log::setQuiet(true);
     Practice& game = theGame();
@@ -59,7 +61,7 @@ static void OpenHeroPage(benchmark::State& state) {
 }
 BENCHMARK(OpenHeroPage)->Iterations(20)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-// Limit: 0.5 ms a frame with GALLIUM_NOOP=true, which leaves out the drawing itself.
+static const Limit scrolling("ScrollHeroPage", 0.5 * ms);
 static void ScrollHeroPage(benchmark::State& state) {
     engine::Log::setQuiet(true);
     Practice& game = theGame();

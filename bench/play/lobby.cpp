@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <ctime>
 
+#include "bench/limits/limit.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/log.h"
@@ -15,10 +16,10 @@ static double processorSeconds() {
     return static_cast<double>(now.tv_sec) + 1e-9 * static_cast<double>(now.tv_nsec);
 }
 
-// Limit: 5 ms.
+static const Limit back("BackInTheLobby", "longest, ms", 5);
 static void BackInTheLobby(benchmark::State& state) {
     engine::Log::setQuiet(true);
-    Practice game;
+    Practice game({.drawn = true});
     if (!game.enterGame()) return state.SkipWithError("the main frame wasn't reached");
     double longest = 0;
     for (auto _ : state) {

@@ -1,11 +1,12 @@
-// From the icon to the main frame, with the clock by hand: what remains is the work, without the waits that the start-up
-// routine makes for the player's eyes.
+// From the icon to the main frame, with the clock by hand: what remains is the work, without the waits that the
+// start-up routine makes for the player's eyes.
 #include <benchmark/benchmark.h>
 
 #include <chrono>
 #include <fstream>
 #include <string>
 
+#include "bench/limits/limit.h"
 #include "engine/base/log.h"
 #include "tests/play/practice.h"
 
@@ -19,7 +20,8 @@ static double ownMegabytes() {
     return 0;
 }
 
-// Limits: 1 s, 150 MB; the local server runs in the same process.
+// The local server runs in the same process.
+static const Limit start("FromTheIconToTheMainFrame", 1000 * ms), memory("FromTheIconToTheMainFrame", "MB", 150);
 static void FromTheIconToTheMainFrame(benchmark::State& state) {
     engine::Log::setQuiet(true);
     for (auto _ : state) {
