@@ -161,6 +161,7 @@ Routine GameManager::startGame() {
     const auto ready = [] {
         return (HotUpdateProxy::inst().updateEnd || GameHotFixProxy::inst().hotFix) && GateProxy::inst().isFirstGate;
     };
+    LocalBundles::hasStarted();  // the loading screen stands, and the server can be asked for better bundles
     while (!ready()) co_await Seconds(1);
     LocalBundles::hasStarted();
     OrvelManager::inst().Start();

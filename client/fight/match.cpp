@@ -66,7 +66,8 @@ void PvpDataProxy::LookForAnother() {
     if (GamePlayController::isInBattle) lobby.CloseGameOver(true, false);
     uiWindowManager::inst().HideWindow<MatchingBattleView>();
     FloatTipsController::inst().ShowTips(lobby._isFriendlyBattleMatch ? friendStaysAway : rivalStaysAway);
-    if (lobby._isFriendlyBattleMatch) return;
+    // Whoever came back to that fight has forgotten what he looked for.
+    if (lobby._isFriendlyBattleMatch || MatchResultData.matchUserId.empty()) return;
     lobby.ShowMatchingView(false);
     const CG_Match_Register_Rqst last = sought;
     MatchRegisterRqst(static_cast<EMatchType>(last.matchType), last.heroId, last.params1, last.params2);

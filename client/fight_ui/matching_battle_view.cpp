@@ -162,7 +162,6 @@ Routine MatchingBattleView::OverMatchGo() {
 void MatchingBattleView::Cancel() {
     PATCHABLE(MatchingBattleView::Cancel);
     CallOff();
-    storedRoom.remove();
     Hide();
 }
 

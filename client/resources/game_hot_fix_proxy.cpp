@@ -75,7 +75,10 @@ static std::vector<PatchItem> keptPatches() {
     std::vector<PatchItem> patches;
     if (const auto text = FileUtils::loadTxtFile(savedList()))
         engine::guarded("the saved patches", [&] { patches = parsePatchFileStr(*text); });
-    std::erase_if(patches, [](const PatchItem& patch) { return !FileUtils::checkFile(savedFile(patch)); });
+    std::erase_if(patches, [](const PatchItem& patch) {
+        const auto bytes = Files::read(savedFile(patch));
+        return !bytes || !EncryptoUtils::IsMD5Match(*bytes, patch.md5);
+    });
     return patches;
 }
 

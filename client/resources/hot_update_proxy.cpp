@@ -90,7 +90,7 @@ static Json readObject(const std::string& text) {
 }
 
 // What we signed for this channel and app. It doesn't know where it is served.
-static std::string proven(const std::string& text, const std::string& server) {
+static std::string proven(const std::string& text) {
     const Json file = readObject(text);
     const Json *content = file.find("Signed"), *signature = file.find("Signature");
     std::string own = engine::fromBase64(content ? content->text() : "").value_or("");
@@ -99,24 +99,29 @@ static std::string proven(const std::string& text, const std::string& server) {
     const std::string place = PathUtil::HOT_UPDATE_REMOTE() + "\n";
     if (!own.starts_with(place)) throw std::runtime_error("the version file is another app's");
     own.erase(0, place.size());
-    for (size_t at = 0; (at = own.find("{server}", at)) != own.npos;) own.replace(at, 8, server);
     return own;
 }
 
-static HotUpdateModel readVersion(const std::string& text) {
+// `server` is where players ask. Nobody signed it, so it stands in the addresses alone.
+static HotUpdateModel readVersion(const std::string& text, const std::string& server) {
     const Json json = readObject(text);
     const auto value = [&](const char* key) {
         const Json* found = json.find(key);
         return found ? *found : Json();
     };
+    const auto address = [&](const char* key) {
+        constexpr std::string_view place = "{server}";
+        const std::string whole = value(key).text();
+        return whole.starts_with(place) ? server + whole.substr(place.size()) : whole;
+    };
     if (!value("TargetVersion").toInt()) throw std::runtime_error("the version file has no version");
     HotUpdateModel model;
     model.TargetVersion = *value("TargetVersion").toInt();
     model.policyVersion = value("Policy").toInt().value_or(GameConfig::PolicyVersio);
-    model.ABFolderPath = value("ABFolderPath").text();
-    model.ABMatchFilePath = value("ABMatchFilePath").text();
+    model.ABFolderPath = address("ABFolderPath");
+    model.ABMatchFilePath = address("ABMatchFilePath");
     model.ABMatchFileSignature = value("ABMatchFileSignature").text();
-    model.FixPath = value("FixPath").text();
+    model.FixPath = address("FixPath");
     model.FixPatch = value("FixPatch").text();
     const std::vector<std::string> pieces = Helper::StrToStrArray(model.FixPatch, '_');
     if (pieces.size() > 2) model.FixPatchMD5 = pieces[2];
@@ -125,7 +130,7 @@ static HotUpdateModel readVersion(const std::string& text) {
 
 void HotUpdateProxy::DownLoadVersionFileSucceed(const std::string& text) {
     if (!engine::guarded("the update", [&] {
-            const HotUpdateModel announced = readVersion(proven(text, m_assetUrl));
+            const HotUpdateModel announced = readVersion(proven(text), m_assetUrl);
             LocalBundles::checkAge(announced.TargetVersion);
             updateData = announced;
         }))

@@ -177,6 +177,7 @@ bool LocalBundles::takeOver(int version) {
     for (const std::string& name : names)
         if (!Files::rename(waiting(name), here(name))) return false;
     settle(files, version);
+    brokenStarts.set(1);  // they have yet to show that the game starts with them
     std::error_code error;
     fs::remove_all(waiting(""), error);
     return true;

@@ -302,7 +302,7 @@ static const AtLogin back{&settleAll};
 static void sendResult(Visit& visit, const CG_Fight_Result_Rqst& request) {
     const std::string& id = visit.player->id;
     if (Room* room = roomsOf(visit).find(request.roomKey, id); room && room->isOver())
-        room->seats[room->seatOf(id)].knowsResult = true;
+        if (!std::exchange(room->seats[room->seatOf(id)].knowsResult, true)) room->isKept = false;
     GC_Fight_Result_Rspd result;  // an error would log the player out
     if (FightOutcome* fight = outcomeOf(visit, id, request.roomKey)) {
         settle(visit, id, *fight);

@@ -153,6 +153,7 @@ static std::unique_ptr<Room> roomFrom(Visit& visit, const KeptRoom& record) {
     room->state = record.state;
     room->since = visit.now - record.passed;
     room->isSettled = record.isSettled;
+    room->isEndKept = room->isOver();  // it was noted together with this
     for (const int seat : {0, 1}) room->seats[seat] = seatOf(record.seats[static_cast<size_t>(seat)], visit.now);
 
     const fight::Setup setup{

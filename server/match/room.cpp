@@ -42,6 +42,7 @@ void Room::loaded(Visit& visit, int seat) {
     mine.seenAt = visit.now;
     mine.sentBatch = fight->record().roundEventId;
     mine.sawBoard = isOver();
+    mine.missesRival = false;  // the notice goes with the old board
     played(seat, visit.now);
     beginIfFilled(visit.now);
     if (!isKept) keep(visit);
@@ -182,7 +183,10 @@ void Room::pass(Visit& visit) {
     while (step(visit)) {
     }
     // The request with the last blow may have failed after all.
-    if (wasOver && !isEndKept) isEndKept = !noteEnd(visit, *this);
+    if (wasOver && !isEndKept) {
+        isEndKept = !noteEnd(visit, *this);
+        if (!isEndKept) isKept = false;  // what was written with it is gone as well
+    }
     if (!isKept) keep(visit);
     if (!isOver() || isSettled || visit.now - since < longestWaitForResult) return;
     isSettled = true;

@@ -18,6 +18,7 @@
 #include "common/bundles.h"
 #include "engine/base/hash.h"
 #include "engine/base/json.h"
+#include "engine/base/loop.h"
 #include "engine/device/device.h"
 #include "engine/files/archive.h"
 #include "engine/files/files.h"
@@ -148,13 +149,20 @@ int versionAt(const std::string& address) {
     const std::string file = address + (address.ends_with('/') ? "" : "/") + place() + "channel.txt";
     const auto request = engine::HttpRequest::get(file);
     const auto patience = steady_clock::now() + seconds(30);
-    while (request->state() == engine::HttpRequest::State::Running && steady_clock::now() < patience)
+    while (request->state() == engine::HttpRequest::State::Running && steady_clock::now() < patience) {
         engine::HttpRequest::waitForAny(100);
+        engine::Loop::at(engine::Phase::Requests).raise();  // it takes note of what has ended
+    }
     constexpr int notFound = 404;  // nothing is published for this app yet
-    if (request->status() == notFound) return 0;
+    if (request->status() == notFound) {
+        std::fprintf(stderr, "nothing is published at %s yet\n", file.c_str());
+        return 0;
+    }
     if (request->state() != engine::HttpRequest::State::Done)
         throw std::runtime_error("the last version can't be asked for at " + file + ": " + request->error());
-    return versionIn(request->body());
+    const int version = versionIn(request->body());
+    if (version == 0) throw std::runtime_error("there is no version file at " + file);
+    return version;
 }
 
 // Players who have a version never take it again, nor a lower one.

@@ -94,7 +94,8 @@ void GamePlayController::onPieceMouseDown(piecesprite* view) {
     CheckPieceGrey(view);
     onFirstPiece();
     m_IsShowTipMove = false;
-    GuideMouseControl::inst().SetMouseEnable(false);
+    // The guide's own hand waits for a second try.
+    if (!isPressInGuide) GuideMouseControl::inst().SetMouseEnable(false);
     Extend(view);
 }
 
