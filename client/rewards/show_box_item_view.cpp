@@ -15,7 +15,7 @@ class ShowBoxItemView : public UIWindowBase<ShopUI::UI_ShowBoxItemUI> {
     }
     void OnHide() override {
         PATCHABLE(ShowBoxItemView::OnHide);
-        uiWindowManager::inst().ShowWindow<MainView>();
+        if (!uiWindowManager::inst().isHideAllWindow) uiWindowManager::inst().ShowWindow<MainView>();
     }
 };
 REGISTER_WINDOW(ShowBoxItemView, Layer::Top);

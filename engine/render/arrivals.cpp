@@ -54,8 +54,11 @@ void Arrivals::begin() {
     while (m_underway.size() < most) {
         const std::shared_ptr<Texture> one = next();
         if (!one) return;
-        one->m_file = std::make_shared<PictureFile>(one->m_path, one->m_source);
-        m_reader.add([file = one->m_file] { file->read(); });
+        // One that was prepared and is missed now may be read already, and partly sent.
+        if (!one->m_pixels) {
+            one->m_file = std::make_shared<PictureFile>(one->m_path, one->m_source);
+            m_reader.add([file = one->m_file] { file->read(); });
+        }
         m_underway.push_back(one);
     }
 }
@@ -90,6 +93,12 @@ void Arrivals::stop() {
     m_missed.clear();
     m_prepared.clear();
     m_underway.clear();
+    // The next graphics context has none of them.
+    for (Texture* one : m_all) {
+        one->m_asked = Texture::Asked::No;
+        one->m_file = nullptr;
+        one->m_isWhole = false;
+    }
 }
 
 }  // namespace engine

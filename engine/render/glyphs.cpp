@@ -147,7 +147,12 @@ bool placeGlyph(GlyphAtlas::Slot& slot) {
     my.x += slot.width;
     // What stood here before must not shine in from the side, nor from below.
     const int end = std::min(my.y + slot.height + 1, Atlas::height);
-    if (slot.height > my.row) std::fill(my.at(0, my.y + my.row), my.at(0, end), uint8_t{0});
+    if (slot.height > my.row) {
+        const int from = my.y + my.row;
+        std::fill(my.at(0, from), my.at(0, end), uint8_t{0});
+        my.dirtyFrom = my.dirtyTo == my.dirtyFrom ? from : std::min<int>(my.dirtyFrom, from);
+        my.dirtyTo = std::max<int>(my.dirtyTo, end);
+    }
     my.row = std::max<int>(my.row, slot.height);
     return true;
 }

@@ -549,8 +549,12 @@ void List::rowTapped(TouchEvent& event) {
     if (m_selects) setSelectedIndex(index);
     onClickItem.raise(row);
     // What stands in the row and hears taps itself, such as a button, is something else than the row.
-    for (Widget* one = event.target; one && one != row; one = one->parent())
-        if (!one->onClick.empty()) return;
+    for (Widget* one = event.target; one && one != row; one = one->parent()) {
+        // A list within the row hears its own rows, also when nobody asks it.
+        const auto* inner = dynamic_cast<const List*>(one->parent());
+        const bool isAsked = !inner || inner->m_tapped || inner->m_selects || !inner->onClickItem.empty();
+        if (one->onClick.size() > (isAsked ? 0U : 1U)) return;
+    }
     const std::function<void(int)> tapped = m_tapped;  // which may show something else
     if (tapped) tapped(index);
 }
