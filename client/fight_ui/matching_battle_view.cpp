@@ -9,6 +9,7 @@
 #include "client/guide/guide_sys.h"
 #include "client/guild/guild_proxy.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -162,6 +163,8 @@ Routine MatchingBattleView::OverMatchGo() {
 void MatchingBattleView::Cancel() {
     PATCHABLE(MatchingBattleView::Cancel);
     CallOff();
+    // While the server is asked whether an earlier fight still runs, its key leads back there.
+    if (!NetManager::inst().isQueued(CG_Fight_Query_Rqst::wCmd)) storedRoom.remove();
     Hide();
 }
 

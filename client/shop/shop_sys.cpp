@@ -1,5 +1,8 @@
 #include "client/shop/shop_sys.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "client/config/item_config.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
@@ -14,6 +17,7 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/shop.h"
+#include "engine/base/clock.h"
 
 void ShopSys::OnEnter() {
     m_listening.to(this, &ShopSys::GemBuyCoinRspd);
@@ -73,8 +77,21 @@ static void reveal(const OpenBoxModel& gift) {
     uiWindowManager::inst().ShowWindow<OpenBoxView>();
 }
 
+// Over a bad network an answer may come twice at once; its chest was opened once.
+static bool isToldTwice(const std::vector<OneItem>& items, int chestId) {
+    static int64_t frame = -1;
+    static OpenBoxModel last;
+    const int64_t now = engine::Clock::frame();
+    const bool isSame = std::exchange(frame, now) == now && last.chestId == chestId &&
+                        std::ranges::equal(last.itemList, items, [](const OneItem& one, const OneItem& other) {
+                            return one.itemId == other.itemId && one.count == other.count;
+                        });
+    last = {E_ItemShowType::OpenChest, items, chestId};
+    return isSame;
+}
+
 void ShopSys::ShowOpenChest(const std::vector<OneItem>& items, int chestId) {
-    reveal({E_ItemShowType::OpenChest, items, chestId});
+    if (!isToldTwice(items, chestId)) reveal({E_ItemShowType::OpenChest, items, chestId});
 }
 
 void ShopSys::ShowGotItems(const std::vector<OneItem>& items) {
