@@ -1,83 +1,91 @@
 #pragma once
 
-#include <optional>
-#include <string>
 #include <vector>
 
+#include "client/activities/activity_model.h"
+#include "client/challenges/challenge_data.h"
 #include "client/core/system_registry.h"
-#include "common/enums.h"
-#include "common/messages/rewards.h"
 
-struct gloryroadconfig;
-enum class EChallengeType;
-
-struct ChallengeActivityData {
-    bool opening = false;
-    int redPointCount = 0;
-    EMatchType curMathchType = EMatchType::Fight;  // of the challenge that is fought, or was last
-    EChallengeType currentType{};
-};
-
-// Free chests of subscribers.
-struct VipPassData {
-    int freeChestCount = 0, adChestCount = 0;
-};
-struct FirstChargePackageData {
-    bool isOpen = false;
-    int buyStatus = 0;       // 1 bought
-    int dayRewardState = 0;  // 0: nothing left to collect
-    std::string title;
-};
-struct PackageOffer {
-    int buyCount = 0, buyCountLimit = 0;
-};
-struct PackageOffers {
-    bool isOpen = false;
-    std::vector<PackageOffer> packageList;
-};
-struct TimedOffer {
-    bool isOpen = false;
-    int remainTime = 0;  // seconds
-};
-struct WeekDailyGiftData {
-    bool opening = false;
-    int time = 0;  // seconds until it can be collected
-    OneItem rewarad;
-};
-struct GloryRoadData {
-    bool rewarded = false;
-    const gloryroadconfig* cfg = nullptr;
-};
-
-// What goes on in town, as the server told it; what isn't there isn't offered.
-struct ActivityModel {
-    std::optional<VipPassData> vipPassData;
-    std::optional<FirstChargePackageData> firstPackageData;
-    std::optional<PackageOffers> LimitedPackageData, LimitedTimePackageData;
-    std::optional<TimedOffer> extraGemPackageData, rareHeroFlash, legendHeroFlash;
-    std::optional<WeekDailyGiftData> weekDailyGiftData;
-};
-
-// Holds activities. The lobby shows whatever is in the model; filling it is still to come.
+// Holds what goes on in town: offers, gifts, the lucky wheel, challenges. Its requests and answers stand by topic in
+// activities/, payment/ and challenges/.
 class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx {
   public:
     ActivityModel data;
     ChallengeActivityData challengeActivityData;
+    bool isQuickBuyLottery = false;  // the tickets that are bought are for ten turns at once
 
-    void OnEnter() override {}
+    void OnEnter() override;
     void Forget() override {
         data = {};
         challengeActivityData = {};
+        isQuickBuyLottery = false;
     }
-    const std::optional<TimedOffer>& GetHeroFlashUpgradeData(E_HeroQulity quality) const {
+    void ActivityDataRqst();
+
+    // ---- Offers
+    std::optional<HeroFlashUpgradeData>& GetHeroFlashUpgradeData(E_HeroQulity quality) {
         return quality == E_HeroQulity::Legend ? data.legendHeroFlash : data.rareHeroFlash;
     }
-    // By the cups that they need.
-    std::vector<GloryRoadData> GetGloryRoadDataByRank(int rank) const { return {}; }
     // The subscription or the month card.
     bool IsActivatePrivilege() const { return IsActivateVIP() || IsActivateMonthCard(); }
-    bool IsActivateVIP() const { return false; }
-    bool IsActivateMonthCard() const { return false; }
-    void OpenFreeChest() {}
-    void GetWeekDailyGiftReward() {}
+    bool IsActivateVIP() const { return data.vipPassData && data.vipPassData->opening; }
+    bool IsActivateMonthCard() const { return data.monthCardData && data.monthCardData->opening; }
+    bool IsExtraGemBuff() const;
+    void GetDailyReward();
+    void ActivitySelectHero(int id, int heroId);
+    void LimitedTimePackageResetRqst();
+    void LimitWeekPackageButRqst(int packageId);
+
+    // ---- Gifts
+    void OpenFreeChest();
+    void GetWeekDailyGiftReward();
+    // Rewards of the road of cups that stand at this rank, by the cups that they need.
+    std::vector<GloryRoadData> GetGloryRoadDataByRank(int rank) const;
+    void ClaimRoadReward(int id);
+
+    // ---- The lucky wheel. What the first one brings opens its window.
+    void GetLotteryData(ELotteryType type);
+    void GetLotteryRefresh(ELotteryType type);
+    void GetLotteryBuyItem(ELotteryType type, int count);
+    void QuickGetLotteryBuyItem(ELotteryType type, int count);
+    void GetLotteryDraw(ELotteryType type, int times);
+    void GetLotteryRecord();
+
+    // ---- Challenges
+    void GetActivityChallengeData();
+    void StartChallenge(EChallengeType type);
+    void ClaimRewardChallenge(EChallengeType type);
+    void GlobalChallengeStartChallenge(EMatchType type);
+    void GlobalChallengeRewardChallenge(EMatchType type, int step);
+
+  private:
+    // ---- activity_data.cpp: all of it in one answer
+    void ActivityDataRspd(const GC_Activity_Data_Rspd& reply);
+    void SetFirstPackageData(const FirstChargePackage& offer);
+    void SetExtraGemPackageData(const ExtraGemPackage& offer);
+    void SetVipPassData(const SubscriptionStatus& status);
+    void SetMonthCardData(const MonthCardStatus& status);
+    void LimitedPackageData(const LimitedPackageList& offers);
+    void LimitedTimePackageData(const LimitedTimePackageList& offers);
+    void LimitedWeekPackageData(const GemPackageList& offers);
+    void SetHeroFlashUpgradData(const HeroFlashUpgradePackageList& offers);
+    void SetGloryRoadData(const GloryRoad& road);
+    void SetWeekDailyGiftData(const DailyGift& gift);
+    void SetChallengeData(const ChallengeList& list);
+    ChallengeData GetSingleChallengeData(const Challenge& challenge);
+    void SetCopyChallengeData(const GlobalChallengeActivity& mode);
+    void UpdateRemainTime();
+
+    // ---- payment/offer_requests.cpp
+    void ListenForOffers();
+
+    // ---- activities/gifts.cpp
+    void ListenForGifts();
+
+    // ---- activities/wheel.cpp
+    void ListenForWheel();
+    void SetLotteryFreeCount();
+
+    // ---- challenges/challenge_requests.cpp
+    void ListenForChallenges();
 };

@@ -2,8 +2,12 @@
 
 #include "client/core/system_registry.h"
 
-// Drives the expedition windows. The feature is still to come.
+// Drives the expeditions' windows.
 class ExpeditionSys : public Singleton<ExpeditionSys>, public IGameSystem {
   public:
     void OnEnter() override {}
+    void ShowExpeditionDispatchView(int index) {}
+    void ShowExpeditionLevelUpView() {}
+    void ShowExpeditionQuickDispatchView() {}
+    void ShowExpeditionHelpView() {}
 };

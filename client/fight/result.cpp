@@ -103,9 +103,7 @@ void PvpDataProxy::ChallengeFightResult() {
     BattleMainSys::inst().CloseGameOver(true, false);
     const ChallengeActivityData& challenge = ActivityProxy::inst().challengeActivityData;
     const EMatchType type = challenge.curMathchType;
-    const bool special =
-        type == EMatchType::Mirror || type == EMatchType::MysteryHero || type == EMatchType::ChooseHero;
-    if (special)
+    if (challenge.IsTimedMode(type))
         ActivitySys::inst().ShowChallengeInfoView(type, true, isWin);
     else if (isWin)
         ActivitySys::inst().ShowChallengeWinView();

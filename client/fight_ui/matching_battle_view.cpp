@@ -192,7 +192,7 @@ void MatchingBattleView::SetFightUserInfo() {
     UIHepler::SetAvatarAndFrame(view.m_self_head, self.avatarIcon, self.avatarFrameIcon);
     view.m_selfCup->setText(std::to_string(self.cup));
     view.m_s_name->setText(self.nickName);
-    const GuildInfoData guild = self.guildId.empty() ? GuildInfoData() : GuildProxy::inst().GuildInfo;
+    const GuildData guild = self.guildId.empty() ? GuildData() : GuildProxy::inst().mData;
     view.m_s_clanBanner->setUrl(UIHepler::GetGuildBadgePath(guild.guildBadge));
     view.m_s_clanname->setText(guild.guildName);
     ShowHeroes(view.m_s_herolist, true);

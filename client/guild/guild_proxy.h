@@ -1,25 +1,100 @@
 #pragma once
 
+#include <functional>
 #include <string>
+#include <vector>
 
 #include "client/core/system_registry.h"
+#include "common/messages/guild.h"
 
 struct GC_User_DataChange_Rspd;
 
-// What others see of a guild.
-struct GuildInfoData {
-    std::string guildName, guildBadge;
+// A player whom somebody has looked up.
+struct GuildMemberInfo {
+    std::string nickName;
+    int head = 0, avatarFrame = 0, cup = 0, rank = 0, level = 0;
+    std::vector<OneHero> heroList;
+    std::string guildId, guildName, guildBadge;
+    int guildCup = 0;
+    EGuildJob memberJob = EGuildJob::Common;
+    int onlineTime = 0;  // Unix second; 0: he is there
+    int canImpeach = 0;
 };
 
-// Holds guild data. The feature is still to come.
+// Holds all that the client knows of guilds. Its methods stand by topic: who belongs to it in guild_proxy.cpp, gifts,
+// shops and the mine in guild_economy.cpp, the team battle in team_battle.cpp.
 class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
   public:
-    GuildInfoData GuildInfo;  // of the player's own; empty until it arrives
-
     void OnEnter() override;
-    void Forget() override { GuildInfo = {}; }
-    void GetGuildRqst() {}
+    void Forget() override;
+
+    // ---- Who belongs to it
+    GuildData mData;      // the player's own; without a guildId there is none
+    GuildData GuildInfo;  // the one that was looked at last
+    std::vector<GuildSimpleData> mSearchData;
+    std::vector<GuildRecruitData> mRecruitData;
+    std::vector<GuildEvent> GuildEvents;  // the newest 20, oldest first
+    std::vector<GuildApply> ApplyList;
+    ::GuildMemberInfo CurMemberInfo;
+    int m_guildTeamBattleOpening = 0, m_guildTeamBattleUnlock = 0, m_guildRecruitRemainTime = 0;
+    void GetGuildRqst();
+    void SearchRqst(const std::string& str, int nocheck);
+    void GuildInfoRqst(int id);
+    void GuildMemberInfo(const std::string& userId);
+    void CreateRqst(const std::string& name, const std::string& desc, EGuildEnter joinType, int cups,
+                    const std::string& badge);
+    void SettingRqst(const std::string& badge, const std::string& desc, EGuildEnter setting, int cups);
+    void EnterRqst(const std::string& guildId, bool isShowTips);
+    void LevelRqst();  // leaves it
+    void DisbandRqst();
+    void KickRqst(const std::string& userId);
+    void ChangeJobRqst(const std::string& userId, EGuildJob job);
+    void ImpeachRqst();
+    void ApplyListRqst();
+    void AuditListRqst(int applyID, const std::string& userID, int agree);
+    void SetRecruitRqst(const std::string& text);
+    void ChatRqst(const std::string& text);
+    void EventListRqst();
+
+    // ---- Gifts, shops and the mine
+    GC_Guild_DonateList_Rspd DonateList;
+    BaseGold baseData;
+    std::vector<GuildShopItem> mysteryShopList, guildShopList;
+    int mysteryShopRefreshTime = 0, guildShopRefreshTime = 0;  // seconds
+    void DonateListRqst();
+    void DonateRqst(int requestId, const std::string& userId, int itemId, int count,
+                    const std::function<void()>& callBack);
+    void DonateRequestRqst(int itemId, int count);
+    void GetDonateRewardEvent(int donationId);
+    void GetGuildShopListRqst();
+    void GuildShopBuyRqst(E_GuildShopType type, int id);
+    void BaseEvent();
+    void GetGoldEvent();
+    void LevelUpGoldEvent(int useGem);
+
+    // ---- The team battle
+    GC_Guild_TeamBattleData_Rspd m_GuildTeamBattleData;
+    GC_Guild_TeamBattleGuildRank_Rspd m_GuildTeamRankData;
+    GC_Guild_TeamBattlePersonRank_Rspd m_GuildTeamPersonRank;
+    GC_Guild_TeamBattleRewardList_Rspd m_GuildTeamRewardData;
+    GC_Guild_TeamBattleHeroList_Rspd m_GuildTeamHeroList;
+    void GetGuild_TeamBattleDataRqst();
+    void GetGuild_TeamBattleJoinRqst();
+    void GetGuild_TeamBattleRewardListRqst();
+    void GetGuild_TeamBattleRewardClaimedRqst(int index);
+    void GetGuild_TeamBattleGuildRankRqst();
+    void GetGuild_TeamBattlePersonRankRqst();
+    void GetGuild_TeamBattleHeroListRqst();
 
   private:
+    // ---- guild_proxy.cpp
     void UserDataChangeRspd(const GC_User_DataChange_Rspd& reply);
+
+    // ---- guild_economy.cpp
+    void ListenForEconomy();
+    void ForgetEconomy();
+
+    // ---- team_battle.cpp
+    void ListenForTeamBattle();
+    void ForgetTeamBattle();
 };

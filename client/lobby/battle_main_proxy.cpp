@@ -34,6 +34,7 @@ void BattleMainProxy::OnEnter() {
     m_listening.to(GameEventType::EVENT_SHOWRED, this, &BattleMainProxy::KeepTabNews);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainProxy::UpdateTime);
     m_listening.to(NetManager::inst().CatchUpHandler, this, &BattleMainProxy::CatchUp);
+    ListenForRankings();
 }
 
 void BattleMainProxy::Forget() {

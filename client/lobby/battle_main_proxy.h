@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "client/core/system_registry.h"
+#include "client/ranking/ranking_data.h"
 #include "common/enums.h"
 #include "common/messages/lobby.h"
 #include "common/messages/payment.h"
@@ -70,6 +71,10 @@ struct BattleMainData {
     MazeData mazeData;
     std::map<EUserDataChangeType, ChangeData> changeDataDict;
     std::map<MainUIType, TabNews> tabNews;  // as features told them last, in fights too
+    std::optional<RankingData> rankingData;
+    std::optional<SeasonRankingData> seasonRankingData;
+    std::optional<GuildRankData> guildRankData;
+    std::vector<HistoryData> historyList;
 };
 
 // The lobby's data hub: chests, rune box, season pass, and what the player gained since he last saw the main frame.
@@ -96,6 +101,14 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
     void SeasonInfoRqst();
     void SeasonUnlockRqst(int id);
     void SeasonRewardRqst(int id, int free, int vip);
+
+    // ---- Rankings and past fights (ranking/)
+    void RankingRqst();
+    void GuildRankRqst();
+    void WeekRankDataRqst();
+    void WeekRankConfigRqst();
+    void WeekRankRewardRqst();
+    void HistoryRqst();
 
     void RuneBoxDataRqst();
     void RuneBoxActiveRqst();
@@ -125,6 +138,9 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
     void KeepTabNews(MainUIType tab, bool isShow, int num);
     void UpdateTime();
     void CatchUp();
+
+    // ---- ranking/ranking_proxy.cpp
+    void ListenForRankings();
 
     int m_bestRank = 0;  // each one above it brings gold, once
 };

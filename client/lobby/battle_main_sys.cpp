@@ -32,6 +32,9 @@ void BattleMainSys::OnEnter() {
     m_listening.to(this, &BattleMainSys::CodeRewardRspd);
     m_listening.to(GameEventType::SHOW_WAITLOADING_EVENT, this, &BattleMainSys::ShowWaitLoadingView);
     ListenForLobby();
+    ListenForRankings();
+    ListenForPass();
+    ListenForChallenges();
 }
 
 void BattleMainSys::ShowBattleMianView() {
@@ -66,13 +69,6 @@ void BattleMainSys::ShowGetRune() {
     const int green = gained(EUserDataChangeType::SpriteGreen), red = gained(EUserDataChangeType::SpriteRed);
     const int blue = gained(EUserDataChangeType::SpriteBlue), yellow = gained(EUserDataChangeType::SpriteYellow);
     page->PlayGetRuneAni(green, red, blue, yellow);
-}
-
-void BattleMainSys::CheckRankSkip() {
-    PATCHABLE(BattleMainSys::CheckRankSkip);
-    if (!BattleMainProxy::inst().rankChange || uiWindowManager::inst().IsAlreadyShowed("GameOverView")) return;
-    // Until there is a road of ranks, the lobby's emblem tells it.
-    if (uiWindowManager::IsBuilt("RankInfoView")) ShowRankInfoView();
 }
 
 void BattleMainSys::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
@@ -149,34 +145,6 @@ void BattleMainSys::ShowLackOfPowerView() {
 void BattleMainSys::ShowAchievementView() {
     PATCHABLE(BattleMainSys::ShowAchievementView);
     uiWindowManager::inst().ShowWindow("AchieveView");
-}
-
-void BattleMainSys::ShowHistoryView() {
-    PATCHABLE(BattleMainSys::ShowHistoryView);
-    uiWindowManager::inst().ShowWindow("HistoryView");
-}
-
-void BattleMainSys::ShowRankInfoView() {
-    PATCHABLE(BattleMainSys::ShowRankInfoView);
-    uiWindowManager::inst().ShowWindow("RankInfoView");
-}
-
-void BattleMainSys::ShowRankingView(E_RankingType type) {
-    PATCHABLE(BattleMainSys::ShowRankingView, type);
-    rankingType = type;
-    uiWindowManager::inst().ShowWindow("RankingView");
-}
-
-void BattleMainSys::ShowMazePassView(E_OrderFrom from) {
-    PATCHABLE(BattleMainSys::ShowMazePassView, from);
-    orderFrom = from;
-    uiWindowManager::inst().ShowWindow("MazePassView");
-}
-
-void BattleMainSys::ShowHeroFlashUpgrad(E_HeroQulity quality) {
-    PATCHABLE(BattleMainSys::ShowHeroFlashUpgrad, quality);
-    flashQuality = quality;
-    uiWindowManager::inst().ShowWindow("HeroFlashUpgradeView");
 }
 
 // ---- Requests

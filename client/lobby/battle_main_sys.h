@@ -28,6 +28,8 @@ struct GC_User_UnlockHead_Rspd;
 
 enum class E_OrderFrom;
 enum class E_RankingType { CupRanking, SeasonRanking, GuildRanking };
+enum class E_SeasonRankingState { Underway, Accounting, Reward };
+enum class EWeekRankStatus;
 
 // Which step of the rune box a question is about.
 enum class E_RuneBoxTipsType { Active = 0, Upgrade = 1 };
@@ -65,9 +67,21 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void ShowRankingView(E_RankingType type);
     void ShowMazePassView(E_OrderFrom from);
     void ShowHeroFlashUpgrad(E_HeroQulity quality);
-    E_RankingType rankingType = E_RankingType::CupRanking;
+    void ShowRankAwardView(int rank);
+    void ShowWeekRewardView();
+    bool ShowSeasonRankingTipsView(E_SeasonRankingState state);
+    bool CheckAutoShowSeasonRankingView(EWeekRankStatus status);
+    void RefeshRankInfoView();
+    void RefrshRankingView();
+    void RefrshWeekRewardView();
+    E_SeasonRankingState seasonState = E_SeasonRankingState::Underway;
+    E_RankingType rankingType = E_RankingType::CupRanking;  // the tab that shows, also the next time
     E_OrderFrom orderFrom{};
     E_HeroQulity flashQuality = E_HeroQulity::Rare;
+
+    // The hall of challenges, offered once when it opens (challenges/).
+    bool CheckChallengeJoin();
+    bool OpenJoinChallengeView();
 
     // News that open by themselves come one after the other, while the player has nothing but the lobby before him.
     bool MayCelebrate();
@@ -134,4 +148,13 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void RuneBoxActiveRspd(const GC_RuneBox_Active_Rspd& reply);
     void RuneBoxLevelUpRspd(const GC_RuneBox_LevelUp_Rspd& reply);
     void RuneBoxOpenRspd(const GC_RuneBox_Open_Rspd& reply);
+
+    // ---- ranking/ranking_sys.cpp
+    void ListenForRankings();
+
+    // ---- payment/pass_windows.cpp
+    void ListenForPass();
+
+    // ---- challenges/join_prompt.cpp
+    void ListenForChallenges();
 };

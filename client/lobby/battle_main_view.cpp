@@ -292,7 +292,7 @@ void BattleMainView::ShowGuild() {
     const bool isMember = !gameDataPorx::inst()._data.guildId.empty();
     mContentPane()->m_HasGuild.show(isMember);
     mContentPane()->m_guildName_none->setText(noGuild);
-    const GuildInfoData& guild = GuildProxy::inst().GuildInfo;
+    const GuildData& guild = GuildProxy::inst().mData;
     mContentPane()->m_guildName->setText(guild.guildName);
     if (!guild.guildBadge.empty())
         mContentPane()->m_guild_badgeicon->setUrl(UIHepler::GetGuildBadgePath(guild.guildBadge));

@@ -98,7 +98,8 @@ void BattleMainView::RefreshFristRecharge() {
 
 void BattleMainView::RefreshVip() {
     PATCHABLE(BattleMainView::RefreshVip);
-    const bool offered = ShopProxy::inst().shopDatas.vipOpening && !ActivityProxy::inst().IsActivateVIP() &&
+    const bool offered = ShopProxy::inst().shopDatas.vipData.value_or(VipData()).opening &&
+                         !ActivityProxy::inst().IsActivateVIP() &&
                          gameDataPorx::inst()._data.rank >= valueOf(passesFromRank);
     mContentPane()->m_isVip.show(offered);
     mContentPane()->m_vipIcon->onClick.set([] { ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI); });
@@ -106,7 +107,8 @@ void BattleMainView::RefreshVip() {
 
 void BattleMainView::RefreshMonthCard() {
     PATCHABLE(BattleMainView::RefreshMonthCard);
-    const bool offered = ShopProxy::inst().shopDatas.monthCardOpening && !ActivityProxy::inst().IsActivateMonthCard() &&
+    const bool offered = ShopProxy::inst().shopDatas.monthCardData.value_or(MonthCardData()).opening &&
+                         !ActivityProxy::inst().IsActivateMonthCard() &&
                          gameDataPorx::inst()._data.rank >= valueOf(passesFromRank);
     mContentPane()->m_isMonthCard.show(offered);
     mContentPane()->m_monthcardIcon->onClick.set(
@@ -116,7 +118,7 @@ void BattleMainView::RefreshMonthCard() {
 void BattleMainView::RefreshLimitedRecharge() {
     PATCHABLE(BattleMainView::RefreshLimitedRecharge);
     BattleMainUI::UI_LimitedchargeCom& icon = *mContentPane()->m_LimitedCharge;
-    const PackageOffers offers = activities().LimitedPackageData.value_or(PackageOffers());
+    const LimitChargePackageData offers = activities().LimitedPackageData.value_or(LimitChargePackageData());
     mContentPane()->m_isLimitedRecharge.show(offers.isOpen);
     UIHepler::ShowRedPoint(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(offers.packageList.size()), 2);
     icon.onClick.set([] { ActivitySys::inst().ShowLimitedChargeView(false); });
@@ -125,18 +127,18 @@ void BattleMainView::RefreshLimitedRecharge() {
 void BattleMainView::RefreshRemainRecharge() {
     PATCHABLE(BattleMainView::RefreshRemainRecharge);
     BattleMainUI::UI_RemainchargeCom& icon = *mContentPane()->m_RemainCharge;
-    const PackageOffers offers = activities().LimitedTimePackageData.value_or(PackageOffers());
+    const LimitTimePackageData offers = activities().LimitedTimePackageData.value_or(LimitTimePackageData());
     mContentPane()->m_isRemainRecharge.show(offers.isOpen &&
                                             gameDataPorx::inst()._data.cup >= valueOf(weeklyOffersFromCups));
     const auto left = std::ranges::count_if(
-        offers.packageList, [](const PackageOffer& offer) { return offer.buyCount < offer.buyCountLimit; });
+        offers.packageList, [](const LimitedTimePackage& offer) { return offer.buyCount < offer.buyCountLimit; });
     UIHepler::ShowRedPoint(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(left));
     icon.onClick.set([] { ActivitySys::inst().ShowRemainChargeView(false); });
 }
 
 void BattleMainView::RefreshExtraGem() {
     PATCHABLE(BattleMainView::RefreshExtraGem);
-    const TimedOffer offer = activities().extraGemPackageData.value_or(TimedOffer());
+    const ExtraGemPackageData offer = activities().extraGemPackageData.value_or(ExtraGemPackageData());
     mContentPane()->m_isExtraGem.show(offer.isOpen && offer.remainTime > 0);
     mContentPane()->m_ExtraGemIcon->m_cdText->setText(UIHepler::GetTimeStr(offer.remainTime, 1));
     mContentPane()->m_ExtraGemIcon->onClick.set([] { ActivitySys::inst().ShowExtraGemView(false); });
@@ -144,8 +146,8 @@ void BattleMainView::RefreshExtraGem() {
 
 void BattleMainView::RefreshHeroFreshUpgrad() {
     PATCHABLE(BattleMainView::RefreshHeroFreshUpgrad);
-    const bool rare = activities().rareHeroFlash.value_or(TimedOffer()).isOpen;
-    const bool legend = activities().legendHeroFlash.value_or(TimedOffer()).isOpen;
+    const bool rare = activities().rareHeroFlash.value_or(HeroFlashUpgradeData()).isOpen;
+    const bool legend = activities().legendHeroFlash.value_or(HeroFlashUpgradeData()).isOpen;
     mContentPane()->m_showHeroFlashUpgrade->setSelectedIndex((rare ? 1 : 0) + (legend ? 2 : 0));
     mContentPane()->m_rareHeroFlash->onClick.set([] { BattleMainSys::inst().ShowHeroFlashUpgrad(E_HeroQulity::Rare); });
     mContentPane()->m_legendHeroFlash->onClick.set(
@@ -221,8 +223,8 @@ void BattleMainView::RefreshChallenge() {
     icon.m_unLockCtrl.show(open);
     icon.setTouchable(open);
     icon.m_n4->setVar("rank", std::to_string(opensAt))->applyVars();
-    icon.m_showRedPointCtrl.show(open && challenge.redPointCount > 0);
-    icon.m_redPoint->m_count->setText(std::to_string(challenge.redPointCount));
+    icon.m_showRedPointCtrl.show(open && challenge.redPointCount() > 0);
+    icon.m_redPoint->m_count->setText(std::to_string(challenge.redPointCount()));
     icon.onClick.set([] { ActivitySys::inst().ShowChallengeView(); });
 }
 
@@ -303,7 +305,7 @@ void BattleMainView::UpdateRemainTime() {
     RefreshWeekDailyGiftTime();
     const int lockRemainTime = BattleMainProxy::inst().battleMainData.mazeData.lockRemainTime;
     if (lockRemainTime > 0) mContentPane()->m_nextTierRemainTImeTxt->setText(UIHepler::GetTimeStr(lockRemainTime, 2));
-    const std::pair<const std::optional<TimedOffer>&, ui::TextField*> offers[] = {
+    const std::pair<const std::optional<HeroFlashUpgradeData>&, ui::TextField*> offers[] = {
         {activities().rareHeroFlash, mContentPane()->m_rareHeroFlash->m_n4},
         {activities().legendHeroFlash, mContentPane()->m_legendHeroFlash->m_n4}};
     for (const auto& [offer, text] : offers) {

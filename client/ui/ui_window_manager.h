@@ -22,6 +22,7 @@ enum class Layer : int {
     Rename = 141,
     Level = 150,
     Draft = 160,
+    Progress = 180,  // of a challenge
     Consent = 190,
     Agreement = 195,
     Top = 200,  // loading, binding, guide, opened chests

@@ -105,6 +105,26 @@ struct Badgeconfig {
             COLUMN("value(v:s)", value))
 };
 
+// Kinds of goods in the shop's table.
+enum class E_ShopType {
+    GOLD = 1,
+    CHEST,
+    GEMS,
+    NEW_RANK = 5,
+    PIGGY_BANK,
+    MAZE_PASS = 9,
+    FORTUNE,
+    FIRST_OFFER,
+    VIP,
+    LIMITED_PACKAGE,
+    HERO_FLASH_UPGRAD,
+    EXTRA_GEMS,
+    DAILY,
+    MONTH_CARD = 18,
+    DAILY_LIMIT_GIFT,
+    BASE_LEVEL
+};
+
 struct ShopConfig {
     int ID = 0;
     int item_id = 0;

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "common/round/records.h"
 #include "server/fight/rulebook.h"
 #include "server/fight/state.h"
 

@@ -52,15 +52,15 @@ class Offers : public PlayTest, public testing::WithParamInterface<Screen> {
          }},
         {"RemainCharge",
          [] {
-             town().LimitedTimePackageData = {true, {{0, 3}}};
+             town().LimitedTimePackageData = {true, {{}}};
          }},
         {"challengeItem", [] { ActivityProxy::inst().challengeActivityData.opening = true; }},
         {"piggy",
          [] {
              ShopProxy::inst().shopDatas.piggyChestData = {true, 100, 100};
          }},
-        {"vipIcon", [] { ShopProxy::inst().shopDatas.vipOpening = true; }},
-        {"monthcardIcon", [] { ShopProxy::inst().shopDatas.monthCardOpening = true; }}};
+        {"vipIcon", [] { ShopProxy::inst().shopDatas.vipData = {true}; }},
+        {"monthcardIcon", [] { ShopProxy::inst().shopDatas.monthCardData = {{true}}; }}};
 
     static ActivityModel& town() { return ActivityProxy::inst().data; }
     static void nothingOn() {

@@ -17,6 +17,7 @@ TEST(Belongings, ANewPlayerHearsOfHisHeroesUnasked) {
     Caller player(server, "one");
     std::vector<int> commands;
     for (const auto& answer : player.answers) commands.push_back(answer->GetCMD());
+    commands.resize(4);  // features add theirs behind
     EXPECT_EQ(commands, (std::vector<int>{10101, 10103, 10401, 10501}));
 
     const std::vector<int> team = player.last<GC_Hero_Data_Rspd>()->teamList;

@@ -26,13 +26,15 @@ static void offer(Practice&) {
     town.weekDailyGiftData = {true, 0, {pip, 5}};
     town.vipPassData = {2, 0};
     town.firstPackageData = {true, 0, 1, ""};
-    town.rareHeroFlash = town.legendHeroFlash = town.extraGemPackageData = {true, 20400};
+    town.rareHeroFlash = town.legendHeroFlash = {true, 20400};
+    town.extraGemPackageData = {true, 20400};
     town.LimitedPackageData = {true, {{}, {}}};
-    town.LimitedTimePackageData = {true, {{0, 3}, {1, 3}, {3, 3}}};
+    town.LimitedTimePackageData = {true, {{}, {}, {}}};
     ActivityProxy::inst().challengeActivityData.opening = true;
     ShopModel& shop = ShopProxy::inst().shopDatas;
     shop.piggyChestData = {true, 100, 100};
-    shop.vipOpening = shop.monthCardOpening = true;
+    shop.vipData = {true};
+    shop.monthCardData = {{true}};
     BattleMainSys::inst().RefreshActivity();
 }
 

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "common/messages/ranking.h"
+
+// A player's row, in every ranking of players.
+struct RankInfoData {
+    std::string userid;  // empty in the player's own row
+    int ranking = 0;     // in a list its position, from 0; in the own row the place
+    int headPortraitId = 0, avatarFrameId = 0;
+    std::string name;   // of a guard a text's key
+    int rankSoure = 0;  // cups, or points of the season
+    std::string guildName;
+    std::string guildId;  // the guild's badge; empty without a guild
+    int rankLevel = 0;
+    bool isActivePassport = false, isGuard = false;
+};
+
+struct RankingData {
+    std::vector<RankInfoData> RankingList;
+    RankInfoData playerData;
+    int group = 0;
+};
+
+struct GuildRankData {
+    std::vector<RankListItem> rankList;
+    int selfGuildRank = 0;  // 0: no guild
+    std::string selfGuildName, selfGuildBadge;
+    int selfGuildMemberListSize = 0, selfGuildCup = 0;
+};
+
+struct SeasonRankingAward {
+    int startRanking = 0, endRanking = 0;
+    std::vector<OneItem> awards;
+};
+
+struct SeasonRankingData {
+    bool opening = false;
+    std::optional<std::vector<RankInfoData>> RankingList;
+    RankInfoData playerData;
+    EWeekRankStatus rankingState = EWeekRankStatus::NotStart;
+    EWeekRankUserStatus lastRankingState = EWeekRankUserStatus::NotJoin;
+    bool entry = false;
+    int group = 0, remainTime = 0, seasonId = 0, victoryScore = 0, defeateScore = 0;
+    std::optional<std::vector<SeasonRankingAward>> rankingAwards;
+    bool reward = false;
+    std::optional<SeasonRankingAward> award;
+};
+
+struct HistoryHeroInfoData {
+    int heroId = 0, ATK = 0;
+};
+struct HistoryPlayerInfoData {
+    std::string name;
+    int headPortraitId = 0, avatarFrame = 0;
+    std::vector<HistoryHeroInfoData> heros;
+    std::string guildName, guildBadge;
+    int rankSoure = 0, AddScoure = 0;
+    bool isActivePassport = false;
+};
+// A past fight.
+struct HistoryData {
+    int id = 0;
+    bool victory = false;
+    int time = 0;  // Unix second
+    HistoryPlayerInfoData own, enemy;
+};

@@ -1,0 +1,158 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "common/messages/payment.h"
+#include "common/messages/shop.h"
+
+struct Itemconfig;
+
+// The tabs of the shop page, from top to bottom.
+enum class E_ShopOrderType {
+    GRATIS_BOX,
+    MAZE_PASS,
+    RECOMMEND_BOX,
+    SUPPLY_GIHT,
+    CARD,
+    BOX,
+    LuckyXY,
+    AVATAR,
+    PIG_BOX,
+    GEMS,
+    GOLD,
+    VIP_PASS,
+    Subscribe,
+    BASELEVEL,
+    Num
+};
+// Why the shop was opened.
+enum class E_ShopSkipFrom { NONE, ExtraGem };
+
+// One record for each kind of offer. Prices in LEGAL_TENDER are in hundredths.
+struct VipData {
+    bool opening = false;
+    int shopId = 0;
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
+    int currencyValue = 0;
+};
+struct MonthCardData : VipData {
+    int itemId = 0;
+};
+struct FreeChestData {
+    bool opening = false;
+    bool chest1 = false, chest2 = false;  // can be opened now
+    int time = 0;                         // Unix second at which the next one is ready
+};
+struct ShopItemInfo {
+    int itemId = 0, level = 0, count = 0;
+    const Itemconfig* cfg = nullptr;
+};
+struct RankChestData {
+    bool opening = false;
+    int shopId = 0, itemId = 0, rank = 0;
+    int startTime = 0, endTime = 0;  // Unix seconds
+    int buyCount = 0, butCountLimit = 0;
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
+    int currencyValue = 0;
+    std::vector<ShopItemInfo> rewardList;
+};
+struct CardShopData {
+    bool opening = false;
+    int startTime = 0, endTime = 0;  // Unix seconds; at the last one other cards come
+    std::vector<ShopCardItem> cardList;
+    bool refreshOpening = false;  // for gems
+    int refreshCostGem = 0;
+};
+struct ChestShopData {
+    bool opening = false;
+    std::vector<ShopChestItem> chestList;
+};
+struct PiggyChestData {
+    bool opening = false;
+    int progress = 0, progressMax = 0;
+    int shopId = 0, level = 0;
+    int oldProgress = 0;       // before the last news
+    bool changeValue = false;  // and nobody has seen the difference yet
+    int startTime = 0, endTime = 0, itemId = 0;
+    int coinCountMin = 0, coinCountMax = 0, gemCount = 0, cardCount = 0, cardCountQ2 = 0, cardCountQ3 = 0;
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
+    int currencyValue = 0, lotteryCount1 = 0, lotteryCount2 = 0;
+};
+struct GemsShopData {
+    bool opening = false;
+    std::vector<ShopStoneItem> stoneList;
+};
+struct GoldShopData {
+    bool opening = false;
+    std::vector<ShopCoinItem> coinList;
+};
+struct DailyFortuneData {
+    bool opening = false;
+    int chestId = 0;
+    int coinCountMin = 0, coinCountMax = 0, cardCount = 0, cardCountQ2 = 0, cardCountQ3 = 0;
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
+    int currencyValue = 0;
+    int unlockLevel = 0;  // a rank
+    int buyCount = 0, buyCountLimit = 0;
+    std::vector<OneItem> poolList;  // cards that it can hold
+};
+struct AvatarData {
+    bool opening = false;
+    int remainTime = 0;  // seconds; counts down
+    std::vector<ShopHeadItem> items;
+};
+struct SupplyData {
+    bool opening = false;
+    int remainTime = 0;  // seconds when it was told
+    std::vector<ShopSupplyGiftItem> items;
+};
+struct LevelPackageData {
+    bool opening = false;
+    int isBuy = 0;
+    int shopId = 0;
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
+    int currencyValue = 0;
+    std::string currencySymbol;
+    int sales = 0, totalGem = 0;
+};
+
+// What is on sale; what isn't there isn't offered.
+struct ShopModel {
+    bool severData = false;  // a catalogue has come
+    std::optional<VipData> vipData;
+    std::optional<MonthCardData> monthCardData;
+    std::optional<ShopPassport> mazePassData;
+    std::optional<FreeChestData> freeChestData;
+    std::optional<RankChestData> rankChestData;
+    std::optional<CardShopData> cardShopData;
+    std::optional<ChestShopData> chestShopData;
+    std::optional<PiggyChestData> piggyChestData;
+    std::optional<GemsShopData> gemsShopData;
+    std::optional<GoldShopData> goldShopData;
+    std::optional<DailyFortuneData> dailyFortuneData;
+    std::optional<AvatarData> avatarData;
+    std::optional<SupplyData> supplyData;
+    std::optional<LevelPackageData> levelPackageData;
+};
+
+// What a window about a chest's contents shows.
+struct BoxInfoData {
+    int shopId = 0, itemId = 0;
+    int minGold = 0, maxGold = 0, minGems = 0, maxGems = 0;
+    int cardCount = 0, rareCardCount = 0, taleCardCount = 0;
+    bool isBuy = false;
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
+    int price = 0;
+    std::function<void()> BuyCallback;  // none: an ordinary purchase
+};
+
+// What the window about one thing for game money shows.
+struct ShopInfoData {
+    int shopId = 0, itemId = 0;
+    E_ShopOrderType type = E_ShopOrderType::GOLD;
+    int count = 0, price = 0;
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
+    int pos = 0;  // in its tab's list
+};

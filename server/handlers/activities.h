@@ -1,0 +1,13 @@
+#pragma once
+
+#include "common/messages/activities.h"
+#include "server/handler.h"
+
+namespace server {
+
+// All offers, gifts and challenges of the player who asks, in one answer. Whoever has something on adds it; what nobody
+// adds counts as closed. It goes out at each login, and whenever one of them has changed.
+void tellActivities(Visit& visit);
+using ActivityPart = Joint<struct ActivityParts, Visit&, GC_Activity_Data_Rspd&>;
+
+}  // namespace server

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <string>
+
+#include "common/tables/item_rows.h"
+#include "server/handler.h"
+#include "server/handlers/rewards.h"
+
+namespace server {
+
+// What is sold for real money: each kind by its number in the shop's table, in the file that knows the offer.
+//
+//     static std::string refusal(Visit& visit, const Player& player, int shopId) { ... }
+//     static Reward deliver(Visit& visit, Player& player, int shopId) { ... }
+//     static const ForMoney<E_ShopType::MAZE_PASS> pass{{&refusal, &deliver}};
+struct Product {
+    // Why he can't buy it now, in English with a line in refusals.csv; empty: he can. Asked before the store takes his
+    // money, never after: what is paid is delivered.
+    std::string (*refusal)(Visit& visit, const Player& player, int shopId);
+    // Gives it to whoever paid, whether he is there or not, and returns what his client reveals: in a chest, or as a
+    // plain list without one. What changed for him otherwise, he is told here, too.
+    Reward (*deliver)(Visit& visit, Player& player, int shopId);
+};
+
+struct ProductEntry {
+    ProductEntry(E_ShopType type, Product product) : type(type), product(product), next(first) { first = this; }
+    // Null: nobody sells it.
+    static const Product* find(E_ShopType type) {
+        for (const ProductEntry* one = first; one; one = one->next)
+            if (one->type == type) return &one->product;
+        return nullptr;
+    }
+    E_ShopType type;
+    Product product;
+    const ProductEntry* next;
+    inline static const ProductEntry* first = nullptr;
+};
+template <E_ShopType Type>
+struct ForMoney : ProductEntry {
+    explicit ForMoney(Product product) : ProductEntry(Type, product) {}
+};
+
+}  // namespace server
