@@ -9,7 +9,7 @@ enum class E_TaskViewType { Task, Expedition, Activity };
 class TaskSys : public TSingletonHotfix<TaskSys>, public IGameSystem {
   public:
     void OnEnter() override {}
-    void ShowTaskByView(E_TaskViewType type) {}
+    void ShowTaskByView(E_TaskViewType type);
     // Tells in a small line how far a task has come.
     void TaskItemStatusChange(int taskID, int newValue, int oldValue) {}
     void GotoTargetActivityTaskView(int target) {}
