@@ -192,13 +192,6 @@ std::string anyResident(Visit& visit, fight::Dice& dice) {
     return count == 0 ? "" : visit.lists.best(residents, 1, dice.roll(count)).at(0).id;
 }
 
-static bool fights(Visit& visit, const std::string& id) {
-    return std::ranges::any_of(roomsOf(visit).rooms, [&](const auto& room) {
-        return room->runs() &&
-               std::ranges::any_of(room->seats, [&](const Seat& seat) { return seat.fighter.userId == id; });
-    });
-}
-
 std::string residentToFight(Visit& visit, const Player& player) {
     constexpr int near = 16;
     constexpr size_t remembered = 8;
@@ -208,7 +201,7 @@ std::string residentToFight(Visit& visit, const Player& player) {
     std::vector<std::string> rivals;
     for (const Listed& one : visit.lists.near(residents, player.cup, near))
         if (std::abs(one.value - player.cup) <= farthest && std::ranges::count(met, one.id) == 0 &&
-            !fights(visit, one.id))
+            !isBusy(visit, one.id))
             rivals.push_back(one.id);
     if (rivals.empty()) return "";
     const std::string rival = rivals[visit.world.chance() % rivals.size()];

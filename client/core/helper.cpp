@@ -5,7 +5,6 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "client/config/text_id.h"
 #include "engine/base/format.h"
 #include "engine/base/random.h"
 #include "engine/scene/node.h"
@@ -90,20 +89,6 @@ std::string Helper::SetColorString(std::string_view text, std::string_view hexCo
     return "<font color=#" + std::string(hexColor) + ">" + std::string(text) + "</font>";
 }
 
-static const TextId days = 10010, hours = 10007, minutes = 10008, seconds = 10009;  // "{0}h"
-static std::string inDays(TimeSpan span) {
-    return days(span.Days());
-}
-static std::string inHours(TimeSpan span) {
-    return hours(span.Hours());
-}
-static std::string inMinutes(TimeSpan span) {
-    return minutes(span.Minutes());
-}
-static std::string inSeconds(TimeSpan span) {
-    return seconds(span.Seconds());
-}
-
 std::string Helper::FormatTimeSpanMS(TimeSpan span) {
     return span.negative() ? "00:00" : format("{0}:{1:D2}", span.Minutes(), span.Seconds());
 }
@@ -117,37 +102,6 @@ std::string Helper::FormatTimeSpanHM(TimeSpan span) {
 std::string Helper::FormatTimeSpanHMS(TimeSpan span) {
     if (span.negative()) return "00:00:00";
     return format("{0:D2}:{1:D2}:{2:D2}", static_cast<int>(span.TotalHours()), span.Minutes(), span.Seconds());
-}
-std::string Helper::FormatAllTime(TimeSpan span) {
-    if (span.negative()) return "00:00:00";
-    std::string text = format("{0:D2}:{1:D2}", span.Minutes(), span.Seconds());
-    if (span.TotalHours() >= 1) text = format("{0:D2}:", span.Hours()) + text;
-    if (span.Days() >= 1) text = inDays(span) + " " + text;
-    return text;
-}
-std::string Helper::FromateTimeSpan_DH_HM_MS_zh(TimeSpan span) {
-    std::string text;
-    int shown = 0;
-    for (const auto& [part, unit] :
-         {std::pair(span.Days(), days), {span.Hours(), hours}, {span.Minutes(), minutes}, {span.Seconds(), seconds}}) {
-        if (part <= 0 || shown == 2) continue;
-        text += unit(part);
-        ++shown;
-    }
-    return text;
-}
-std::string Helper::FormatThreeUnit(TimeSpan span) {
-    if (span.Days() >= 1) return inDays(span) + inHours(span) + inMinutes(span);
-    return inHours(span) + inMinutes(span) + inSeconds(span);
-}
-std::string Helper::FormatThreeUnitDHM(TimeSpan span) {
-    return (span.Days() >= 1 ? inDays(span) : "") + inHours(span) + inMinutes(span);
-}
-std::string Helper::FormatDayORHM(TimeSpan span) {
-    return span.Days() >= 1 ? inDays(span) : inHours(span) + inMinutes(span);
-}
-std::string Helper::FormatDayORHM2(TimeSpan span) {
-    return span.Days() >= 1 ? inDays(span) : format("{0:00}:{1:00}", span.Hours(), span.Minutes());
 }
 std::string Helper::FormatShortTimeSpan(TimeSpan span) {
     if (span.negative()) return "0s";

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "client/core/event_ctrl.h"
-#include "client/resources/script_commands.h"
 #include "common/wire/codec.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
@@ -237,7 +236,7 @@ void NetManager::Deliver(const JsonData& messages) {
 // What a listener throws doesn't cost the messages behind this one.
 void NetManager::ParseEntry(int command, const std::string& content) {
     const std::string place = "reply " + std::to_string(command);
-    if (!CSCallLuaConfig::inst().BlackListContainsMsgcmd(command))
+    if (!belongsToScripts || !belongsToScripts(command))
         engine::guarded(place, [&] {
             const std::unique_ptr<HttpMsgRspdBase> reply = MsgHelper::DecodeMsg(command, content);
             if (!reply) return;

@@ -36,7 +36,9 @@ class NetManager : public Singleton<NetManager> {
     // Ask how things stand: the server answers again after a request was dropped, which it may have carried out, or the
     // device has slept, and what counts down with the frames stood still.
     engine::Event<> CatchUpHandler;
-    engine::Event<HeartbeatPlan&> HeartbeatHandler;        // a heartbeat is due: fill in the plan
+    // Whether a reply is for scripts alone; none: for nobody.
+    static inline bool (*belongsToScripts)(int command) = nullptr;
+    engine::Event<HeartbeatPlan&> HeartbeatHandler;  // a heartbeat is due: fill in the plan
     // News that came with the heartbeat.
     engine::Event<> GuildEventHandler, FriendEventHandler, MailEventHandler;
 

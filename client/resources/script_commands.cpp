@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/net/net_manager.h"
 #include "client/resources/orvel_manager.h"
 #include "engine/base/log.h"
 
@@ -13,3 +14,7 @@ bool CSCallLuaConfig::contains(std::vector<int>& list, int msgcmd) {
 }
 OFFER(CSCallLuaConfig::BlackListContainsMsgcmd);
 OFFER(CSCallLuaConfig::WhitListContainsMsgcmd);
+
+static const bool isAsked = (NetManager::belongsToScripts = [](int command) {
+    return CSCallLuaConfig::inst().BlackListContainsMsgcmd(command);
+});

@@ -185,11 +185,16 @@ static void stopSearch(Visit& visit, const CG_Match_Cancel_Rqst& request) {
 static const Handles<&stopSearch> cancel;
 
 bool isBusy(Visit& visit, const std::string& playerId) {
-    Rooms& rooms = roomsOf(visit);
+    const Rooms& rooms = roomsOf(visit);
     const auto looks = [&](const Search& one) {
         return one.playerId == playerId && one.roomKey.empty() && visit.now - one.askedAt < patience;
     };
-    return rooms.runningOf(playerId) || std::ranges::any_of(rooms.searches, looks);
+    // Residents fight without a client, so their rooms aren't found by who is there.
+    const auto fights = [&](const auto& room) {
+        const auto sits = [&](const Seat& seat) { return seat.fighter.userId == playerId; };
+        return room->runs() && !room->isOpening && std::ranges::any_of(room->seats, sits);
+    };
+    return std::ranges::any_of(rooms.rooms, fights) || std::ranges::any_of(rooms.searches, looks);
 }
 
 std::string inviteToFight(Visit& visit, const std::string& playerId, const std::string& friendId, EMatchType type) {

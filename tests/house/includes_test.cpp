@@ -1,6 +1,7 @@
 // Who may know whom.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <regex>
 #include <string>
@@ -36,16 +37,20 @@ TEST_P(Rooms, IncludeOnlyWhatLiesBelow) {
     EXPECT_GT(files, 0) << "there is no " << room.folder;
 }
 
-// What all features stand on names none of them.
-const std::vector<std::string> ground = {"common",     "client/core",      "client/config",
-                                         "client/net", "client/resources", "client/ui"};
-const std::vector<std::string> withoutWindows(ground.begin(), ground.end() - 1);
+// What all features stand on, floor by floor: each knows those below it, and no feature.
+const std::vector<std::string> ground = {"common",        "client/core",      "client/net",
+                                         "client/config", "client/resources", "client/ui"};
+std::vector<std::string> below(const std::string& floor) {
+    return {ground.begin(), std::ranges::find(ground, floor)};
+}
+Room floorOf(const char* folder) {
+    return {folder, below(folder)};
+}
 
 INSTANTIATE_TEST_SUITE_P(House, Rooms,
                          testing::Values(Room{"engine", {}}, Room{"common", {}}, Room{"server", {"common"}},
-                                         Room{"client", {"common"}}, Room{"client/core", withoutWindows},
-                                         Room{"client/config", withoutWindows}, Room{"client/net", withoutWindows},
-                                         Room{"client/resources", withoutWindows}, Room{"client/ui", ground}),
+                                         Room{"client", {"common"}}, floorOf("client/core"), floorOf("client/net"),
+                                         floorOf("client/config"), floorOf("client/resources"), floorOf("client/ui")),
                          [](const auto& info) {
                              std::string name = info.param.folder;
                              std::replace(name.begin(), name.end(), '/', '_');

@@ -3,10 +3,13 @@
 #include <gtest/gtest.h>
 #include <httplib.h>
 
+#include <atomic>
+#include <chrono>
 #include <filesystem>
 #include <memory>
 #include <optional>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "common/messages/account.h"
@@ -63,7 +66,9 @@ class KeptServer {
 // One player's device: asks over the wire, and keeps all that came with the last answer.
 class Caller {
   public:
-    explicit Caller(int port) : m_http("127.0.0.1", port) {}
+    explicit Caller(int port) : m_http(std::in_place, "127.0.0.1", port) {}
+    // Asks letter for letter the same until somebody answers, wherever that is by then.
+    explicit Caller(const std::atomic<int>& port) : m_movingPort(&port) {}
     explicit Caller(const server::Server& server) : Caller(server.port()) {}
     Caller(const server::Server& server, const std::string& loginData) : Caller(server) { logIn(loginData); }
 
@@ -106,8 +111,21 @@ class Caller {
     // The text of a request as it travels; the same text again is what the client sends when an answer was lost.
     void post(int command, const std::string& content) {
         answers.clear();
+        if (!m_movingPort) return postOnce(command, content);
+        while (answers.empty()) {
+            m_http.emplace("127.0.0.1", *m_movingPort);
+            postOnce(command, content);
+            if (answers.empty()) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+    }
+
+    std::string id, token;
+    std::vector<std::unique_ptr<HttpMsgRspdBase>> answers;
+
+  private:
+    void postOnce(int command, const std::string& content) {
         const httplib::Params form = {{"c", std::to_string(command)}, {"r", MsgHelper::EncodeBase64String(content)}};
-        const auto response = m_http.Post("/game", {{"x-user-token", token}}, form);
+        const auto response = m_http->Post("/game", {{"x-user-token", token}}, form);
         if (!response) return;
         std::string fault, payload;
         int answered = 0;
@@ -116,10 +134,6 @@ class Caller {
             if (MsgHelper::PeekMsg(message, answered, payload))
                 answers.push_back(MsgHelper::DecodeMsg(answered, payload));
     }
-
-    std::string id, token;
-    std::vector<std::unique_ptr<HttpMsgRspdBase>> answers;
-
-  private:
-    httplib::Client m_http;
+    std::optional<httplib::Client> m_http;
+    const std::atomic<int>* m_movingPort = nullptr;
 };

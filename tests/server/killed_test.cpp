@@ -1,4 +1,4 @@
-// The server is killed while players log in for the first time and buy. HALFBOARD_KILLS=200 does it longer.
+// The server is killed while players log in for the first time, buy and fight. HALFBOARD_KILLS=200 does it longer.
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <spawn.h>
@@ -13,7 +13,7 @@
 
 #include "common/messages/player.h"
 #include "common/messages/shop.h"
-#include "tests/server/caller.h"
+#include "tests/server/fighter.h"
 
 using namespace std::chrono_literals;
 
@@ -64,28 +64,6 @@ class MortalServer {
     pid_t m_process = 0;
 };
 
-// Asks, letter for letter the same, until somebody answers, as the client does.
-void insist(const MortalServer& server, Caller& player, const HttpMsgRqstBase& request) {
-    const std::string content = Codec::EncodeRequest(request);
-    for (;;) {
-        Caller attempt(server.port);
-        attempt.token = player.token;
-        attempt.post(request.GetCMD(), content);
-        player.answers = std::move(attempt.answers);
-        if (!player.answers.empty()) return;
-        std::this_thread::sleep_for(5ms);
-    }
-}
-
-void logIn(const MortalServer& server, Caller& player, const std::string& loginData) {
-    CG_User_Login_Rqst login;
-    login.loginData = engine::toBase64(loginData);
-    insist(server, player, login);
-    ASSERT_TRUE(player.last<GC_User_Login_Rspd>()) << loginData;
-    player.id = player.last<GC_User_Login_Rspd>()->userId;
-    player.token = player.last<GC_User_Login_Rspd>()->userToken;
-}
-
 struct Life {
     std::string loginData, id;
     int gems = 0;
@@ -104,15 +82,14 @@ TEST(Killed, NothingIsLostOrDoubledAndNobodyIsBroken) {
             while (!isOver) {
                 Caller player(server.port);
                 Life life{std::to_string(device) + " " + std::to_string(lives[device].size())};
-                logIn(server, player, life.loginData);
+                player.logIn(life.loginData);
                 ASSERT_TRUE(player.last<GC_User_Data_Rspd>());
                 life.id = player.id;
                 life.gems = player.last<GC_User_Data_Rspd>()->gem;
                 for (int i = 0; i < 3; ++i, --life.gems) {
                     CG_Item_GemBuyCoin_Rqst purchase;
                     purchase.gem = 1;
-                    insist(server, player, purchase);
-                    ASSERT_EQ(player.last<GC_Item_GemBuyCoin_Rspd>()->errorCode, 0);
+                    ASSERT_EQ(player.ask<GC_Item_GemBuyCoin_Rspd>(purchase).errorCode, 0);
                 }
                 lives[device].push_back(life);
             }
@@ -129,7 +106,7 @@ TEST(Killed, NothingIsLostOrDoubledAndNobodyIsBroken) {
     for (const std::vector<Life>& some : lives)
         for (const Life& life : some) {
             Caller player(server.port);
-            logIn(server, player, life.loginData);
+            player.logIn(life.loginData);
             EXPECT_EQ(player.id, life.id);
             EXPECT_TRUE(ids.insert(life.id).second) << "two are one";
             const GC_User_Data_Rspd* data = player.last<GC_User_Data_Rspd>();
@@ -139,4 +116,58 @@ TEST(Killed, NothingIsLostOrDoubledAndNobodyIsBroken) {
         }
     EXPECT_GT(ids.size(), 5u);
     std::printf("%d kills, %zu players\n", kills, ids.size());
+}
+
+// Two at a time meet, draw some lines, and one gives up: both agree on who won, and cups change by just that.
+TEST(Killed, FightsGoOnAndArePaidOnce) {
+    const char* const wish = std::getenv("HALFBOARD_KILLS");
+    const int kills = wish ? std::atoi(wish) : 5;
+    MortalServer server;
+    std::atomic<bool> isOver = false;
+    std::atomic<int> fights = 0, wins = 0, lines = 0, unseen = 0;
+    std::vector<std::thread> devices;
+    for (int device = 0; device < 4; ++device)
+        devices.emplace_back([&, device] {
+            Fighter player(server.port, "fighter " + std::to_string(device));
+            player.debug("cup 1000");
+            int cups = player.data().cup;
+            while (!isOver) {
+                player.match();
+                for (int tries = 0; tries < 400 && !player.findsRival(); ++tries) std::this_thread::sleep_for(10ms);
+                if (player.load().errorCode != 0) continue;  // the other one has stopped
+                int news = 0, drawn = 0;
+                for (; !player.end && news == 0; std::this_thread::sleep_for(5ms)) {
+                    news = player.poll().errorCode;
+                    if (player.mayDraw() && ++drawn > 2 + device) {
+                        player.ask<GC_Fight_GiveUp_Rspd>(player.about<CG_Fight_GiveUp_Rqst>());
+                        break;
+                    }
+                    if (player.mayDraw() && player.draw(player.anyLine()).errorCode == 0) ++lines;
+                    player.played();
+                }
+                player.end.reset();
+                player.round = {};
+                const GC_Fight_Result_Rspd result = player.result();
+                const int now = player.data().cup;
+                if (result.errorCode == 0) {
+                    ++fights;
+                    wins += result.isWin;
+                    EXPECT_EQ(now - cups, result.cup) << (result.isWin ? "won" : "lost");
+                } else {
+                    ++unseen;
+                    EXPECT_EQ(now, cups) << "paid for a fight that was none";
+                }
+                cups = now;
+            }
+        });
+    for (int i = 0; i < kills; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100 + i * 37 % 300));
+        server.kill();
+        server.start();
+    }
+    isOver = true;
+    for (std::thread& device : devices) device.join();
+    EXPECT_GT(fights, 0);
+    std::printf("%d kills, %d fights seen to their end, %d won, %d lines, %d without a fight\n", kills, fights.load(),
+                wins.load(), lines.load(), unseen.load());
 }
