@@ -51,4 +51,7 @@ constexpr bool addsUp(Goal goal) {
 
 using AtGoal = Joint<struct GoalReached, Visit&, Player&, Goal, int>;
 
+// False while nothing on this server leads there. Then nobody is asked to do it.
+bool canBeReached(Goal goal);
+
 }  // namespace server

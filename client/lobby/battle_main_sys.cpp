@@ -140,13 +140,6 @@ void BattleMainSys::ShowLackOfPowerView() {
     uiWindowManager::inst().ShowWindow("LackOfPowerView");
 }
 
-// ---- Windows of other features
-
-void BattleMainSys::ShowAchievementView() {
-    PATCHABLE(BattleMainSys::ShowAchievementView);
-    uiWindowManager::inst().ShowWindow("AchieveView");
-}
-
 // ---- Requests
 
 void BattleMainSys::GetBattleChestInfo(int interval) {

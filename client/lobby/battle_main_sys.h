@@ -61,7 +61,7 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void ShowHeroUpgradeTips();
     void ShowLackOfPowerView();
     // Windows of other features, which look here for what the player tapped and where.
-    void ShowAchievementView();
+    void ShowAchievementView();  // tasks/achieve_view.cpp
     void ShowHistoryView();
     void ShowRankInfoView();
     void ShowRankingView(E_RankingType type);

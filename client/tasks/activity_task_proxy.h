@@ -1,14 +1,49 @@
 #pragma once
 
+#include <vector>
+
 #include "client/core/system_registry.h"
 #include "common/messages/tasks.h"
 
-// Holds the day's points and their gifts.
+struct ActivityGiftConfig;
+struct ActivityTaskConfig;
+
+struct ActivityTaskItemData {
+    int taskId = 0, value = 0;
+    int status = 0;  // 1: done
+    const ActivityTaskConfig* cfg = nullptr;
+};
+struct ActivityTaskRewardData {
+    int taskId = 0;  // of the gift
+    int status = 0;  // 1: can be collected, 2: is
+    const ActivityGiftConfig* cfg = nullptr;
+};
+struct ActivityTaskModel {
+    int value = 0;                                   // points today
+    int refreshRemainTime = 0;                       // seconds until midnight
+    int redPoint = 0;                                // gifts that wait
+    std::vector<ActivityTaskItemData> taskList;      // those to do first
+    std::vector<ActivityTaskRewardData> rewardList;  // by the points that they need
+};
+
+// Holds the day's points and their gifts. What the tables don't know isn't there.
 class ActivityTaskProxy : public TSingletonHotfix<ActivityTaskProxy>, public IModleProx {
   public:
-    void OnEnter() override {}
-    void Forget() override {}
-    int RedPoint() const { return 0; }  // gifts that wait, for the tab of the tasks
-    void DailyTaskDataRqst(int cd) {}
-    void DailyTaskRewardRqst(int giftId) {}
+    ActivityTaskModel data;
+
+    void OnEnter() override;
+    void Forget() override;
+    int RedPoint() const { return data.redPoint; }  // for the tab of the tasks
+    void DailyTaskDataRqst(int cd);
+    void DailyTaskRewardRqst(int giftId);
+
+  private:
+    void SetActivityTaskList(const std::vector<DailyTask>& tasks);
+    void SetActivityTaskRewardList(const std::vector<DailyTaskGift>& gifts);
+    void UpdateActivityTaskRewardList();
+    void UpdateRemainTime();
+    void CatchUp();
+    void DailyTaskDataRspd(const GC_DailyTask_Data_Rspd& reply);
+    void DailyTaskRewardRspd(const GC_DailyTask_Reward_Rspd& reply);
+    void DailyTaskChangeRspd(const GC_DailyTask_Change_Rspd& reply);
 };

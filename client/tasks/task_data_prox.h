@@ -14,21 +14,28 @@ struct TaskDataModel {
 // Holds the daily tasks.
 class TaskDataProx : public Singleton<TaskDataProx>, public IModleProx {
   public:
-    int playVfxTaskId = 0;  // the row that celebrates the next time it is drawn
+    int playVfxTaskId = 0;  // its sign celebrates the next time it is drawn
 
-    void OnEnter() override {}
-    void Forget() override {
-        playVfxTaskId = 0;
-        m_data = {};
-    }
+    void OnEnter() override;
+    void Forget() override;
     TaskDataModel& GetTaskData() { return m_data; }
-    int RedPoint() const { return 0; }  // rewards that wait, for the tab of the tasks
-    void ChangeTaskData(const Task& task) {}
-    void TaskRqstEvent() {}
-    void RefreshEvent(int taskId, int useGem) {}
-    void RewardEvent(int taskId) {}  // 0: the chest for all of them
-    void RefreshAllTask() {}
+    // All rewards are taken, so the chest opens.
+    bool IsChestReady() const;
+    int RedPoint() const;  // rewards that wait, for the tab of the tasks
+    void ChangeTaskData(const Task& task);
+
+    void TaskRqstEvent();
+    void RefreshEvent(int taskId, int useGem);
+    void RewardEvent(int taskId);  // 0: the chest for all of them
+    void RefreshAllTask();         // ends the wait for new ones
 
   private:
+    void CatchUp();
+    void taskRspd(const GC_Task_Data_Rspd& reply);
+    void RefreshtaskRspd(const GC_Task_Refresh_Rspd& reply);
+    void RewardtaskRspd(const GC_Task_Reward_Rspd& reply);
+    void TaskResetRspd(const GC_Task_Reset_Rspd& reply);
+
     TaskDataModel m_data;
+    bool m_isTold = false;  // what there is to do
 };

@@ -4,15 +4,19 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/ui/ui_window_manager.h"
-#include "ui_packages/TaskUI/UI_taskItem.h"
 
 REGISTER_WINDOW(TaskView, Layer::Page);
 static const bool tasksAreOnTab = LobbyPage::Register(E_MainViewRelevanceView::TASK, [] { return "TaskView"; });
+
+static E_TaskViewType tabOf(const TaskUI::UI_TaskUI& view) {
+    return static_cast<E_TaskViewType>(view.m_showTypeCtrl->selectedIndex());
+}
 
 void TaskView::OnInit() {
     PATCHABLE(TaskView::OnInit);
     isBase = true;
     mContentPane()->onSwipe.set({this, &TaskView::OnSwipeGesture});
+    InitTask();
     InitExpedition();
     mContentPane()->m_showTypeCtrl->onChanged.set({this, &TaskView::OnTypeChange});
 }
@@ -20,14 +24,23 @@ void TaskView::OnInit() {
 void TaskView::AddListeners() {
     PATCHABLE(TaskView::AddListeners);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &TaskView::UpdateRemainTime);
+    m_listening.to(this, &TaskView::GiftCollected);
 }
 
 void TaskView::OnShown() {
     PATCHABLE(TaskView::OnShown);
+    mContentPane()->setPosition(0, 0);  // it left to a side
     LoadExpeditionVfx();
     OnTypeChange();
+    OnTaskShow();
     CheckExpeditionLock();
     SetExpeditionRedPoint();
+    SetActivityTaskRedPoint();
+}
+
+void TaskView::OnHide() {
+    PATCHABLE(TaskView::OnHide);
+    OnTaskHide();
 }
 
 void TaskView::ShowViewType(E_TaskViewType type) {
@@ -37,14 +50,22 @@ void TaskView::ShowViewType(E_TaskViewType type) {
 
 void TaskView::OnTypeChange() {
     PATCHABLE(TaskView::OnTypeChange);
-    if (static_cast<E_TaskViewType>(mContentPane()->m_showTypeCtrl->selectedIndex()) == E_TaskViewType::Expedition)
-        RefreshExpedition();
+    switch (tabOf(*mContentPane())) {
+        case E_TaskViewType::Task:
+            return RefreshTask();
+        case E_TaskViewType::Expedition:
+            return RefreshExpedition();
+        case E_TaskViewType::Activity:
+            RefreshActivityTask();
+            return PlayActivityTaskItemListAnim();
+    }
 }
 
 void TaskView::UpdateRemainTime() {
     PATCHABLE(TaskView::UpdateRemainTime);
-    if (static_cast<E_TaskViewType>(mContentPane()->m_showTypeCtrl->selectedIndex()) == E_TaskViewType::Expedition)
-        UpdateExpeditionRemainTime();
+    const E_TaskViewType tab = tabOf(*mContentPane());
+    if (tab == E_TaskViewType::Expedition) UpdateExpeditionRemainTime();
+    if (tab == E_TaskViewType::Activity) UpdateActivityTaskRemainTime();
 }
 
 void TaskView::OnSwipeGesture(engine::Vec2 way) {

@@ -1,11 +1,16 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "client/lobby/main_view.h"
 #include "client/tasks/task_sys.h"
 #include "client/ui/ui_window_base.h"
+#include "ui_packages/TaskUI/UI_activityTaskItem.h"
+#include "ui_packages/TaskUI/UI_taskItem.h"
 #include "ui_packages/TaskUI/UI_TaskUI.h"
+
+struct ActivityTaskRewardData;
 
 // The lobby's page of what there is to do, with three tabs: daily tasks, expeditions and the day's points. Each tab has
 // a source file of its own.
@@ -22,11 +27,52 @@ class TaskView : public UIWindowBase<TaskUI::UI_TaskUI>, public LobbyPage, publi
     void OnInit() override;
     void AddListeners() override;
     void OnShown() override;
+    void OnHide() override;
 
   private:
     void OnTypeChange();
     void UpdateRemainTime();
     void OnSwipeGesture(engine::Vec2 way);
+
+    // ---- task_tab.cpp
+  public:
+    void RefreshTask();
+
+  private:
+    void InitTask();
+    void OnTaskShow();
+    void OnTaskHide();
+    void ShowTimes();
+    void TaskListRender(int index, TaskUI::UI_taskItem& item);
+    void ShowSeals();
+    void TaskRedPoint();
+    void OnTaskItemRereshClick(int taskId);
+    void OnTaskItemRefreshOKClick(int taskId);
+    void OnTaskAdRefreshBtnClick(int taskId);
+    void finishTask(int taskId);
+    void SkipWait();
+    void OpenBox();
+    engine::Routine Celebrate();
+    void SendSeal(int sign, const TaskUI::UI_taskItem& item);
+    engine::Routine ReduceTime();
+    engine::RoutineHandle delayTimeContinue, m_celebration;
+    int m_CurRefreshTime = 0, m_CurAcceptTime = 0;  // seconds left
+    int m_shownChest = 0;
+
+    // ---- activity_tab.cpp
+  public:
+    void RefreshActivityTask();
+
+  private:
+    void SetActivityTaskRedPoint();
+    void SetActivityTaskReward();
+    void SetActivityTaskRewardItemInfo(TaskUI::UI_activityRewardItem& item, const ActivityTaskRewardData& gift);
+    void ClaimReward(const ActivityTaskRewardData& gift);
+    void GiftCollected(const GC_DailyTask_Reward_Rspd& reply);
+    void ActivityTaskItemRenderer(int index, TaskUI::UI_activityTaskItem& row);
+    void PlayActivityTaskItemListAnim();
+    void UpdateActivityTaskRemainTime();
+    std::vector<TaskUI::UI_activityRewardItem*> usedItem;  // all gifts but the last
 
     // ---- expedition/expedition_tab.cpp
   public:

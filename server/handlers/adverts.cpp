@@ -65,6 +65,7 @@ static void endAdvert(Visit& visit, const CG_Ad_End_Rqst& request) {
     book.open = 0;
     ++book.views[static_cast<size_t>(request.adType)];
     AtAdvert::run(visit, request.adType);
+    AtAdvertFor::run(visit, request);
     AtGoal::run(visit, *visit.player, Goal::Advert, 1);
     visit.answer<GC_Ad_End_Rspd>().adType = request.adType;
 }

@@ -1,0 +1,264 @@
+// The tab of the daily tasks: a board with three of them, and the chest that their signs open.
+#include <algorithm>
+#include <array>
+#include <random>
+
+#include "client/account/game_ad_manager.h"
+#include "client/config/item_config.h"
+#include "client/config/rank_config.h"
+#include "client/config/task_config.h"
+#include "client/config/text_id.h"
+#include "client/config/world_par_config.h"
+#include "client/core/music_manager.h"
+#include "client/player/game_data_porx.h"
+#include "client/rewards/chest_figure.h"
+#include "client/shop/shop_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/tasks/task_data_prox.h"
+#include "client/tasks/task_view.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "engine/scene/node.h"
+#include "engine/toolkit/figure.h"
+#include "engine/toolkit/package.h"
+
+using TaskUI::UI_taskItem;
+using TaskUI::UI_TaskUI;
+
+static constexpr Parameter gemsForATask{10011}, gemsForAnHour{30002};
+
+static const TextId canChange = 20001, useGems = 20002, payNow = 20003, payOrWatch = 95031, taskForAVideo = 95033,
+                    hoursLeft = 10007, minutesLeft = 10008, secondsLeft = 10009;
+
+static constexpr int signCount = 3;
+static constexpr const char* sealPictures[signCount] = {"ui://TaskUI/seal_circle", "ui://TaskUI/seal_square",
+                                                        "ui://TaskUI/seal_star"};
+
+static std::array<ui::Loader*, signCount> sealsOf(const UI_TaskUI& view) {
+    return {view.m_circle, view.m_square, view.m_star};
+}
+
+// 0 circle, 1 square, 2 star; -1 for a task that the table doesn't know.
+static int signOf(int taskId) {
+    const taskConfig* row = TaskconfigManager::Instance().GetConfig(taskId);
+    return row ? std::clamp(row->Type, 1, signCount) - 1 : -1;
+}
+
+static int chestOfRank() {
+    const Rankconfig* rank = RankconfigManager::Instance().GetConfig(gameDataPorx::inst()._data.rank);
+    return rank ? rank->task_chest : 0;
+}
+
+static const std::vector<Task>& tasks() {
+    return TaskDataProx::inst().GetTaskData().taskList;
+}
+
+void TaskView::InitTask() {
+    PATCHABLE(TaskView::InitTask);
+    mContentPane()->m_treasure_chest->onClick.set({this, &TaskView::OpenBox});
+    mContentPane()->m_getall_btn->onClick.set([] { TaskDataProx::inst().RewardEvent(0); });
+    mContentPane()->m_skip_btn->onClick.set({this, &TaskView::SkipWait});
+}
+
+void TaskView::OnTaskShow() {
+    PATCHABLE(TaskView::OnTaskShow);
+    if (const int chest = chestOfRank(); chest != 0 && std::exchange(m_shownChest, chest) != chest)
+        ChestFigure::Place(mContentPane()->m_boxmodel, chest);
+    // A light that runs over the button.
+    if (!mContentPane()->m_finishvfx->holds())
+        UIVfxDatas::Place(mContentPane()->m_finishvfx, "ui_shuaxin_glow", {-397, 0, 0});
+    RefreshTask();
+    mContentPane()->m_born->play();
+    constexpr double apart = 0.1;
+    for (int i = 0; auto* item = mContentPane()->m_tasklist->row<UI_taskItem>(i); ++i)
+        item->m_born->play({}, 1, i * apart);
+}
+
+void TaskView::OnTaskHide() {
+    PATCHABLE(TaskView::OnTaskHide);
+    m_celebration.stop();
+    TaskDataProx::inst().playVfxTaskId = 0;
+}
+
+void TaskView::RefreshTask() {
+    PATCHABLE(TaskView::RefreshTask);
+    UI_TaskUI& view = *mContentPane();
+    const TaskDataModel& model = TaskDataProx::inst().GetTaskData();
+    m_CurRefreshTime = model.refreshTime;
+    m_CurAcceptTime = model.acceptTime;
+    delayTimeContinue.stop();
+    delayTimeContinue = engine::startRoutine(this, ReduceTime());
+    ShowTimes();
+    view.m_timeCDCon.show(model.acceptTime > 0);
+    const bool isChestReady = TaskDataProx::inst().IsChestReady();
+    view.m_allcomplete.show(isChestReady);
+    if (engine::Node* glow = view.m_finishvfx->held()) glow->setActive(isChestReady);
+    view.m_tasklist->show(model.taskList.size(), this, &TaskView::TaskListRender);
+    ShowSeals();
+    TaskRedPoint();
+    if (TaskDataProx::inst().playVfxTaskId != 0 && !m_celebration.isRunning())
+        m_celebration = engine::startRoutine(this, Celebrate());
+}
+
+void TaskView::TaskRedPoint() {
+    PATCHABLE(TaskView::TaskRedPoint);
+    UIHepler::ShowRedPoint(mContentPane()->m_showTaskRedPointCtrl, mContentPane()->m_taskRedPoint,
+                           TaskDataProx::inst().RedPoint());
+}
+
+void TaskView::TaskListRender(int index, UI_taskItem& item) {
+    PATCHABLE(TaskView::TaskListRender, index, item);
+    const Task task = tasks().at(static_cast<size_t>(index));
+    const taskConfig* row = TaskconfigManager::Instance().GetConfig(task.taskId);
+    item.setVisible(row != nullptr);
+    if (!row) return;
+    item.m_title->setText(UIHepler::GetString(row->describe));
+    item.m_num_bar->setMax(row->Sum);
+    item.m_num_bar->setValue(task.taskSum);
+    item.m_num_bar->setGreyed(task.taskStatus == ETaskStatus::Rewarded);
+    item.m_barText->setText(engine::format("{0} / {1}", task.taskSum, row->Sum));
+    item.m_typeContro->setSelectedIndex(signOf(task.taskId));
+    item.m_completeState->setSelectedIndex(static_cast<int>(task.taskStatus));
+    const bool mayWatch = task.taskStatus == ETaskStatus::Doing && m_CurRefreshTime > 0 &&
+                          gameDataPorx::inst()._data.adTaskRefreshCount > 0;
+    item.m_adRefreshCtrl.show(mayWatch);
+    item.m_adRefreshbtn->onClick.set([this, id = task.taskId] { OnTaskAdRefreshBtnClick(id); });
+    item.m_refreshbtn->onClick.set([this, id = task.taskId] { OnTaskItemRereshClick(id); });
+    item.m_getbtn->onClick.set([this, id = task.taskId] { finishTask(id); });
+}
+
+void TaskView::finishTask(int taskId) {
+    PATCHABLE(TaskView::finishTask, taskId);
+    GuideSys::inst().OfferStep();
+    TaskDataProx::inst().RewardEvent(taskId);
+}
+
+void TaskView::OpenBox() {
+    PATCHABLE(TaskView::OpenBox);
+    ShopSys::inst().ShowBoxInfoView(chestOfRank(), false, E_CurrencyType::NONE, 0, {});
+}
+
+// ---- Time
+
+static std::string timeText(int seconds) {
+    const auto twoDigits = [](int number) { return engine::format("{0:00}", number); };
+    if (seconds < 60) return secondsLeft(twoDigits(seconds));
+    return hoursLeft(twoDigits(seconds / 3600)) + minutesLeft(twoDigits(seconds / 60 % 60));
+}
+
+void TaskView::ShowTimes() {
+    PATCHABLE(TaskView::ShowTimes);
+    mContentPane()->m_canrefresh.show(m_CurRefreshTime > 0);
+    mContentPane()->m_canusetxt->setText(m_CurRefreshTime > 0 ? timeText(m_CurRefreshTime) : std::string(canChange));
+    mContentPane()->m_cd_time->setText(timeText(m_CurAcceptTime));
+}
+
+engine::Routine TaskView::ReduceTime() {
+    PATCHABLE_ROUTINE(TaskView::ReduceTime);
+    while (m_CurRefreshTime > 0 || m_CurAcceptTime > 0) {
+        co_await engine::Seconds(1);
+        const bool isOver = m_CurRefreshTime == 1 || m_CurAcceptTime == 1;
+        m_CurRefreshTime = std::max(m_CurRefreshTime - 1, 0);
+        m_CurAcceptTime = std::max(m_CurAcceptTime - 1, 0);
+        ShowTimes();
+        if (isOver) TaskDataProx::inst().TaskRqstEvent();
+    }
+}
+
+static void askForGems(int price, std::function<void()> pay) {
+    MsgBoxContent box;
+    box.title = useGems;
+    box.content = payNow;
+    box.btnText = ShopProxy::inst().PriceText(E_CurrencyType::GEMS, price);
+    box.okBtnClick = std::move(pay);
+    box.allCancel = true;
+    MsgBoxController::inst().ShowMsgBox(std::move(box));
+}
+
+void TaskView::SkipWait() {
+    PATCHABLE(TaskView::SkipWait);
+    askForGems(valueOf(gemsForAnHour) * (m_CurAcceptTime / 3600 + 1), [] { TaskDataProx::inst().RefreshAllTask(); });
+}
+
+// ---- Another task
+
+void TaskView::OnTaskItemRereshClick(int taskId) {
+    PATCHABLE(TaskView::OnTaskItemRereshClick, taskId);
+    if (m_CurRefreshTime < 1) return OnTaskItemRefreshOKClick(taskId);
+    askForGems(valueOf(gemsForATask), [this, taskId] { OnTaskItemRefreshOKClick(taskId); });
+}
+
+void TaskView::OnTaskItemRefreshOKClick(int taskId) {
+    PATCHABLE(TaskView::OnTaskItemRefreshOKClick, taskId);
+    const bool isFree = m_CurRefreshTime < 1;
+    if (!isFree && valueOf(gemsForATask) > gameDataPorx::inst()._data.gems)
+        return ShopSys::inst().SeekGems(E_ShopOrderType::GEMS);
+    TaskDataProx::inst().RefreshEvent(taskId, isFree ? 0 : 1);
+}
+
+void TaskView::OnTaskAdRefreshBtnClick(int taskId) {
+    PATCHABLE(TaskView::OnTaskAdRefreshBtnClick, taskId);
+    AdBoxController::inst().ShowAdBox(
+        payOrWatch, taskForAVideo, std::to_string(valueOf(gemsForATask)),
+        [this, taskId] { OnTaskItemRefreshOKClick(taskId); },
+        [taskId] { GameAdManager::inst().playAdReward(EAdType::TaskRefresh, taskId); });
+}
+
+// ---- A sign is earned
+
+// Each lies below the chest once all tasks under it are done and it has flown there.
+void TaskView::ShowSeals() {
+    PATCHABLE(TaskView::ShowSeals);
+    const int onItsWay = signOf(TaskDataProx::inst().playVfxTaskId);
+    for (int sign = 0; sign < signCount; ++sign) {
+        const auto isOpen = [sign](const Task& task) {
+            return signOf(task.taskId) == sign && task.taskStatus != ETaskStatus::Rewarded;
+        };
+        const bool isEarned = !tasks().empty() && std::ranges::none_of(tasks(), isOpen);
+        sealsOf(*mContentPane())[static_cast<size_t>(sign)]->setVisible(isEarned && sign != onItsWay);
+    }
+}
+
+engine::Routine TaskView::Celebrate() {
+    PATCHABLE_ROUTINE(TaskView::Celebrate);
+    // What the task brought is looked at first.
+    co_await engine::Until([] { return uiWindowManager::inst().IsOnTop("MainView"); });
+    const int sign = signOf(std::exchange(TaskDataProx::inst().playVfxTaskId, 0));
+    const auto task = std::ranges::find(tasks(), sign, [](const Task& one) { return signOf(one.taskId); });
+    const auto* item = mContentPane()->m_tasklist->row<UI_taskItem>(static_cast<int>(task - tasks().begin()));
+    ShowSeals();
+    if (!item) co_return;
+    if (task->taskStatus == ETaskStatus::Rewarded && !TaskDataProx::inst().IsChestReady()) SendSeal(sign, *item);
+    const engine::Ref<ui::Graph> light = item->m_refreshVfx;
+    UIVfxDatas::Place(light, "ui_refresh_01", {});
+    constexpr double once = 1.4;
+    co_await engine::Seconds(once);
+    if (light) light->setHeld(nullptr);
+}
+
+void TaskView::SendSeal(int sign, const UI_taskItem& item) {
+    PATCHABLE(TaskView::SendSeal, sign, item);
+    MusicManager::inst().PlaySound("MissionClaim1");
+    UI_TaskUI& view = *mContentPane();
+    const auto place = static_cast<size_t>(sign);
+    ui::Widget* const seal = ui::Package::createObjectFromUrl(sealPictures[place]);
+    if (!seal) return;
+    ui::Loader* const goal = sealsOf(view)[place];
+    ui::Graph* const flash = std::array{view.m_circle_vfx, view.m_square_vfx, view.m_star_vfx}[place];
+    goal->setVisible(false);
+    const engine::Vec2 start = item.m_n19->localTo(&view, {});
+    view.addChild(seal);
+    seal->setPosition(start.x, start.y);
+    static std::minstd_rand chance;
+    const float aside = std::uniform_real_distribution(-200.f, 799.f)(chance);
+    seal->curveTo({start.x + aside, 900}, {goal->x(), goal->y()}, 0.5)->onComplete([this, seal, goal, flash] {
+        seal->dispose();
+        ShowSeals();
+        goal->setScale(0, 0);
+        goal->scaleTo(1, 1, 0.1);
+        UIVfxDatas::Place(flash, "ui_flash_01", {});
+    });
+}

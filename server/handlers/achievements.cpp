@@ -1,0 +1,181 @@
+// Deeds for life, in chains: each shows the stage that comes next, and pays in gems. The chain of player levels pays
+// whoever has bought the level package, for past levels too.
+#include <algorithm>
+
+#include "common/messages/tasks.h"
+#include "server/goals.h"
+#include "server/handlers/items.h"
+#include "server/handlers/orders.h"
+#include "server/handlers/shop.h"
+#include "server/residents.h"
+
+namespace server {
+
+namespace {
+struct AchieveChain {
+    int type = 0;
+    int count = 0;  // how far he has come
+    int taken = 0;  // stages
+    FIELDS(AchieveChain, type, count, taken)
+};
+struct AchieveBook {
+    std::vector<AchieveChain> chains;  // those that he has begun
+    int hasLevelGifts = 0;
+    FIELDS(AchieveBook, chains, hasLevelGifts)
+};
+}  // namespace
+
+static constexpr const char* deedTable = "achievement_mobile";
+static constexpr int levelGifts = 99;
+
+// By the column `target`.
+static constexpr struct {
+    int target;
+    Goal goal;
+} deedGoals[] = {{1, Goal::Win},         {2, Goal::Rank},
+                 {3, Goal::HeroesOwned}, {4, Goal::HeroLevel},
+                 {5, Goal::Chest},       {6, Goal::LineLength},
+                 {7, Goal::Skill},       {8, Goal::CardGiven},
+                 {9, Goal::Expedition},  {levelGifts, Goal::PlayerLevel}};
+
+static AchieveChain& chainOf(AchieveBook& book, int type) {
+    const auto known = std::ranges::find(book.chains, type, &AchieveChain::type);
+    return known == book.chains.end() ? book.chains.emplace_back(AchieveChain{type}) : *known;
+}
+
+// What his record tells by itself, whenever it came about.
+static int knownCount(Visit& visit, const Player& player, Goal goal) {
+    if (goal == Goal::Rank) return player.rankMax;
+    if (goal == Goal::PlayerLevel) return player.level;
+    if (goal != Goal::HeroesOwned && goal != Goal::HeroLevel) return 0;
+    int heroes = 0, highest = 0;
+    for (const OneItem& item : visit.look<ItemBook>(player.id).items) {
+        if (kindOf(visit, item.itemId) != E_ItemType::HERO) continue;
+        ++heroes;
+        highest = std::max(highest, item.level);
+    }
+    return goal == Goal::HeroesOwned ? heroes : highest;
+}
+
+// The stage that he is at; at the end of the chain its last one, as collected.
+static AchievementItem stageOf(Visit& visit, const Player& player, AchieveBook& book, int target, Goal goal) {
+    const auto number = [&](int deed, const char* column) { return visit.tables.number(deedTable, deed, column); };
+    std::vector<int> stages;
+    if (const Tables::Table* table = visit.tables.find(deedTable))
+        for (const auto& [id, cells] : table->rows)
+            if (number(id, "target") == target) stages.push_back(id);
+    if (stages.empty()) return {};
+    AchieveChain& chain = chainOf(book, target);
+    chain.count = std::max(chain.count, knownCount(visit, player, goal));
+    const size_t taken = static_cast<size_t>(chain.taken);
+    AchievementItem stage;
+    stage.achievementId = stages[std::min(taken, stages.size() - 1)];
+    stage.target = target;
+    const int sum = number(stage.achievementId, "sum");
+    stage.currentCount = std::min(chain.count, sum);
+    const bool isHis = target != levelGifts || book.hasLevelGifts;
+    if (taken >= stages.size())
+        stage.state = EAchievementState::Rewarded;
+    else if (chain.count >= sum && isHis)
+        stage.state = EAchievementState::Achieved;
+    return stage;
+}
+
+static void tellDeeds(Visit& visit, const Player& player) {
+    AchieveBook& book = visit.book<AchieveBook>(player.id);
+    std::vector<AchievementItem>& list = visit.tell<GC_Achievement_Data_Rspd>(player.id).achievementList;
+    for (const auto& [target, goal] : deedGoals)
+        if (const AchievementItem stage = stageOf(visit, player, book, target, goal);
+            stage.achievementId != 0 && canBeReached(goal))
+            list.push_back(stage);
+}
+
+static void tellHisDeeds(Visit& visit) {
+    tellDeeds(visit, *visit.player);
+}
+static const AtLogin deedsAtLogin{&tellHisDeeds, 1};
+
+static void sendDeeds(Visit& visit, const CG_Achievement_Data_Rqst& request) {
+    tellHisDeeds(visit);
+}
+static const Handles<&sendDeeds> deedData;
+
+static void countDeeds(Visit& visit, Player& player, Goal goal, int by) {
+    const auto row = std::ranges::find_if(deedGoals, [&](const auto& one) { return one.goal == goal; });
+    if (row == std::end(deedGoals) || isResident(player.id)) return;
+    AchieveBook& book = visit.book<AchieveBook>(player.id);
+    AchieveChain& chain = chainOf(book, row->target);
+    const int before = chain.count;
+    chain.count = addsUp(goal) ? before + by : std::max(before, by);
+    const AchievementItem stage = stageOf(visit, player, book, row->target, goal);
+    const bool isNew = before < visit.tables.number(deedTable, stage.achievementId, "sum");
+    if (stage.state == EAchievementState::Achieved && isNew)
+        visit.tell<GC_Achievement_Change_Rspd>(player.id).achievement = stage;
+}
+static const AtGoal deeds{&countDeeds};
+
+static void collectDeed(Visit& visit, const CG_Achievement_Reward_Rqst& request) {
+    AchieveBook& book = visit.book<AchieveBook>();
+    const int target = visit.tables.number(deedTable, request.achievementId, "target");
+    const auto row = std::ranges::find_if(deedGoals, [&](const auto& one) { return one.target == target; });
+    AchievementItem stage;
+    if (row != std::end(deedGoals)) stage = stageOf(visit, *visit.player, book, target, row->goal);
+    if (stage.achievementId != request.achievementId || stage.state != EAchievementState::Achieved) {
+        visit.refuse<GC_Achievement_Reward_Rspd>(EServerError::Refused, "There is nothing to collect");
+        return;
+    }
+    ++chainOf(book, target).taken;
+    visit.change(Amount::Gem, visit.tables.number(deedTable, request.achievementId, "award"));
+    stage.state = EAchievementState::Rewarded;
+    visit.answer<GC_Achievement_Reward_Rspd>().achievement = stage;
+    tellHisDeeds(visit);
+}
+static const Handles<&collectDeed> deedReward;
+
+// ---- the level package
+
+static std::string refuseLevelGifts(Visit& visit, const Player& player, int shopId) {
+    return visit.look<AchieveBook>(player.id).hasLevelGifts ? "You have bought this already" : "";
+}
+
+static Reward deliverLevelGifts(Visit& visit, Player& player, int shopId) {
+    visit.book<AchieveBook>(player.id).hasLevelGifts = 1;
+    tellDeeds(visit, player);
+    return reward(visit, player, goodsIn(visit, "shop_mobile", shopId, "item_id"));
+}
+static const ForMoney<E_ShopType::BASE_LEVEL> levelPackage{{&refuseLevelGifts, &deliverLevelGifts}};
+
+static void offerLevelGifts(Visit& visit, GC_Shop_Data_Rspd& shop) {
+    constexpr int shopId = 30013;
+    const auto number = [&](const char* column) { return visit.tables.number("shop_mobile", shopId, column); };
+    ShopLevelPackage& offer = shop.levelPackage;
+    offer.opening = 1;
+    offer.isBuy = visit.look<AchieveBook>(visit.player->id).hasLevelGifts;
+    offer.shopId = shopId;
+    offer.currencyValue = number("cost");
+    offer.sales = number("sales");
+    offer.totalGem = number("item_sum");
+    if (const Tables::Table* table = visit.tables.find(deedTable))
+        for (const auto& [id, cells] : table->rows)
+            if (visit.tables.number(deedTable, id, "target") == levelGifts)
+                offer.totalGem += visit.tables.number(deedTable, id, "award");
+}
+static const ShopPart levelOffer{&offerLevelGifts};
+
+// "deed 5" reaches the next stage of that chain, "levelgifts 1" gives the level package.
+static void reachDeed(Visit& visit, const std::string& name, int target, bool& known) {
+    const auto row = std::ranges::find_if(deedGoals, [&](const auto& one) { return one.target == target; });
+    if (name == "levelgifts") {
+        deliverLevelGifts(visit, *visit.player, 30013);
+        known = true;
+    }
+    if (name != "deed" || row == std::end(deedGoals)) return;
+    AchieveBook& book = visit.book<AchieveBook>();
+    const AchievementItem stage = stageOf(visit, *visit.player, book, target, row->goal);
+    const int sum = visit.tables.number(deedTable, stage.achievementId, "sum");
+    countDeeds(visit, *visit.player, row->goal, addsUp(row->goal) ? sum - stage.currentCount : sum);
+    known = true;
+}
+static const DebugCommand deedCommand{&reachDeed};
+
+}  // namespace server

@@ -1,0 +1,68 @@
+#include "client/guide/guide_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/tasks/task_sys.h"
+#include "common/messages/player.h"
+#include "tools/windows/windows.h"
+
+static void page(Practice& game, E_TaskViewType type) {
+    // He knows it already.
+    for (const int explanation : {2, 3}) GuideSys::inst().SetNetGuideIndex(9, explanation);
+    game.run(0.5);
+    CG_User_Data_Rqst().Send(0);
+    game.run(0.5);
+    TaskSys::inst().ShowTaskByView(type);
+    game.run(1);
+}
+
+static std::function<void(Practice&)> after(const std::vector<std::string>& commands, E_TaskViewType type) {
+    return [=](Practice& game) {
+        for (const std::string& command : commands) game.debug({command});
+        game.run(1);
+        page(game, type);
+    };
+}
+
+static void collect(Practice& game, const char* button) {
+    game.tap(button);
+    game.run(2);
+    if (game.shows("OpenBoxView/skipBtn")) game.tap("OpenBoxView/skipBtn");
+    game.waitFor([&] { return game.shows("OpenBoxView/okBtn"); }, 10);
+    game.run(1);
+    game.tap("OpenBoxView/okBtn");
+    game.run(2);
+}
+
+static void collectAll(Practice& game) {
+    after({"task 1", "task 2", "task 3"}, E_TaskViewType::Task)(game);
+    for (const char* task : {"TaskView/tasklist/0/getbtn", "TaskView/tasklist/1/getbtn", "TaskView/tasklist/2/getbtn"})
+        collect(game, task);
+}
+
+// Of those that the last picture shows.
+static void openChest(Practice& game) {
+    page(game, E_TaskViewType::Task);
+    collect(game, "TaskView/getall_btn");
+}
+
+// As after a fight.
+static void tellProgress(Practice& game) {
+    game.debug({"task 1"});
+    game.waitFor([&] { return game.shows("TaskStatusChangeView"); }, 10);
+}
+
+static const Windows tasks({"coin 125206", "gem 500", "cup 300"},
+                           {
+                               {"tasks", after({}, E_TaskViewType::Task)},
+                               {"tasks-progress", tellProgress, 1.8},
+                               {"tasks-done", after({"task 2"}, E_TaskViewType::Task)},
+                               {"tasks-all-done", collectAll},
+                               {"tasks-wait", openChest},
+                               {"tasks-today", after({"today 1", "today 2", "today 3"}, E_TaskViewType::Activity)},
+                               {"tasks-achievements", [](Practice&) { BattleMainSys::inst().ShowAchievementView(); }},
+                               {"tasks-achievements-earned",
+                                [](Practice& game) {
+                                    game.debug({"deed 1", "deed 5", "deed 7", "levelgifts 1"});
+                                    game.run(1);
+                                    BattleMainSys::inst().ShowAchievementView();
+                                }},
+                           });
