@@ -4,15 +4,17 @@
 #include <cstring>
 #include <string>
 
+#include "engine/device/store_ledger.h"
 #include "engine/files/files.h"
 #include "server/server.h"
 
-// halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] [--resources FOLDER] [--debug]
-// [--test-logins]
+// halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] [--ledger FILE] [--resources FOLDER]
+// [--debug] [--test-logins]
 int main(int count, char** arguments) {
     server::Options options;
     options.residents = 300;
     options.database = engine::Files::persistentFolder() + "/server.db";
+    options.ledger = engine::StoreLedger().file();
     for (int i = 1; i < count; ++i) {
         const std::string name = arguments[i];
         const char* value = i + 1 < count ? arguments[i + 1] : nullptr;
@@ -28,12 +30,14 @@ int main(int count, char** arguments) {
             options.content = arguments[++i];
         } else if (name == "--data" && value) {
             options.data = arguments[++i];
+        } else if (name == "--ledger" && value) {
+            options.ledger = arguments[++i];
         } else if (name == "--resources" && value) {
             options.resources = arguments[++i];
         } else {
             std::fprintf(stderr,
                          "usage: halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] "
-                         "[--resources FOLDER] [--debug] [--test-logins]\n");
+                         "[--ledger FILE] [--resources FOLDER] [--debug] [--test-logins]\n");
             return 2;
         }
     }

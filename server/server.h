@@ -33,6 +33,7 @@ struct Options {
     std::string database;              // file of all players; empty: in memory
     std::string content = "content";   // folder of the design tables and texts
     std::string data = "server/data";  // gift codes, notices, pages
+    std::string ledger;                // of the store that takes the players' money; empty: nothing counts as paid
     std::string resources;             // what `publish` made for players to update from; empty: nothing
     bool debug = false;                // takes debug commands
     bool testLogins = false;           // a bare user id logs in

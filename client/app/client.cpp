@@ -2,6 +2,7 @@
 
 #include "client/account/sdk_manager.h"
 #include "client/app/game_manager.h"
+#include "client/config/item_config.h"
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
@@ -35,6 +36,11 @@ bool Client::start(const ClientOptions& options) {
     game->isHotFixLua = options.isHotFixLua;
     Node::create("SDKManager")->add<SDKManager>();
     NativeSdk::start();
+    NativeSdk::setPrices([](const std::string& product) {
+        for (const ShopConfig* row : ShopConfigManager::Instance().GetAllConfig())
+            if (row->google_id == product) return row->cost;
+        return 0;
+    });
     entry->setActive(true);
     return true;
 }

@@ -65,7 +65,10 @@ void BoxInfoView::SetPrice(const BoxInfoData& box) {
 
 void BoxInfoView::Buy() {
     PATCHABLE(BoxInfoView::Buy);
-    if (const std::function<void()> buy = ShopProxy::inst().boxInfoData.BuyCallback) buy();
+    // A copy: buying may fill the window anew.
+    const BoxInfoData box = ShopProxy::inst().boxInfoData;
+    if (box.BuyCallback) return box.BuyCallback();
+    ShopSys::inst().BuyCommodity(box.shopId, E_ShopBuyType::BOX, box.itemId, box.currencyType, box.price);
 }
 
 namespace {

@@ -3,9 +3,259 @@
 #include <algorithm>
 #include <map>
 
+#include "client/activities/activity_proxy.h"
+#include "client/config/item_config.h"
+#include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
+#include "client/core/game_event_type.h"
+#include "client/shop/shop_sys.h"
 #include "client/ui/ui_hepler.h"
+#include "common/messages/payment.h"
 #include "engine/base/format.h"
+
+void ShopProxy::OnEnter() {
+    PATCHABLE(ShopProxy::OnEnter);
+    m_listening.to(this, &ShopProxy::ShopDataRspd);
+    m_listening.to(this, &ShopProxy::PiggyDataRspd);
+    m_listening.to(this, &ShopProxy::ShopBuyRspd);
+    m_listening.to(this, &ShopProxy::ShopFreeChestRspd);
+    m_listening.to(this, &ShopProxy::ShopFreeChestDataRspd);
+    m_listening.to(this, &ShopProxy::ShopCardRefreshRspd);
+    m_listening.to(this, &ShopProxy::MazeDataRspd);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ShopProxy::UpdateRemainTime);
+    ListenForPayments();
+}
+
+void ShopProxy::Forget() {
+    PATCHABLE(ShopProxy::Forget);
+    shopDatas = {};
+    boxInfoData = {};
+    shopInfoData = {};
+    shopType = E_ShopOrderType::MAZE_PASS;
+    LastBuyShopId = 0;
+    LastBuyShopType = {};
+    GameOrderId = m_askedPurchase = m_askedProduct = "";
+    m_isAsking = false;
+    checkIndex = 0;
+    // payDataList and productPriceDict belong to the device: whoever paid gets his goods, whoever plays now.
+}
+
+// ---- The catalogue
+
+void ShopProxy::GetShopData() {
+    PATCHABLE(ShopProxy::GetShopData);
+    CG_Shop_Data_Rqst().Send(3);
+}
+
+void ShopProxy::RefreshCardShop() {
+    PATCHABLE(ShopProxy::RefreshCardShop);
+    CG_Shop_CardRefresh_Rqst().Send(1);
+}
+
+void ShopProxy::ShopDataRspd(const GC_Shop_Data_Rspd& reply) {
+    PATCHABLE(ShopProxy::ShopDataRspd, reply);
+    if (reply.errorCode != 0) return;
+    shopDatas.severData = true;
+    SetShopDatas(reply);
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOPDATA_REFRESH);
+}
+
+static VipData saleOf(const ShopSubscription& offer) {
+    return {offer.opening == 1, offer.shopId, static_cast<E_CurrencyType>(offer.currencyType), offer.currencyValue};
+}
+
+static MonthCardData saleOf(const ShopMonthCard& offer) {
+    return {{offer.opening == 1, offer.shopId, static_cast<E_CurrencyType>(offer.currencyType), offer.currencyValue},
+            offer.itemId};
+}
+
+static FreeChestData saleOf(const ShopFreeChest& offer) {
+    return {offer.opening == 1, offer.chestId1 == 1, offer.chestId2 == 1, offer.rewardTime};
+}
+
+static RankChestData saleOf(const ShopRankPromote& offer) {
+    RankChestData sale;
+    sale.opening = offer.opening == 1;
+    sale.shopId = offer.shopId;
+    sale.itemId = offer.itemId;
+    sale.rank = offer.rank;
+    sale.startTime = offer.startTime;
+    sale.endTime = offer.endTime;
+    sale.buyCount = offer.buyCount;
+    sale.butCountLimit = offer.buyCountLimit;
+    sale.currencyType = static_cast<E_CurrencyType>(offer.currencyType);
+    sale.currencyValue = offer.currencyValue;
+    for (const OneItem& item : offer.rewardList)
+        sale.rewardList.push_back(
+            {item.itemId, item.level, item.count, ItemconfigManager::Instance().GetConfig(item.itemId)});
+    return sale;
+}
+
+static CardShopData saleOf(const ShopCard& offer) {
+    return {offer.opening == 1, offer.startTime,           offer.endTime,
+            offer.cardList,     offer.refreshOpening == 1, offer.refreshCostGem};
+}
+
+static DailyFortuneData saleOf(const ShopFortuneChest& offer) {
+    DailyFortuneData sale;
+    sale.opening = offer.opening == 1;
+    sale.chestId = offer.chestId;
+    sale.coinCountMin = offer.coinCountMin;
+    sale.coinCountMax = offer.coinCountMax;
+    sale.cardCount = offer.cardCount;
+    sale.cardCountQ2 = offer.cardCountQ2;
+    sale.cardCountQ3 = offer.cardCountQ3;
+    sale.currencyType = offer.currencyType;
+    sale.currencyValue = offer.currencyValue;
+    sale.unlockLevel = offer.unlockRank;
+    sale.buyCount = offer.buyCount;
+    sale.buyCountLimit = offer.buyCountLimit;
+    for (const FortuneChestPoolItem& item : offer.poolList) sale.poolList.push_back({item.itemId, item.count});
+    return sale;
+}
+
+static LevelPackageData saleOf(const ShopLevelPackage& offer) {
+    return {offer.opening == 1,  offer.isBuy,          offer.shopId, static_cast<E_CurrencyType>(offer.currencyType),
+            offer.currencyValue, offer.currencySymbol, offer.sales,  offer.totalGem};
+}
+
+// A closed offer isn't there, but for the last four.
+void ShopProxy::SetShopDatas(const GC_Shop_Data_Rspd& shop) {
+    PATCHABLE(ShopProxy::SetShopDatas, shop);
+    const auto ifOpen = [](const auto& offer, auto sale) {
+        return offer.opening != 0 ? std::optional(std::move(sale)) : std::nullopt;
+    };
+    shopDatas.vipData = ifOpen(shop.subscription, saleOf(shop.subscription));
+    shopDatas.monthCardData = ifOpen(shop.monthCard, saleOf(shop.monthCard));
+    shopDatas.mazePassData = ifOpen(shop.passport, shop.passport);
+    shopDatas.freeChestData = ifOpen(shop.freeChest, saleOf(shop.freeChest));
+    shopDatas.rankChestData = ifOpen(shop.rankPromote, saleOf(shop.rankPromote));
+    shopDatas.cardShopData = ifOpen(shop.card, saleOf(shop.card));
+    shopDatas.chestShopData = ifOpen(shop.chest, ChestShopData{shop.chest.opening == 1, shop.chest.chestList});
+    SetPiggyChestData(shop.piggy);
+    shopDatas.gemsShopData = ifOpen(shop.stone, GemsShopData{shop.stone.opening == 1, shop.stone.stoneList});
+    shopDatas.goldShopData = ifOpen(shop.coin, GoldShopData{shop.coin.opening == 1, shop.coin.coinList});
+
+    shopDatas.dailyFortuneData = saleOf(shop.fortuneChest);
+    shopDatas.avatarData = {shop.head.opening == 1, shop.head.headRemainTime, shop.head.headList};
+    shopDatas.supplyData = {shop.supplyGift.opening == 1, shop.supplyGift.remainTime, shop.supplyGift.supplyGiftList};
+    shopDatas.levelPackageData = saleOf(shop.levelPackage);
+}
+
+void ShopProxy::SetPiggyChestData(const ShopPiggy& piggy) {
+    PATCHABLE(ShopProxy::SetPiggyChestData, piggy);
+    const std::optional<PiggyChestData> last = std::exchange(shopDatas.piggyChestData, std::nullopt);
+    if (piggy.opening == 0) return;
+    PiggyChestData& bank = shopDatas.piggyChestData.emplace();
+    bank.opening = piggy.opening == 1;
+    bank.progress = piggy.progress;
+    bank.progressMax = piggy.progressMax;
+    bank.shopId = piggy.shopId;
+    bank.level = piggy.level;
+    bank.oldProgress = last ? last->progress : 0;
+    bank.changeValue = last && last->progress != piggy.progress;
+    bank.startTime = piggy.startTime;
+    bank.endTime = piggy.endTime;
+    bank.itemId = piggy.itemId;
+    bank.coinCountMin = piggy.coinCountMin;
+    bank.coinCountMax = piggy.coinCountMax;
+    bank.gemCount = piggy.gemCount;
+    bank.cardCount = piggy.cardCount;
+    bank.cardCountQ2 = piggy.cardCountQ2;
+    bank.cardCountQ3 = piggy.cardCountQ3;
+    bank.currencyType = piggy.currencyType;
+    bank.currencyValue = piggy.currencyValue;
+    bank.lotteryCount1 = piggy.lotteryCount1;
+    bank.lotteryCount2 = piggy.lotteryCount2;
+}
+
+void ShopProxy::PiggyDataRspd(const GC_Shop_PiggyData_Rspd& reply) {
+    PATCHABLE(ShopProxy::PiggyDataRspd, reply);
+    if (reply.errorCode == 0) SetPiggyChestData(reply.piggy);
+}
+
+void ShopProxy::ShopBuyRspd(const GC_Shop_Buy_Rspd& reply) {
+    PATCHABLE(ShopProxy::ShopBuyRspd, reply);
+    if (reply.errorCode != 0) return;
+    LastBuyShopType = reply.shopType;
+    LastBuyShopId = reply.shopId;
+    if (reply.shopType == E_ShopBuyType::CARD && shopDatas.cardShopData) {
+        std::vector<ShopCardItem>& cards = shopDatas.cardShopData->cardList;
+        const size_t place = static_cast<size_t>(reply.itemId);
+        if (place < cards.size()) ++cards[place].buyCount;
+    }
+    if (reply.shopType == E_ShopBuyType::RECOMMEND_BOX && shopDatas.rankChestData) ++shopDatas.rankChestData->buyCount;
+}
+
+void ShopProxy::ShopFreeChestRspd(const GC_Shop_FreeChest_Rspd& reply) {
+    PATCHABLE(ShopProxy::ShopFreeChestRspd, reply);
+    if (reply.errorCode != 0) return;
+    shopDatas.freeChestData.reset();
+    if (reply.freeChest.opening == 0) return;
+    constexpr int picnicBasket = 10101;
+    shopDatas.freeChestData = saleOf(reply.freeChest);
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOPDATA_REFRESH);
+    ShopSys::inst().ShowOpenChest(reply.itemList, picnicBasket);
+}
+
+void ShopProxy::ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply) {
+    PATCHABLE(ShopProxy::ShopFreeChestDataRspd, reply);
+    if (reply.errorCode == 0) shopDatas.freeChestData = saleOf(reply.freeChest);
+}
+
+void ShopProxy::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {
+    PATCHABLE(ShopProxy::ShopCardRefreshRspd, reply);
+    if (reply.errorCode == 0) shopDatas.cardShopData = saleOf(reply.card);
+}
+
+void ShopProxy::MazeDataRspd(const GC_Season_Data_Rspd& reply) {
+    PATCHABLE(ShopProxy::MazeDataRspd, reply);
+    if (reply.errorCode == 0) shopDatas.mazePassData = reply.passport;
+}
+
+void ShopProxy::UpdateRemainTime() {
+    PATCHABLE(ShopProxy::UpdateRemainTime);
+    if (shopDatas.avatarData && shopDatas.avatarData->opening) --shopDatas.avatarData->remainTime;
+}
+
+bool ShopProxy::CheckShopItemShow(E_ShopOrderType type) const {
+    PATCHABLE(ShopProxy::CheckShopItemShow, type);
+    const auto isOpen = [](const auto& offer) { return offer && offer->opening; };
+    switch (type) {
+        case E_ShopOrderType::GRATIS_BOX:
+            return isOpen(shopDatas.freeChestData);
+        case E_ShopOrderType::MAZE_PASS:
+            return shopDatas.mazePassData && shopDatas.mazePassData->opening == 1;
+        case E_ShopOrderType::RECOMMEND_BOX:
+            return isOpen(shopDatas.rankChestData);
+        case E_ShopOrderType::SUPPLY_GIHT:
+            return isOpen(shopDatas.supplyData);
+        case E_ShopOrderType::CARD:
+            return isOpen(shopDatas.cardShopData);
+        case E_ShopOrderType::BOX:
+            return isOpen(shopDatas.chestShopData);
+        case E_ShopOrderType::LuckyXY:
+            return ActivityProxy::inst().challengeActivityData.lotteryOpening != 0;
+        case E_ShopOrderType::AVATAR:
+            return isOpen(shopDatas.avatarData);
+        case E_ShopOrderType::PIG_BOX:
+            return isOpen(shopDatas.piggyChestData);
+        case E_ShopOrderType::GEMS:
+            return isOpen(shopDatas.gemsShopData);
+        case E_ShopOrderType::GOLD:
+            return isOpen(shopDatas.goldShopData);
+        case E_ShopOrderType::VIP_PASS:
+            return isOpen(shopDatas.vipData);
+        case E_ShopOrderType::Subscribe:
+            return isOpen(shopDatas.monthCardData);
+        case E_ShopOrderType::BASELEVEL:
+        case E_ShopOrderType::Num:
+            break;
+    }
+    return false;
+}
+
+// ---- Currencies
 
 static const std::map<E_CurrencyType, int> items = {
     {E_CurrencyType::GOLD, 2},         {E_CurrencyType::GEMS, 3},        {E_CurrencyType::RED_CHESS, 4},

@@ -1,9 +1,15 @@
 #pragma once
 
+#include <map>
 #include <string>
+#include <vector>
 
 #include "client/core/system_registry.h"
 #include "client/shop/shop_model.h"
+
+struct GC_Pay_Balance_Rspd;
+struct GC_Pay_Order_Rspd;
+struct GC_Season_Data_Rspd;
 
 // Holds the shop's catalogue, store prices and payments that are still to be confirmed (payment/payments.cpp).
 class ShopProxy : public TSingletonHotfix<ShopProxy>, public IModleProx {
@@ -13,22 +19,16 @@ class ShopProxy : public TSingletonHotfix<ShopProxy>, public IModleProx {
     ShopInfoData shopInfoData;
     // The tab to which the shop page goes when it opens next; MAZE_PASS: none.
     E_ShopOrderType shopType = E_ShopOrderType::MAZE_PASS;
-    // The last purchase. The row that finds itself here celebrates once, and sets it to -1.
+    // The last purchase: a row of the shop, a hero whose cards it was. The row that finds itself here celebrates once,
+    // and sets it to -1.
     int LastBuyShopId = 0;
     E_ShopBuyType LastBuyShopType{};
 
-    void OnEnter() override {}
-    void Forget() override {
-        shopDatas = {};
-        boxInfoData = {};
-        shopInfoData = {};
-        shopType = E_ShopOrderType::MAZE_PASS;
-        LastBuyShopId = 0;
-        LastBuyShopType = {};
-    }
-    void GetShopData() {}
-    void RefreshCardShop() {}
-    bool CheckShopItemShow(E_ShopOrderType type) const { return false; }
+    void OnEnter() override;
+    void Forget() override;
+    void GetShopData();
+    void RefreshCardShop();
+    bool CheckShopItemShow(E_ShopOrderType type) const;
 
     // The item that a currency is; -1 for none. And the way back.
     static int ItemOf(E_CurrencyType type);
@@ -40,9 +40,42 @@ class ShopProxy : public TSingletonHotfix<ShopProxy>, public IModleProx {
 
     // ---- Real money
     // As the store tells it, else from the table's price in hundredths.
-    std::string GetProductPriceStr(int shopId, int currencyValue) const { return {}; }
+    std::string GetProductPriceStr(int shopId, int currencyValue) const;
     // Before the discount, without a sign.
-    std::string GetOriginPriceStr(int shopId, int originPrice, int sales) const { return {}; }
+    std::string GetOriginPriceStr(int shopId, int originPrice, int sales) const;
     // Asks on for a payment that the server hasn't confirmed.
-    void CheckPay(int index) {}
+    void CheckPay(int index);
+
+  private:
+    void ShopDataRspd(const GC_Shop_Data_Rspd& reply);
+    void SetShopDatas(const GC_Shop_Data_Rspd& shop);
+    void SetPiggyChestData(const ShopPiggy& piggy);
+    void PiggyDataRspd(const GC_Shop_PiggyData_Rspd& reply);
+    void ShopBuyRspd(const GC_Shop_Buy_Rspd& reply);
+    void ShopFreeChestRspd(const GC_Shop_FreeChest_Rspd& reply);
+    void ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply);
+    void ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply);
+    void MazeDataRspd(const GC_Season_Data_Rspd& reply);
+    void UpdateRemainTime();
+
+    // ---- Real money
+    void ListenForPayments();
+    void PayOrderRspd(const GC_Pay_Order_Rspd& reply);
+    void PayFinish(const std::string& data);
+    void PayBalanceRqst(const std::string& purchase, const std::string& productId);
+    void PayBalanceRspd(const GC_Pay_Balance_Rspd& reply);
+    void AskAgain();
+    void LoadLocalPayData();
+    void AddPayData(const std::string& entry);
+    void SavePayData();
+    void AllProductPriceData(const std::string& data);
+    std::string GetProductPriceStrByShopId(int shopId) const;
+
+    std::string GameOrderId;               // the last one
+    std::vector<std::string> payDataList;  // what the store has reported and the server hasn't confirmed
+    int checkIndex = 0;                    // of the one to confirm next
+    std::map<std::string, std::string> productPriceDict;
+    // What the timer asks for; the purchase is empty until the store has reported it.
+    std::string m_askedPurchase, m_askedProduct;
+    bool m_isAsking = false;
 };

@@ -3,27 +3,60 @@
 #include <algorithm>
 #include <utility>
 
+#include "client/activities/activity_proxy.h"
 #include "client/config/item_config.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
+#include "client/core/time_utils.h"
+#include "client/lobby/base_level_views.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/main_view.h"
+#include "client/net/net_manager.h"
+#include "client/payment/fast_payment_view.h"
 #include "client/rewards/box_info_view.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/rewards/open_box_view.h"
+#include "client/shop/buy_item_sure_view.h"
+#include "client/shop/shop_avatar_info_view.h"
+#include "client/shop/shop_info_view.h"
 #include "client/shop/shop_proxy.h"
+#include "client/tasks/task_status_change_view.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/lobby.h"
+#include "common/messages/payment.h"
 #include "common/messages/shop.h"
 #include "engine/base/clock.h"
 
 void ShopSys::OnEnter() {
+    m_listening.to(this, &ShopSys::ShopBuyRspd);
+    m_listening.to(this, &ShopSys::PiggyDataRspd);
+    m_listening.to(this, &ShopSys::ShopFreeChestDataRspd);
+    m_listening.to(this, &ShopSys::ShopDataRspd);
+    m_listening.to(this, &ShopSys::ShopFreeChestRspd);
+    m_listening.to(this, &ShopSys::ShopCardRefreshRspd);
+    m_listening.to(this, &ShopSys::PayOrderRspd);
+    m_listening.to(this, &ShopSys::PayBalanceRspd);
     m_listening.to(this, &ShopSys::GemBuyCoinRspd);
     m_listening.to(this, &ShopSys::GemBuyRuneRspd);
+    m_listening.to(this, &ShopSys::UnlockHeadRspd);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ShopSys::ShowNextGift);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ShopSys::LookForBaskets);
+    m_listening.to(GameEventType::EVENT_LOTTERY_FREE_UPDATE, this, &ShopSys::CheckShopRedPoint);
+    m_listening.to(NetManager::inst().CatchUpHandler, this, &ShopSys::CatchUp);
 }
+
+void ShopSys::Forget() {
+    m_afterCoin = m_afterRune = {};
+    skipShopFrom = E_ShopSkipFrom::NONE;
+    orderFrom = m_pageOrigin = E_OrderFrom::NONE;
+    isTopSought = m_IsBuyBaseLevelPackge = checkPayBalanceFlag = m_isBuying = false;
+    m_lastOrder.clear();
+}
+
+// ---- The shop page
 
 // Where else a thing comes from, until there is a shop.
 static std::string otherWay(E_ShopOrderType tab) {
@@ -34,9 +67,25 @@ static std::string otherWay(E_ShopOrderType tab) {
 }
 
 void ShopSys::ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from) {
+    uiWindowManager& windows = uiWindowManager::inst();
     if (!uiWindowManager::IsBuilt("ShopView")) return FloatTipsController::inst().ShowTips(otherWay(tab));
-    if (MainView* frame = uiWindowManager::inst().Showing<MainView>())
-        frame->ChangeUIView(E_MainViewRelevanceView::SHOP);
+    MainView* frame = windows.Showing<MainView>();
+    if (!frame) return;
+    ShopProxy::inst().shopType = tab;
+    skipShopFrom = from;
+    m_pageOrigin = tab == E_ShopOrderType::GEMS ? E_OrderFrom::Gems_LackGemsSkip : E_OrderFrom::NONE;
+    if (windows.IsAlreadyShowed("ShopView")) return TabSought.raise();
+    frame->ChangeUIView(E_MainViewRelevanceView::SHOP);
+}
+
+void ShopSys::LeaveShopPage() {
+    ShopProxy::inst().shopType = E_ShopOrderType::MAZE_PASS;
+    skipShopFrom = E_ShopSkipFrom::NONE;
+    m_pageOrigin = E_OrderFrom::NONE;
+}
+
+E_OrderFrom ShopSys::GetShopOrderFrom() const {
+    return uiWindowManager::inst().IsAlreadyShowed("ShopView") ? m_pageOrigin : E_OrderFrom::NONE;
 }
 
 void ShopSys::SeekGems(E_ShopOrderType tab) {
@@ -46,18 +95,121 @@ void ShopSys::SeekGems(E_ShopOrderType tab) {
     FloatTipsController::inst().ShowTips(missing + "\n" + otherWay(tab));
 }
 
-void ShopSys::ShowVipInfoView(E_OrderFrom from) {
-    orderFrom = from;
-    uiWindowManager::inst().ShowWindow("VipInfoView");
+void ShopSys::RefreshShopView() {
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOPDATA_REFRESH);
 }
 
-void ShopSys::ShowMonthCardView(E_OrderFrom from) {
-    orderFrom = from;
-    uiWindowManager::inst().ShowWindow("MonthCardInfoView");
+void ShopSys::CheckShopRedPoint() {
+    const FreeChestData baskets = ShopProxy::inst().shopDatas.freeChestData.value_or(FreeChestData());
+    int count = std::max(ActivityProxy::inst().challengeActivityData.lotteryFreeCount, 0);
+    if (baskets.opening) count += baskets.chest1 + baskets.chest2;
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::ShopUI, count > 0, count);
+}
+
+// The red point tells of a basket as soon as it is full.
+void ShopSys::LookForBaskets() {
+    const std::optional<FreeChestData>& baskets = ShopProxy::inst().shopDatas.freeChestData;
+    const bool isFull = baskets && baskets->time != 0 && TimeUtils::ServerTime() > baskets->time;
+    if (isFull && uiWindowManager::inst().IsAlreadyShowed<MainView>()) ShopProxy::inst().GetShopData();
+}
+
+void ShopSys::ShopDataRspd(const GC_Shop_Data_Rspd& reply) {
+    CheckShopRedPoint();
+}
+
+void ShopSys::ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply) {
+    CheckShopRedPoint();
+}
+
+// ---- Windows about one thing
+
+// The window from which something can be bought; it closes when he can't pay, and when his chest opens.
+void ShopSys::ShowPurchaseWindow(const char* name) {
+    uiWindowManager::inst().HideWindow(name);
+    currView = uiWindowManager::inst().ShowWindow(name);
+}
+
+void ShopSys::HidePurchaseWindow() {
+    if (currView) currView->Hide();
+    currView = nullptr;
+}
+
+void ShopSys::ShowShopInfoView(int shopId, int itemId, E_ShopOrderType type, int count, int price,
+                               E_CurrencyType currency, int pos) {
+    ShopProxy::inst().shopInfoData = {shopId, itemId, type, count, price, currency, pos};
+    currView = uiWindowManager::inst().ShowWindow<ShopInfoView>();
+}
+
+void ShopSys::HideShopInfoView(bool dispose) {
+    uiWindowManager::inst().HideWindow<ShopInfoView>(dispose);
+}
+
+void ShopSys::ShowShopAvatarInfoView(const ShopHeadItem& head) {
+    if (ShopAvatarInfoView* view = uiWindowManager::inst().ShowWindow<ShopAvatarInfoView>()) view->SetData(head);
+}
+
+void ShopSys::ShowSureBuyItemView(int itemid, int count, int currencyType, int currencyValue,
+                                  const std::function<void()>& buy, bool isSpecial) {
+    uiWindowManager::inst().HideWindow<BuyItemSureView>();
+    if (BuyItemSureView* view = uiWindowManager::inst().ShowWindow<BuyItemSureView>())
+        view->SetData(itemid, count, currencyType, currencyValue, buy, isSpecial);
+}
+
+void ShopSys::ShowFastPaymentView() {
+    uiWindowManager::inst().ShowWindow<FastPaymentView>();
 }
 
 void ShopSys::ShowPiggyInfoView() {
-    uiWindowManager::inst().ShowWindow("PiggyInfoView");
+    ShowPurchaseWindow("PiggyInfoView");
+}
+
+void ShopSys::HidePiggyInfoView() {
+    uiWindowManager::inst().HideWindow("PiggyInfoView");
+}
+
+void ShopSys::ShowDailyFortuneInfoView() {
+    ShowPurchaseWindow("DailyFortuneInfoView");
+}
+
+// A second tap doesn't change where he came from.
+static void showOffer(const char* name, E_OrderFrom& origin, E_OrderFrom from) {
+    if (uiWindowManager::inst().IsAlreadyShowed(name)) return;
+    origin = from;
+    uiWindowManager::inst().ShowWindow(name);
+}
+
+void ShopSys::ShowMazePassInfoView(E_OrderFrom from) {
+    showOffer("MazePassInfoView", orderFrom, from);
+}
+
+void ShopSys::HideMazePassInfoView() {
+    uiWindowManager::inst().HideWindow("MazePassInfoView");
+}
+
+void ShopSys::ShowVipInfoView(E_OrderFrom from) {
+    showOffer("VipInfoView", orderFrom, from);
+}
+
+void ShopSys::ShowMonthCardView(E_OrderFrom from) {
+    showOffer("MonthCardInfoView", orderFrom, from);
+}
+
+// At the right edge, a little above this height.
+void ShopSys::PopBaseLevelDeatilView(float posY) {
+    constexpr float above = 30;
+    auto* view = uiWindowManager::inst().ShowWindow<BaseLevelDeatilTipView>();
+    if (!view || !view->contentPane()) return;
+    view->setPosition(view->contentPane()->width() - view->width(), posY - above);
+}
+
+void ShopSys::PiggyBankStatusChange() {
+    std::optional<PiggyChestData>& bank = ShopProxy::inst().shopDatas.piggyChestData;
+    if (!bank || !bank->opening || !bank->changeValue || bank->oldProgress == bank->progressMax) return;
+    bank->changeValue = false;
+    const bool isNew = bank->progress < bank->oldProgress;
+    if (!isNew && !uiWindowManager::inst().IsAlreadyShowed<TaskStatusChangeView>())
+        if (auto* line = uiWindowManager::inst().ShowWindow<TaskStatusChangeView>(Layer::Level))
+            line->SetPiggyBankValueData(bank->level, bank->progress, bank->oldProgress, bank->progressMax);
 }
 
 // ---- Rewards
@@ -66,7 +218,7 @@ void ShopSys::ShowPiggyInfoView() {
 static bool isBusy() {
     uiWindowManager& windows = uiWindowManager::inst();
     return windows.IsAlreadyShowed<OpenBoxView>() || windows.IsAlreadyShowed("MatchingBattleView") ||
-           BattleMainSys::inst().m_IsInbattle;
+           !windows.IsAlreadyShowed<MainView>() || BattleMainSys::inst().m_IsInbattle;
 }
 
 static void reveal(const OpenBoxModel& gift) {
@@ -101,14 +253,15 @@ void ShopSys::ShowGotItems(const std::vector<OneItem>& items) {
 void ShopSys::HideOpenBoxView() {
     uiWindowManager::inst().HideWindow<OpenBoxView>();
     uiWindowManager::inst().ShowWindow<MainView>();
-    if (OpenBoxProxy::inst().later.empty()) return BattleMainSys::inst().ShowGetAsset();
-    ShowNextGift();
+    if (!OpenBoxProxy::inst().later.empty()) return ShowNextGift();
+    BattleMainSys::inst().ShowGetAsset();
+    PiggyBankStatusChange();
 }
 
 void ShopSys::ShowNextGift() {
     std::deque<OpenBoxModel>& later = OpenBoxProxy::inst().later;
     uiWindowManager& windows = uiWindowManager::inst();
-    if (later.empty() || isBusy() || !windows.IsAlreadyShowed<MainView>()) return;
+    if (later.empty() || isBusy()) return;
     if (windows.IsAlreadyShowed("GameOverView")) return;
     const OpenBoxModel next = later.front();
     later.pop_front();
@@ -136,43 +289,9 @@ void ShopSys::ShowBoxInfoView(int chestId, bool isBuy, E_CurrencyType currencyTy
 
 void ShopSys::ShowBoxInfoView(const BoxInfoData& info) {
     ShopProxy::inst().boxInfoData = info;
-    uiWindowManager::inst().ShowWindow<BoxInfoView>();
+    currView = uiWindowManager::inst().ShowWindow<BoxInfoView>();
 }
 
 void ShopSys::HideBoxInfoView(bool dispose) {
     uiWindowManager::inst().HideWindow<BoxInfoView>(dispose);
-}
-
-// ---- Gems for gold and runes
-
-void ShopSys::GemByCoin(EGemBuyCoin type, int gems, const std::function<void()>& callBack) {
-    m_afterCoin = callBack;
-    CG_Item_GemBuyCoin_Rqst request;
-    request.gem = gems;
-    request.buyType = type;
-    request.Send(0);
-}
-
-void ShopSys::GemByRune(int red, int green, int blue, int yellow, const std::function<void()>& callBack) {
-    m_afterRune = callBack;
-    CG_Item_GemBuyRune_Rqst request;
-    request.spriteRed = red;
-    request.spriteGreen = green;
-    request.spriteBlue = blue;
-    request.spriteYellow = yellow;
-    request.Send(0);
-}
-
-static void goOn(std::function<void()>& next, const HttpMsgRspdBase& reply) {
-    const std::function<void()> action = std::exchange(next, {});
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
-    if (action) action();
-}
-
-void ShopSys::GemBuyCoinRspd(const GC_Item_GemBuyCoin_Rspd& reply) {
-    goOn(m_afterCoin, reply);
-}
-
-void ShopSys::GemBuyRuneRspd(const GC_Item_GemBuyRune_Rspd& reply) {
-    goOn(m_afterRune, reply);
 }

@@ -89,6 +89,9 @@ struct CG_Pay_Balance_Rqst : Request<11602> {
     FIELDS(CG_Pay_Balance_Rqst, platform, gameOrderId, thirdOrderId, purchase, productId)
 };
 
+// Other errors mean that the server would settle it later.
+enum class EPayError { NotPaid = 1, SettledBefore = 300 };
+
 struct GC_Pay_Balance_Rspd : Reply<11603> {
     std::string gameOrderId;
     std::string thirdOrderId;

@@ -120,7 +120,8 @@ enum class E_ShopType {
     HERO_FLASH_UPGRAD,
     EXTRA_GEMS,
     DAILY,
-    MONTH_CARD = 18,
+    SUPPLY_GIFT,
+    MONTH_CARD,
     DAILY_LIMIT_GIFT,
     BASE_LEVEL
 };

@@ -1,5 +1,6 @@
 #include "engine/device/native_sdk.h"
 
+#include <cstdlib>
 #include <utility>
 
 #include "engine/base/clock.h"
@@ -8,6 +9,7 @@
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
 #include "engine/device/native_accounts.h"
+#include "engine/device/store_ledger.h"
 #include "engine/device/test_dialog.h"
 #include "engine/files/files.h"
 #include "engine/scene/node.h"
@@ -179,17 +181,34 @@ void logOut() {
 
 // ---- payment and adverts
 
+std::function<int(const std::string&)> priceOf;
+
+// "$9.99"
+std::string priceText(const std::string& sign, int cents) {
+    const std::string rest = std::to_string(cents % 100);
+    return sign + std::to_string(cents / 100) + (rest.size() < 2 ? ".0" : ".") + rest;
+}
+
+// The money is taken once that is written down; only then does anybody hear of it.
+void pay(const std::string& order, const std::string& product, NativeSdk::Payment payment) {
+    if (payment == NativeSdk::Payment::Refused || payment == NativeSdk::Payment::Hanging) return;
+    const std::string purchase = "test-purchase-" + NativeAccounts::randomId();
+    if (!StoreLedger().add({order, product, purchase})) return Log::error("the store can't write down a payment");
+    if (payment == NativeSdk::Payment::Unheard) return;
+    for (int times = payment == NativeSdk::Payment::Doubled ? 2 : 1; times > 0; --times)
+        raise("PayFinish", purchase + "::" + product);
+}
+
 void recharge(const std::vector<Json>& arguments) {
     if (arguments.size() < 8) return Log::error("a payment lacks arguments");
     const std::string order = arguments[1].text(), product = arguments[2].text();
-    const auto pay = [order, product] { raise("PayFinish", "test-purchase-" + order + "::" + product); };
-    if (!canAsk()) {
-        if (state.choices.payTest) pay();
-        return;
-    }
-    const std::string price = arguments[6].text() + arguments[4].text();
+    if (!canAsk()) return pay(order, product, state.choices.payment);
+    const std::string price = priceText(arguments[6].text(), std::atoi(arguments[4].text().c_str()));
+    using Payment = NativeSdk::Payment;
     TestDialog::show("Buy " + arguments[5].text() + " for " + price + "?",
-                     {{"Pay with test money", pay}, {"Cancel", nullptr}});
+                     {{"Pay with test money", [=] { pay(order, product, Payment::Done); }},
+                      {"Pay, but the news gets lost", [=] { pay(order, product, Payment::Unheard); }},
+                      {"Cancel", nullptr}});
 }
 
 void playAdvert() {
@@ -209,12 +228,9 @@ void playAdvert() {
 
 void tellPrices(const std::vector<Json>& arguments) {
     Json prices = Json::object();
-    int cents = 99;
-    if (!arguments.empty())
-        for (const Json& id : arguments[0].items()) {
-            prices.set(id.text(), "$" + std::to_string(cents / 100) + "." + std::to_string(cents % 100));
-            cents += 100;
-        }
+    if (!arguments.empty() && priceOf)
+        for (const Json& id : arguments[0].items())
+            if (const int cents = priceOf(id.text()); cents > 0) prices.set(id.text(), priceText("$", cents));
     raise("AllProductPrice", toBase64(prices.dump()));
 }
 
@@ -253,6 +269,9 @@ void NativeSdk::call(std::string_view name, std::vector<Json> arguments) {
 
 NativeSdk::Choices& NativeSdk::choices() {
     return state.choices;
+}
+void NativeSdk::setPrices(std::function<int(const std::string& product)> prices) {
+    priceOf = std::move(prices);
 }
 const std::vector<std::string>& NativeSdk::calls() {
     return state.calls;

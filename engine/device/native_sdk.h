@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,10 +19,13 @@ class NativeSdk {
     static void start();
 
     enum class Login { Guest, NewGuest, Account };
+    // What happens at the store's counter: the player says no; or the store never answers, and has taken his money or
+    // hasn't; or it reports a payment twice.
+    enum class Payment { Done, Refused, Hanging, Unheard, Doubled };
     // What the player would choose where nobody can be asked: off screen.
     struct Choices {
         Login login = Login::Guest;
-        bool payTest = true;
+        Payment payment = Payment::Done;
         bool watchAdvert = true;  // to its end
         bool advertLoaded = true;
         bool loginFails = false;
@@ -30,6 +34,8 @@ class NativeSdk {
         std::string phoneCode = "1234";  // that a text message brings
     };
     static Choices& choices();
+    // In hundredths, as whoever sells has told the store; 0 for what it doesn't sell.
+    static void setPrices(std::function<int(const std::string& product)> prices);
     // Names of all calls, newest last.
     static const std::vector<std::string>& calls();
     // As after a new start of the app. What is stored in the persistent folder stays.

@@ -111,7 +111,11 @@ bool Files::write(const std::string& path, std::string_view bytes, bool ownerOnl
         else
             bytes.remove_prefix(static_cast<size_t>(written));
     }
-    if (good && ownerOnly) ::fchmod(file, 0600);
+    // What is the player's survives a power cut, too; all else can be made anew.
+    if (good && ownerOnly) {
+        ::fchmod(file, 0600);
+        good = ::fsync(file) == 0;
+    }
     good = good && ::rename(temporary.c_str(), path.c_str()) == 0;
     if (file >= 0) {
         if (!good) ::unlink(temporary.c_str());

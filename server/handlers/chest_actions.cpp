@@ -3,7 +3,6 @@
 
 #include "server/handlers/adverts.h"
 #include "server/handlers/chests.h"
-#include "server/handlers/player_data.h"
 
 namespace server {
 
@@ -120,10 +119,5 @@ static void hurry(Visit& visit, EAdType type) {
     reveal.itemList = openChest(visit, *visit.player, chest);
 }
 static const AtAdvert advert{&hurry};
-
-static void tellAdverts(Visit& visit, GC_User_Data_Rspd& data) {
-    data.adFreeChestCount = advertsLeft(visit, visit.player->id, EAdType::ChestSpeedUp);
-}
-static const PlayerDataPart adverts{&tellAdverts};
 
 }  // namespace server

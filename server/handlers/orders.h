@@ -18,9 +18,21 @@ struct Product {
     // money, never after: what is paid is delivered.
     std::string (*refusal)(Visit& visit, const Player& player, int shopId);
     // Gives it to whoever paid, whether he is there or not, and returns what his client reveals: in a chest, or as a
-    // plain list without one. What changed for him otherwise, he is told here, too.
+    // plain list without one. What changed for him otherwise, he is told here, too; the catalogue and the activities go
+    // out by themselves.
     Reward (*deliver)(Visit& visit, Player& player, int shopId);
 };
+
+// How often he has bought it in its present period, by its `limit` and `period` in the table of packages. It is counted
+// with each payment.
+int timesBought(Visit& visit, const std::string& playerId, int shopId);
+bool isSoldOut(Visit& visit, const std::string& playerId, int shopId);
+// He can buy it anew before its period is over.
+void forgetBought(Visit& visit, const std::string& playerId, int shopId);
+// What is in a package.
+inline std::vector<OneItem> packageOf(Visit& visit, int shopId) {
+    return goodsIn(visit, "packages", shopId);
+}
 
 struct ProductEntry {
     ProductEntry(E_ShopType type, Product product) : type(type), product(product), next(first) { first = this; }

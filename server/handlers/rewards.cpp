@@ -4,6 +4,7 @@
 #include <map>
 #include <sstream>
 
+#include "common/messages/lobby.h"
 #include "server/goals.h"
 #include "server/handlers/chests.h"
 #include "server/handlers/items.h"
@@ -24,14 +25,27 @@ static void addRunes(int count, Items& items) {
         items[static_cast<int>(runeColours[i])] += count / colours + (i < count % colours ? 1 : 0);
 }
 
-// Cards of `quality`, spread over a few heroes whom the player's best rank allows.
-static void addCards(Visit& visit, const Player& whose, int quality, int count, Items& items, bool bringsNews = false) {
+// Whom the player's best rank allows.
+static std::vector<int> heroesFor(Visit& visit, const Player& whose, int quality) {
     std::vector<int> heroes;
     if (const Tables::Table* table = visit.tables.find("hero_mobile"))
         for (const auto& [hero, cells] : table->rows)
             if (visit.tables.number("hero_mobile", hero, "quality") == quality &&
                 visit.tables.number("hero_mobile", hero, "limit_rank") <= whose.rankMax)
                 heroes.push_back(hero);
+    return heroes;
+}
+
+int drawHero(Visit& visit, const Player& whose, int quality, const std::vector<int>& others) {
+    std::vector<int> heroes = heroesFor(visit, whose, quality);
+    std::erase_if(heroes, [&](int hero) { return std::ranges::count(others, hero) > 0; });
+    if (heroes.empty()) return quality > 1 ? drawHero(visit, whose, quality - 1, others) : 0;
+    return heroes[visit.world.chance() % heroes.size()];
+}
+
+// Cards of `quality`, spread over a few heroes.
+static void addCards(Visit& visit, const Player& whose, int quality, int count, Items& items, bool bringsNews = false) {
+    std::vector<int> heroes = heroesFor(visit, whose, quality);
     if (heroes.empty() && quality > 1) return addCards(visit, whose, quality - 1, count, items);
     if (heroes.empty() || count <= 0) return;
     std::ranges::shuffle(heroes, visit.world.chance);
@@ -40,6 +54,14 @@ static void addCards(Visit& visit, const Player& whose, int quality, int count, 
     const int kinds = std::min({static_cast<int>(heroes.size()), count, quality == 1 ? 3 : 1});
     for (int i = 0; i < kinds; ++i)
         items[heroes[static_cast<size_t>(i)]] += count / kinds + (i < count % kinds ? 1 : 0);
+}
+
+std::vector<OneItem> drawCards(Visit& visit, const Player& whose, int quality, int count) {
+    Items items;
+    addCards(visit, whose, quality, count, items);
+    std::vector<OneItem> cards;
+    for (const auto& [hero, number] : items) cards.push_back({hero, number});
+    return cards;
 }
 
 // A bundle, or cards of any hero, come as what is in them.
@@ -70,13 +92,17 @@ std::vector<OneItem> goodsIn(Visit& visit, const std::string& table, int row, co
 
 static constexpr const char* chestTable = "chest_mobile";
 
-static void addContents(Visit& visit, const Player& whose, int chestId, Items& items) {
+static void addContents(Visit& visit, const Player& whose, int chestId, Items& items,
+                        const std::vector<OneItem>& cards = {}) {
     const auto number = [&](const char* column) { return visit.tables.number(chestTable, chestId, column); };
     const int least = number("gold_min"), most = std::max(number("gold_max"), least);
     const int gold = std::uniform_int_distribution(least, most)(visit.world.chance);
     items[static_cast<int>(EItemId::Coin)] += gold + talentGain(visit, whose.id, TalentEffect::ChestGold, gold);
     items[static_cast<int>(EItemId::Gem)] += number("gem");
     addRunes(number("stone"), items);
+    for (const OneItem& one : goodsIn(visit, chestTable, chestId)) addGood(visit, whose, one.itemId, one.count, items);
+    for (const OneItem& card : cards) items[card.itemId] += card.count;
+    if (!cards.empty()) return;
     const int rare = number("contain_q2"), legend = number("contain_q3");
     constexpr int wonInFights = 3;
     const int more =
@@ -84,7 +110,6 @@ static void addContents(Visit& visit, const Player& whose, int chestId, Items& i
     addCards(visit, whose, 1, number("sum") + more - rare - legend, items, chestId == firstChest);
     addCards(visit, whose, 2, rare, items);
     addCards(visit, whose, 3, legend, items);
-    for (const OneItem& one : goodsIn(visit, chestTable, chestId)) addGood(visit, whose, one.itemId, one.count, items);
 }
 
 static std::vector<OneItem> giveAll(Visit& visit, Player& whose, const Items& items, int reason) {
@@ -108,8 +133,12 @@ static std::vector<OneItem> giveAll(Visit& visit, Player& whose, const Items& it
 }
 
 std::vector<OneItem> openChest(Visit& visit, Player& whose, int chestId) {
+    return openChest(visit, whose, chestId, {});
+}
+
+std::vector<OneItem> openChest(Visit& visit, Player& whose, int chestId, const std::vector<OneItem>& cards) {
     Items items;
-    addContents(visit, whose, chestId, items);
+    addContents(visit, whose, chestId, items, cards);
     AtGoal::run(visit, whose, Goal::Chest, 1);
     return giveAll(visit, whose, items, 0);
 }
@@ -144,13 +173,19 @@ Reward reward(Visit& visit, Player& whose, int itemId, int count, int reason) {
     return reward(visit, whose, {OneItem{itemId, count}}, reason);
 }
 
-// Each rank has a chest for whoever reaches it for the first time. It comes by letter: he may be away, or in the middle
-// of something.
+// Each rank has a chest for whoever reaches it for the first time. It opens before him; a letter brings it to who is
+// away.
 static void honour(Visit& visit, Player& whose) {
     constexpr int letter = 10;
     const int chest = visit.tables.number("rank_mobile", whose.rankMax, "gift");
-    if (chest != 0)
+    if (chest == 0) return;
+    if (!visit.player || visit.player->id != whose.id) {
         post(visit, whose.id, {.row = letter, .values = {std::to_string(whose.rankMax)}, .gifts = {{chest, 1}}});
+        return;
+    }
+    GC_Chest_RewardList_Rspd& reveal = visit.answer<GC_Chest_RewardList_Rspd>();
+    reveal.chestId = chest;
+    reveal.itemList = openChest(visit, whose, chest);
 }
 static const AtNewRank promotion{&honour};
 

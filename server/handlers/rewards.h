@@ -28,7 +28,13 @@ std::vector<OneItem> goodsIn(Visit& visit, const std::string& table, int row, co
 // Some chests in the lists of rewards stand for that of the player's league. The one he gets, for previews; any other
 // id stays.
 int chestFor(Visit& visit, const Player& whose, int chestId);
+// So many cards of one quality, as chests hold them: of a few heroes whom the player's best rank allows.
+std::vector<OneItem> drawCards(Visit& visit, const Player& whose, int quality, int count);
+// One of these heroes; a plainer one where there is none, and 0 in a town without heroes. Not one of `others`.
+int drawHero(Visit& visit, const Player& whose, int quality, const std::vector<int>& others = {});
 // Gives what is in exactly this chest, and names it, rarer things later.
 std::vector<OneItem> openChest(Visit& visit, Player& whose, int chestId);
+// With these cards in the place of those that chance would draw.
+std::vector<OneItem> openChest(Visit& visit, Player& whose, int chestId, const std::vector<OneItem>& cards);
 
 }  // namespace server

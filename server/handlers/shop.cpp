@@ -1,14 +1,171 @@
 #include "server/handlers/shop.h"
 
+#include <algorithm>
+
+#include "server/handlers/orders.h"
+
+// The shop's counter, and what always stands on it: gems for money, gold and chests for gems.
 namespace server {
+
+static constexpr Parameter ranksOfChests[] = {Parameter{10007}, Parameter{10008}, Parameter{10009}};
+
+static constexpr const char *shopTable = "shop_mobile", *chestRows = "chest_mobile";
 
 void tellShop(Visit& visit) {
     ShopPart::fill(visit, visit.answer<GC_Shop_Data_Rspd>());
 }
 
+// The lobby shows offers, and the shop's tab free chests.
+static const AtLogin whatIsOnSale{&tellShop, 10};
+
 static void sendShop(Visit& visit, const CG_Shop_Data_Rqst& request) {
     tellShop(visit);
 }
 static const Handles<&sendShop> data;
+
+// ---- For gold and gems
+
+void refuseSale(Visit& visit, const CG_Shop_Buy_Rqst& request, EServerError code, std::string_view why) {
+    tellShop(visit);
+    GC_Shop_Buy_Rspd& reply = visit.refuse<GC_Shop_Buy_Rspd>(code, why);
+    reply.shopType = request.shopType;
+    reply.shopId = request.shopId;
+    reply.itemId = request.itemId;
+}
+
+bool takePrice(Visit& visit, const CG_Shop_Buy_Rqst& request, E_CurrencyType currency, int price) {
+    const bool isGold = currency == E_CurrencyType::GOLD;
+    if (price <= 0 || (!isGold && currency != E_CurrencyType::GEMS)) {
+        refuseSale(visit, request, EServerError::Refused, "This isn't for sale");
+        return false;
+    }
+    if (visit.change(isGold ? Amount::Coin : Amount::Gem, -price)) return true;
+    refuseSale(visit, request, EServerError::TooPoor, isGold ? "Not enough gold" : "Not enough gems");
+    return false;
+}
+
+GC_Shop_Buy_Rspd& sold(Visit& visit, const CG_Shop_Buy_Rqst& request, int itemId) {
+    GC_Shop_Buy_Rspd& reply = visit.answer<GC_Shop_Buy_Rspd>();
+    reply.shopType = request.shopType;
+    reply.shopId = request.shopId;
+    reply.itemId = itemId;
+    return reply;
+}
+
+static void buy(Visit& visit, const CG_Shop_Buy_Rqst& request) {
+    for (const SaleEntry* one = SaleEntry::first; one; one = one->next)
+        if (one->type == request.shopType) return one->sell(visit, request);
+    refuseSale(visit, request, EServerError::Refused, "This isn't for sale");
+}
+static const Handles<&buy> buying;
+
+std::vector<int> wares(Visit& visit, E_ShopType type) {
+    std::vector<int> found;
+    if (const Tables::Table* table = visit.tables.find(shopTable))
+        for (const auto& [row, cells] : table->rows)
+            if (visit.tables.number(shopTable, row, "shop_type") == static_cast<int>(type)) found.push_back(row);
+    return found;
+}
+
+static bool isWare(Visit& visit, int shopId, E_ShopType type) {
+    return std::ranges::count(wares(visit, type), shopId) > 0;
+}
+
+static E_CurrencyType currencyOf(Visit& visit, int shopId) {
+    return static_cast<E_CurrencyType>(visit.tables.number(shopTable, shopId, "cost_type"));
+}
+
+// ---- Gold
+
+static void showGold(Visit& visit, GC_Shop_Data_Rspd& shop) {
+    shop.coin.opening = 1;
+    for (const int row : wares(visit, E_ShopType::GOLD)) {
+        ShopCoinItem& pack = shop.coin.coinList.emplace_back();
+        pack.shopId = row;
+        pack.itemId = visit.tables.number(shopTable, row, "item_id");
+        pack.count = visit.tables.number(shopTable, row, "item_sum");
+        pack.currencyType = currencyOf(visit, row);
+        pack.currencyValue = priceOf(visit, row);
+    }
+}
+static const ShopPart gold{&showGold};
+
+static void buyGold(Visit& visit, const CG_Shop_Buy_Rqst& request) {
+    if (!isWare(visit, request.shopId, E_ShopType::GOLD))
+        return refuseSale(visit, request, EServerError::Refused, "This isn't for sale");
+    if (!takePrice(visit, request, currencyOf(visit, request.shopId), priceOf(visit, request.shopId))) return;
+    visit.change(Amount::Coin, visit.tables.number(shopTable, request.shopId, "item_sum"));
+    sold(visit, request, 0);
+}
+static const Sells<E_ShopBuyType::GOLD> goldSale{&buyGold};
+
+// ---- Chests
+
+static void showChests(Visit& visit, GC_Shop_Data_Rspd& shop) {
+    shop.chest.opening = 1;
+    for (const int row : wares(visit, E_ShopType::CHEST)) {
+        ShopChestItem& item = shop.chest.chestList.emplace_back();
+        item.shopId = row;
+        item.itemId = visit.tables.number(shopTable, row, "item_id");
+        const auto number = [&](const char* column) { return visit.tables.number(chestRows, item.itemId, column); };
+        item.coinCountMin = number("gold_min");
+        item.coinCountMax = number("gold_max");
+        item.gemCount = number("gem");
+        item.cardCount = number("sum");
+        item.cardCountQ2 = number("contain_q2");
+        item.cardCountQ3 = number("contain_q3");
+        item.currencyType = currencyOf(visit, row);
+        item.currencyValue = priceOf(visit, row);
+    }
+}
+static const ShopPart chests{&showChests};
+
+static void buyChest(Visit& visit, const CG_Shop_Buy_Rqst& request) {
+    const std::vector<int> all = wares(visit, E_ShopType::CHEST);
+    const size_t place = static_cast<size_t>(std::ranges::find(all, request.shopId) - all.begin());
+    const int chest = visit.tables.number(shopTable, request.shopId, "item_id");
+    if (place >= std::min(all.size(), std::size(ranksOfChests)) || chest != request.itemId)
+        return refuseSale(visit, request, EServerError::Refused, "This isn't for sale");
+    if (visit.player->rankMax < visit.tables.parameter(ranksOfChests[place]))
+        return refuseSale(visit, request, EServerError::Refused, "Your rank is too low for this");
+    if (!takePrice(visit, request, currencyOf(visit, request.shopId), priceOf(visit, request.shopId))) return;
+    GC_Shop_Buy_Rspd& reply = sold(visit, request, chest);
+    reply.itemList = openChest(visit, *visit.player, chest);
+}
+static const Sells<E_ShopBuyType::BOX> chestSale{&buyChest};
+
+// ---- Gems for money
+
+static int gemBonus(Visit& visit, const Player& player) {
+    int percent = 0;
+    AskGemBonus::run(visit, player, percent);
+    return percent;
+}
+
+static void showGems(Visit& visit, GC_Shop_Data_Rspd& shop) {
+    shop.stone.opening = 1;
+    const bool isBonus = gemBonus(visit, *visit.player) > 0;
+    for (const int row : wares(visit, E_ShopType::GEMS)) {
+        ShopStoneItem& pack = shop.stone.stoneList.emplace_back();
+        pack.shopId = row;
+        pack.itemId = visit.tables.number(shopTable, row, "item_id");
+        pack.count = visit.tables.number(shopTable, row, "item_sum");
+        pack.currencyType = static_cast<int>(E_CurrencyType::LEGAL_TENDER);
+        pack.currencyValue = priceOf(visit, row);
+        pack.isExtraGem = isBonus;
+    }
+}
+static const ShopPart gems{&showGems};
+
+static std::string neverRefused(Visit&, const Player&, int) {
+    return "";
+}
+
+static Reward giveGems(Visit& visit, Player& player, int shopId) {
+    const int gems = visit.tables.number(shopTable, shopId, "item_sum");
+    return reward(visit, player, visit.tables.number(shopTable, shopId, "item_id"),
+                  gems + gems * gemBonus(visit, player) / 100);
+}
+static const ForMoney<E_ShopType::GEMS> gemPacks{{&neverRefused, &giveGems}};
 
 }  // namespace server

@@ -24,6 +24,7 @@
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
+#include "engine/device/store_ledger.h"
 #include "engine/files/files.h"
 #include "engine/http/http_client.h"
 #include "engine/render/canvas.h"
@@ -43,6 +44,7 @@ static std::unique_ptr<server::Server> startServer(const Practice::Options& opti
     settings.content = sourceDir() + "/content";
     settings.data = sourceDir() + "/server/data";
     settings.database = folder + "/server.db";
+    settings.ledger = StoreLedger().file();
     if (!options.opening) settings.guideStep = 34;
     if (!options.packaged.empty()) settings.resources = options.packaged + "/served";
     if (options.server) options.server(settings);

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "common/messages/account.h"
+#include "common/messages/lobby.h"
 #include "common/messages/server.h"
 #include "common/wire/codec.h"
 #include "engine/base/hash.h"
@@ -44,7 +45,8 @@ struct TestServer : server::Server {
 // The same with a file of players: it can start anew, at the port and the time where it stood.
 class KeptServer {
   public:
-    KeptServer() {
+    explicit KeptServer(const std::string& ledger = "") {
+        m_options.ledger = ledger;
         m_options.database = testing::TempDir() + "/kept_server.db";
         for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(m_options.database + end);
         start();
@@ -107,6 +109,13 @@ class Caller {
         for (const auto& one : answers)
             if (one->GetCMD() == Push::wCmd) found.push_back(static_cast<const Push&>(*one));
         return found;
+    }
+    // In those that opened unasked, such as the chest of a new rank.
+    int goldInChests() const {
+        int gold = 0;
+        for (const GC_Chest_RewardList_Rspd& chest : all<GC_Chest_RewardList_Rspd>())
+            for (const OneItem& item : chest.itemList) gold += item.itemId == 2 ? item.count : 0;
+        return gold;
     }
     // The text of a request as it travels; the same text again is what the client sends when an answer was lost.
     void post(int command, const std::string& content) {

@@ -457,11 +457,12 @@ TEST(Fight, RewardsComeOnce) {
     EXPECT_NE(result.chestId, 0);
     EXPECT_EQ(winner.answers.back()->GetCMD(), GC_Fight_Result_Rspd::wCmd)
         << "the window shows what the pushes changed";
+    const int inChest = winner.goldInChests();
     EXPECT_EQ(winner.result().fightId, result.fightId);
     const GC_User_Data_Rspd after = winner.data();
     EXPECT_EQ(after.cup, before.cup + 30);
     EXPECT_EQ(after.rank, 2);
-    EXPECT_EQ(after.coin, before.coin + 20 + 50) << "and 50 for the new rank";
+    EXPECT_EQ(after.coin, before.coin + 20 + 50 + inChest) << "and 50 for the new rank";
     EXPECT_EQ(after.fightRewardCount, 1);
     EXPECT_EQ(winner.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).chestList[1].chestId, result.chestId);
 

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include "engine/base/hash.h"
+#include "engine/device/store_ledger.h"
 #include "engine/scene/behaviour.h"
 #include "tests/engine/engine_test.h"
 
@@ -52,9 +53,9 @@ TEST_F(NativeSdkTest, AnswersEachCall) {
     const Json products = [] {
         Json list = Json::array();
         list.push("gems_1");
+        list.push("gems_2");
         return list;
     }();
-    const std::vector<Json> purchase = {"user", "order7", "gems_1", 1, 5, "Gems", "$", "store"};
     const std::string adverts = "RewardAdPlayStart Reward RewardAdPlayEnd RewardAdClosed ";
     const std::function<void()> nothing = [] {};
     const struct {
@@ -75,8 +76,6 @@ TEST_F(NativeSdkTest, AnswersEachCall) {
         {"PlayAds", {"FreeChest"}, [&] { choices.watchAdvert = false; }, "RewardAdPlayStart RewardAdClosed "},
         {"isLoadedAds", {}, [&] { choices.advertLoaded = false; }, "ShowLoadTips "},
         {"PlayAds", {"FreeChest"}, nothing, "RewardAdPlayFailed(There is no advert at the moment) "},
-        {"Recharge", purchase, nothing, "PayFinish(test-purchase-order7::gems_1) "},
-        {"Recharge", purchase, [&] { choices.payTest = false; }, ""},
         {"SDKLogOut", {}, nothing, "SDK_LOGOUT_SUCCESS(1) "},
         {"SDKLogOut", {}, [&] { choices.logoutFails = true; }, "SDK_LOGOUT_ERROR(The log-out failed) "},
         {"QuitGame", {}, nothing, "QuitGame:1 "},
@@ -87,12 +86,47 @@ TEST_F(NativeSdkTest, AnswersEachCall) {
         one.choose();
         EXPECT_EQ(call(one.name, one.arguments), one.answer) << one.name;
     }
+    NativeSdk::setPrices([](const std::string& product) { return product == "gems_1" ? 1205 : 0; });
     call("FindAllProductPrice", {products});
     std::string fault;
     const Json prices = Json::parse(engine::fromBase64(manager->last).value_or(""), fault);
+    NativeSdk::setPrices({});
     ASSERT_NE(prices.find("gems_1"), nullptr) << manager->last;
-    EXPECT_FALSE(prices.find("gems_1")->text().empty());
+    EXPECT_EQ(prices.find("gems_1")->text(), "$12.05");
+    EXPECT_EQ(prices.find("gems_2"), nullptr) << "it isn't sold";
     EXPECT_EQ(NativeSdk::calls().size(), std::size(cases) + 1);
+}
+
+// Whatever becomes of the news, the ledger knows who has paid.
+TEST_F(NativeSdkTest, WritesAPaymentDownBeforeItTells) {
+    using Payment = NativeSdk::Payment;
+    const struct {
+        Payment payment;
+        size_t taken, told;
+    } cases[] = {{Payment::Done, 1, 1},
+                 {Payment::Refused, 0, 0},
+                 {Payment::Hanging, 0, 0},
+                 {Payment::Unheard, 1, 0},
+                 {Payment::Doubled, 1, 2}};
+    std::set<std::string> proofs;
+    for (const auto& one : cases) {
+        const size_t before = engine::StoreLedger().payments().size();
+        NativeSdk::choices().payment = one.payment;
+        const std::string heard = call("Recharge", {"user", "order7", "gems_1", 1, 5, "Gems", "$", "store"});
+        const std::vector<engine::StoreLedger::Payment> payments = engine::StoreLedger().payments();
+        ASSERT_EQ(payments.size(), before + one.taken);
+        std::string news;
+        for (size_t i = 0; i < one.told; ++i) news += "PayFinish(" + payments.back().purchase + "::gems_1) ";
+        EXPECT_EQ(heard, news);
+        if (one.taken) {
+            EXPECT_EQ(payments.back().order, "order7");
+            EXPECT_TRUE(proofs.insert(payments.back().purchase).second);
+        }
+    }
+    // A power cut in the middle of a line costs no other one.
+    engine::Files::append(engine::StoreLedger().file(), "{\"order\":\"torn");
+    EXPECT_TRUE(engine::StoreLedger().add({"order8", "gems_1", "proof"}));
+    EXPECT_EQ(engine::StoreLedger().payments().back().order, "order8");
 }
 
 TEST_F(NativeSdkTest, StartsWithWhatTheDeviceIs) {

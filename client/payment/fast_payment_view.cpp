@@ -1,0 +1,59 @@
+#include "client/payment/fast_payment_view.h"
+
+#include <algorithm>
+
+#include "client/activities/activity_proxy.h"
+#include "client/config/text_id.h"
+#include "client/core/game_event_type.h"
+#include "client/payment/paying.h"
+#include "client/shop/shop_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+
+REGISTER_WINDOW(FastPaymentView, Layer::Box);
+
+static constexpr int quickPack = 20003;
+
+void FastPaymentView::OnInit() {
+    PATCHABLE(FastPaymentView::OnInit);
+    mContentPane()->m_closetipbg->onClick.set({this, &FastPaymentView::Hide});
+    mContentPane()->m_closeBtn->onClick.set({this, &FastPaymentView::Hide});
+}
+
+void FastPaymentView::AddListeners() {
+    PATCHABLE(FastPaymentView::AddListeners);
+    m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this, &FastPaymentView::ShowOffer);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &FastPaymentView::ShowBonus);
+}
+
+void FastPaymentView::OnShown() {
+    PATCHABLE(FastPaymentView::OnShown);
+    UIVfxDatas::PlaceOnce(mContentPane()->m_startVfx, "ui_pig_star");
+    UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
+    ShowOffer();
+    ShowBonus();
+}
+
+void FastPaymentView::ShowOffer() {
+    PATCHABLE(FastPaymentView::ShowOffer);
+    static const TextId notForSale = 10013;
+    ShopUI::UI_FastPaymentUI& view = *mContentPane();
+    const std::vector<ShopStoneItem> packs =
+        ShopProxy::inst().shopDatas.gemsShopData.value_or(GemsShopData()).stoneList;
+    const auto pack = std::ranges::find(packs, quickPack, &ShopStoneItem::shopId);
+    const bool isOffered = pack != packs.end();
+    PayButton(view.m_BuyBtn, view.m_price, quickPack, isOffered ? pack->currencyValue : 0,
+              [] { return E_OrderFrom::Gems_FastPayment; });
+    if (isOffered)
+        view.m_gemCount->setText(engine::format("{0:N0}", pack->count));
+    else
+        view.m_price->setText(notForSale);
+}
+
+void FastPaymentView::ShowBonus() {
+    PATCHABLE(FastPaymentView::ShowBonus);
+    const std::optional<ExtraGemPackageData>& bonus = ActivityProxy::inst().data.extraGemPackageData;
+    mContentPane()->m_HasBuff->setSelectedIndex(bonus && bonus->isOpen && bonus->remainTime > 0);
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "common/messages/shop.h"
+#include "ui_packages/ShopUI/UI_ShopAvatarInfoUI.h"
+
+// An avatar or a frame from near.
+class ShopAvatarInfoView : public UIWindowBase<ShopUI::UI_ShopAvatarInfoUI> {
+  public:
+    void SetData(const ShopHeadItem& data);
+    void BuyAvatar(const ShopHeadItem& data);
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+};

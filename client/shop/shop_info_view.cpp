@@ -1,0 +1,185 @@
+#include "client/shop/shop_info_view.h"
+
+#include <algorithm>
+#include <random>
+
+#include "client/config/hero_config.h"
+#include "client/config/world_par_config.h"
+#include "client/core/game_event_type.h"
+#include "client/core/music_manager.h"
+#include "client/lobby/main_view.h"
+#include "client/player/game_data_porx.h"
+#include "client/rewards/item_proxy.h"
+#include "client/shop/shop_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+
+using ShopUI::UI_buyCardItemVfx;
+using ShopUI::UI_ShopInfoUI;
+
+REGISTER_WINDOW(ShopInfoView, Layer::Dialog);
+
+static constexpr Parameter goldForOneGem{10043};
+
+void ShopInfoView::OnInit() {
+    PATCHABLE(ShopInfoView::OnInit);
+    mContentPane()->m_goldCloseBtn->onClick.set({this, &ShopInfoView::Close});
+    mContentPane()->m_buyBtn->onClick.set({this, &ShopInfoView::BuyCards});
+    mContentPane()->m_goldBuyBtn->onClick.set({this, &ShopInfoView::BuyGold});
+}
+
+void ShopInfoView::AddListeners() {
+    PATCHABLE(ShopInfoView::AddListeners);
+    CloseOnEscape();
+    m_listening.to(gameDataPorx::inst().changed, this, &ShopInfoView::ShowPrice);
+    m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this, &ShopInfoView::HideWhenGone);
+}
+
+void ShopInfoView::OnShown() {
+    PATCHABLE(ShopInfoView::OnShown);
+    mContentPane()->m_cover->onClick.set({this, &ShopInfoView::Close});
+    mContentPane()->m_closeBtn->onClick.set({this, &ShopInfoView::Close});
+    const ShopInfoData& offer = ShopProxy::inst().shopInfoData;
+    ShowPrice();
+    if (offer.type == E_ShopOrderType::CARD) ShowCards(offer);
+    if (offer.type == E_ShopOrderType::GOLD) ShowGold(offer);
+    UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_epicshine");
+}
+
+void ShopInfoView::OnHide() {
+    PATCHABLE(ShopInfoView::OnHide);
+    m_DelayTimeCor.stop();
+}
+
+void ShopInfoView::Close() {
+    PATCHABLE(ShopInfoView::Close);
+    ShopSys::inst().HideShopInfoView(false);
+}
+
+void ShopInfoView::ShowPrice() {
+    PATCHABLE(ShopInfoView::ShowPrice);
+    const ShopInfoData& offer = ShopProxy::inst().shopInfoData;
+    mContentPane()->m_CurrencyCount.show(gameDataPorx::inst().CheckCurrencyCount(offer.currencyType, offer.price));
+    for (const ShopUI::UI_ok_btn* button : {mContentPane()->m_buyBtn, mContentPane()->m_goldBuyBtn})
+        button->m_title->setVar("url", ShopProxy::inst().GetCurrencyUrl(offer.currencyType, 0))
+            ->setVar("price", std::to_string(offer.price))
+            ->applyVars();
+}
+
+void ShopInfoView::ShowCards(const ShopInfoData& offer) {
+    PATCHABLE(ShopInfoView::ShowCards, offer);
+    UI_ShopInfoUI& view = *mContentPane();
+    const Heroconfig* hero = HeroconfigManager::Instance().GetConfig(offer.itemId);
+    view.m_shopType.show(UI_ShopInfoUI::ShopType::cards);
+    for (ui::Loader* card : {view.m_icon, view.m_icon_2, view.m_icon_3})
+        card->setUrl(UIHepler::GetItemSmallIcon(offer.itemId));
+    view.m_cardCount->setVar("num", std::to_string(offer.count))->applyVars();
+    view.m_heroNameText->setText(hero ? UIHepler::GetString(hero->name) : "");
+    view.m_Quality->setSelectedIndex(hero ? static_cast<int>(hero->quality) - 1 : 0);
+    view.m_CardNum->setSelectedIndex(std::clamp(offer.count - 1, 0, 2));
+
+    const OneItem* own = ItemProxy::inst().GetItemData(offer.itemId);
+    const int needed = own ? ItemProxy::inst().GetLevelUpCount(offer.itemId) : 1, cards = own ? own->count : 0;
+    view.m_isMax.show(own && cards >= needed);
+    view.m_jindu->setValue(needed > 0 ? 100.0 * cards / needed : 100);
+    // At the top there is nothing to collect for.
+    view.m_parText->setText(needed > 0 ? engine::format("{0}/{1}", cards, needed) : std::to_string(cards));
+}
+
+void ShopInfoView::ShowGold(const ShopInfoData& offer) {
+    PATCHABLE(ShopInfoView::ShowGold, offer);
+    mContentPane()->m_shopType.show(UI_ShopInfoUI::ShopType::gold);
+    mContentPane()->m_icon_gold->setUrl(UIHepler::GetShopIcon(offer.shopId));
+    mContentPane()->m_pirce->setVar("price", engine::format("{0:N0}", offer.count))->applyVars();
+}
+
+// ---- Buying
+
+// The server knows cards by their place alone.
+static bool isStillOffered(const ShopInfoData& offer) {
+    const std::optional<CardShopData>& shop = ShopProxy::inst().shopDatas.cardShopData;
+    const size_t place = static_cast<size_t>(offer.pos);
+    if (!shop || place >= shop->cardList.size()) return false;
+    const ShopCardItem& card = shop->cardList[place];
+    return card.itemId == offer.itemId && card.count == offer.count && card.currencyValue == offer.price &&
+           card.currencyType == offer.currencyType;
+}
+
+void ShopInfoView::HideWhenGone() {
+    PATCHABLE(ShopInfoView::HideWhenGone);
+    const ShopInfoData& offer = ShopProxy::inst().shopInfoData;
+    if (offer.type == E_ShopOrderType::CARD && !isStillOffered(offer)) Close();
+}
+
+static void buyCards(const ShopInfoData& offer) {
+    if (!isStillOffered(offer)) return ShopSys::inst().HideShopInfoView(false);
+    ShopSys::inst().BuyCommodity(0, E_ShopBuyType::CARD, offer.pos, offer.currencyType, offer.price, true);
+}
+
+void ShopInfoView::BuyCards() {
+    PATCHABLE(ShopInfoView::BuyCards);
+    const ShopInfoData offer = ShopProxy::inst().shopInfoData;
+    const gameData& player = gameDataPorx::inst()._data;
+    const int missing = offer.price - player.coin, rate = valueOf(goldForOneGem);
+    const bool gemsHelp = offer.currencyType == E_CurrencyType::GOLD && missing > 0 && rate > 0 &&
+                          (missing + rate - 1) / rate <= player.gems;
+    if (!gemsHelp) return buyCards(offer);
+    MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::ShopBuyCard, offer.price, [offer] { buyCards(offer); });
+}
+
+void ShopInfoView::BuyGold() {
+    PATCHABLE(ShopInfoView::BuyGold);
+    const ShopInfoData offer = ShopProxy::inst().shopInfoData;
+    ShopSys::inst().BuyCommodity(offer.shopId, E_ShopBuyType::GOLD, 0, offer.currencyType, offer.price, true);
+}
+
+// ---- Cards fly home
+
+UI_buyCardItemVfx* ShopInfoView::GetCardItem() {
+    PATCHABLE(ShopInfoView::GetCardItem);
+    UI_buyCardItemVfx* card = nullptr;
+    if (pool.empty()) {
+        card = UI_buyCardItemVfx::CreateInstance();
+        UIVfxDatas::PlaceOnce(card->m_vfx, "ui_star_trail");
+        mContentPane()->addChild(card);
+    } else {
+        card = pool.back();
+        pool.pop_back();
+    }
+    card->setScale(1, 1);
+    card->setVisible(true);
+    return card;
+}
+
+void ShopInfoView::RemoveCardItem(UI_buyCardItemVfx* item) {
+    PATCHABLE(ShopInfoView::RemoveCardItem, item);
+    item->setVisible(false);
+    pool.push_back(item);
+}
+
+void ShopInfoView::PlayBuyCardAni(int cardId, int Count) {
+    PATCHABLE(ShopInfoView::PlayBuyCardAni, cardId, Count);
+    constexpr int mostCards = 20;
+    constexpr float height = 1220, small = 0.3f;
+    static std::mt19937 dice;
+    MusicManager::inst().PlaySound("GetCards");
+    // Until the last one is home, only the back key closes the window.
+    mContentPane()->m_closeBtn->onClick.clear();
+    mContentPane()->m_cover->onClick.clear();
+    MainView* frame = uiWindowManager::inst().Showing<MainView>();
+    const engine::Vec2 start = mContentPane()->m_cardPoint->localTo(mContentPane(), {});
+    const engine::Vec2 goal = frame ? frame->GetHeroesPos() : start;
+    for (int i = 0; i < std::min(Count, mostCards); ++i) {
+        UI_buyCardItemVfx* card = GetCardItem();
+        const float aside = std::uniform_real_distribution(-800.f, 800.f)(dice);
+        const double seconds = std::uniform_real_distribution(0.5, 1.0)(dice);
+        card->setPosition(start.x, start.y);
+        card->curveTo({start.x + aside, height}, goal, seconds);
+        card->scaleTo(small, small, seconds)->onComplete({this, [this, card] { RemoveCardItem(card); }});
+    }
+    m_DelayTimeCor = engine::after(this, 1, [this] { Close(); });
+}

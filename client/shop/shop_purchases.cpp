@@ -1,0 +1,187 @@
+// What the player buys, for gold, gems or money, and what the server answers.
+#include <utility>
+
+#include "client/account/account_prox.h"
+#include "client/account/sdk_manager.h"
+#include "client/config/item_config.h"
+#include "client/config/text_id.h"
+#include "client/lobby/main_view.h"
+#include "client/net/net_manager.h"
+#include "client/player/game_data_porx.h"
+#include "client/shop/shop_avatar_info_view.h"
+#include "client/shop/shop_info_view.h"
+#include "client/shop/shop_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/messages/lobby.h"
+#include "common/messages/payment.h"
+#include "common/messages/player.h"
+
+static const TextId thanks = 98001;
+
+// ---- For gold and gems
+
+void ShopSys::BuyCommodity(int shopId, E_ShopBuyType type, int itemId, E_CurrencyType currency, int price, bool) {
+    if (!gameDataPorx::inst().CheckCurrencyCount(currency, price)) {
+        if (currency == E_CurrencyType::GEMS) SeekGems(E_ShopOrderType::GEMS);
+        if (currency == E_CurrencyType::GOLD) SeekGems(E_ShopOrderType::GOLD);
+        return HidePurchaseWindow();
+    }
+    CG_Shop_Buy_Rqst request;
+    request.shopType = type;
+    request.shopId = shopId;
+    request.itemId = itemId;
+    request.Send(2);
+    m_isBuying = true;
+}
+
+// The answer may never have come: what he has bought shows, and a second tap wouldn't be one on the same thing.
+void ShopSys::CatchUp() {
+    if (!AccountProx::inst().haveplayerAccount()) return;
+    ShopProxy::inst().GetShopData();
+    if (std::exchange(m_isBuying, false)) HidePurchaseWindow();
+}
+
+void ShopSys::ShopBuyRspd(const GC_Shop_Buy_Rspd& reply) {
+    m_isBuying = false;
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    std::optional<DailyFortuneData>& fortune = ShopProxy::inst().shopDatas.dailyFortuneData;
+    switch (reply.shopType) {
+        case E_ShopBuyType::GOLD:
+            return HideShopInfoView(false);
+        case E_ShopBuyType::CARD:
+            if (ShopInfoView* view = uiWindowManager::inst().Showing<ShopInfoView>(); view && !reply.itemList.empty())
+                view->PlayBuyCardAni(reply.itemList[0].itemId, reply.itemList[0].count);
+            return;
+        case E_ShopBuyType::FORTUNE:
+            if (fortune && fortune->opening) ++fortune->buyCount;
+            [[fallthrough]];
+        case E_ShopBuyType::BOX:
+        case E_ShopBuyType::RECOMMEND_BOX:
+        case E_ShopBuyType::PIG_BOX:
+            if (reply.itemList.empty()) return;
+            HidePurchaseWindow();
+            return ShowOpenChest(reply.itemList, reply.itemId);
+        case E_ShopBuyType::GEMS:
+        case E_ShopBuyType::HEAD:
+        case E_ShopBuyType::MYSTICAL:
+            break;
+    }
+}
+
+void ShopSys::PiggyDataRspd(const GC_Shop_PiggyData_Rspd& reply) {
+    if (reply.errorCode == 0) HidePiggyInfoView();
+}
+
+void ShopSys::OpenFreeChest(int slot) {
+    CG_Shop_FreeChest_Rqst request;
+    request.chestId = slot;
+    request.Send(0);
+}
+
+void ShopSys::ShopFreeChestRspd(const GC_Shop_FreeChest_Rspd& reply) {
+    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
+    CheckShopRedPoint();
+}
+
+void ShopSys::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {
+    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
+}
+
+void ShopSys::UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply) {
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    uiWindowManager::inst().HideWindow<ShopAvatarInfoView>();
+    FloatTipsController::inst().ShowTips(thanks);
+}
+
+// ---- For money
+
+void ShopSys::RechargeBuy(int shopId, E_OrderFrom from) {
+    CG_Pay_Order_Rqst request;
+    request.shopId = shopId;
+    request.platform = EPlatform::Quell;
+    request.orderFrom = from;
+    request.Send(3);
+}
+
+// The store asks the player once, however often this comes.
+void ShopSys::PayOrderRspd(const GC_Pay_Order_Rspd& reply) {
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (std::exchange(m_lastOrder, reply.gameOrderId) == reply.gameOrderId) return;
+    SDKManager::inst().Recharge(AccountProx::inst().getUId(), reply.gameOrderId, reply.productId, reply.shopType,
+                                reply.amount, UIHepler::GetString(reply.productName), reply.payType);
+}
+
+void ShopSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
+    CheckPayBalanceRqst();  // it had to wait for this answer
+    if (reply.errorCode != 0 || (reply.purchase.empty() && reply.shopId == 0)) return;
+    FloatTipsController::inst().ShowTips(thanks);
+    const ShopConfig* row = ShopConfigManager::Instance().GetConfig(reply.shopId);
+    if (!row) return;
+    switch (static_cast<E_ShopType>(row->shop_type)) {
+        case E_ShopType::GEMS:
+            return;  // the number counts up
+        case E_ShopType::MAZE_PASS:
+            uiWindowManager::inst().HideWindow("MazePassView");
+            RefreshShopView();
+            break;
+        case E_ShopType::LIMITED_PACKAGE:
+            uiWindowManager::inst().HideWindow("LimitedChargeView");
+            break;
+        case E_ShopType::BASE_LEVEL:
+            RefreshShopView();
+            m_IsBuyBaseLevelPackge = true;
+            if (MainView* frame = uiWindowManager::inst().Showing<MainView>())
+                frame->ChangeUIView(E_MainViewRelevanceView::BATTLE_MAIN);
+            break;
+        default:
+            break;
+    }
+    // What comes in a chest is revealed already.
+    if (reply.chestId == 0) ShowGotItems(reply.itemList);
+}
+
+void ShopSys::CheckPayBalanceRqst() {
+    // Behind another one it would be dropped.
+    if (checkPayBalanceFlag || NetManager::inst().isQueued(CG_Pay_Balance_Rqst::wCmd)) return;
+    checkPayBalanceFlag = true;
+    CG_Pay_Balance_Rqst request;
+    request.platform = EPlatform::Quell;
+    request.Send(0);
+}
+
+// ---- Gems for gold and runes
+
+void ShopSys::GemByCoin(EGemBuyCoin type, int gems, const std::function<void()>& callBack) {
+    m_afterCoin = callBack;
+    CG_Item_GemBuyCoin_Rqst request;
+    request.gem = gems;
+    request.buyType = type;
+    request.Send(0);
+}
+
+void ShopSys::GemByRune(int red, int green, int blue, int yellow, const std::function<void()>& callBack) {
+    m_afterRune = callBack;
+    CG_Item_GemBuyRune_Rqst request;
+    request.spriteRed = red;
+    request.spriteGreen = green;
+    request.spriteBlue = blue;
+    request.spriteYellow = yellow;
+    request.Send(0);
+}
+
+static void goOn(std::function<void()>& next, const HttpMsgRspdBase& reply) {
+    const std::function<void()> action = std::exchange(next, {});
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (action) action();
+}
+
+void ShopSys::GemBuyCoinRspd(const GC_Item_GemBuyCoin_Rspd& reply) {
+    goOn(m_afterCoin, reply);
+}
+
+void ShopSys::GemBuyRuneRspd(const GC_Item_GemBuyRune_Rspd& reply) {
+    goOn(m_afterRune, reply);
+}

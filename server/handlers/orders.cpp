@@ -1,0 +1,255 @@
+// Orders for real money. One is written before the store asks the player for it, and settled once the store's ledger
+// has the payment: whoever asks, however often, and whatever has ended in between.
+#include "server/handlers/orders.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "common/messages/payment.h"
+#include "common/messages/player.h"
+#include "engine/device/store_ledger.h"
+#include "server/due.h"
+#include "server/handlers/activities.h"
+#include "server/handlers/player_data.h"
+#include "server/handlers/shop.h"
+
+namespace server {
+
+using Payment = engine::StoreLedger::Payment;
+
+static constexpr const char *shopRows = "shop_mobile", *packages = "packages";
+
+namespace {
+struct OrderBook {
+    std::string player, productId;
+    int shopId = 0, amount = 0;
+    E_OrderFrom orderFrom{};
+    int created = 0, settled = 0;  // Unix seconds
+    // What he was given, and in which payment's return.
+    std::string purchase;
+    int chestId = 0;
+    std::vector<OneItem> items;
+    FIELDS(OrderBook, player, productId, shopId, amount, orderFrom, created, settled, purchase, chestId, items)
+};
+
+struct Bought {
+    int shopId = 0, count = 0;
+    int period = 0;  // the Unix second at which it began
+    FIELDS(Bought, shopId, count, period)
+};
+
+// Orders of a player by their ids.
+struct PayerBook {
+    std::vector<std::string> open;    // as far as anybody knows not paid
+    std::vector<std::string> untold;  // settled, and he hasn't seen what came
+    std::vector<std::string> told;    // an answer to this login says so
+    std::vector<Bought> bought;
+    FIELDS(PayerBook, open, untold, told, bought)
+};
+}  // namespace
+
+static std::string bookOf(const std::string& orderId) {
+    return "order " + orderId;
+}
+
+static E_ShopType kindOf(Visit& visit, int shopId) {
+    return static_cast<E_ShopType>(visit.tables.number(shopRows, shopId, "shop_type"));
+}
+
+// ---- What can be bought so often only
+
+static int periodOf(Visit& visit, int shopId) {
+    const int days = visit.tables.number(packages, shopId, "period");
+    return days > 0 ? beginOf(days * day, visit.seconds()) : 0;
+}
+
+int timesBought(Visit& visit, const std::string& playerId, int shopId) {
+    const std::vector<Bought>& all = visit.look<PayerBook>(playerId).bought;
+    const auto found = std::ranges::find(all, shopId, &Bought::shopId);
+    return found == all.end() || found->period != periodOf(visit, shopId) ? 0 : found->count;
+}
+
+bool isSoldOut(Visit& visit, const std::string& playerId, int shopId) {
+    const int limit = visit.tables.number(packages, shopId, "limit");
+    return limit > 0 && timesBought(visit, playerId, shopId) >= limit;
+}
+
+void forgetBought(Visit& visit, const std::string& playerId, int shopId) {
+    std::erase_if(visit.book<PayerBook>(playerId).bought, [&](const Bought& one) { return one.shopId == shopId; });
+}
+
+static void countBought(Visit& visit, const std::string& playerId, int shopId) {
+    if (!visit.tables.hasRow(packages, shopId)) return;
+    const int count = timesBought(visit, playerId, shopId) + 1;
+    forgetBought(visit, playerId, shopId);
+    visit.book<PayerBook>(playerId).bought.push_back({shopId, count, periodOf(visit, shopId)});
+}
+
+// ---- The order
+
+// Numbers begin anew with a new players' file, and the store's ledger still has the old ones.
+static std::string newOrderId(Visit& visit) {
+    constexpr char letters[] = "abcdefghijklmnopqrstuvwxyz";
+    std::string id = std::to_string(visit.lists.next("order")) + "-";
+    for (int i = 0; i < 8; ++i) id += letters[visit.world.chance() % 26];
+    return id;
+}
+
+static std::string nameOf(Visit& visit, int shopId) {
+    const std::string name = visit.tables.text(packages, shopId, "name");
+    if (!name.empty()) return name;
+    return visit.tables.text(shopRows, shopId, "item_sum") + " " +
+           visit.tables.text("item_mobile", visit.tables.number(shopRows, shopId, "item_id"), "name");
+}
+
+static void order(Visit& visit, const CG_Pay_Order_Rqst& request) {
+    const std::string productId = visit.tables.text(shopRows, request.shopId, "google_id");
+    const Product* product = ProductEntry::find(kindOf(visit, request.shopId));
+    const std::string why =
+        productId.empty() || !product ? "This isn't for sale" : product->refusal(visit, *visit.player, request.shopId);
+    if (!why.empty()) {
+        // He may have seen an older offer.
+        tellActivities(visit);
+        tellShop(visit);
+        visit.refuse<GC_Pay_Order_Rspd>(EServerError::Refused, why);
+        return;
+    }
+    const std::string id = newOrderId(visit);
+    OrderBook& book = visit.book<OrderBook>(bookOf(id));
+    book.player = visit.player->id;
+    book.productId = productId;
+    book.shopId = request.shopId;
+    book.amount = visit.tables.number(shopRows, request.shopId, "cost");
+    book.orderFrom = request.orderFrom;
+    book.created = visit.seconds();
+
+    constexpr size_t most = 50;  // whoever pays an older one still gets it by the store's proof
+    std::vector<std::string>& open = visit.book<PayerBook>().open;
+    open.push_back(id);
+    if (open.size() > most) open.erase(open.begin());
+
+    GC_Pay_Order_Rspd& reply = visit.answer<GC_Pay_Order_Rspd>();
+    reply.gameOrderId = id;
+    reply.productId = productId;
+    reply.productName = nameOf(visit, request.shopId);
+    reply.shopType = visit.tables.number(shopRows, request.shopId, "shop_type");
+    reply.amount = book.amount;
+}
+static const Handles<&order> ordering;
+
+// ---- The payment
+
+// Gold counts up behind the reveal, but where nothing is revealed the player should have it before he is thanked.
+static bool isGoods(const std::unique_ptr<HttpMsgRspdBase>& push) {
+    const int command = push->GetCMD();
+    return command == GC_User_DataChange_Rspd::wCmd || command == GC_Item_Change_Rspd::wCmd ||
+           command == GC_Item_New_Rspd::wCmd;
+}
+
+static std::unique_ptr<HttpMsgRspdBase> receipt(const std::string& id, const OrderBook& order) {
+    auto reply = std::make_unique<GC_Pay_Balance_Rspd>();
+    reply->gameOrderId = id;
+    reply->productId = order.productId;
+    reply->shopId = order.shopId;
+    reply->itemList = order.items;
+    reply->chestId = order.chestId;
+    reply->purchase = order.purchase;
+    return reply;
+}
+
+static void settle(Visit& visit, const std::string& id, const Payment& payment) {
+    OrderBook& order = visit.book<OrderBook>(bookOf(id));
+    Player* payer = visit.find(order.player);
+    if (!payer) throw std::runtime_error("nobody has made order " + id);
+    PayerBook& book = visit.book<PayerBook>(payer->id);
+    std::erase(book.open, id);
+    countBought(visit, payer->id, order.shopId);
+
+    Answers before = std::exchange(visit.answers, {});
+    const Product* product = ProductEntry::find(kindOf(visit, order.shopId));
+    const Reward came = product ? product->deliver(visit, *payer, order.shopId)
+                                : reward(visit, *payer, goodsIn(visit, shopRows, order.shopId, "item_id"));
+    order.settled = visit.seconds();
+    order.purchase = payment.purchase;
+    order.chestId = came.chestId;
+    order.items = came.items;
+    const bool isHere = visit.player && payer->id == visit.player->id;
+    (isHere ? book.told : book.untold).push_back(id);
+    if (isHere) {
+        tellActivities(visit);
+        tellShop(visit);
+    }
+    Answers news = std::exchange(visit.answers, std::move(before));
+    const auto goods = std::stable_partition(news.begin(), news.end(), std::not_fn(&isGoods));
+    if (isHere) news.insert(order.chestId != 0 ? goods : news.end(), receipt(id, order));
+    std::ranges::move(news, std::back_inserter(visit.answers));
+}
+
+// What is paid and hasn't been settled, and what he was given while he couldn't see it.
+static bool settleAll(Visit& visit, const std::vector<Payment>& payments) {
+    const PayerBook& known = visit.look<PayerBook>(visit.player->id);
+    bool any = !known.untold.empty();
+    if (any) {
+        PayerBook& book = visit.book<PayerBook>();
+        for (const std::string& id : book.untold)
+            visit.answers.push_back(receipt(id, visit.look<OrderBook>(bookOf(id))));
+        book.told = std::exchange(book.untold, {});
+    }
+    for (const std::string& id : std::vector(known.open)) {
+        const auto paid = std::ranges::find(payments, id, &Payment::order);
+        if (paid == payments.end() || paid->product != visit.look<OrderBook>(bookOf(id)).productId) continue;
+        settle(visit, id, *paid);
+        any = true;
+    }
+    return any;
+}
+
+static void confirm(Visit& visit, const CG_Pay_Balance_Rqst& request) {
+    const auto refuse = [&](EPayError code) {
+        GC_Pay_Balance_Rspd& reply = visit.refuse<GC_Pay_Balance_Rspd>(code, "");
+        reply.purchase = request.purchase;
+        reply.productId = request.productId;
+    };
+    // He wouldn't ask anew before the last answer has come.
+    if (!visit.look<PayerBook>(visit.player->id).told.empty()) visit.book<PayerBook>().told.clear();
+    const std::vector<Payment> payments = engine::StoreLedger(visit.options.ledger).payments();
+    if (request.purchase.empty()) {
+        if (!settleAll(visit, payments)) refuse(EPayError::NotPaid);
+        return;
+    }
+    const auto paid = std::ranges::find(payments, request.purchase, &Payment::purchase);
+    if (paid == payments.end() || paid->product != request.productId) return refuse(EPayError::NotPaid);
+    const OrderBook& order = visit.look<OrderBook>(bookOf(paid->order));
+    if (order.productId != paid->product) return refuse(EPayError::NotPaid);
+    const bool isMine = order.player == visit.player->id;
+    const bool isSettled = order.settled != 0;
+    if (!isSettled) settle(visit, paid->order, *paid);
+    if (isMine && !isSettled) return;
+    // Given to him before, and his client never heard of it.
+    PayerBook& book = visit.book<PayerBook>();
+    if (isMine && std::erase(book.untold, paid->order) > 0) {
+        book.told.push_back(paid->order);
+        visit.answers.push_back(receipt(paid->order, order));
+        return;
+    }
+    refuse(EPayError::SettledBefore);
+}
+static const Handles<&confirm> confirming;
+
+// ---- Whether he has seen what came
+
+// His client goes on asking: the answers before this one have reached it.
+static void noteSeen(Visit& visit, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
+    if (!visit.look<PayerBook>(visit.player->id).told.empty()) visit.book<PayerBook>().told.clear();
+}
+static const HeartbeatPart seeing{&noteSeen};
+
+// His game has ended before.
+static void tellAgain(Visit& visit, GC_User_Login_Rspd& reply) {
+    if (visit.look<PayerBook>(visit.player->id).told.empty()) return;
+    PayerBook& book = visit.book<PayerBook>();
+    std::ranges::move(std::exchange(book.told, {}), std::back_inserter(book.untold));
+}
+static const LoginPart comingBack{&tellAgain};
+
+}  // namespace server

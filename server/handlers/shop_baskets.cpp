@@ -1,0 +1,92 @@
+#include <algorithm>
+
+#include "server/goals.h"
+#include "server/handlers/adverts.h"
+#include "server/handlers/player_data.h"
+#include "server/handlers/rewards.h"
+#include "server/handlers/shop.h"
+
+// Two picnic baskets, free for whoever comes by. A taken one is filled again after a while.
+namespace server {
+
+static constexpr Parameter minutesToFill{50112};
+
+static constexpr int picnicBasket = 10101, places = 2;
+
+namespace {
+struct BasketBook {
+    std::vector<int> ready;  // by place: 1 is full
+    int nextAt = 0;          // Unix second at which another one is full; 0: all are
+    FIELDS(BasketBook, ready, nextAt)
+
+    void begin(Visit&) { ready.assign(places, 1); }
+};
+}  // namespace
+
+// False when none is empty.
+static bool fillOne(BasketBook& book) {
+    const auto empty = std::ranges::find(book.ready, 0);
+    if (empty == book.ready.end()) return false;
+    *empty = 1;
+    return true;
+}
+
+static BasketBook& baskets(Visit& visit) {
+    const int wait = visit.tables.parameter(minutesToFill) * 60;
+    BasketBook& book = visit.book<BasketBook>();
+    while (book.nextAt != 0 && book.nextAt <= visit.seconds()) {
+        fillOne(book);
+        book.nextAt = std::ranges::count(book.ready, 0) > 0 && wait > 0 ? book.nextAt + wait : 0;
+    }
+    return book;
+}
+
+static ShopFreeChest shown(Visit& visit, const BasketBook& book) {
+    ShopFreeChest offer;
+    offer.opening = 1;
+    offer.rewardTime = book.nextAt;
+    offer.chestId1 = book.ready[0];
+    offer.chestId2 = book.ready[1];
+    return offer;
+}
+
+static void showBaskets(Visit& visit, GC_Shop_Data_Rspd& shop) {
+    shop.freeChest = shown(visit, baskets(visit));
+}
+static const ShopPart basketStall{&showBaskets};
+
+static void takeBasket(Visit& visit, const CG_Shop_FreeChest_Rqst& request) {
+    BasketBook& book = baskets(visit);
+    const size_t place = static_cast<size_t>(request.chestId) - 1;
+    if (place >= book.ready.size() || book.ready[place] == 0) {
+        tellShop(visit);
+        visit.refuse<GC_Shop_FreeChest_Rspd>(EServerError::Refused, "This chest isn't ready yet").freeChest =
+            shown(visit, book);
+        return;
+    }
+    book.ready[place] = 0;
+    if (book.nextAt == 0) book.nextAt = visit.seconds() + visit.tables.parameter(minutesToFill) * 60;
+    GC_Shop_FreeChest_Rspd& reply = visit.answer<GC_Shop_FreeChest_Rspd>();
+    reply.freeChest = shown(visit, book);
+    reply.itemList = openChest(visit, *visit.player, picnicBasket);
+    AtGoal::run(visit, *visit.player, Goal::FreeChest, 1);
+}
+static const Handles<&takeBasket> taking;
+
+// A video fills one at once.
+static void fillByAdvert(Visit& visit, EAdType type) {
+    if (type != EAdType::FreeChest) return;
+    BasketBook& book = baskets(visit);
+    fillOne(book);
+    if (std::ranges::count(book.ready, 0) == 0) book.nextAt = 0;
+    tellPlayerData(visit);  // one video less
+    tellShop(visit);
+}
+static const AtAdvert basketAdvert{&fillByAdvert};
+
+static void tellBasketAdverts(Visit& visit, GC_User_Data_Rspd& data) {
+    data.adFreeChestCount = advertsLeft(visit, visit.player->id, EAdType::FreeChest);
+}
+static const PlayerDataPart basketAdverts{&tellBasketAdverts};
+
+}  // namespace server

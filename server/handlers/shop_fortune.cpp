@@ -1,0 +1,82 @@
+#include <algorithm>
+
+#include "server/handlers/items.h"
+#include "server/handlers/rewards.h"
+#include "server/handlers/shop.h"
+
+// The fortune chest: once a day, with cards of the day's heroes, and nobody knows how much gold.
+namespace server {
+
+static constexpr const char* chestRows = "chest_mobile";
+
+namespace {
+struct FortuneBook {
+    int day = 0, bought = 0;
+    std::vector<OneItem> cards;  // that are in it today
+    FIELDS(FortuneBook, day, bought, cards)
+};
+}  // namespace
+
+static int chestOf(Visit& visit, int shopId) {
+    return visit.tables.number("shop_mobile", shopId, "item_id");
+}
+
+static FortuneBook& fortuneOf(Visit& visit, int chest) {
+    FortuneBook& book = visit.book<FortuneBook>();
+    if (!visit.isNewDay(book.day)) return book;
+    const auto number = [&](const char* column) { return visit.tables.number(chestRows, chest, column); };
+    const int rare = number("contain_q2"), legend = number("contain_q3");
+    book.bought = 0;
+    book.cards.clear();
+    // The best ones are shown first.
+    for (const auto& [quality, count] : {std::pair{3, legend}, {2, rare}, {1, number("sum") - rare - legend}})
+        for (const OneItem& card : drawCards(visit, *visit.player, quality, count)) {
+            const auto same = std::ranges::find(book.cards, card.itemId, &OneItem::itemId);
+            if (same == book.cards.end())
+                book.cards.push_back(card);
+            else
+                same->count += card.count;
+        }
+    return book;
+}
+
+static void showFortune(Visit& visit, GC_Shop_Data_Rspd& shop) {
+    const std::vector<int> rows = wares(visit, E_ShopType::FORTUNE);
+    if (rows.empty()) return;
+    ShopFortuneChest& offer = shop.fortuneChest;
+    offer.chestId = chestOf(visit, rows[0]);
+    const auto number = [&](const char* column) { return visit.tables.number(chestRows, offer.chestId, column); };
+    const FortuneBook& book = fortuneOf(visit, offer.chestId);
+    offer.opening = 1;
+    offer.unlockRank = number("limit_rk");
+    offer.coinCountMin = number("gold_min");
+    offer.coinCountMax = number("gold_max");
+    offer.cardCountQ2 = number("contain_q2");
+    offer.cardCountQ3 = number("contain_q3");
+    offer.cardCount = number("sum") - offer.cardCountQ2 - offer.cardCountQ3;
+    offer.currencyType = static_cast<E_CurrencyType>(visit.tables.number("shop_mobile", rows[0], "cost_type"));
+    offer.currencyValue = priceOf(visit, rows[0]);
+    for (const OneItem& cards : book.cards) offer.poolList.push_back({cards.itemId, cards.count});
+    offer.buyCount = book.bought;
+    offer.buyCountLimit = 1;
+}
+static const ShopPart fortuneTent{&showFortune};
+
+static void buyFortune(Visit& visit, const CG_Shop_Buy_Rqst& request) {
+    const auto refuse = [&](const char* why) { refuseSale(visit, request, EServerError::Refused, why); };
+    const std::vector<int> rows = wares(visit, E_ShopType::FORTUNE);
+    const int chest = rows.empty() ? 0 : chestOf(visit, rows[0]);
+    if (chest == 0 || request.itemId != chest) return refuse("This isn't for sale");
+    if (visit.player->rankMax < visit.tables.number(chestRows, chest, "limit_rk"))
+        return refuse("Your rank is too low for this");
+    FortuneBook& book = fortuneOf(visit, chest);
+    if (book.bought > 0) return refuse("This is sold out");
+    const auto currency = static_cast<E_CurrencyType>(visit.tables.number("shop_mobile", rows[0], "cost_type"));
+    if (!takePrice(visit, request, currency, priceOf(visit, rows[0]))) return;
+    book.bought = 1;
+    GC_Shop_Buy_Rspd& reply = sold(visit, request, chest);
+    reply.itemList = openChest(visit, *visit.player, chest, book.cards);
+}
+static const Sells<E_ShopBuyType::FORTUNE> fortuneSale{&buyFortune};
+
+}  // namespace server

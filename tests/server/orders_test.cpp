@@ -1,0 +1,153 @@
+// Real money over the wire: whatever is lost or comes twice, each payment brings its goods once.
+#include <gtest/gtest.h>
+
+#include "common/messages/activities.h"
+#include "common/messages/payment.h"
+#include "common/messages/player.h"
+#include "engine/device/store_ledger.h"
+#include "tests/server/caller.h"
+
+namespace {
+
+constexpr int fewGems = 20001, supplies = 30015, suppliesForSubscribers = 30017, promotion = 10111;
+constexpr int day = 86400;
+
+struct Orders : testing::Test {
+    engine::StoreLedger ledger{testing::TempDir() + "/ledger_" + std::to_string(getpid())};
+    KeptServer server{ledger.file()};
+    Caller player{*server, "one"};
+    int payments = 0;
+
+    Orders() { std::filesystem::remove(ledger.file()); }
+    ~Orders() override { std::filesystem::remove(ledger.file()); }
+
+    GC_Pay_Order_Rspd order(int shopId = fewGems) {
+        CG_Pay_Order_Rqst request;
+        request.shopId = shopId;
+        return player.ask<GC_Pay_Order_Rspd>(request);
+    }
+    // What the store gives as a proof.
+    std::string pay(const GC_Pay_Order_Rspd& order) {
+        const std::string proof = "proof " + std::to_string(++payments);
+        EXPECT_TRUE(ledger.add({order.gameOrderId, order.productId, proof}));
+        return proof;
+    }
+    static CG_Pay_Balance_Rqst confirmation(const std::string& purchase, const std::string& product) {
+        CG_Pay_Balance_Rqst request;
+        request.purchase = purchase;
+        request.productId = product;
+        return request;
+    }
+    GC_Pay_Balance_Rspd confirm(Caller& who, const std::string& purchase = "", const std::string& product = "") {
+        return who.ask<GC_Pay_Balance_Rspd>(confirmation(purchase, product));
+    }
+    int gems(Caller& who) { return who.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem; }
+    int gems() { return gems(player); }
+};
+
+TEST_F(Orders, AreSettledOnceTheStoreHasTheMoney) {
+    const int before = gems();
+    const GC_Pay_Order_Rspd first = order();
+    ASSERT_EQ(first.errorCode, 0);
+    EXPECT_EQ(first.amount, 99);
+    EXPECT_EQ(first.productName, "80 Gems");
+    for (const char* purchase : {"", "made up"})
+        EXPECT_EQ(confirm(player, purchase, first.productId).error<EPayError>(), EPayError::NotPaid) << purchase;
+    EXPECT_EQ(gems(), before);
+
+    const std::string proof = pay(first);
+    EXPECT_NE(confirm(player, proof, "halfboard.gems.12000").errorCode, 0) << "paid for something else";
+    const GC_Pay_Balance_Rspd settled = confirm(player, proof, first.productId);
+    EXPECT_EQ(settled.errorCode, 0);
+    EXPECT_EQ(settled.purchase, proof);
+    EXPECT_EQ(settled.productId, first.productId);
+    EXPECT_EQ(settled.shopId, fewGems);
+    EXPECT_TRUE(player.last<GC_Shop_Data_Rspd>() && player.last<GC_Activity_Data_Rspd>());
+    EXPECT_EQ(gems(), before + 80);
+    EXPECT_EQ(confirm(player, proof, first.productId).error<EPayError>(), EPayError::SettledBefore);
+    EXPECT_EQ(gems(), before + 80);
+}
+
+// The game has ended before the store could tell it; or before it heard the server.
+TEST_F(Orders, AreFoundAndToldAtTheNextLogin) {
+    const int before = gems();
+    pay(order());
+    pay(order());
+    server.restart();
+    player.logIn("one");
+    confirm(player);
+    EXPECT_EQ(player.all<GC_Pay_Balance_Rspd>().size(), 2u) << "one answer for each";
+    EXPECT_EQ(gems(), before + 160);
+    // That answer never came: he has paid, and wants to see for what.
+    player.logIn("one");
+    const GC_Pay_Balance_Rspd again = confirm(player);
+    EXPECT_EQ(again.errorCode, 0);
+    EXPECT_FALSE(again.itemList.empty());
+    EXPECT_EQ(player.all<GC_Pay_Balance_Rspd>().size(), 2u);
+    EXPECT_EQ(gems(), before + 160) << "nothing is given twice";
+    player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());  // he plays on
+    player.logIn("one");
+    EXPECT_EQ(confirm(player).error<EPayError>(), EPayError::NotPaid);
+}
+
+TEST_F(Orders, AnswerLetterForLetterTheSameAgain) {
+    const int before = gems();
+    const GC_Pay_Order_Rspd first = order();
+    const std::string content = Codec::EncodeRequest(confirmation(pay(first), first.productId));
+    for (int times = 0; times < 3; ++times) {
+        player.post(CG_Pay_Balance_Rqst::wCmd, content);
+        ASSERT_TRUE(player.last<GC_Pay_Balance_Rspd>());
+        EXPECT_EQ(player.last<GC_Pay_Balance_Rspd>()->errorCode, 0);
+        if (times == 1) server.restart();
+    }
+    EXPECT_EQ(gems(), before + 80);
+}
+
+// Two share a phone, which remembers the payment of the one who has left.
+TEST_F(Orders, BringTheGoodsToWhoeverPaid) {
+    const int before = gems();
+    const GC_Pay_Order_Rspd first = order();
+    const std::string proof = pay(first);
+    Caller other(*server, "other");
+    const int others = gems(other);
+    EXPECT_EQ(confirm(other, proof, first.productId).error<EPayError>(), EPayError::SettledBefore);
+    EXPECT_EQ(gems(other), others);
+    player.logIn("one");
+    EXPECT_EQ(gems(), before + 80);
+    EXPECT_EQ(confirm(player).purchase, proof) << "he sees what came";
+    EXPECT_EQ(gems(), before + 80);
+}
+
+TEST_F(Orders, AreRefusedBeforeThePlayerPaysAndNeverAfter) {
+    for (const int shopId : {0, -1, 10001, 30014, 99999}) EXPECT_NE(order(shopId).errorCode, 0) << shopId;
+    EXPECT_NE(order(suppliesForSubscribers).errorCode, 0);
+    EXPECT_NE(order(promotion).errorCode, 0) << "no new rank";
+
+    const GC_Pay_Order_Rspd one = order(supplies), two = order(supplies);
+    ASSERT_EQ(two.errorCode, 0);
+    const std::string first = pay(one), second = pay(two);
+    EXPECT_EQ(confirm(player, first, one.productId).errorCode, 0);
+    EXPECT_NE(order(supplies).errorCode, 0) << "one a week";
+    EXPECT_EQ(confirm(player, second, two.productId).errorCode, 0) << "he has paid for it";
+    server->pass(7 * day);
+    EXPECT_EQ(order(supplies).errorCode, 0);
+}
+
+TEST_F(Orders, ANewRankBringsAPackageForTwoDays) {
+    player.debug("cup 40");
+    const auto offer = [&] { return player.ask<GC_Shop_Data_Rspd>(CG_Shop_Data_Rqst()).rankPromote; };
+    ASSERT_EQ(offer().opening, 1);
+    EXPECT_EQ(offer().rank, 2);
+    const GC_Pay_Order_Rspd first = order(promotion);
+    const GC_Pay_Balance_Rspd settled = confirm(player, pay(first), first.productId);
+    EXPECT_NE(settled.chestId, 0);
+    EXPECT_GT(settled.itemList.size(), 3u);
+    EXPECT_EQ(offer().opening, 0);
+    player.debug("cup 60");
+    EXPECT_EQ(offer().opening, 1) << "another rank, another package";
+    server->pass(2 * day);
+    EXPECT_EQ(offer().opening, 0);
+    EXPECT_NE(order(promotion).errorCode, 0);
+}
+
+}  // namespace
