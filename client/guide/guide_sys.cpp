@@ -213,8 +213,14 @@ void GuideSys::DelayCheckTriggerGuide() {
 void GuideSys::CheckGuide() {
     PATCHABLE(GuideSys::CheckGuide);
     if (currGuideCfg || uiWindowManager::inst().IsAlreadyShowed<GuideView>()) return;
+    // What lies under another window is explained another time. Pages lie under the frame.
+    const auto isInView = [this](const GuideConfig& step) {
+        if (!step.targetName.empty()) return ui::Root::inst().reaches(NameGetObj(step));
+        uiWindowManager& windows = uiWindowManager::inst();
+        return windows.IsOnTop(step.uiName) || windows.IsOnTop("MainView");
+    };
     for (const GuideConfig* step : currGuideCfgs)
-        if (CheckTriggerGuide(*step)) return GuideTrigger(*step);
+        if (CheckTriggerGuide(*step) && isInView(*step)) return GuideTrigger(*step);
 }
 
 bool GuideSys::CheckTriggerGuide(const GuideConfig& step) {
@@ -243,4 +249,5 @@ void GuideSys::GuideComplete() {
     }
     if (next && CheckTriggerGuide(*next)) return GuideTrigger(*next);
     HideGuideView();
+    DelayCheckTriggerGuide();  // there may be more to explain here
 }

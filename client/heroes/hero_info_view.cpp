@@ -5,6 +5,8 @@
 #include "client/config/hero_config.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
+#include "client/core/game_event_type.h"
+#include "client/core/time_utils.h"
 #include "client/guide/guide_sys.h"
 #include "client/heroes/hero_card.h"
 #include "client/heroes/hero_proxy.h"
@@ -26,7 +28,7 @@ using HeroUI::UI_HeroInfoUI;
 
 REGISTER_WINDOW(HeroInfoView, Layer::Detail);
 
-static const TextId toTheTeam = 7, inTheTeam = 8;
+static const TextId toTheTeam = 7, inTheTeam = 8, isOnTheRoad = 100916;
 
 void HeroInfoView::OnInit() {
     PATCHABLE(HeroInfoView::OnInit);
@@ -47,6 +49,7 @@ void HeroInfoView::AddListeners() {
     m_listening.to(heroProxy::inst().joined, this, &HeroInfoView::Done);
     m_listening.to(this, &HeroInfoView::LevelRefused);
     m_listening.to(this, &HeroInfoView::TeamRefused);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &HeroInfoView::ShowTimeAway);
 }
 
 void HeroInfoView::OnShown() {
@@ -136,6 +139,15 @@ void HeroInfoView::ShowTeam(bool owned) {
     mContentPane()->m_inteam.show(!owned                                         ? Place::foreign
                                   : heroProxy::inst().CheckInTeam(m_CurHero->ID) ? Place::yes
                                                                                  : Place::no);
+    ShowTimeAway();
+}
+
+void HeroInfoView::ShowTimeAway() {
+    PATCHABLE(HeroInfoView::ShowTimeAway);
+    HeroUI::UI_heroBtn2& button = *mContentPane()->m_addBtn;
+    button.m_expeditionCon.show(m_CurHero->state == E_HeroState::ExpeditionDispatch);
+    button.m_expeditime->setText(
+        TimeUtils::SecondsToTimeString(m_CurHero->expeditionRemainTime, "{0:00}:{1:00}:{2:00}"));
 }
 
 void HeroInfoView::SetRuneData() {
@@ -188,6 +200,8 @@ void HeroInfoView::GetCards() {
 
 void HeroInfoView::AddToTeam() {
     PATCHABLE(HeroInfoView::AddToTeam);
+    if (m_CurHero->state == E_HeroState::ExpeditionDispatch)
+        return FloatTipsController::inst().ShowTips(isOnTheRoad);
     mContentPane()->m_addBtn->setTitle(std::string(inTheTeam));
     heroProxy::inst().AddTeamEvent(m_CurHero->ID);
 }

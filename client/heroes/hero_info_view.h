@@ -25,6 +25,7 @@ class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
     void Refresh();
     void ShowLevel(const OneItem* item);
     void ShowTeam(bool owned);
+    void ShowTimeAway();
     void SetRuneData();
     void OnLevelUpBtnClick(int heroId, int lvUpGold, int lvUpRune);
     void GetCards();

@@ -2,10 +2,12 @@
 
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/hero_config.h"
+#include "client/config/text_id.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/hero_sys.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
@@ -13,6 +15,8 @@
 
 using HeroUI::UI_HeroTrialView;
 using HeroUI::UI_trialItem;
+
+static const TextId triesLater = 100916;  // he is on an expedition
 
 REGISTER_WINDOW(HeroTrialView, Layer::Level);
 REGISTER_WINDOW(HeroTrialWinView, Layer::Consent);
@@ -86,6 +90,9 @@ void HeroTrialView::PlayItemListAnim() {
 void HeroTrialView::OnStartTrialClick() {
     PATCHABLE(HeroTrialView::OnStartTrialClick);
     if (!mContentPane()->m_statrBtnCtrl.shows(UI_HeroTrialView::StatrBtnCtrl::ready)) return;
+    const HeroRef hero = heroProxy::inst().GetHeroById(_heroId);
+    if (hero && hero->state == E_HeroState::ExpeditionDispatch)
+        return FloatTipsController::inst().ShowTips(triesLater);
     PvpDataProxy::inst().m_matchType = EMatchType::HeroTrial;
     BattleMainSys::inst().ShowMatchingView(false);
     PvpDataProxy::inst().MatchRegisterRqst(EMatchType::HeroTrial, _heroId);

@@ -79,11 +79,11 @@ class TaskView : public UIWindowBase<TaskUI::UI_TaskUI>, public LobbyPage, publi
     void RefreshExpedition();
     void PlayItemListAnim();
     void ShowLvUpVfx();
+    void SetExpeditionRedPoint();
 
   private:
     void InitExpedition();
     void LoadExpeditionVfx();
     void CheckExpeditionLock();
-    void SetExpeditionRedPoint();
     void UpdateExpeditionRemainTime();
 };

@@ -48,6 +48,11 @@ std::vector<OneHero> heroesOf(Visit& visit, const std::string& playerId, const s
     return team;
 }
 
+bool isAway(Visit& visit, const std::string& playerId, int heroId) {
+    const OneItem* hero = visit.look<ItemBook>(playerId).find(heroId);
+    return hero && hero->expeditionRemainTime > visit.seconds();
+}
+
 void tellHeroes(Visit& visit) {
     const HeroBook& book = visit.book<HeroBook>();
     GC_Hero_Data_Rspd& reply = visit.answer<GC_Hero_Data_Rspd>();
@@ -73,6 +78,10 @@ static void addToTeam(Visit& visit, const CG_Hero_AddTeam_Rqst& request) {
     const int colour = colourOf(request.heroId);
     if (colour == 0 || !visit.book<ItemBook>().find(request.heroId)) {
         visit.refuse<GC_Hero_AddTeam_Rspd>(EServerError::Refused, "You don't have this hero yet");
+        return;
+    }
+    if (isAway(visit, visit.player->id, request.heroId)) {
+        visit.refuse<GC_Hero_AddTeam_Rspd>(EServerError::Refused, "This hero is on an expedition");
         return;
     }
     std::vector<int>& team = visit.book<HeroBook>().team;
@@ -118,7 +127,7 @@ static std::string_view levelUp(Visit& visit, int heroId) {
 static void levelUpOne(Visit& visit, const CG_Hero_LevelUp_Rqst& request) {
     const std::string_view fault = levelUp(visit, request.heroId);
     if (fault.empty())
-        visit.answer<GC_Hero_LevelUp_Rspd>().item = *visit.book<ItemBook>().find(request.heroId);
+        visit.answer<GC_Hero_LevelUp_Rspd>().item = asShown(visit, *visit.book<ItemBook>().find(request.heroId));
     else
         visit.refuse<GC_Hero_LevelUp_Rspd>(EServerError::Refused, fault);
 }
@@ -131,7 +140,7 @@ static void levelUpAll(Visit& visit, const CG_Hero_LevelUpList_Rqst& request) {
     for (const int heroId : request.heroIdList) {
         const std::string_view why = levelUp(visit, heroId);
         if (why.empty())
-            risen.push_back(*visit.book<ItemBook>().find(heroId));
+            risen.push_back(asShown(visit, *visit.book<ItemBook>().find(heroId)));
         else
             fault = why;
     }

@@ -26,4 +26,7 @@ std::vector<int> firstTeam(Visit& visit);
 std::vector<OneHero> heroesOf(Visit& visit, const std::string& playerId, const std::vector<int>& heroes = {});
 void tellHeroes(Visit& visit);
 
+// He is on an expedition, and does nothing else until he is back.
+bool isAway(Visit& visit, const std::string& playerId, int heroId);
+
 }  // namespace server

@@ -31,19 +31,20 @@ void ItemBook::begin(Visit& visit) {
             if (visit.tables.number("headportrait_mobile", head, "type") == 0) items.push_back({head, 1});
 }
 
-// As the client reads it: times are seconds left.
-static OneItem shown(const Visit& visit, OneItem item) {
+OneItem asShown(const Visit& visit, OneItem item) {
     if (item.expireTime > 0) item.expireTime = std::max(item.expireTime - visit.seconds(), 1);
+    item.expeditionRemainTime = std::max(item.expeditionRemainTime - visit.seconds(), 0);
+    item.expeditionState = item.expeditionRemainTime > 0;
     return item;
 }
 
 void tellItem(Visit& visit, const Player& whose, const OneItem& item) {
-    visit.tell<GC_Item_Change_Rspd>(whose.id).item = shown(visit, item);
+    visit.tell<GC_Item_Change_Rspd>(whose.id).item = asShown(visit, item);
 }
 
 void tellItems(Visit& visit) {
     GC_Item_Data_Rspd& reply = visit.answer<GC_Item_Data_Rspd>();
-    for (const OneItem& item : visit.book<ItemBook>().items) reply.itemList.push_back(shown(visit, item));
+    for (const OneItem& item : visit.book<ItemBook>().items) reply.itemList.push_back(asShown(visit, item));
     reply.itemList.push_back({static_cast<int>(EItemId::ChestKey), visit.player->chestKeys});
 }
 

@@ -11,7 +11,7 @@ namespace server {
 // What a player owns piece by piece: heroes with their cards and level, avatars and frames, tickets. Amounts such as
 // gold stand in Player.
 struct ItemBook {
-    std::vector<OneItem> items;  // an expireTime is the Unix second at which it ends
+    std::vector<OneItem> items;  // an expireTime or expeditionRemainTime is the Unix second at which that ends
     FIELDS(ItemBook, items)
 
     void begin(Visit& visit);
@@ -46,6 +46,8 @@ void give(Visit& visit, Player& whose, int itemId, int count, int reason = 0);
 void lend(Visit& visit, Player& whose, int itemId, int seconds);
 // It has ended, and he has it no more.
 using AtLoss = Joint<struct ItemLost, Visit&, Player&, int>;
+// As the client reads it: times are seconds left.
+OneItem asShown(const Visit& visit, OneItem item);
 // After a change to one of his pieces.
 void tellItem(Visit& visit, const Player& whose, const OneItem& item);
 // The whole inventory.

@@ -67,6 +67,10 @@ static std::string whyNot(Visit& visit, Search& search) {
     if (visit.book<HeroBook>().team.size() < 4) return "Your team needs a hero of each colour";
     if (!kind->mayEnter) search.entry = {};  // nobody checks it
     const std::string reason = kind->mayEnter ? kind->mayEnter(visit, search.entry) : "";
+    std::vector<int> heroes = search.entry.heroes;
+    heroes.push_back(search.entry.heroId);
+    if (std::ranges::any_of(heroes, [&](int hero) { return isAway(visit, visit.player->id, hero); }))
+        return "This hero is on an expedition";
     const bool isOpened = visit.world.running<OpenKinds>().kinds.contains({visit.player->id, search.type});
     return isOpened ? "" : reason;
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "common/messages/account.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
@@ -29,6 +32,14 @@ inline GuildCard guildOf(Visit& visit, const std::string& playerId) {
     GuildCard card;
     AskGuild::run(visit, playerId, card);
     return card;
+}
+
+// The ids of all who belong to a guild. Whoever knows guilds joins in.
+using AskGuildMembers = Joint<struct MembersOf, Visit&, const std::string&, std::vector<std::string>&>;
+inline std::vector<std::string> membersOf(Visit& visit, const std::string& guildId) {
+    std::vector<std::string> members;
+    AskGuildMembers::run(visit, guildId, members);
+    return members;
 }
 
 // What a feature adds to the card that others see of him, such as his job in the guild.

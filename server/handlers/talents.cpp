@@ -44,6 +44,12 @@ static void tellTalents(Visit& visit, const CG_Talent_Data_Rqst&) {
 }
 static const Handles<&tellTalents> talentData;
 
+// They change prices and times everywhere.
+static void greetWithTalents(Visit& visit) {
+    tellTalents(visit, {});
+}
+static const AtLogin talentGreeting{&greetWithTalents, 1};
+
 static void learn(Visit& visit, const CG_Talent_LevelUp_Rqst& request) {
     using Reply = GC_Talent_LevelUp_Rspd;
     TalentBook& book = visit.book<TalentBook>();

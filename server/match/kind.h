@@ -66,6 +66,8 @@ struct FightKind : KindEntry {
 
 // He is in a fight, or looks for one.
 bool isBusy(Visit& visit, const std::string& playerId);
+// This hero of his fights, or waits for a rival.
+bool isFighting(Visit& visit, const std::string& playerId, int heroId);
 // Two friends who agreed on a fight of this kind: both clients ask for their rival with this key. Empty when one of
 // them is busy.
 std::string inviteToFight(Visit& visit, const std::string& playerId, const std::string& friendId,

@@ -34,6 +34,19 @@ Room* Rooms::runningOf(const std::string& playerId) {
     return nullptr;
 }
 
+bool isFighting(Visit& visit, const std::string& playerId, int heroId) {
+    Rooms& all = roomsOf(visit);
+    const auto waits = [&](const Search& one) {
+        return one.playerId == playerId && one.roomKey.empty() &&
+               (one.entry.heroId == heroId || std::ranges::count(one.entry.heroes, heroId) > 0);
+    };
+    if (std::ranges::any_of(all.searches, waits)) return true;
+    const Room* room = all.runningOf(playerId);
+    if (!room) return false;
+    const std::vector<OneHero>& team = room->seats[room->seatOf(playerId)].fighter.heroes;
+    return std::ranges::find(team, heroId, &OneHero::heroId) != team.end();
+}
+
 std::shared_ptr<const fight::Rulebook> rulebook(Visit& visit) {
     Rooms& all = roomsOf(visit);
     // Designers save a table, and the next fight follows it.

@@ -52,7 +52,8 @@ class Town(Belongings):
         if now >= self.expeditions_at:
             self.expeditions_at = now + self.par(50304) * 60
             self.expeditions = self.draw_expeditions()
-        at_home = [sorted((self.power[h][self.level[h] - 1] for h in heroes), reverse=True)
+        fighters = self.team()
+        at_home = [sorted((self.power[h][self.level[h] - 1] for h in heroes if h not in fighters), reverse=True)
                    for heroes in self.owned.values()]
         teams = [sum(team) for team in zip(*at_home)][len(self.running):]
         for road in sorted(self.expeditions, key=lambda row: -row["star"]):

@@ -1,0 +1,261 @@
+#include "client/expedition/expedition_proxy.h"
+
+#include <algorithm>
+
+#include "client/config/task_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/heroes/hero_proxy.h"
+#include "client/heroes/talent_proxy.h"
+#include "client/net/net_manager.h"
+
+// ---- One errand
+
+// What talents of an effect leave of it.
+static int lessTalents(int value, int effect) {
+    return value * (100 - TalentProxy::inst().ValueOf(effect)) / 100;
+}
+
+int ExpeditionData::power() const {
+    constexpr int easier = 25;
+    return lessTalents(cfg->power, easier);
+}
+
+int ExpeditionData::seconds() const {
+    constexpr int shorter = 24, hour = 3600;
+    return lessTalents(cfg->time * hour, shorter);
+}
+
+void ExpeditionData::ClearAssist() {
+    guildAssistPlayerIndex = -1;
+    guildAssistUid.clear();
+    guildAssistNickName.clear();
+    guildAssistHero = nullptr;
+}
+
+// ---- All of them
+
+void ExpeditionProxy::OnEnter() {
+    PATCHABLE(ExpeditionProxy::OnEnter);
+    m_listening.to(this, &ExpeditionProxy::ExpeditionDataRspd);
+    m_listening.to(this, &ExpeditionProxy::ExpeditionRefreshRspd);
+    m_listening.to(this, &ExpeditionProxy::ExpeditionDispatchRspd);
+    m_listening.to(this, &ExpeditionProxy::ExpeditionRewardRspd);
+    m_listening.to(this, &ExpeditionProxy::ExpeditionGuildHelperListRspd);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ExpeditionProxy::UpdateRemainTime);
+    m_listening.to(NetManager::inst().CatchUpHandler, this, &ExpeditionProxy::CatchUp);
+    m_listening.to(heroProxy::inst().changed, this, &ExpeditionProxy::CallBackAbsent);
+}
+
+void ExpeditionProxy::Forget() {
+    PATCHABLE(ExpeditionProxy::Forget);
+    data = {};
+    currSelectExpeditionIndex = -1;
+    m_listTime = 0;
+}
+
+int ExpeditionProxy::RedPoint() const {
+    PATCHABLE(ExpeditionProxy::RedPoint);
+    return data.canRewardCount + static_cast<int>(GetTasksHeroTeams().size());
+}
+
+ExpeditionRef ExpeditionProxy::GetExpeditionDataByIndex(int index) const {
+    PATCHABLE(ExpeditionProxy::GetExpeditionDataByIndex, index);
+    const auto found = std::ranges::find(data.expedtionDatas, index, &ExpeditionData::index);
+    return found == data.expedtionDatas.end() ? nullptr : *found;
+}
+
+ExpeditionRef ExpeditionProxy::GetCurrSelectExpeditionData() const {
+    PATCHABLE(ExpeditionProxy::GetCurrSelectExpeditionData);
+    const ExpeditionRef errand = GetExpeditionDataByIndex(currSelectExpeditionIndex);
+    return errand && errand->state == EExpeditionState::NotFight ? errand : nullptr;
+}
+
+// ---- Requests
+
+void ExpeditionProxy::ExpeditionDataRqst() {
+    PATCHABLE(ExpeditionProxy::ExpeditionDataRqst);
+    CG_Expedition_Data_Rqst().Send(0);
+}
+
+void ExpeditionProxy::ExpeditionRefreshRqst() {
+    PATCHABLE(ExpeditionProxy::ExpeditionRefreshRqst);
+    CG_Expedition_Refresh_Rqst().Send(0);
+}
+
+void ExpeditionProxy::ExpeditionRewardRqst(int index) {
+    PATCHABLE(ExpeditionProxy::ExpeditionRewardRqst, index);
+    CG_Expedition_Reward_Rqst request;
+    request.taskIndex = index;
+    request.Send(0);
+}
+
+// With the time of the list that the player sees: a newer one may be on its way, with other errands in these places.
+void ExpeditionProxy::ExpeditionDispatchRqst(const std::vector<ExpeditionDispatch>& dispatchList) {
+    PATCHABLE(ExpeditionProxy::ExpeditionDispatchRqst, dispatchList);
+    CG_Expedition_Dispatch_Rqst request;
+    request.lastTs = m_listTime;
+    request.dispatchList = dispatchList;
+    request.Send(0);
+}
+
+void ExpeditionProxy::ExpeditionGuildHelperListRqst() {
+    PATCHABLE(ExpeditionProxy::ExpeditionGuildHelperListRqst);
+    CG_Guild_HelperList_Rqst().Send(0);
+}
+
+// ---- Replies
+
+// What all lists bring.
+template <class Reply>
+static void takeErrandNumbers(ExpeditionModel& data, const Reply& reply) {
+    data.refreshGem = reply.manualRefreshCostGem;
+    data.remainTime = reply.autoRefreshRemainTime;
+    data.level = reply.level;
+    data.exp = reply.exp;
+    if constexpr (requires { reply.guildHelpCount; }) {
+        data.guildAssistCount = reply.guildHelpCount;
+        data.guildAssistLimit = reply.guildHelpCountLimit;
+    }
+}
+
+void ExpeditionProxy::ExpeditionDataRspd(const GC_Expedition_Data_Rspd& reply) {
+    PATCHABLE(ExpeditionProxy::ExpeditionDataRspd, reply);
+    if (reply.errorCode != 0) return;
+    data.openging = reply.isOpening == 1;
+    takeErrandNumbers(data, reply);
+    m_listTime = reply.timestamp;
+    SetExpeditionListData(reply.taskList);
+}
+
+void ExpeditionProxy::ExpeditionRefreshRspd(const GC_Expedition_Refresh_Rspd& reply) {
+    PATCHABLE(ExpeditionProxy::ExpeditionRefreshRspd, reply);
+    if (reply.errorCode != 0) return;
+    takeErrandNumbers(data, reply);
+    m_listTime = reply.timestamp;
+    SetExpeditionListData(reply.taskList);
+}
+
+void ExpeditionProxy::ExpeditionDispatchRspd(const GC_Expedition_Dispatch_Rspd& reply) {
+    PATCHABLE(ExpeditionProxy::ExpeditionDispatchRspd, reply);
+    if (reply.errorCode != 0) return;
+    takeErrandNumbers(data, reply);
+    m_listTime = reply.timestamp;
+    SetExpeditionListData(reply.taskList);
+}
+
+void ExpeditionProxy::ExpeditionRewardRspd(const GC_Expedition_Reward_Rspd& reply) {
+    PATCHABLE(ExpeditionProxy::ExpeditionRewardRspd, reply);
+    if (reply.errorCode != 0) return;
+    takeErrandNumbers(data, reply);
+    m_listTime = reply.timestamp;
+    SetExpeditionListData(reply.taskList);
+}
+
+void ExpeditionProxy::ExpeditionGuildHelperListRspd(const GC_Guild_HelperList_Rspd& reply) {
+    PATCHABLE(ExpeditionProxy::ExpeditionGuildHelperListRspd, reply);
+    if (reply.errorCode != 0) return;
+    data.guildAssistRemainTime = reply.nextRefreshTime;
+    data.assistPlayerDatas.clear();
+    for (const HelperListItem& helper : reply.helperList) {
+        std::vector<HeroRef> heroes;
+        for (const OneHero& hero : helper.heroList) heroes.push_back(heroProxy::OneHero2HeroInfoData(hero));
+        data.assistPlayerDatas.push_back({.uid = helper.userId,
+                                          .nickName = helper.nickName,
+                                          .guildName = helper.guildName,
+                                          .guildId = helper.guildBadge,
+                                          .avatarId = helper.head,
+                                          .avatarFrameId = helper.headFrame,
+                                          .cup = helper.cup,
+                                          .heroes = HeroTeamData(heroes)});
+    }
+}
+
+static int placeInList(const ExpeditionRef& errand) {
+    if (errand->state == EExpeditionState::CanReward) return 0;
+    return errand->state == EExpeditionState::NotFight ? 1 : 2;
+}
+
+void ExpeditionProxy::SetExpeditionListData(const std::vector<ExpeditionTask>& taskList) {
+    PATCHABLE(ExpeditionProxy::SetExpeditionListData, taskList);
+    const std::vector<ExpeditionRef> before = std::exchange(data.expedtionDatas, {});
+    data.canRewardCount = data.notFightCount = data.dispatchCount = 0;
+    for (size_t i = 0; i < taskList.size(); ++i) {
+        const ExpeditionTask& task = taskList[i];
+        const ExpeditionRewardConfig* row = ExpeditionRewardConfigManager::Instance().GetConfig(task.taskId);
+        if (!row) continue;  // this version can't show it
+        const auto errand = std::make_shared<ExpeditionData>();
+        errand->id = task.taskId;
+        errand->index = static_cast<int>(i);
+        errand->itemId = task.taskRewardItemId;
+        errand->count = task.taskRewardItemCount;
+        errand->remainTime = task.taskStateRemainTime;
+        errand->cfg = row;
+        errand->state = task.taskState;
+        errand->dispatchHeroTeam = std::make_shared<HeroTeamData>();
+        data.expedtionDatas.push_back(errand);
+        int& count = task.taskState == EExpeditionState::CanReward  ? data.canRewardCount
+                     : task.taskState == EExpeditionState::NotFight ? data.notFightCount
+                                                                    : data.dispatchCount;
+        ++count;
+    }
+    KeepPrepared(before);
+    std::ranges::stable_sort(data.expedtionDatas, {}, placeInList);
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_EXPEDITION_UPDATE);
+}
+
+// An errand that still waits keeps its team, and the window that prepares it follows it to its new place.
+void ExpeditionProxy::KeepPrepared(const std::vector<ExpeditionRef>& before) {
+    PATCHABLE(ExpeditionProxy::KeepPrepared, before);
+    const int selected = std::exchange(currSelectExpeditionIndex, -1);
+    for (const ExpeditionRef& old : before) {
+        const auto now = std::ranges::find(data.expedtionDatas, old->id, &ExpeditionData::id);
+        if (now == data.expedtionDatas.end() || old->state != EExpeditionState::NotFight ||
+            (*now)->state != EExpeditionState::NotFight)
+            continue;
+        if (old->index == selected) currSelectExpeditionIndex = (*now)->index;
+        (*now)->dispatchHeroTeam = old->dispatchHeroTeam;
+        (*now)->guildAssistPlayerIndex = old->guildAssistPlayerIndex;
+        (*now)->guildAssistUid = old->guildAssistUid;
+        (*now)->guildAssistNickName = old->guildAssistNickName;
+        (*now)->guildAssistHero = old->guildAssistHero;
+    }
+}
+
+// Whoever has left for another errand, or fights by now, goes from the teams that are being prepared.
+void ExpeditionProxy::CallBackAbsent() {
+    PATCHABLE(ExpeditionProxy::CallBackAbsent);
+    for (const ExpeditionRef& errand : data.expedtionDatas)
+        for (auto& [colour, hero] : errand->dispatchHeroTeam->heroes) {
+            hero = hero ? heroProxy::inst().GetHeroById(hero->ID) : nullptr;
+            if (hero && !MayGo(*hero)) hero = nullptr;
+        }
+}
+
+// ---- Time
+
+void ExpeditionProxy::UpdateRemainTime() {
+    PATCHABLE(ExpeditionProxy::UpdateRemainTime);
+    if (!data.openging) return;
+    if (data.remainTime > 0) --data.remainTime;
+    if (data.guildAssistRemainTime > 0) --data.guildAssistRemainTime;
+    bool isDue = data.remainTime == 0;
+    for (const ExpeditionRef& errand : data.expedtionDatas)
+        if (errand->state == EExpeditionState::Fighting) isDue |= --errand->remainTime == 0;
+    if (isDue) ExpeditionDataRqst();
+}
+
+void ExpeditionProxy::CatchUp() {
+    PATCHABLE(ExpeditionProxy::CatchUp);
+    if (data.openging) ExpeditionDataRqst();
+}
+
+OFFER_FIELD(ExpeditionData::id);
+OFFER_FIELD(ExpeditionData::index);
+OFFER_FIELD(ExpeditionData::itemId);
+OFFER_FIELD(ExpeditionData::count);
+OFFER_FIELD(ExpeditionData::remainTime);
+OFFER_FIELD(ExpeditionData::state);
+OFFER(ExpeditionData::power);
+OFFER(ExpeditionData::seconds);
+OFFER(HeroTeamData::GetTeamPower);

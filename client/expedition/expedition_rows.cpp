@@ -1,0 +1,141 @@
+#include "client/expedition/expedition_rows.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "client/config/item_config.h"
+#include "client/config/task_config.h"
+#include "client/config/text_id.h"
+#include "client/core/music_manager.h"
+#include "client/core/time_utils.h"
+#include "client/expedition/expedition_sys.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "engine/base/format.h"
+#include "engine/toolkit/list.h"
+
+using ExpeditionUI::UI_ExpeditionItem;
+using ExpeditionUI::UI_ExpeditionItemBar;
+using ExpeditionUI::UI_ExpeditionItemBar_2;
+using ExpeditionUI::UI_HeroCom;
+using Seat = UI_HeroCom::StausCtrl;
+
+static const TextId backHome = 100901;
+
+static void shine(UI_HeroCom* card, int quality) {
+    if (quality != static_cast<int>(E_HeroQulity::Legend))
+        card->m_rareVfx->setHeld(nullptr);
+    else if (!card->m_rareVfx->holds())
+        UIVfxDatas::Place(card->m_rareVfx, "ui_epicshine", {}, 60);
+}
+
+void ExpeditionUIExtension::SetBaseInfo(UI_HeroCom* com, const HeroInfoData& heroData) {
+    com->m_qualityCtrl->setSelectedIndex(heroData.quality - 1);
+    com->m_icon->setUrl(UIHepler::GetItemSmallIcon(heroData.ID));
+    com->m_name->setText(heroData.name);
+    com->m_level->setUrl(UIHepler::GetPowerIcon(heroData.combat));
+    com->m_levelText->setText(std::to_string(heroData.combat));
+    shine(com, heroData.quality);
+}
+
+void ExpeditionUIExtension::ShowSeat(UI_HeroCom* seat, const HeroRef& hero) {
+    seat->m_stausCtrl.show(hero ? Seat::hero : Seat::empty);
+    if (hero)
+        SetBaseInfo(seat, *hero);
+    else
+        seat->m_rareVfx->setHeld(nullptr);
+}
+
+void ExpeditionUIExtension::ShowReward(const ExpeditionData& errand, ui::Switch<> isHero, UI_HeroCom* card,
+                                       ui::Loader* icon) {
+    const Itemconfig* item = ItemconfigManager::Instance().GetConfig(errand.itemId);
+    isHero.show(item && item->type == E_ItemType::HERO);
+    if (!isHero.isOn()) return icon->setUrl(UIHepler::GetItemBigIcon(errand.itemId));
+    card->m_stausCtrl.show(Seat::hero);
+    card->m_qualityCtrl->setSelectedIndex(item->quality - 1);
+    card->m_icon->setUrl(UIHepler::GetItemSmallIcon(item->ID));
+    card->m_nameBg->setVisible(false);
+    card->m_name->setText("");
+    card->m_level->setUrl("");
+    card->m_levelText->setText("");
+    shine(card, item->quality);
+}
+
+void ExpeditionUIExtension::ShowErrand(UI_ExpeditionItem& row, const ExpeditionData& errand) {
+    row.m_qualityCtrl->setSelectedIndex(errand.cfg->star);
+    row.m_itemNameTxt->setText(UIHepler::GetString(errand.cfg->reward));
+    ShowReward(errand, row.m_isHeroCtrl, row.m_heroItem, row.m_itemIcon);
+    row.m_itemCountTxt->setText(std::to_string(errand.count));
+    row.m_statusCtrl->setSelectedIndex(static_cast<int>(errand.state));
+    row.m_startBtn->onClick.clear();
+    const int index = errand.index;
+    switch (errand.state) {
+        case EExpeditionState::NotFight:
+            row.m_timeTxt->setVar("time", HoursOf(errand))->applyVars();
+            row.m_startBtn->onClick.set([index] { ExpeditionSys::inst().ShowExpeditionDispatchView(index); });
+            break;
+        case EExpeditionState::Fighting:
+            row.m_cdTxt->setText(Clock(errand.remainTime));
+            ShowWay(*row.m_cdBar, errand.seconds() - errand.remainTime, errand.seconds());
+            break;
+        case EExpeditionState::CanReward:
+            row.m_cdTxt->setText(backHome);
+            ShowWay(*row.m_cdBar, 1, 1);
+            row.m_startBtn->onClick.set([index] { ExpeditionProxy::inst().ExpeditionRewardRqst(index); });
+            break;
+    }
+}
+
+void ExpeditionUIExtension::PlayRows(ui::List& list) {
+    if (list.numItems() == 0) return;
+    list.scrollToView(0);
+    constexpr double apart = 0.1;
+    for (int i = 0; auto* row = list.row<UI_ExpeditionItem>(i); ++i) {
+        row->m_t0->stop();
+        row->m_t1->play();
+        row->m_t0->play({}, 1, i * apart);
+    }
+}
+
+void ExpeditionUIExtension::ShowWay(UI_ExpeditionItemBar& bar, int walked, int whole) {
+    constexpr double wagon = 0.28;  // of the way it covers; at the start it stands on the road, too
+    bar.setMin(-wagon * whole);
+    bar.setMax(whole);
+    bar.setValue(std::max(walked, 0));
+}
+
+void ExpeditionUIExtension::ShowPrice(ExpeditionUI::UI_ExpeditionRefreshBtn& button) {
+    const int gems = ExpeditionProxy::inst().data.refreshGem;
+    button.m_isFree.show(gems == 0);
+    button.m_joinFeeGemCountTxt->setText(engine::format("{0:N0}", gems));
+}
+
+void ExpeditionUIExtension::ShowPower(UI_ExpeditionItemBar_2& bar, int needed, int team, int help) {
+    bar.setMax(std::max(needed, team + help));
+    bar.setValue(team);
+    bar.m_showAssistPowerCtrl.show(help > 0);
+    if (help < 1) return;
+    const float full = bar.width() - bar.barMaxWidthDelta();
+    const float share = static_cast<float>((team + help) / bar.max());
+    bar.m_bar_di->setWidth(std::nearbyint(full * std::min(share, 1.f)));
+    // In the middle of what the helper adds, if there is room.
+    ui::TextField& text = *bar.m_assistPowerTxt;
+    text.setText(engine::format("+{0}", help));
+    const float own = bar.m_bar->width(), added = bar.m_bar_di->width() - own;
+    const float at = own + text.width() > full ? full - text.width() : own + std::max((added - text.width()) / 2, 0.f);
+    text.setX(bar.m_bar->x() + at);
+}
+
+void ExpeditionUIExtension::ShowNewLevel(ui::Graph* place) {
+    UIVfxDatas::Place(place, "ui_base_lvup", {-35, 584, 1});
+    MusicManager::inst().PlaySound("BaseLevelUp");
+}
+
+std::string ExpeditionUIExtension::HoursOf(const ExpeditionData& errand) {
+    const int tenths = (errand.seconds() + 180) / 360;
+    return tenths % 10 == 0 ? std::to_string(tenths / 10) : engine::format("{0}.{1}", tenths / 10, tenths % 10);
+}
+
+std::string ExpeditionUIExtension::Clock(int seconds) {
+    return TimeUtils::SecondsToTimeString(seconds, "{0:00}:{1:00}:{2:00}");
+}
