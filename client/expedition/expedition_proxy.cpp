@@ -78,9 +78,10 @@ void ExpeditionProxy::ExpeditionDataRqst() {
     CG_Expedition_Data_Rqst().Send(0);
 }
 
+// The second tap of a quick finger would pay for what the first one got for nothing.
 void ExpeditionProxy::ExpeditionRefreshRqst() {
     PATCHABLE(ExpeditionProxy::ExpeditionRefreshRqst);
-    CG_Expedition_Refresh_Rqst().Send(0);
+    CG_Expedition_Refresh_Rqst().Send(1);
 }
 
 void ExpeditionProxy::ExpeditionRewardRqst(int index) {

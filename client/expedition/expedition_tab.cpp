@@ -54,7 +54,7 @@ void TaskView::RefreshExpedition() {
     PATCHABLE(TaskView::RefreshExpedition);
     TaskUI::UI_TaskUI& view = *mContentPane();
     const ExpeditionModel& all = ExpeditionProxy::inst().data;
-    showExpeditionLock(view);
+    const bool isLocked = showExpeditionLock(view);
     view.m_expeditionItemList->show<ExpeditionUI::UI_ExpeditionItem>(
         all.expedtionDatas, [](ExpeditionUI::UI_ExpeditionItem& row, const ExpeditionRef& errand) {
             ExpeditionUIExtension::ShowErrand(row, *errand);
@@ -68,8 +68,11 @@ void TaskView::RefreshExpedition() {
     view.m_haveGot.show(all.canRewardCount > 0);
     view.m_haveExpeditionTask.show(!all.expedtionDatas.empty());
     SetExpeditionRedPoint();
-    UpdateExpeditionRemainTime();
     PlayItemListAnim();
+    // The day's points tell their time in the same place.
+    if (view.m_showTypeCtrl->selectedIndex() != static_cast<int>(E_TaskViewType::Expedition)) return;
+    UpdateExpeditionRemainTime();
+    view.m_expeditionResetGroup->setVisible(!isLocked);  // nothing comes before they open
 }
 
 void TaskView::UpdateExpeditionRemainTime() {

@@ -50,6 +50,7 @@ void TaskView::ShowViewType(E_TaskViewType type) {
 
 void TaskView::OnTypeChange() {
     PATCHABLE(TaskView::OnTypeChange);
+    mContentPane()->m_expeditionResetGroup->setVisible(true);
     switch (tabOf(*mContentPane())) {
         case E_TaskViewType::Task:
             return RefreshTask();

@@ -13,7 +13,9 @@
 #include "server/goals.h"
 #include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
+#include "server/handlers/player_data.h"
 #include "tests/play/play_test.h"
+#include "tests/server/caller.h"
 
 namespace {
 
@@ -44,6 +46,27 @@ void count(server::Visit& visit, server::Player& player, server::Goal goal, int 
     if (left != 4 * by) counted.fault = std::to_string(left) + " left with " + std::to_string(by) + " wagons";
 }
 const server::AtGoal counting{&count};
+
+// "pact 1": who has said so belongs to one guild.
+void swear(server::Visit& visit, const std::string& name, int, bool& known) {
+    if (name != "pact") return;
+    visit.lists.set("pact", visit.player->id, 1);
+    known = true;
+}
+const server::DebugCommand swearing{&swear};
+void nameGuild(server::Visit& visit, const std::string& playerId, server::GuildCard& card) {
+    if (!visit.lists.find("pact", playerId).id.empty()) card = {"77", "Three Owls", "1001"};
+}
+const server::AskGuild guild{&nameGuild};
+void nameMembers(server::Visit& visit, const std::string& guildId, std::vector<std::string>& members) {
+    if (guildId == "77")
+        for (const server::Listed& one : visit.lists.best("pact", 100)) members.push_back(one.id);
+}
+const server::AskGuildMembers members{&nameMembers};
+void tellGuild(server::Visit& visit, GC_User_Data_Rspd& data) {
+    if (const std::string id = server::guildOf(visit, visit.player->id).id; id == "77") data.guildId = id;
+}
+const server::PlayerDataPart guildPart{&tellGuild};
 
 class Expeditions : public PlayTest {
   protected:
@@ -165,6 +188,48 @@ TEST_F(Expeditions, TakeATeamAndBringItBack) {
     EXPECT_EQ(counted.fault, "");
 }
 
+TEST_F(Expeditions, KeepWhoIsChosenUntilTheCrossOrTheLogOut) {
+    begin();
+    const auto open = [&] {
+        ASSERT_TRUE(game().tap(row(0, "startBtn")));
+        game().run(1);
+    };
+    const auto seats = [] {
+        const ExpeditionRef errand = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
+        return errand && errand->dispatchHeroTeam->CheckTeamFull();
+    };
+    open();
+    ASSERT_NO_FATAL_FAILURE(choose());
+    game().back();
+    game().run(0.5);
+    ASSERT_FALSE(game().shows("ExpeditionHeroView"));
+    EXPECT_EQ(game().text("ExpeditionDispatchView/hero1/name"), "Bramble") << "what it shows is what it sends";
+    game().back();
+    game().run(0.5);
+    ASSERT_FALSE(game().shows("ExpeditionDispatchView"));
+    open();
+    EXPECT_TRUE(seats());
+    ASSERT_TRUE(game().tap("ExpeditionDispatchView/closeBtn"));
+    open();
+    EXPECT_FALSE(seats());
+    ASSERT_TRUE(game().tap("ExpeditionDispatchView/startBtn"));
+    game().run(1);
+    EXPECT_TRUE(game().shows("ExpeditionDispatchView")) << "the server refused an empty wagon";
+    EXPECT_EQ(counted.sent, 0);
+
+    game().back();
+    game().run(0.5);
+    MainView::Open(E_MainViewRelevanceView::BATTLE_MAIN);
+    game().run(1);
+    ASSERT_TRUE(game().openSettings() && game().tap("SettingView/loginOutBtn"));
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("MsgBoxView/double_okBtn"));
+    ASSERT_TRUE(soon([&] { return !game().shows("MainView"); }));
+    EXPECT_TRUE(all().expedtionDatas.empty());
+    ASSERT_TRUE(game().enterGame());
+    EXPECT_TRUE(soon([] { return all().expedtionDatas.size() == 3; }));
+}
+
 TEST_F(Expeditions, BecomeOthersUnderAnOpenWindow) {
     begin(2);
     ASSERT_TRUE(game().tap(row(0, "startBtn")));
@@ -183,6 +248,36 @@ TEST_F(Expeditions, BecomeOthersUnderAnOpenWindow) {
     ASSERT_TRUE(later([] { return all().remainTime > 7 * anHour; }, 60));
     EXPECT_TRUE(game().tap(row(0, "startBtn")));
     EXPECT_TRUE(game().shows("ExpeditionDispatchView"));
+}
+
+TEST_F(Expeditions, AreEasierWithAFriend) {
+    begin();
+    Caller other(game().server(), "a friend");
+    for (const char* command : {"pact 1", "hero 20009", "hero 20009", "hero 20009"}) other.debug(command);
+    game().debug({"pact 1"});
+    gameDataPorx::inst().SendGetUserDataRsst();
+    game().run(1);
+    ASSERT_TRUE(game().tap(row(0, "startBtn")));
+    game().run(1);
+    ASSERT_NO_FATAL_FAILURE(choose());
+    ASSERT_TRUE(game().tap("ExpeditionHeroView/okBtn"));
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("ExpeditionDispatchView/assistBtn"));
+    ASSERT_TRUE(soon([&] { return game().shows("ExpeditionAssistView/assistPlayerList/0"); }));
+    game().run(0.5);
+    EXPECT_EQ(game().text("ExpeditionAssistView/assistPlayerList/0/hero1/name"), "Nettle");
+    ASSERT_TRUE(game().tap("ExpeditionAssistView/assistPlayerList/0/hero2"));
+    ASSERT_TRUE(game().tap("ExpeditionAssistView/assistPlayerList/0/hero1"));
+    ASSERT_TRUE(game().tap("ExpeditionAssistView/assistPlayerList/0/hero1")) << "once more, and he stays";
+    ASSERT_TRUE(game().tap("ExpeditionAssistView/assistPlayerList/0/hero1"));
+    ASSERT_TRUE(game().tap("ExpeditionAssistView/okBtn"));
+    game().run(0.5);
+    ASSERT_TRUE(game().shows("ExpeditionDispatchView/assistHeroBtn"));
+    EXPECT_EQ(ExpeditionProxy::inst().GetCurrSelectExpeditionData()->guildAssistHero->ID, 20009);
+    ASSERT_TRUE(game().tap("ExpeditionDispatchView/startBtn"));
+    ASSERT_TRUE(soon([&] { return !game().shows("ExpeditionDispatchView"); }));
+    EXPECT_EQ(all().guildAssistCount, 1);
+    EXPECT_EQ(counted.fault, "") << "he only lent a hand";
 }
 
 class TroubledExpeditions : public Expeditions, public testing::WithParamInterface<Mishap> {};

@@ -1,6 +1,7 @@
 #include "client/expedition/expedition_proxy.h"
 #include "client/expedition/expedition_sys.h"
 #include "client/heroes/hero_proxy.h"
+#include "client/heroes/hero_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/tasks/task_sys.h"
 #include "client/tasks/task_view.h"
@@ -131,6 +132,12 @@ static const Windows expeditions(
          [](Practice& game) {
              game.debug({"expeditions 10"});
              ExpeditionSys::inst().ShowExpeditionLevelUpView();
+         }},
+        {"errand-hero-away",
+         [](Practice& game) {
+             sendSomebody(game);
+             for (const auto& [id, hero] : heroProxy::inst().HeroData.heroes)
+                 if (hero->state == E_HeroState::ExpeditionDispatch) return HeroSys::inst().ShowHeroInfo(hero);
          }},
         {"errand-rules", [](Practice&) { ExpeditionSys::inst().ShowExpeditionHelpView(); }},
         {"errand-list", [](Practice&) { ExpeditionSys::inst().ShowExpeditionView(); }},

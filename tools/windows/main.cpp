@@ -122,7 +122,7 @@ int main(int count, char** arguments) {
         windows.insert(windows.end(), feature->windows.begin(), feature->windows.end());
     }
     BattleMainSys::inst().GetBattleChestInfo(0);
-    for (int news = 0; news < 2; ++news) {
+    for (int news = 0; news < 6; ++news) {
         game.run(4);
         tour.closeAll();
     }
