@@ -56,8 +56,12 @@ static void push(Visit& visit, const Player& player, Amount kind, int from, int 
 }
 
 int runeRoom(Visit& visit, const Player& player) {
+    static constexpr Parameter forSubscribers{11005};
+    bool privileged = false;
+    AskPrivilege::run(visit, player, privileged);
     return visit.tables.number("base_mobile", player.level, "stone_max") +
-           talentValue(visit, player.id, TalentEffect::RuneRoom);
+           talentValue(visit, player.id, TalentEffect::RuneRoom) +
+           (privileged ? visit.tables.parameter(forSubscribers) : 0);
 }
 
 void tellRuneRoom(Visit& visit, const Player& player, int before, int reason) {

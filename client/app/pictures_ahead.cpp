@@ -38,4 +38,6 @@ void PicturesAhead::FightIsOver(const GC_Fight_Result_Rspd&) {
 
 void PicturesAhead::WindowShows() {
     if (uiWindowManager::inst().IsAlreadyShowed("OpenBoxView")) Pictures::prepare("HeroCard");
+    if (uiWindowManager::inst().IsAlreadyShowed("ShopView"))
+        for (const char* package : {"ShopUI", "Shop", "Chest", "headicon"}) Pictures::prepare(package);
 }

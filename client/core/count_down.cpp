@@ -12,6 +12,7 @@
 #include "engine/base/log.h"
 
 void CountDown::AddCountDown(ui::TextField* field, int time, CallBack callBack) {
+    std::erase(RemoveList, field);
     if (textDic.contains(field)) return SetCountDown(field, time, std::move(callBack));
     engine::guarded("countdown", [&] { callBack(field, static_cast<int>(time - TimeUtils::ServerTime())); });
     textDic[field] = {field, time, std::move(callBack)};

@@ -1,12 +1,17 @@
 #include "client/fight_ui/battle_limit_view.h"
 
+#include "client/activities/activity_proxy.h"
+#include "client/config/world_par_config.h"
 #include "client/core/game_event_type.h"
 #include "client/core/player_prefs.h"
 #include "client/core/time_utils.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "client/shop/shop_sys.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/activities.h"
+#include "engine/base/format.h"
 
 using BattleMainUI::UI_BattleLimtiView;
 
@@ -20,16 +25,39 @@ void BattleLimitView::OnInit() {
     view.m_vipcloseBtn->onClick.set({this, &BattleLimitView::Hide});
     view.m_okBtn->onClick.set({this, &BattleLimitView::OnBattleBtnClick});
     view.m_vipOkBtn->onClick.set({this, &BattleLimitView::OnBattleBtnClick});
-    view.m_rewardGroup->setVisible(false);  // month cards are still to come
+    view.m_gotoBtn->onClick.set(
+        [] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_BattleLimitTips); });
 }
 
 void BattleLimitView::AddListeners() {
     PATCHABLE(BattleLimitView::AddListeners);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleLimitView::UpdateReaminTime);
+    m_listening.to(this, &BattleLimitView::ActivityDataRspd);
 }
 
 void BattleLimitView::OnShown() {
     PATCHABLE(BattleLimitView::OnShown);
+    ActivityProxy::inst().ActivityDataRqst();  // the last wins count, too
+    SetData();
+}
+
+void BattleLimitView::ActivityDataRspd(const GC_Activity_Data_Rspd& reply) {
+    PATCHABLE(BattleLimitView::ActivityDataRspd, reply);
+    SetData();
+}
+
+// Without a card it tells what today's wins would have brought with one.
+void BattleLimitView::SetData() {
+    PATCHABLE(BattleLimitView::SetData);
+    constexpr Parameter largerRewards{11011}, timesPaid{11012};
+    UI_BattleLimtiView& view = *mContentPane();
+    const VipPassData pass = ActivityProxy::inst().data.vipPassData.value_or(VipPassData());
+    view.m_isVip.show(ActivityProxy::inst().IsActivatePrivilege());
+    view.m_runeCount->setText(engine::format("{0:N0}", pass.runeCount));
+    view.m_goldCount->setText(engine::format("{0:N0}", pass.goldCount));
+    view.m_cardTips->setVar("rate", std::to_string(valueOf(timesPaid)))
+        ->setVar("wins", std::to_string(valueOf(largerRewards)))
+        ->applyVars();
     UpdateReaminTime();
 }
 

@@ -4,6 +4,8 @@
 #include "common/enums.h"
 #include "ui_packages/BattleMainUI/UI_BattleLimtiView.h"
 
+struct GC_Activity_Data_Rspd;
+
 // Fights bring no more gold and runes today. The player may fight on, and may ask not to be told again today.
 class BattleLimitView : public UIWindowBase<BattleMainUI::UI_BattleLimtiView> {
   public:
@@ -18,6 +20,8 @@ class BattleLimitView : public UIWindowBase<BattleMainUI::UI_BattleLimtiView> {
     void OnHide() override;
 
   private:
+    void SetData();
+    void ActivityDataRspd(const GC_Activity_Data_Rspd& reply);
     void UpdateReaminTime();
     void OnBattleBtnClick();
 

@@ -11,7 +11,6 @@
 #include "client/heroes/hero_card.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/hero_sys.h"
-#include "client/lobby/main_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "client/shop/shop_sys.h"
@@ -193,9 +192,6 @@ void HeroInfoView::GetCards() {
     PATCHABLE(HeroInfoView::GetCards);
     Hide();
     ShopSys::inst().ShopSkipToView(E_ShopOrderType::BOX, E_ShopSkipFrom::NONE);
-    if (uiWindowManager::IsBuilt("ShopView")) return;
-    if (MainView* frame = uiWindowManager::inst().Showing<MainView>())
-        frame->ChangeUIView(E_MainViewRelevanceView::BATTLE_MAIN);
 }
 
 void HeroInfoView::AddToTeam() {

@@ -132,7 +132,7 @@ void ChestInfoView::SetQueueState(const BattleChest& chest, const BattleChestInf
         state = QueueState::queued;
     else if (othersUnlock && ActivityProxy::inst().IsActivatePrivilege())
         state = QueueState::free;
-    else if (othersUnlock && uiWindowManager::IsBuilt("MonthCardInfoView"))
+    else if (othersUnlock)
         state = QueueState::offer;
     mContentPane()->m_queueStateCtrl.show(state);
 }
@@ -159,7 +159,7 @@ void ChestInfoView::OpenChest() {
     const bool free = BattleMainProxy::inst().battleMainData.battleChestInfo->freeUnlock;
     if (free || gameDataPorx::inst()._data.gems >= price)
         return BattleMainProxy::inst().OpenBattleChest(chest->position, !free);
-    if (uiWindowManager::IsBuilt("ShopView")) Hide();
+    Hide();
     ShopSys::inst().SeekGems(E_ShopOrderType::GEMS);
 }
 

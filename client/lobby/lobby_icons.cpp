@@ -75,7 +75,7 @@ void BattleMainView::RefreshFreeChest() {
     if (pass.freeChestCount > 0)
         icon.onClick.set([] { ActivityProxy::inst().OpenFreeChest(); });
     else if (pass.adChestCount > 0)
-        icon.onClick.set([] { GameAdManager::inst().playAdReward(EAdType::FreeChest, 0); });
+        icon.onClick.set([] { GameAdManager::inst().playAdReward(EAdType::AdChest, 0); });
 }
 
 void BattleMainView::RefreshFristRecharge() {

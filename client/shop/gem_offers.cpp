@@ -8,15 +8,13 @@
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
-#include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
-#include "client/ui/ui_window_manager.h"
 #include "common/messages/shop.h"
 
 static constexpr Parameter goldForAGem{10043}, gemsForARune{30001};
 
 static const TextId tooLittleGold = 95021, goldForGems = 95022, tooFewRunes = 95023, runesForGems = 95024,
-                    tooFewGems = 95025, runesFromFights = 50017;
+                    tooFewGems = 95025;
 
 static std::string price(int gems) {
     return ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems);
@@ -56,8 +54,6 @@ void MsgBoxController::ShowGemBuyRuneTips(int red, int yellow, int blue, int gre
     green = std::max(0, green - player.runeData.spriteGreen);
     const int missing = red + yellow + blue + green, cost = rate * missing;
     const bool affordable = cost <= player.gems;
-    if (!affordable && !uiWindowManager::IsBuilt("ShopView"))
-        return FloatTipsController::inst().ShowTips(std::string(tooFewRunes) + "\n" + std::string(runesFromFights));
     MsgBoxContent content;
     content.title = tooFewRunes;
     content.content = (affordable ? runesForGems : tooFewGems)(price(cost), missing);

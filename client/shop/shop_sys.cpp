@@ -6,7 +6,6 @@
 #include "client/activities/activity_proxy.h"
 #include "client/config/item_config.h"
 #include "client/config/text_id.h"
-#include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/core/time_utils.h"
@@ -58,17 +57,8 @@ void ShopSys::Forget() {
 
 // ---- The shop page
 
-// Where else a thing comes from, until there is a shop.
-static std::string otherWay(E_ShopOrderType tab) {
-    static const TextId gemsFromTrials = 50011, goldFromFights = 50012, cardsFromChests = 50013;
-    constexpr Parameter rankOfTrials{12004};
-    if (tab == E_ShopOrderType::GEMS) return gemsFromTrials(valueOf(rankOfTrials));
-    return tab == E_ShopOrderType::GOLD ? goldFromFights : cardsFromChests;
-}
-
 void ShopSys::ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from) {
     uiWindowManager& windows = uiWindowManager::inst();
-    if (!uiWindowManager::IsBuilt("ShopView")) return FloatTipsController::inst().ShowTips(otherWay(tab));
     MainView* frame = windows.Showing<MainView>();
     if (!frame) return;
     ShopProxy::inst().shopType = tab;
@@ -90,9 +80,8 @@ E_OrderFrom ShopSys::GetShopOrderFrom() const {
 
 void ShopSys::SeekGems(E_ShopOrderType tab) {
     static const TextId tooFewGems = 100602, tooLittleGold = 95021;
-    if (uiWindowManager::IsBuilt("ShopView")) return ShopSkipToView(tab, E_ShopSkipFrom::NONE);
-    const std::string missing = tab == E_ShopOrderType::GOLD ? tooLittleGold : tooFewGems;
-    FloatTipsController::inst().ShowTips(missing + "\n" + otherWay(tab));
+    FloatTipsController::inst().ShowTips(tab == E_ShopOrderType::GOLD ? tooLittleGold : tooFewGems);
+    ShopSkipToView(tab, E_ShopSkipFrom::NONE);
 }
 
 void ShopSys::RefreshShopView() {

@@ -6,6 +6,7 @@
 #include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
 #include "server/handlers/player_data.h"
+#include "server/handlers/subscriptions.h"
 #include "server/handlers/talents.h"
 #include "server/match/room.h"
 
@@ -63,27 +64,30 @@ static int timesPaid(Visit& visit, const Player& player, const FightBook& book) 
 }
 
 // "source_amount" for what any win brings and for what came on top.
-static std::string detail(int total, int times, int talents) {
+static std::string detail(int total, int times, int talents, int favours = 0) {
     const auto part = [](ECoinSource source, int amount) {
         return std::to_string(static_cast<int>(source)) + "_" + std::to_string(amount);
     };
     if (total <= 0) return "";
-    const int usual = total - talents, basic = usual / times;
+    const int usual = total - talents, basic = (usual - favours) / times;
     return part(ECoinSource::FightWin, basic) +
            (usual > basic ? "," + part(ECoinSource::Subscription, usual - basic) : "") +
            (talents > 0 ? "," + part(ECoinSource::Talent, talents) : "");
 }
 
-static void payGold(Visit& visit, Player& player, FightBook& book, int times, GC_Fight_Result_Rspd& result) {
+// Returns what anybody would have got.
+static int payGold(Visit& visit, Player& player, FightBook& book, int times, GC_Fight_Result_Rspd& result) {
     const int won = (visit.tables.parameter(goldForAWin) + 2 * (player.rank - 1)) * times;
     const int more = talentGain(visit, player.id, TalentEffect::FightGold, won);
-    result.coin = book.gold = won + more;
-    result.coinDetail = detail(result.coin, times, more);
+    const int favours = favourGold(visit, player, won);
+    result.coin = book.gold = won + more + favours;
+    result.coinDetail = detail(result.coin, times, more, favours);
     result.multiple = 2;  // what an advert makes of it
     visit.change(player, Amount::Coin, result.coin);
+    return won / times;
 }
 
-static void payRunes(Visit& visit, Player& player, int times, GC_Fight_Result_Rspd& result) {
+static int payRunes(Visit& visit, Player& player, int times, GC_Fight_Result_Rspd& result) {
     const struct {
         Amount kind;
         int RuneData::*owned;
@@ -101,6 +105,7 @@ static void payRunes(Visit& visit, Player& player, int times, GC_Fight_Result_Rs
     result.spriteCountLimit = colour.won < won + more;
     for (const auto& each : colours)
         result.spriteDetail += (&each == colours ? "" : "|") + detail(each.won, times, std::min(more, each.won));
+    return colour.won / times;
 }
 
 static void countReward(Visit& visit, const Player& player, FightBook& book) {
@@ -173,8 +178,9 @@ static bool isPaid(Visit& visit, const FightBook& book, const FightOutcome& figh
 
 static void payWin(Visit& visit, Player& player, FightBook& book, GC_Fight_Result_Rspd& result) {
     const int times = timesPaid(visit, player, book);
-    payGold(visit, player, book, times, result);
-    payRunes(visit, player, times, result);
+    const bool isLarger = book.rewards < visit.tables.parameter(largerRewards);
+    const int gold = payGold(visit, player, book, times, result);
+    noteWin(visit, player, isLarger, gold, payRunes(visit, player, times, result));
     countReward(visit, player, book);
 }
 

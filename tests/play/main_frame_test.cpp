@@ -86,16 +86,17 @@ TEST_F(MainFrame, RemembersItsRedPointsThroughAFight) {
     const auto tell = [](MainUIType tab, int number) {
         EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, tab, number > 0, number);
     };
-    tell(MainUIType::ShopUI, 3);
-    EXPECT_EQ(game.text(button(Tab::SHOP) + "/redPoint/count"), "3");
-    enterFight(EMatchType::Fight);
-    tell(MainUIType::ShopUI, 0);
-    tell(MainUIType::Guild, 5);
-    BattleMainSys::inst().CloseGameOver(true, false);
-    game.run(0.5);
-    EXPECT_FALSE(game.shows(button(Tab::SHOP) + "/redPoint"));
-    EXPECT_TRUE(game.shows(button(Tab::UNION) + "/redPoint"));
-    EXPECT_EQ(game.text(button(Tab::UNION) + "/redPoint/count"), "5");
+    const std::string point = button(Tab::UNION) + "/redPoint";
+    tell(MainUIType::Guild, 3);
+    EXPECT_EQ(game.text(point + "/count"), "3");
+    for (const int news : {0, 5}) {
+        enterFight(EMatchType::Fight);
+        tell(MainUIType::Guild, news);
+        BattleMainSys::inst().CloseGameOver(true, false);
+        game.run(0.5);
+        EXPECT_EQ(game.shows(point), news > 0);
+    }
+    EXPECT_EQ(game.text(point + "/count"), "5");
 }
 
 TEST_F(MainFrame, TellsHowManyHeroesCanRise) {

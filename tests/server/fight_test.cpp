@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "common/enums.h"
+#include "common/messages/activities.h"
 #include "common/messages/fight.h"
 #include "common/messages/guide.h"
 #include "common/messages/lobby.h"
@@ -481,6 +482,22 @@ TEST(Fight, TalentsBringMoreGoldAndTellOfIt) {
     const GC_Fight_Result_Rspd result = pair.other().result();
     EXPECT_EQ(result.coin, 21) << "2% of 20, and at least one";
     EXPECT_EQ(result.coinDetail, "1_10,2_10,4_1");
+}
+
+TEST(Fight, SubscribersGetMoreAndSeeHowMuch) {
+    TestServer server;
+    Pair pair(server);
+    pair.turn();
+    Fighter& winner = pair.other();
+    winner.debug("favours 30010");
+    pair.mover().ask<GC_Fight_GiveUp_Rspd>(pair.mover().about<CG_Fight_GiveUp_Rqst>());
+    const GC_Fight_Result_Rspd result = winner.result();
+    EXPECT_EQ(result.coin, 24) << "twice 10, and 20% on top";
+    EXPECT_EQ(result.coinDetail, "1_10,2_14");
+    const MonthCardStatus card = winner.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()).monthCardStatus;
+    EXPECT_EQ(card.fightWinCount, 1);
+    ASSERT_EQ(card.rewardList.size(), 2u);
+    EXPECT_EQ(card.rewardList[0].count, 14);
 }
 
 TEST(Fight, WhoNeverAsksIsCountedAllTheSame) {

@@ -38,6 +38,13 @@ TEST_F(CountDowns, CallBackEverySecondUntilTheFieldLeaves) {
     ASSERT_GE(left.size(), 4u);
     EXPECT_LT(left.back(), 0) << "it goes on past the end";
 
+    // A page may close and open again within the second.
+    left.clear();
+    all.RemoveCountDown(text);
+    all.AddCountDown(text, now + 9, note);
+    pass(2.1);
+    EXPECT_GE(left.size(), 2u);
+
     all.RemoveCountDown(text);
     pass(1.1);
     left.clear();

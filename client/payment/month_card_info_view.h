@@ -1,0 +1,10 @@
+#pragma once
+
+#include "client/payment/pass_window.h"
+#include "ui_packages/ShopUI/UI_MonthCardInfoView.h"
+
+// The month card: what it brings, its price, and how long it still lasts.
+class MonthCardInfoView : public PassWindow<ShopUI::UI_MonthCardInfoView> {
+  public:
+    void setData() override;
+};

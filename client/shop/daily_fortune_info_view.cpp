@@ -1,0 +1,86 @@
+#include "client/shop/daily_fortune_info_view.h"
+
+#include "client/core/game_event_type.h"
+#include "client/core/music_manager.h"
+#include "client/rewards/chest_figure.h"
+#include "client/shop/fortune_cards.h"
+#include "client/shop/shop_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/ui_window_manager.h"
+#include "ui_packages/ShopUI/UI_dailyCardCom.h"
+
+using ShopUI::UI_DailyFortuneInfo;
+
+REGISTER_WINDOW(DailyFortuneInfoView, Layer::Level);
+
+void DailyFortuneInfoView::OnInit() {
+    PATCHABLE(DailyFortuneInfoView::OnInit);
+    mContentPane()->m_cover->onClick.set({this, &DailyFortuneInfoView::Hide});
+    mContentPane()->m_boxClose->onClick.set({this, &DailyFortuneInfoView::Hide});
+    mContentPane()->m_cardBg->onClick.set({this, &DailyFortuneInfoView::SetCardTips});
+    mContentPane()->m_buyBtn->onClick.set({this, &DailyFortuneInfoView::BuyChest});
+}
+
+void DailyFortuneInfoView::AddListeners() {
+    PATCHABLE(DailyFortuneInfoView::AddListeners);
+    m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this, &DailyFortuneInfoView::ShopChanged);
+}
+
+void DailyFortuneInfoView::OnShown() {
+    PATCHABLE(DailyFortuneInfoView::OnShown);
+    UI_DailyFortuneInfo& view = *mContentPane();
+    MusicManager::inst().PlaySound("ChestUnlock");
+    SetInfo();
+    view.m_ShowTips.show(false);
+    view.m_t0->play();
+    view.m_CardInit->play([&view] { FortuneCards<UI_DailyFortuneInfo>::Turn(view); });
+}
+
+void DailyFortuneInfoView::OnHide() {
+    PATCHABLE(DailyFortuneInfoView::OnHide);
+    mContentPane()->m_CardInit->stop();
+    FortuneCards<UI_DailyFortuneInfo>::Rest(*mContentPane());
+}
+
+static std::string heroesIn(const DailyFortuneData& fortune) {
+    std::string heroes;
+    for (const OneItem& hero : fortune.poolList) heroes += std::to_string(hero.itemId) + " ";
+    return heroes;
+}
+
+void DailyFortuneInfoView::SetInfo() {
+    PATCHABLE(DailyFortuneInfoView::SetInfo);
+    const std::optional<DailyFortuneData>& fortune = ShopProxy::inst().shopDatas.dailyFortuneData;
+    if (!fortune || !fortune->opening) return Hide();
+    UI_DailyFortuneInfo& view = *mContentPane();
+    m_heroes = heroesIn(*fortune);
+    FortuneCards<UI_DailyFortuneInfo>::Show(view, fortune->poolList);
+    if (!view.m_chestModel->holds()) ChestFigure::Place(view.m_chestModel, fortune->chestId);
+    view.m_goldNum->setText(engine::format("{0:N0}", fortune->coinCountMax));
+    view.m_cardNum->setText(engine::format("{0:N0}", fortune->cardCount));
+    view.m_rareNum->setText(engine::format("x{0:N0}", fortune->cardCountQ2));
+    view.m_legendNum->setText(engine::format("x{0:N0}", fortune->cardCountQ3));
+    view.m_hasLegends.show(fortune->cardCountQ3 > 0);
+    view.m_buyBtn->setTitle(ShopProxy::inst().PriceText(fortune->currencyType, fortune->currencyValue));
+}
+
+void DailyFortuneInfoView::SetCardTips() {
+    PATCHABLE(DailyFortuneInfoView::SetCardTips);
+    mContentPane()->m_ShowTips.show(!mContentPane()->m_ShowTips.isOn());
+}
+
+void DailyFortuneInfoView::BuyChest() {
+    PATCHABLE(DailyFortuneInfoView::BuyChest);
+    const std::optional<DailyFortuneData>& fortune = ShopProxy::inst().shopDatas.dailyFortuneData;
+    if (!fortune || !fortune->opening) return Hide();
+    ShopSys::inst().BuyCommodity(0, E_ShopBuyType::FORTUNE, fortune->chestId, fortune->currencyType,
+                                 fortune->currencyValue);
+}
+
+// A new day has other heroes: he shall see them before he buys.
+void DailyFortuneInfoView::ShopChanged() {
+    PATCHABLE(DailyFortuneInfoView::ShopChanged);
+    const std::optional<DailyFortuneData>& fortune = ShopProxy::inst().shopDatas.dailyFortuneData;
+    const bool isSame = fortune && fortune->opening && heroesIn(*fortune) == m_heroes;
+    if (!isSame || fortune->buyCount >= fortune->buyCountLimit) Hide();
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/ShopUI/UI_DailyFortuneInfo.h"
+
+// The fortune teller's chest: whom it may hold today, what else is in it, and its price.
+class DailyFortuneInfoView : public UIWindowBase<ShopUI::UI_DailyFortuneInfo> {
+  protected:
+    void OnInit() override;
+    void AddListeners() override;
+    void OnShown() override;
+    void OnHide() override;
+
+  private:
+    void SetInfo();
+    void SetCardTips();
+    void BuyChest();
+    void ShopChanged();
+    std::string m_heroes;  // as they are drawn
+};

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <vector>
+
+#include "client/config/hero_config.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "common/messages/rewards.h"
+#include "engine/base/format.h"
+#include "engine/scene/node.h"
+#include "engine/toolkit/graph.h"
+#include "engine/toolkit/transition.h"
+#include "ui_packages/ShopUI/UI_dailyCardCom.h"
+
+// The four heroes of the fortune chest, on its banner and in its window. Every few seconds their cards turn over and
+// back.
+template <class View>
+struct FortuneCards {
+    static void Show(const View& view, const std::vector<OneItem>& heroes) {
+        ShopUI::UI_dailyCardCom* const cards[] = {view.m_hero1, view.m_hero2, view.m_hero3, view.m_hero4};
+        for (size_t i = 0; i < std::size(cards) && i < heroes.size(); ++i) {
+            const Heroconfig* hero = HeroconfigManager::Instance().GetConfig(heroes[i].itemId);
+            if (!hero) continue;
+            cards[i]->m_hero1->setUrl(UIHepler::GetItemSmallIcon(hero->ID));
+            cards[i]->m_card1Count->setText(engine::format("x{0}", heroes[i].count));
+            cards[i]->m_Quality->setSelectedIndex(hero->quality - 1);
+        }
+    }
+    static void Turn(const View& view) {
+        ui::Graph* const places[] = {view.m_vfx01, view.m_vfx02, view.m_vfx03, view.m_vfx04};
+        for (size_t i = 0; i < std::size(places); ++i)
+            view.m_HideCard->setHook(std::to_string(i + 1), [place = places[i]] { shine(place); });
+        turnOver(&view);
+    }
+    static void Rest(const View& view) {
+        view.m_HideCard->stop();
+        view.m_ShowCard->stop();
+    }
+
+  private:
+    // Both transitions end with the view.
+    static void turnOver(const View* view) {
+        constexpr double toRead = 2, aMoment = 0.5;
+        view->m_HideCard->play([view] { view->m_ShowCard->play([view] { turnOver(view); }, 1, aMoment); }, 1, toRead);
+    }
+    // Off and on again plays an effect from its start.
+    static void shine(ui::Graph* place) {
+        if (!place->holds()) return UIVfxDatas::PlaceOnce(place, "ui_block_shine_0003");
+        place->held()->setActive(false);
+        place->held()->setActive(true);
+    }
+};

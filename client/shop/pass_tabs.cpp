@@ -1,0 +1,108 @@
+// Stalls that lead to something with a window of its own: the wheels, the piggy bank, the season pass, the
+// subscription and the month card.
+#include "client/activities/activity_proxy.h"
+#include "client/config/item_config.h"
+#include "client/config/text_id.h"
+#include "client/config/world_par_config.h"
+#include "client/core/time_utils.h"
+#include "client/shop/piggy_contents.h"
+#include "client/shop/shop_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/shop/shop_tabs.h"
+#include "client/ui/ui_hepler.h"
+#include "common/messages/payment.h"
+#include "engine/base/format.h"
+
+void LuckyXYUI::RefreshGCom() {
+    PATCHABLE(LuckyXYUI::RefreshGCom);
+    const int free = ActivityProxy::inst().challengeActivityData.lotteryFreeCount;
+    if (IsNew("wheels")) com().m_born->play();
+    com().m_freeLotteryCommonCtrl.show(free > 0);
+    if (free > 0) com().m_n18->m_count->setText(std::to_string(free));
+    com().m_normalLottery->onClick.set([] { ActivityProxy::inst().GetLotteryData(ELotteryType::CommonLevel); });
+    com().m_advancedLottery->onClick.set([] { ActivityProxy::inst().GetLotteryData(ELotteryType::HighLevel); });
+}
+
+void PigBoxShopUI::RefreshGCom() {
+    PATCHABLE(PigBoxShopUI::RefreshGCom);
+    const std::optional<PiggyChestData>& bank = ShopProxy::inst().shopDatas.piggyChestData;
+    if (!bank) return;
+    PiggyContents::Show(com(), *bank);
+    com().m_buy.show(bank->progress < bank->progressMax);
+    com().m_price->setText(engine::format("<img src='{0}' width='44' height='44'/> {1:N0}",
+                                          ShopProxy::inst().GetCurrencyUrl(bank->currencyType, 0),
+                                          bank->currencyValue));
+}
+
+void mazePassUI::RefreshGCom() {
+    PATCHABLE(mazePassUI::RefreshGCom);
+    const std::optional<ShopPassport>& pass = ShopProxy::inst().shopDatas.mazePassData;
+    if (!pass) return;
+    com().m_infoTxt->setVar("Season", std::to_string(pass->seasonId))->applyVars();
+    com().m_goldCount->setText(engine::format("{0:N0}", pass->rewardPreviewCoinCount));
+    com().m_gemCount->setText(engine::format("{0:N0}", pass->rewardPreviewGemCount));
+    const std::vector<int>& heads = pass->rewardPreviewHeadList;
+    com().m_hasHead.show(!heads.empty());
+    com().m_headIcon->setUrl(heads.empty() ? "" : UIHepler::GetItemSmallIcon(heads[0]));
+    com().m_isBought.show(pass->isActive == 1);
+    com().m_price->setText(ShopProxy::inst().GetProductPriceStr(pass->shopId, pass->currencyValue));
+    com().onClick.set([] { ShopSys::inst().ShowMazePassInfoView(E_OrderFrom::SeasonPass_ShopUI); });
+}
+
+// ---- Favours
+
+static const TextId soldOut = 100209, daysOfFavours = 101001, inHours = 10007, daysLeft = 14001;
+static constexpr Parameter hoursOfAChest{11001}, moreGold{11002}, daysOfFavour{11008}, timesPaid{11012};
+
+// What both bring is the same. False: he doesn't have it now.
+template <class Stall, class Offer>
+static bool showFavours(Stall& stall, const std::optional<Offer>& offer, const std::optional<VipPassData>& pass) {
+    constexpr int picnicBasket = 10101;
+    const Itemconfig* basket = ItemconfigManager::Instance().GetConfig(picnicBasket);
+    stall.m_des1->setVar("time", inHours(valueOf(hoursOfAChest)))
+        ->setVar("chest", basket ? UIHepler::GetString(basket->name) : "")
+        ->applyVars();
+    stall.m_des3->setVar("num", std::to_string(valueOf(moreGold)))->applyVars();
+    stall.m_des4->setVar("num", std::to_string(valueOf(timesPaid)))->applyVars();
+    const ShopConfig* row = ShopConfigManager::Instance().GetConfig(offer ? offer->shopId : 0);
+    stall.m_des5->setVar("num", std::to_string(row ? row->item_sum : 0))->applyVars();
+    const bool isActive = offer && pass && pass->opening && pass->endTime > TimeUtils::ServerTime();
+    stall.m_isActivate.show(isActive);
+    if (isActive) return true;
+    stall.m_n18->setText(daysOfFavours(valueOf(daysOfFavour)));
+    stall.m_price->setText(offer && pass ? ShopProxy::inst().GetProductPriceStr(offer->shopId, offer->currencyValue)
+                                         : std::string(soldOut));
+    return false;
+}
+
+// Days alone; on the last one he sees each hour, minute and second. Then he may want it again.
+static bool showDays(ui::TextField* text, int time) {
+    constexpr int day = 86400;
+    if (time >= day) text->setText(daysLeft(time / day));
+    if (time < 1) ActivityProxy::inst().ActivityDataRqst();
+    return time >= day;
+}
+
+void vipPassUI::RefreshGCom() {
+    PATCHABLE(vipPassUI::RefreshGCom);
+    const std::optional<VipPassData>& pass = ActivityProxy::inst().data.vipPassData;
+    if (showFavours(com(), ShopProxy::inst().shopDatas.vipData, pass)) CountTo(com().m_n18, pass->endTime);
+    com().onClick.set([] { ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_ShopUI); });
+}
+
+void vipPassUI::SetCountDownText(ui::TextField* text, int time) {
+    PATCHABLE(vipPassUI::SetCountDownText, text, time);
+    if (!showDays(text, time)) ShopItemBase::SetCountDownText(text, time);
+}
+
+void MonthCardUI::RefreshGCom() {
+    PATCHABLE(MonthCardUI::RefreshGCom);
+    const std::optional<VipPassData>& pass = ActivityProxy::inst().data.monthCardData;
+    if (showFavours(com(), ShopProxy::inst().shopDatas.monthCardData, pass)) CountTo(com().m_n18, pass->endTime);
+    com().onClick.set([] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_ShopUI); });
+}
+
+void MonthCardUI::SetCountDownText(ui::TextField* text, int time) {
+    PATCHABLE(MonthCardUI::SetCountDownText, text, time);
+    if (!showDays(text, time)) ShopItemBase::SetCountDownText(text, time);
+}

@@ -1,0 +1,25 @@
+#include "client/shop/piggy_info_view.h"
+
+#include "client/shop/piggy_contents.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+
+REGISTER_WINDOW(PiggyInfoView, Layer::Dialog);
+
+void PiggyInfoView::OnInit() {
+    PATCHABLE(PiggyInfoView::OnInit);
+    for (ui::Widget* way : std::initializer_list<ui::Widget*>{mContentPane()->m_cover, mContentPane()->m_boxClose})
+        way->onClick.set([] { ShopSys::inst().HidePiggyInfoView(); });
+}
+
+void PiggyInfoView::OnShown() {
+    PATCHABLE(PiggyInfoView::OnShown);
+    const std::optional<PiggyChestData>& bank = ShopProxy::inst().shopDatas.piggyChestData;
+    if (!bank) return Hide();
+    const bool isFull = bank->progress >= bank->progressMax;
+    PiggyContents::Show(*mContentPane(), *bank);
+    mContentPane()->m_isOpening.show(!isFull);
+    if (!isFull) return mContentPane()->m_pigVfx->setHeld(nullptr);
+    UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
+    UIVfxDatas::PlaceOnce(mContentPane()->m_pigVfx, "ui_pig_star");
+}

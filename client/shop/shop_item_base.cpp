@@ -1,0 +1,61 @@
+#include "client/shop/shop_item_base.h"
+
+#include <algorithm>
+
+#include "client/config/text_id.h"
+#include "client/core/count_down.h"
+#include "client/core/time_utils.h"
+#include "client/shop/shop_proxy.h"
+
+static const TextId inHours = 10007, inMinutes = 10008, inSeconds = 10009;
+
+std::string ShopTime(int seconds) {
+    const int hours = seconds / 3600, minutes = seconds / 60 % 60;
+    if (seconds < 1) return {};
+    if (hours > 0) return inHours(hours) + inMinutes(minutes);
+    return (minutes > 0 ? inMinutes(minutes) : "") + inSeconds(seconds % 60);
+}
+
+void ShopItemBase::init(ui::Component* gcom, E_ShopOrderType type) {
+    PATCHABLE(ShopItemBase::init, gcom, type);
+    gCom = gcom;
+    shopType = type;
+}
+
+void ShopItemBase::OnHide() {
+    PATCHABLE(ShopItemBase::OnHide);
+    m_drawn.clear();
+    ShopProxy::inst().shopType = E_ShopOrderType::MAZE_PASS;
+}
+
+void ShopItemBase::Hide() {
+    PATCHABLE(ShopItemBase::Hide);
+    if (gCom) gCom->removeFromParent();
+    if (m_clock) CountDown::inst().RemoveCountDown(m_clock);
+    RemoveEvent();
+    OnHide();
+}
+
+void ShopItemBase::SetCountDownText(ui::TextField* text, int time) {
+    PATCHABLE(ShopItemBase::SetCountDownText, text, time);
+    if (const std::string left = ShopTime(time); !left.empty()) text->setText(left);
+    if (time >= 1) return;
+    CountDown::inst().RemoveCountDown(text);
+    ShopProxy::inst().GetShopData();
+}
+
+// The server's answer may still show what has just ended: then it is asked once more.
+void ShopItemBase::CountTo(ui::TextField* text, int end) {
+    PATCHABLE(ShopItemBase::CountTo, text, end);
+    constexpr int pause = 4, longAgo = 60;
+    m_clock = text;
+    const int now = static_cast<int>(TimeUtils::ServerTime());
+    if (end < now - longAgo) return CountDown::inst().RemoveCountDown(text);
+    CountDown::inst().AddCountDown(text, std::max(end, now + pause),
+                                   [this](ui::TextField* field, int left) { SetCountDownText(field, left); });
+}
+
+bool ShopItemBase::IsNew(std::string_view goods) {
+    PATCHABLE(ShopItemBase::IsNew, goods);
+    return std::exchange(m_drawn, std::string(goods)) != goods;
+}

@@ -1,0 +1,124 @@
+#pragma once
+
+#include "client/activities/activity_model.h"
+#include "client/shop/shop_item_base.h"
+#include "ui_packages/ShopUI/UI_avatarCom.h"
+#include "ui_packages/ShopUI/UI_boxCom.h"
+#include "ui_packages/ShopUI/UI_cardCom.h"
+#include "ui_packages/ShopUI/UI_currencyCom.h"
+#include "ui_packages/ShopUI/UI_currencyItemCom.h"
+#include "ui_packages/ShopUI/UI_freeBox.h"
+#include "ui_packages/ShopUI/UI_luckyShopItem.h"
+#include "ui_packages/ShopUI/UI_mazeCom.h"
+#include "ui_packages/ShopUI/UI_pigBox.h"
+#include "ui_packages/ShopUI/UI_recommendCom.h"
+#include "ui_packages/ShopUI/UI_subscribeCom.h"
+#include "ui_packages/ShopUI/UI_supplyGiftCom.h"
+#include "ui_packages/ShopUI/UI_VipCom.h"
+
+// A stall with the layout T.
+template <class T>
+class ShopTab : public ShopItemBase {
+  public:
+    using Layout = T;
+
+  protected:
+    T& com() const { return static_cast<T&>(*gCom); }
+};
+
+// ---- Chests (chest_tabs.cpp)
+
+// Two baskets every few hours, and one for a video.
+class freeBoxUI : public ShopTab<ShopUI::UI_freeBox> {
+  public:
+    void RefreshGCom() override;
+};
+// For money, for a while after a new rank.
+class RankBoxUI : public ShopTab<ShopUI::UI_recommendCom> {
+  public:
+    void RefreshGCom() override;
+    void SetCountDownText(ui::TextField* text, int time) override;
+
+  private:
+    void ShwoChestInfo(int ChestId);
+    int m_shownChest = 0;
+};
+class BoxShopUI : public ShopTab<ShopUI::UI_boxCom> {
+  public:
+    void RefreshGCom() override;
+
+  private:
+    void SetBoxItemInfo(const ShopChestItem& data, ShopUI::UI_boxItemCom& boxCom, int unlockRank);
+    void SetFortuneChest(ShopUI::UI_boxItemCom& boxCom);
+};
+
+// ---- Wares (ware_tabs.cpp)
+
+class CardShopUI : public ShopTab<ShopUI::UI_cardCom> {
+  public:
+    void RefreshGCom() override;
+
+  private:
+    void RenderListItem(int index, ShopUI::UI_cardItemCom& obj);
+    void SetCards(const ShopCardItem& offer, ShopUI::UI_cardItemCom& obj);
+    void OnRefreshBtnClick();
+    void RefreshEvent(int price);
+};
+class GemsShopUI : public ShopTab<ShopUI::UI_currencyCom> {
+  public:
+    void RefreshGCom() override;
+
+  private:
+    void RenderListItem(int index, ShopUI::UI_currencyItemCom& item);
+};
+class GoldShopUI : public ShopTab<ShopUI::UI_currencyCom> {
+  public:
+    void RefreshGCom() override;
+
+  private:
+    void RenderListItem(int index, ShopUI::UI_currencyItemCom& item);
+};
+class AvatarShopUI : public ShopTab<ShopUI::UI_avatarCom> {
+  public:
+    void RefreshGCom() override;
+    void UpdateRemainTime() override;
+
+  private:
+    void SetHead(const ShopHeadItem& head, ShopUI::UI_avatarItemCom& item);
+};
+// Packages for money that change each week; some are for subscribers.
+class SupplyGiftUI : public ShopTab<ShopUI::UI_supplyGiftCom> {
+  public:
+    void RefreshGCom() override;
+    void UpdateRemainTime() override;
+
+  private:
+    void SetSupplyItem(ShopUI::UI_supplyGigtItem& item, const ShopSupplyGiftItem& data);
+    int m_told = 0, m_end = 0;  // seconds left as the server told them, and when that is
+};
+
+// ---- What has windows of its own (pass_tabs.cpp)
+
+class LuckyXYUI : public ShopTab<ShopUI::UI_luckyShopItem> {
+  public:
+    void RefreshGCom() override;
+};
+class PigBoxShopUI : public ShopTab<ShopUI::UI_pigBox> {
+  public:
+    void RefreshGCom() override;
+};
+class mazePassUI : public ShopTab<ShopUI::UI_mazeCom> {
+  public:
+    void RefreshGCom() override;
+};
+// The subscription and the month card differ in what they are called and in how they say when they end.
+class vipPassUI : public ShopTab<ShopUI::UI_VipCom> {
+  public:
+    void RefreshGCom() override;
+    void SetCountDownText(ui::TextField* text, int time) override;
+};
+class MonthCardUI : public ShopTab<ShopUI::UI_subscribeCom> {
+  public:
+    void RefreshGCom() override;
+    void SetCountDownText(ui::TextField* text, int time) override;
+};

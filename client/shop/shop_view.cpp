@@ -1,0 +1,330 @@
+#include "client/shop/shop_view.h"
+
+#include <algorithm>
+#include <array>
+
+#include "client/activities/activity_proxy.h"
+#include "client/config/text_id.h"
+#include "client/core/count_down.h"
+#include "client/core/game_event_type.h"
+#include "client/guide/guide_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/shop/fortune_cards.h"
+#include "client/shop/shop_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/shop/shop_tabs.h"
+#include "client/ui/loading_sys.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/messages/activities.h"
+#include "common/messages/lobby.h"
+#include "engine/base/log.h"
+#include "ui_packages/ShopUI/UI_baseLevelCom.h"
+#include "ui_packages/ShopUI/UI_dailyCardCom.h"
+#include "ui_packages/ShopUI/UI_DailyFortune.h"
+
+using ShopUI::UI_DailyFortune;
+using Kind = E_ShopOrderType;
+
+REGISTER_WINDOW(ShopView, Layer::Page);
+static const bool shopIsOnTab = LobbyPage::Register(E_MainViewRelevanceView::SHOP, [] { return "ShopView"; });
+
+static constexpr Kind none = Kind::MAZE_PASS;  // as a tab that is sought
+
+// ---- Stalls
+
+template <class Tab>
+static std::unique_ptr<ShopItemBase> stand(Kind type) {
+    auto* layout = Tab::Layout::CreateInstance();
+    if (!layout) return nullptr;
+    std::unique_ptr<ShopItemBase> tab = std::make_unique<Tab>();
+    tab->init(layout, type);
+    return tab;
+}
+
+// Null for the package of levels, which is a banner, and while a layout is missing.
+static std::unique_ptr<ShopItemBase> makeTab(Kind type) {
+    static constexpr std::array<std::unique_ptr<ShopItemBase> (*)(Kind), static_cast<size_t>(Kind::BASELEVEL)> makers =
+        {&stand<freeBoxUI>,  &stand<mazePassUI>, &stand<RankBoxUI>,    &stand<SupplyGiftUI>, &stand<CardShopUI>,
+         &stand<BoxShopUI>,  &stand<LuckyXYUI>,  &stand<AvatarShopUI>, &stand<PigBoxShopUI>, &stand<GemsShopUI>,
+         &stand<GoldShopUI>, &stand<vipPassUI>,  &stand<MonthCardUI>};
+    const size_t which = static_cast<size_t>(type);
+    return which < makers.size() ? makers[which](type) : nullptr;
+}
+
+static bool isOpen(Kind type) {
+    const std::optional<RankChestData>& promotion = ShopProxy::inst().shopDatas.rankChestData;
+    const bool isBought = type == Kind::RECOMMEND_BOX && promotion && promotion->buyCount >= promotion->butCountLimit;
+    return ShopProxy::inst().CheckShopItemShow(type) && !isBought;
+}
+
+ShopItemBase* ShopView::TabOf(Kind type) {
+    PATCHABLE(ShopView::TabOf, type);
+    std::unique_ptr<ShopItemBase>& tab = items[type];
+    if (!tab) tab = makeTab(type);
+    if (!tab) items.erase(type);
+    return items.contains(type) ? items[type].get() : nullptr;
+}
+
+void ShopView::RemoveItem(Kind type) {
+    PATCHABLE(ShopView::RemoveItem, type);
+    items.erase(type);
+}
+
+void ShopView::ClearTypeItem() {
+    PATCHABLE(ShopView::ClearTypeItem);
+    items.clear();
+}
+
+// Opens, closes and draws them.
+void ShopView::PlaceTabs() {
+    PATCHABLE(ShopView::PlaceTabs);
+    ui::List& stalls = *mContentPane()->m_content->m_ShopList;
+    int place = 0;
+    for (int kind = 0; kind < static_cast<int>(Kind::Num); ++kind) {
+        const auto type = static_cast<Kind>(kind);
+        ShopItemBase* tab = isOpen(type) ? TabOf(type) : nullptr;
+        if (!tab) {
+            RemoveItem(type);
+            continue;
+        }
+        if (stalls.childAt(place) != tab->gcom()) stalls.addChildAt(tab->gcom(), place);
+        ++place;
+        engine::guarded("a stall", [&] { tab->RefreshGCom(); });
+    }
+    constexpr float behind = 24;  // the last one
+    stalls.resizeToFit();
+    stalls.setHeight(stalls.height() + behind);
+    mContentPane()->m_content->m_hasStalls.show(place > 0);
+}
+
+void ShopView::RefreshItem() {
+    PATCHABLE_AS(void(ShopView::*)(), ShopView::RefreshItem);
+    if (!isShowing()) return;
+    ShopUI::UI_ShopUICom& page = *mContentPane()->m_content;
+    ui::ScrollPane& pane = *page.scrollPane();
+    // The first stall in view that still stands afterwards, and how far it has been scrolled.
+    const auto top = [&](const ui::Widget& stall) { return page.m_ShopList->y() + stall.y(); };
+    std::vector<std::pair<engine::Ref<ui::Widget>, float>> seen;
+    page.ensureBounds();
+    for (ui::Widget* stall : page.m_ShopList->children())
+        if (pane.posY() > 0 && top(*stall) + stall->height() > pane.posY())
+            seen.emplace_back(stall, pane.posY() - top(*stall));
+    RefreshFortuneChest();
+    PlaceTabs();
+    page.ensureBounds();
+    const auto kept = std::ranges::find_if(seen, [&](const auto& stall) { return static_cast<bool>(stall.first); });
+    if (kept != seen.end()) pane.standAt(engine::Vec2{0, top(*kept->first) + kept->second});
+    if (ShopProxy::inst().shopType != none) skipToView(ShopProxy::inst().shopType, false);
+}
+
+void ShopView::RefreshItem(Kind type) {
+    PATCHABLE_AS(void(ShopView::*)(Kind), ShopView::RefreshItem, type);
+    const auto tab = items.find(type);
+    if (!isShowing()) return;
+    // It may have opened, or closed.
+    if ((tab != items.end()) != isOpen(type)) return RefreshItem();
+    if (tab != items.end()) tab->second->RefreshGCom();
+}
+
+void ShopView::UpdateRemainTime() {
+    PATCHABLE(ShopView::UpdateRemainTime);
+    for (const auto& [type, tab] : items) tab->UpdateRemainTime();
+}
+
+// One stall a frame: the loading screen goes on moving.
+engine::Routine ShopView::preLoadCom(int loadingview) {
+    PATCHABLE_ROUTINE(ShopView::preLoadCom, loadingview);
+    constexpr Kind often[] = {Kind::CARD,    Kind::BOX,  Kind::LuckyXY, Kind::AVATAR,
+                              Kind::PIG_BOX, Kind::GEMS, Kind::GOLD};
+    const int step = (100 - loadingview) / static_cast<int>(std::size(often));
+    for (int done = 0; const Kind type : often) {
+        if (!TabOf(type)) continue;
+        LoadingSys::inst().SetLoadingValue(static_cast<float>(loadingview + step * done++), true);
+        co_await engine::NextFrame();
+    }
+}
+
+// ---- The way to a tab
+
+void ShopView::skipToView(Kind shopType, bool ani) {
+    PATCHABLE(ShopView::skipToView, shopType, ani);
+    const auto tab = items.find(shopType);
+    if (!isSkip || tab == items.end() || !tab->second->gcom()->parent()) return;
+    isSkip = false;
+    ui::Component& page = *mContentPane()->m_content;
+    page.ensureBounds();
+    page.scrollPane()->scrollToView(tab->second->gcom(), ani, true);
+}
+
+void ShopView::skipToTop() {
+    PATCHABLE(ShopView::skipToTop);
+    mContentPane()->m_content->scrollPane()->scrollTop();
+}
+
+void ShopView::TabSought() {
+    PATCHABLE(ShopView::TabSought);
+    isSkip = true;
+    skipToView(ShopProxy::inst().shopType, true);
+}
+
+// ---- Coming and going
+
+void ShopView::OnInit() {
+    PATCHABLE(ShopView::OnInit);
+    isBase = true;
+    mContentPane()->m_content->m_ShopList->setOpaque(false);
+    mContentPane()->onSwipe.set({this, &ShopView::OnSwipeGesture});
+}
+
+void ShopView::AddListeners() {
+    PATCHABLE(ShopView::AddListeners);
+    m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this,
+                   static_cast<void (ShopView::*)()>(&ShopView::RefreshItem));
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ShopView::UpdateRemainTime);
+    m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ShopView::LotteryRefresh);
+    m_listening.to(GameEventType::EVENT_LOTTERY_FREE_UPDATE, this, &ShopView::LotteryRefresh);
+    m_listening.to(ShopSys::inst().TabSought, this, &ShopView::TabSought);
+    m_listening.to(this, &ShopView::ShopBuyRspd);
+    m_listening.to(this, &ShopView::PiggyDataRspd);
+    m_listening.to(this, &ShopView::ShopFreeChestDataRspd);
+    m_listening.to(this, &ShopView::ShopCardRefreshRspd);
+    m_listening.to(this, &ShopView::UnlockHeadRspd);
+    m_listening.to(this, &ShopView::ActivityDataRspd);
+}
+
+void ShopView::OnShown() {
+    PATCHABLE(ShopView::OnShown);
+    LoadVfx();
+    ShopProxy::inst().GetShopData();
+    isSkip = true;
+    RefreshItem();
+    if (std::exchange(ShopSys::inst().isTopSought, false)) skipToTop();
+}
+
+void ShopView::OnHide() {
+    PATCHABLE(ShopView::OnHide);
+    for (const auto& [type, tab] : items) tab->Hide();
+    FortuneCards<UI_DailyFortune>::Rest(*mContentPane()->m_content->m_n9);
+    isPlay = false;
+    ShopSys::inst().LeaveShopPage();
+}
+
+void ShopView::CrossMovie(MovieType type) {
+    PATCHABLE(ShopView::CrossMovie, type);
+    Slide(*this, type, [] { GuideSys::inst().OfferStep(); });
+}
+
+void ShopView::OnSwipeGesture(engine::Vec2 way) {
+    PATCHABLE(ShopView::OnSwipeGesture, way);
+    if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) frame->SwipeView(way);
+}
+
+// ---- News about one tab
+
+void ShopView::ShopBuyRspd(const GC_Shop_Buy_Rspd& reply) {
+    PATCHABLE(ShopView::ShopBuyRspd, reply);
+    if (reply.errorCode != 0) return;
+    if (reply.shopType == E_ShopBuyType::GOLD) RefreshItem(Kind::GOLD);
+    if (reply.shopType == E_ShopBuyType::CARD) RefreshItem(Kind::CARD);
+    if (reply.shopType == E_ShopBuyType::RECOMMEND_BOX) RefreshItem(Kind::RECOMMEND_BOX);
+    if (reply.shopType != E_ShopBuyType::FORTUNE) return;
+    RefreshItem(Kind::BOX);
+    RefreshFortuneChest();
+}
+
+void ShopView::PiggyDataRspd(const GC_Shop_PiggyData_Rspd& reply) {
+    PATCHABLE(ShopView::PiggyDataRspd, reply);
+    if (reply.errorCode == 0) RefreshItem(Kind::PIG_BOX);
+}
+
+void ShopView::ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply) {
+    PATCHABLE(ShopView::ShopFreeChestDataRspd, reply);
+    if (reply.errorCode == 0) RefreshItem(Kind::GRATIS_BOX);
+}
+
+void ShopView::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {
+    PATCHABLE(ShopView::ShopCardRefreshRspd, reply);
+    if (reply.errorCode == 0) RefreshItem(Kind::CARD);
+}
+
+void ShopView::UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply) {
+    PATCHABLE(ShopView::UnlockHeadRspd, reply);
+    if (reply.errorCode == 0) RefreshItem(Kind::AVATAR);
+}
+
+void ShopView::ActivityDataRspd(const GC_Activity_Data_Rspd& reply) {
+    PATCHABLE(ShopView::ActivityDataRspd, reply);
+    for (const Kind type : {Kind::SUPPLY_GIHT, Kind::GEMS, Kind::VIP_PASS, Kind::Subscribe}) RefreshItem(type);
+}
+
+void ShopView::LotteryRefresh() {
+    PATCHABLE(ShopView::LotteryRefresh);
+    RefreshItem(Kind::LuckyXY);
+}
+
+// ---- Banners
+
+void ShopView::LoadVfx() {
+    PATCHABLE(ShopView::LoadVfx);
+    UIVfxDatas::PlaceOnce(mContentPane()->m_content->m_vfx, "ui_flash_gold");
+}
+
+void ShopView::RefreshFortuneChest() {
+    PATCHABLE(ShopView::RefreshFortuneChest);
+    static const TextId opensAtRank = 96001;
+    SetLevelPackgeInfo();
+    using State = UI_DailyFortune::State;
+    const UI_DailyFortune& banner = *mContentPane()->m_content->m_n9;
+    const std::optional<DailyFortuneData>& fortune = ShopProxy::inst().shopDatas.dailyFortuneData;
+    const bool isLocked = fortune && gameDataPorx::inst()._data.rankMax < fortune->unlockLevel;
+    banner.m_click->onClick.clear();
+    if (fortune && fortune->opening && !isLocked) {
+        const bool isLeft = fortune->buyCount < fortune->buyCountLimit;
+        banner.m_state.show(isLeft ? State::sale : State::soldOut);
+        banner.m_price->setText(ShopProxy::inst().PriceText(fortune->currencyType, fortune->currencyValue));
+        FortuneCards<UI_DailyFortune>::Show(banner, fortune->poolList);
+        if (!std::exchange(isPlay, true)) FortuneCards<UI_DailyFortune>::Turn(banner);
+        // Other chests stand there today, too.
+        return banner.m_click->onClick.set([isLeft] {
+            if (isLeft) return ShopSys::inst().ShowDailyFortuneInfoView();
+            ShopSys::inst().ShopSkipToView(Kind::BOX, E_ShopSkipFrom::NONE);
+        });
+    }
+    banner.m_state.show(isLocked ? State::locked : State::closed);
+    FortuneCards<UI_DailyFortune>::Rest(banner);
+    isPlay = false;
+    for (ui::Image* back : {banner.m_n11, banner.m_n12, banner.m_n13, banner.m_n14}) {
+        back->setAlpha(1);
+        back->setScale(1, 1);
+    }
+    if (!isLocked) return;
+    banner.m_n9->setVar("rank", std::to_string(fortune->unlockLevel))->applyVars();
+    banner.m_click->onClick.set([rank = fortune->unlockLevel] {
+        MsgBoxContent box;
+        box.content = opensAtRank(rank);
+        box.btnText = box.ok;
+        box.allCancel = true;
+        MsgBoxController::inst().ShowMsgBox(std::move(box));
+    });
+}
+
+void ShopView::SetLevelPackgeInfo() {
+    PATCHABLE(ShopView::SetLevelPackgeInfo);
+    const std::optional<LevelPackageData>& package = ShopProxy::inst().shopDatas.levelPackageData;
+    const bool isOnSale = package && package->opening && package->isBuy < 1;
+    mContentPane()->m_content->m_showTypeCon->setSelectedIndex(isOnSale ? 1 : 0);
+    if (!isOnSale) return;
+    const ShopUI::UI_baseLevelCom& banner = *mContentPane()->m_content->m_baselevel;
+    banner.m_price->setText(ShopProxy::inst().GetProductPriceStr(package->shopId, package->currencyValue));
+    banner.m_click->onClick.set(
+        [shopId = package->shopId] { ShopSys::inst().RechargeBuy(shopId, ShopSys::inst().GetShopOrderFrom()); });
+    banner.m_cangetTxt->setVar("count", std::to_string(package->totalGem))->applyVars();
+    banner.m_percent->setText(std::to_string(package->sales) + "%");
+    const auto showLevels = [button = banner.m_tipsBtn] {
+        ShopSys::inst().PopBaseLevelDeatilView(button->localToRoot(engine::Vec2{}).y);
+    };
+    banner.m_tipClick->onClick.set(showLevels);
+    banner.m_tipsBtn->onClick.set(showLevels);
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include "client/lobby/main_view.h"
+#include "client/shop/shop_item_base.h"
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/ShopUI/UI_ShopUI.h"
+#include "ui_packages/ShopUI/UI_ShopUICom.h"
+
+struct GC_Activity_Data_Rspd;
+struct GC_Shop_Buy_Rspd;
+struct GC_Shop_CardRefresh_Rspd;
+struct GC_Shop_FreeChestData_Rspd;
+struct GC_Shop_PiggyData_Rspd;
+struct GC_User_UnlockHead_Rspd;
+
+// The lobby's first page: a walk along the market. Above stand the fortune teller's tent and the package for levels,
+// below them a stall for each kind of offer that is open, in the order of E_ShopOrderType.
+class ShopView : public UIWindowBase<ShopUI::UI_ShopUI>, public LobbyPage {
+  public:
+    // The stalls that stand, also while the page is hidden.
+    std::map<E_ShopOrderType, std::unique_ptr<ShopItemBase>> items;
+    bool isSkip = true;  // the player was sent to a tab, and isn't there yet
+
+    // All of it, or one tab if that is open. What the player looks at stays where it is.
+    void RefreshItem();
+    void RefreshItem(E_ShopOrderType type);
+    void RemoveItem(E_ShopOrderType type);
+    void ClearTypeItem();
+    void UpdateRemainTime();
+    void skipToView(E_ShopOrderType shopType, bool ani);
+    void skipToTop();
+    void CrossMovie(MovieType type) override;
+    // The stalls that nearly always stand, built while the loading screen shows; it goes on from `loadingview` percent.
+    engine::Routine preLoadCom(int loadingview);
+    // Both banners.
+    void RefreshFortuneChest();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override;
+    void OnShown() override;
+    void OnHide() override;
+
+  private:
+    ShopItemBase* TabOf(E_ShopOrderType type);
+    void PlaceTabs();
+    void SetLevelPackgeInfo();
+    void LoadVfx();
+    void TabSought();
+    void OnSwipeGesture(engine::Vec2 way);
+    void ShopBuyRspd(const GC_Shop_Buy_Rspd& reply);
+    void PiggyDataRspd(const GC_Shop_PiggyData_Rspd& reply);
+    void ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply);
+    void ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply);
+    void UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply);
+    void ActivityDataRspd(const GC_Activity_Data_Rspd& reply);
+    void LotteryRefresh();
+
+    bool isPlay = false;  // the fortune teller's cards turn
+};

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "server/handler.h"
+
+namespace server {
+
+// What subscribers get on top of so much gold from a win.
+int favourGold(Visit& visit, const Player& player, int gold);
+// A win brings so much to anybody. His windows tell what the favours of a day make of it, or would. `isLarger`: it is
+// one of those that count several times.
+void noteWin(Visit& visit, const Player& player, bool isLarger, int gold, int runes);
+
+}  // namespace server

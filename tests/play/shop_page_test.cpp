@@ -1,0 +1,175 @@
+// The shop page: what is open has a stall, what the player looks at stays there, and what he taps is what he gets.
+#include "client/activities/activity_proxy.h"
+#include "client/core/time_utils.h"
+#include "client/player/game_data_porx.h"
+#include "client/shop/shop_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/shop/shop_tabs.h"
+#include "client/shop/shop_view.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/messages/shop.h"
+#include "engine/toolkit/list.h"
+#include "engine/toolkit/scroll_pane.h"
+#include "tests/play/play_test.h"
+
+namespace {
+
+using Kind = E_ShopOrderType;
+
+class ShopPage : public PlayTest {
+  protected:
+    void begin(const std::vector<std::string>& gifts = {}) {
+        m_play = &start({.server = [](server::Options& options) { options.seed = 1; }});
+        ASSERT_TRUE(game().enterGame());
+        for (const std::string& gift : gifts) game().debug({gift});
+        game().run(2);
+        // What his new ranks have brought.
+        for (int news = 0; news < 8 && !uiWindowManager::inst().IsOnTop("MainView"); ++news) {
+            if (!game().tap("OpenBoxView/skipBtn") && !game().tap("OpenBoxView/okBtn")) game().back();
+            game().run(2);
+        }
+        ASSERT_TRUE(game().tap("MainView/botomlist/0"));
+        game().run(1);
+        ASSERT_TRUE(soon([&] { return page() && page()->items.contains(Kind::GOLD); }));
+        game().run(1);
+    }
+    Practice& game() { return *m_play; }
+    bool soon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
+    static ShopView* page() { return uiWindowManager::inst().Showing<ShopView>(); }
+    static ShopModel& shop() { return ShopProxy::inst().shopDatas; }
+    // Where a stall stands on the screen.
+    static float heightOf(Kind type) { return page()->items.at(type)->gcom()->localToRoot(engine::Vec2{}).y; }
+    void goTo(Kind type) {
+        ShopSys::inst().ShopSkipToView(type, E_ShopSkipFrom::NONE);
+        game().run(1);
+    }
+    // A part of a stall, as a finger finds it.
+    bool tap(Kind type, const std::string& part) {
+        const auto* list = dynamic_cast<engine::ui::List*>(game().find("ShopView/content/ShopList"));
+        const int index = list->childIndex(page()->items.at(type)->gcom());
+        return game().tap("ShopView/content/ShopList/" + std::to_string(index) + "/" + part);
+    }
+
+  private:
+    Practice* m_play = nullptr;
+};
+
+TEST_F(ShopPage, HasAStallForEachOpenOfferInTheirOrder) {
+    ASSERT_NO_FATAL_FAILURE(begin({"cup 300"}));
+    float last = 0;
+    for (const auto& [type, tab] : page()->items) {
+        EXPECT_TRUE(ShopProxy::inst().CheckShopItemShow(type));
+        EXPECT_GT(heightOf(type), last);
+        last = heightOf(type);
+    }
+    EXPECT_GE(page()->items.size(), 9u);
+    // Closed and open again, from one second to the next.
+    goTo(Kind::GEMS);
+    const float before = heightOf(Kind::GEMS);
+    const auto cards = shop().cardShopData;
+    shop().cardShopData.reset();
+    page()->RefreshItem();
+    game().run(0.2);
+    EXPECT_FALSE(page()->items.contains(Kind::CARD));
+    EXPECT_NEAR(heightOf(Kind::GEMS), before, 2) << "what he looks at stays where it is";
+    shop().cardShopData = cards;
+    page()->RefreshItem();
+    game().run(0.2);
+    EXPECT_TRUE(page()->items.contains(Kind::CARD));
+    EXPECT_NEAR(heightOf(Kind::GEMS), before, 2);
+}
+
+TEST_F(ShopPage, GivesAFreeBasketAndTellsWhenTheNextOneComes) {
+    ASSERT_NO_FATAL_FAILURE(begin());
+    const auto take = [&](const char* basket) {
+        ASSERT_TRUE(tap(Kind::GRATIS_BOX, basket));
+        tap(Kind::GRATIS_BOX, basket);  // he is in a hurry
+        ASSERT_TRUE(soon([&] { return game().shows("OpenBoxView"); }));
+        game().run(2);
+        for (int taps = 0; taps < 20 && game().shows("OpenBoxView"); ++taps) {
+            if (!game().tap("OpenBoxView/okBtn")) game().tap("OpenBoxView/mask");
+            game().run(1);
+        }
+        ASSERT_FALSE(game().shows("OpenBoxView"));
+    };
+    ASSERT_NO_FATAL_FAILURE(take("chest1"));
+    EXPECT_FALSE(tap(Kind::GRATIS_BOX, "chest1")) << "it is empty";
+    ASSERT_NO_FATAL_FAILURE(take("chest2"));
+    EXPECT_EQ(game().server().requestCount(CG_Shop_FreeChest_Rqst::wCmd), 2);
+    // The next one comes while he looks on.
+    ASSERT_TRUE(shop().freeChestData);
+    shop().freeChestData->time = static_cast<int>(TimeUtils::ServerTime()) + 6;
+    page()->RefreshItem(Kind::GRATIS_BOX);
+    const int asked = game().server().requestCount(CG_Shop_Data_Rqst::wCmd);
+    EXPECT_TRUE(soon([&] { return game().server().requestCount(CG_Shop_Data_Rqst::wCmd) > asked; }));
+}
+
+TEST_F(ShopPage, SellsWhatWasTappedThoughTheOfferChanges) {
+    ASSERT_NO_FATAL_FAILURE(begin({"cup 300", "gem 1000"}));
+    goTo(Kind::GOLD);
+    shop().goldShopData->coinList.erase(shop().goldShopData->coinList.begin());  // not drawn yet
+    const ShopCoinItem& second = shop().goldShopData->coinList[0];
+    ASSERT_TRUE(tap(Kind::GOLD, "list/1"));
+    game().run(0.5);
+    EXPECT_EQ(ShopProxy::inst().shopInfoData.shopId, second.shopId);
+    game().back();
+    game().run(0.5);
+
+    // The piggy bank sells the one he sees.
+    goTo(Kind::PIG_BOX);
+    shop().piggyChestData->progress = shop().piggyChestData->progressMax;
+    page()->RefreshItem(Kind::PIG_BOX);
+    game().run(0.3);
+    EXPECT_TRUE(tap(Kind::PIG_BOX, "buyBtn"));
+    game().run(2);
+    EXPECT_EQ(game().server().requestCount(CG_Shop_Buy_Rqst::wCmd), 1) << "the server knows that it isn't full";
+}
+
+TEST_F(ShopPage, LeadsToATabFromAnywhere) {
+    ASSERT_NO_FATAL_FAILURE(begin());
+    game().tap("MainView/botomlist/2");
+    game().run(1);
+    ASSERT_FALSE(page());
+    ShopSys::inst().ShopSkipToView(Kind::GEMS, E_ShopSkipFrom::NONE);
+    ASSERT_TRUE(soon([&] { return page() != nullptr; }));
+    game().run(1);
+    const float there = heightOf(Kind::GEMS);
+    EXPECT_LT(there, 400);
+    EXPECT_EQ(ShopSys::inst().GetShopOrderFrom(), E_OrderFrom::Gems_LackGemsSkip);
+    EXPECT_TRUE(soon([&] { return game().server().requestCount(CG_Shop_Data_Rqst::wCmd) > 0; }));
+    game().run(4);
+    page()->RefreshItem();
+    game().run(0.2);
+    EXPECT_NEAR(heightOf(Kind::GEMS), there, 2) << "later news don't move him";
+}
+
+TEST_F(ShopPage, SellsFavoursForAMonth) {
+    ASSERT_NO_FATAL_FAILURE(begin());
+    goTo(Kind::Subscribe);
+    ASSERT_TRUE(tap(Kind::Subscribe, "title"));
+    game().run(1);
+    ASSERT_TRUE(game().shows("MonthCardInfoView/okBtn"));
+    game().debug({"favours 30010"});
+    EXPECT_TRUE(soon([&] { return !game().shows("MonthCardInfoView/okBtn"); })) << "the open window hears of it";
+    game().back();
+    game().run(0.5);
+    EXPECT_FALSE(game().shows("MonthCardInfoView"));
+    EXPECT_TRUE(ActivityProxy::inst().IsActivatePrivilege());
+}
+
+// Pages that come and go leave nothing behind.
+TEST_F(ShopPage, OpensAsOftenAsHeLikes) {
+    ASSERT_NO_FATAL_FAILURE(begin());
+    const auto stalls = page()->items.size();
+    for (int round = 0; round < 12; ++round) {
+        game().tap("MainView/botomlist/" + std::to_string(round % 2 ? 0 : 2));
+        game().run(round % 3 ? 0.15 : 0.6);  // sometimes before the slide has ended
+    }
+    ASSERT_TRUE(soon([&] { return page() != nullptr; }));
+    game().run(1);
+    EXPECT_EQ(page()->items.size(), stalls);
+    EXPECT_EQ(dynamic_cast<engine::ui::List*>(game().find("ShopView/content/ShopList"))->numChildren(),
+              static_cast<int>(stalls));
+}
+
+}  // namespace
