@@ -197,6 +197,7 @@ ChallengeData ActivityProxy::GetSingleChallengeData(const Challenge& challenge) 
 void ActivityProxy::SetCopyChallengeData(const GlobalChallengeActivity& mode) {
     PATCHABLE(ActivityProxy::SetCopyChallengeData, mode);
     challengeActivityData.newChallengeDatas[mode.matchType] = mode;
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CHALLENGE_UPDATE);
 }
 
 bool ActivityProxy::IsExtraGemBuff() const {

@@ -88,4 +88,8 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
 
     // ---- challenges/challenge_requests.cpp
     void ListenForChallenges();
+    template <class Reply>
+    void ChallengeChanged(const Reply& reply);
+    template <class Reply>
+    void TimedModeChanged(const Reply& reply);
 };

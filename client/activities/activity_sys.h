@@ -59,4 +59,8 @@ class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
 
     // ---- challenges/challenge_windows.cpp
     void ListenForChallenges();
+    void ActivityChallengeStartRspd(const GC_Activity_ChallengeStart_Rspd& reply);
+    void ActivityChallengeReward(const GC_Activity_ChallengeReward_Rspd& reply);
+    void GlobalChallengeStartRspd(const GC_Activity_GlobalChallengeStart_Rspd& reply);
+    void GlobalChallengeRewardRspd(const GC_Activity_GlobalChallengeReward_Rspd& reply);
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/config/event_config.h"
 #include "client/config/item_config.h"
 #include "client/config/world_par_config.h"
 
@@ -22,6 +23,39 @@ ChallengeData::ChallengeData(EChallengeType type) {
 
 const chestConfig* ChallengeData::GetChestCfgByWinCount(int wins) const {
     return ChestconfigManager::Instance().GetConfig(zeroChestId + wins);
+}
+
+EMatchType matchTypeOf(E_ChallengeOrderType entry) {
+    using enum E_ChallengeOrderType;
+    const int number = static_cast<int>(entry);
+    if (entry >= MIRROR_CHALLENGE && entry <= CHOOSE_CHALLENGE) return static_cast<EMatchType>(number + 1);
+    const bool isMode = entry == ExtraTime || (entry >= Activity1 && entry <= Activity10);
+    return isMode ? static_cast<EMatchType>(number) : EMatchType::Fight;
+}
+
+OneItem extraOf(const chestConfig* chest) {
+    if (!chest || chest->itemList.empty() || chest->itemList_sum.empty()) return {};
+    return {chest->itemList[0], chest->itemList_sum[0]};
+}
+
+int prizeOf(const Eventsconfig& row) {
+    constexpr int isChest = 2, firstChest = 10100;
+    return row.reward_type == isChest ? firstChest + row.itemID : row.itemID;
+}
+
+bool isClaimable(const GlobalChallengeActivity& mode, int step) {
+    return step <= mode.winCount && std::ranges::count(mode.rewardIdList, step) == 0;
+}
+
+bool hasPrize(const GlobalChallengeActivity& mode) {
+    for (int step = 1; step <= mode.winCountLimit; ++step)
+        if (isClaimable(mode, step)) return true;
+    return false;
+}
+
+const GlobalChallengeActivity* ChallengeActivityData::GetTimedMode(EMatchType type) const {
+    const auto found = newChallengeDatas.find(type);
+    return found == newChallengeDatas.end() ? nullptr : &found->second;
 }
 
 int ChallengeActivityData::redPointCount() const {

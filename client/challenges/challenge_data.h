@@ -7,6 +7,7 @@
 #include "common/messages/challenges.h"
 
 struct chestConfig;
+struct Eventsconfig;
 
 // The entries of the challenge hall, in their order. The timed modes above 4 have the numbers of their kind of fight.
 enum class E_ChallengeOrderType {
@@ -20,6 +21,9 @@ enum class E_ChallengeOrderType {
     Activity10 = 22,
     NUM = 23
 };
+
+// The kind of fight of a timed mode's entry; Fight for any other number.
+EMatchType matchTypeOf(E_ChallengeOrderType entry);
 
 // One of the two lasting challenges, with its limits from the world's parameters.
 struct ChallengeData {
@@ -39,6 +43,15 @@ struct ChallengeData {
     const chestConfig* GetChestCfgByWinCount(int wins) const;
 };
 
+// What lies in a chest beside gold and cards; item 0 when there is nothing, or no such chest.
+OneItem extraOf(const chestConfig* chest);
+
+// The item that a prize of a timed mode brings, as icons know it.
+int prizeOf(const Eventsconfig& row);
+// Some win's prize waits for the player.
+bool hasPrize(const GlobalChallengeActivity& mode);
+bool isClaimable(const GlobalChallengeActivity& mode, int step);
+
 struct ChallengeActivityData {
     bool opening = false;
     EChallengeType currentType = EChallengeType::None;  // with a run
@@ -54,4 +67,6 @@ struct ChallengeActivityData {
     const ChallengeData* GetCurrentChallengeData() const { return GetChallengeDataByType(currentType); }
     const ChallengeData* GetChallengeDataByType(EChallengeType type) const;
     bool IsTimedMode(EMatchType type) const { return newChallengeDatas.contains(type); }
+    // Null for a mode that nobody has told of.
+    const GlobalChallengeActivity* GetTimedMode(EMatchType type) const;
 };

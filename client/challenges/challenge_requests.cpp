@@ -1,7 +1,27 @@
 // Runs of challenges: begun, fought, and paid at their end.
 #include "client/activities/activity_proxy.h"
 
-void ActivityProxy::ListenForChallenges() {}
+void ActivityProxy::ListenForChallenges() {
+    PATCHABLE(ActivityProxy::ListenForChallenges);
+    m_listening.to(this, &ActivityProxy::ChallengeChanged<GC_Activity_ChallengeData_Rspd>);
+    m_listening.to(this, &ActivityProxy::ChallengeChanged<GC_Activity_ChallengeStart_Rspd>);
+    m_listening.to(this, &ActivityProxy::ChallengeChanged<GC_Activity_ChallengeReward_Rspd>);
+    m_listening.to(this, &ActivityProxy::TimedModeChanged<GC_Activity_GlobalChallengeData_Rspd>);
+    m_listening.to(this, &ActivityProxy::TimedModeChanged<GC_Activity_GlobalChallengeStart_Rspd>);
+    m_listening.to(this, &ActivityProxy::TimedModeChanged<GC_Activity_GlobalChallengeReward_Rspd>);
+}
+
+template <class Reply>
+void ActivityProxy::ChallengeChanged(const Reply& reply) {
+    PATCHABLE(ActivityProxy::ChallengeChanged<Reply>, reply);
+    if (reply.errorCode == 0) SetChallengeData(reply.challengeList);
+}
+
+template <class Reply>
+void ActivityProxy::TimedModeChanged(const Reply& reply) {
+    PATCHABLE(ActivityProxy::TimedModeChanged<Reply>, reply);
+    if (reply.errorCode == 0) SetCopyChallengeData(reply.globalChallengeActivity);
+}
 
 void ActivityProxy::GetActivityChallengeData() {
     PATCHABLE(ActivityProxy::GetActivityChallengeData);

@@ -1,18 +1,133 @@
 // Opens the hall of challenges, the way into a run, its progress and its end.
+#include "client/activities/activity_proxy.h"
 #include "client/activities/activity_sys.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/challenges/challenge_copy_info_view.h"
+#include "client/challenges/challenge_entry_views.h"
+#include "client/challenges/challenge_info_views.h"
+#include "client/challenges/challenge_view.h"
+#include "client/fight_ui/give_up_view.h"
+#include "client/fight_ui/matching_battle_view.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
 
-void ActivitySys::ListenForChallenges() {}
+void ActivitySys::ListenForChallenges() {
+    PATCHABLE(ActivitySys::ListenForChallenges);
+    m_listening.to(this, &ActivitySys::ActivityChallengeStartRspd);
+    m_listening.to(this, &ActivitySys::ActivityChallengeReward);
+    m_listening.to(this, &ActivitySys::GlobalChallengeStartRspd);
+    m_listening.to(this, &ActivitySys::GlobalChallengeRewardRspd);
+}
 
 bool ActivitySys::CheckShowChallengeType(E_ChallengeOrderType type) {
     PATCHABLE(ActivitySys::CheckShowChallengeType, type);
-    return false;
+    const ChallengeActivityData& challenges = ActivityProxy::inst().challengeActivityData;
+    const auto isOpen = [](const std::optional<ChallengeData>& challenge) { return challenge && challenge->opening; };
+    if (type == E_ChallengeOrderType::COMMON_CHALLENGE) return isOpen(challenges.commonChallenge);
+    if (type == E_ChallengeOrderType::FINAL_CHALLENGE) return isOpen(challenges.finalChallenge);
+    const GlobalChallengeActivity* mode = challenges.GetTimedMode(matchTypeOf(type));
+    return mode && mode->opening == 1;
 }
-void ActivitySys::ShowChallengeView() {}
-void ActivitySys::RefreshChallengeView() {}
-void ActivitySys::ShowEnterChallengeView(EChallengeType type) {}
-void ActivitySys::ShowEnterChallengeView(EMatchType type) {}
-void ActivitySys::ShowChallengeModeDesView(EChallengeType type) {}
-void ActivitySys::ShowChallengeCopyModeDesView(EMatchType type) {}
-void ActivitySys::ShowChallengeInfoView(EChallengeType type, bool isfightover, bool isWin) {}
-void ActivitySys::ShowChallengeInfoView(EMatchType type, bool isfightover, bool isWin) {}
-void ActivitySys::ShowChallengeWinView() {}
+
+// ---- Windows
+
+void ActivitySys::ShowChallengeView() {
+    PATCHABLE(ActivitySys::ShowChallengeView);
+    ActivityProxy::inst().GetActivityChallengeData();
+    uiWindowManager::inst().ShowWindow<ChallengeView>();
+}
+
+void ActivitySys::RefreshChallengeView() {
+    PATCHABLE(ActivitySys::RefreshChallengeView);
+    if (ChallengeView* hall = uiWindowManager::inst().Showing<ChallengeView>()) hall->RefreshItem();
+}
+
+void ActivitySys::ShowEnterChallengeView(EChallengeType type) {
+    PATCHABLE_AS(void(ActivitySys::*)(EChallengeType), ActivitySys::ShowEnterChallengeView, type);
+    if (type == EChallengeType::None) return;
+    if (auto* entry = uiWindowManager::inst().ShowWindow<ChallengeExplainView>()) entry->SetChallengeType(type);
+}
+
+void ActivitySys::ShowEnterChallengeView(EMatchType type) {
+    PATCHABLE_AS(void(ActivitySys::*)(EMatchType), ActivitySys::ShowEnterChallengeView, type);
+    if (auto* entry = uiWindowManager::inst().ShowWindow<ChallengeCopyExplainView>()) entry->SetChallengeType(type);
+}
+
+void ActivitySys::ShowChallengeModeDesView(EChallengeType type) {
+    PATCHABLE(ActivitySys::ShowChallengeModeDesView, type);
+    if (auto* rules = uiWindowManager::inst().ShowWindow<ChallengeModeDesView>()) rules->SetChallengeType(type);
+}
+
+void ActivitySys::ShowChallengeCopyModeDesView(EMatchType type) {
+    PATCHABLE(ActivitySys::ShowChallengeCopyModeDesView, type);
+    if (auto* rules = uiWindowManager::inst().ShowWindow<ChallengeCopyModeDesView>()) rules->SetChallengeType(type);
+}
+
+void ActivitySys::ShowChallengeInfoView(EChallengeType type, bool isfightover, bool isWin) {
+    PATCHABLE_AS(void(ActivitySys::*)(EChallengeType, bool, bool), ActivitySys::ShowChallengeInfoView, type,
+                 isfightover, isWin);
+    isFightOver = isfightover;
+    if (isfightover) this->isWin = isWin;
+    // It shows the run that there is, whichever of the two was named.
+    if (type != EChallengeType::None) uiWindowManager::inst().ShowWindow<ChallengeInfoView>();
+    uiWindowManager::inst().HideWindow<GiveUpView>();
+}
+
+void ActivitySys::ShowChallengeInfoView(EMatchType type, bool isfightover, bool isWin) {
+    PATCHABLE_AS(void(ActivitySys::*)(EMatchType, bool, bool), ActivitySys::ShowChallengeInfoView, type, isfightover,
+                 isWin);
+    isFightOver = isfightover;
+    if (isfightover) this->isWin = isWin;
+    ActivityProxy::inst().challengeActivityData.curMathchType = type;
+    uiWindowManager::inst().ShowWindow<ChallengeCopyInfoView>();
+    uiWindowManager::inst().HideWindow<GiveUpView>();
+}
+
+void ActivitySys::ShowChallengeWinView() {
+    PATCHABLE(ActivitySys::ShowChallengeWinView);
+    uiWindowManager::inst().ShowWindow<ChallengeWinView>();
+}
+
+// ---- Replies, which the model has heard already
+
+// An answer that took long must not open anything over the next fight.
+static bool looksForAFight() {
+    return GamePlayController::isInBattle || uiWindowManager::inst().IsAlreadyShowed<MatchingBattleView>();
+}
+
+// Whoever is refused may know too little: the answer before may have been lost.
+static void explain(const std::string& refusal) {
+    FloatTipsController::inst().ShowRefusal(refusal);
+    ActivityProxy::inst().GetActivityChallengeData();
+}
+
+void ActivitySys::ActivityChallengeStartRspd(const GC_Activity_ChallengeStart_Rspd& reply) {
+    PATCHABLE(ActivitySys::ActivityChallengeStartRspd, reply);
+    if (reply.errorCode != 0) return explain(reply.message);
+    uiWindowManager::inst().HideWindow<ChallengeExplainView>();
+    if (!looksForAFight()) ShowChallengeInfoView(EChallengeType::Common, false, false);
+}
+
+void ActivitySys::ActivityChallengeReward(const GC_Activity_ChallengeReward_Rspd& reply) {
+    PATCHABLE(ActivitySys::ActivityChallengeReward, reply);
+    if (reply.errorCode != 0) return explain(reply.message);
+    ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+    uiWindowManager::inst().HideWindow<ChallengeInfoView>();
+}
+
+void ActivitySys::GlobalChallengeStartRspd(const GC_Activity_GlobalChallengeStart_Rspd& reply) {
+    PATCHABLE(ActivitySys::GlobalChallengeStartRspd, reply);
+    if (reply.errorCode != 0) return explain(reply.message);
+    uiWindowManager::inst().HideWindow<ChallengeCopyExplainView>();
+    if (!looksForAFight()) ShowChallengeInfoView(reply.globalChallengeActivity.matchType, false, false);
+}
+
+void ActivitySys::GlobalChallengeRewardRspd(const GC_Activity_GlobalChallengeReward_Rspd& reply) {
+    PATCHABLE(ActivitySys::GlobalChallengeRewardRspd, reply);
+    if (reply.errorCode != 0) return explain(reply.message);
+    if (reply.chestId > 0)
+        ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+    else
+        ShopSys::inst().ShowGotItems(reply.itemList);
+}

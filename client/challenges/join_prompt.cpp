@@ -1,13 +1,67 @@
 // Tells once that the hall of challenges is open.
+#include "client/activities/activity_sys.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/config/world_par_config.h"
+#include "client/fight_ui/game_over_view.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/auto_pop_view_sys.h"
+#include "client/ui/ui_window_base.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/files/files.h"
+#include "ui_packages/BattleMainUI/UI_JoinChallengeView.h"
 
-void BattleMainSys::ListenForChallenges() {}
+static constexpr Parameter invitesFromCups{12001}, commonFromRank{55};
+static constexpr const char* wantsNoInvitation = "JoinChallenge";
+
+class ChallengeJoinView : public UIWindowBase<BattleMainUI::UI_JoinChallengeView> {
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+    void OnHide() override;
+
+  private:
+    void GoToHall();
+};
+REGISTER_WINDOW(ChallengeJoinView, Layer::Result);
+
+void ChallengeJoinView::OnInit() {
+    PATCHABLE(ChallengeJoinView::OnInit);
+    BattleMainUI::UI_JoinChallengeView& view = *mContentPane();
+    for (ui::Widget* away :
+         std::initializer_list<ui::Widget*>{view.m_closetipbg, view.m_closeBtn, view.m_double_cancelBtn})
+        away->onClick.set({this, &ChallengeJoinView::Hide});
+    view.m_double_okBtn->onClick.set({this, &ChallengeJoinView::GoToHall});
+}
+
+void ChallengeJoinView::GoToHall() {
+    PATCHABLE(ChallengeJoinView::GoToHall);
+    ActivitySys::inst().ShowChallengeView();
+    Hide();
+}
+
+void ChallengeJoinView::OnHide() {
+    PATCHABLE(ChallengeJoinView::OnHide);
+    if (mContentPane()->m_notTipCon.isOn()) engine::Preferences::setInt(wantsNoInvitation, 1);
+}
+
+void BattleMainSys::ListenForChallenges() {
+    PATCHABLE(BattleMainSys::ListenForChallenges);
+    AutoPopViewSys::inst().Add(AutoPopViewSys::ChallengeJoin,
+                               {"ChallengeJoinView", [] { return BattleMainSys::inst().CheckChallengeJoin(); },
+                                [] { return BattleMainSys::inst().OpenJoinChallengeView(); }});
+}
 
 bool BattleMainSys::CheckChallengeJoin() {
     PATCHABLE(BattleMainSys::CheckChallengeJoin);
-    return false;
+    const gameData& player = gameDataPorx::inst()._data;
+    return player.cup >= valueOf(invitesFromCups) && player.rank >= valueOf(commonFromRank) && !m_IsShowJoinChallge &&
+           !GamePlayController::isInBattle && engine::Preferences::getInt(wantsNoInvitation) != 1;
 }
+
 bool BattleMainSys::OpenJoinChallengeView() {
     PATCHABLE(BattleMainSys::OpenJoinChallengeView);
-    return false;
+    if (!CheckChallengeJoin()) return false;
+    m_IsShowJoinChallge = uiWindowManager::inst().IsAlreadyShowed<GameOverView>();
+    return !m_IsShowJoinChallge && uiWindowManager::inst().ShowWindow<ChallengeJoinView>();
 }

@@ -157,4 +157,5 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
 
     // ---- challenges/join_prompt.cpp
     void ListenForChallenges();
+    bool m_IsShowJoinChallge = false;  // a fight's result was in the way: not again in this run
 };

@@ -312,6 +312,8 @@ static void sendResult(Visit& visit, const CG_Fight_Result_Rqst& request) {
     GC_Fight_Result_Rspd result;  // an error would log the player out
     if (FightOutcome* fight = outcomeOf(visit, id, request.roomKey)) {
         settle(visit, id, *fight);
+        const KindOfFight* kind = KindOfFight::find(fight->type);
+        if (kind && kind->tell && !fight->result.friendFight) kind->tell(visit, *fight);
         result = fight->result;
     }
     visit.answer<GC_Fight_Result_Rspd>() = result;

@@ -2,14 +2,10 @@
 // days.
 #include <algorithm>
 
+#include "server/handlers/challenges.h"
 #include "server/match/room.h"
 
 namespace server {
-
-// A run has to be begun for them, and nothing begins one yet.
-static std::string hasRun(Visit&, Entry&) {
-    return "This mode isn't open";
-}
 
 struct EvenTerms {
     int level = 0, baseHp = 0, power = 0;
@@ -18,7 +14,7 @@ struct EvenParameters {
     Parameter level, baseHp, power;
 };
 static constexpr EvenParameters ofModes{Parameter{126}, Parameter{127}, Parameter{131}},
-    ofChallenges{Parameter{61}, Parameter{62}, Parameter{66}};
+    ofChallenges{Parameter{61}, Parameter{62}, Parameter{66}}, ofFinals{Parameter{73}, Parameter{74}, Parameter{78}};
 static EvenTerms terms(Visit& visit, const EvenParameters& of) {
     return {visit.tables.parameter(of.level), visit.tables.parameter(of.baseHp), visit.tables.parameter(of.power)};
 }
@@ -29,6 +25,9 @@ static void makeEven(Room& room, const EvenTerms& terms) {
         seat.fighter.baseHp = terms.baseHp;
         for (OneHero& hero : seat.fighter.heroes) hero.level = levelWithPower(*room.rules, hero.heroId, terms.power);
     }
+    // Where strength is equal, skill makes the rival: the further somebody has come, the better who comes to him.
+    constexpr int firstRivals = 8;
+    if (Seat& rival = room.seats[1]; rival.isBot()) rival.botRank = firstRivals + room.seats[0].entry.stage / 2;
 }
 
 // The heroes of a colour in an order that chance makes.
@@ -40,8 +39,41 @@ static std::vector<int> shuffledHeroes(Visit& visit, const fight::Rulebook& rule
     return heroes;
 }
 
+// Only those in the same challenge meet.
+static std::string mayEnterChallenge(Visit& visit, Entry& entry) {
+    const ChallengeBook& run = visit.look<ChallengeBook>(visit.player->id);
+    entry = {.stage = run.wins, .pool = static_cast<int>(run.type)};
+    return run.runs() ? "" : "This run is over";
+}
+
 static void prepareChallenge(Visit& visit, Room& room) {
-    makeEven(room, terms(visit, ofChallenges));
+    const bool isFinal = room.seats[0].entry.pool == static_cast<int>(EChallengeType::Final);
+    makeEven(room, terms(visit, isFinal ? ofFinals : ofChallenges));
+}
+
+static void countChallengeFight(Visit& visit, Player& player, const FightOutcome& fight) {
+    countChallenge(visit, player, fight.result.isWin);
+}
+static void tellChallengeFight(Visit& visit, const FightOutcome& fight) {
+    tellChallenges(visit);
+}
+
+template <EMatchType Type>
+static std::string mayEnterMode(Visit& visit, Entry& entry) {
+    entry = {.stage = visit.look<TimedModeBook>(visit.player->id).wins};
+    return runsTimedMode(visit, Type) ? "" : "This run is over";
+}
+
+static void countModeFight(Visit& visit, Player& player, const FightOutcome& fight) {
+    countTimedMode(visit, player, fight.type, fight.result.isWin);
+}
+static void tellModeFight(Visit& visit, const FightOutcome& fight) {
+    tellTimedMode(visit, fight.type);
+}
+
+// Nothing is to be won in them yet.
+static std::string isClosed(Visit&, Entry&) {
+    return "This mode isn't open";
 }
 
 static void prepareMode(Visit& visit, Room& room) {
@@ -76,12 +108,21 @@ static void prepareDraft(Visit& visit, Room& room) {
     }
 }
 
-static const FightKind<EMatchType::Challenge> challenge{{.mayEnter = &hasRun, .prepare = &prepareChallenge}};
-static const FightKind<EMatchType::Mirror> mirror{{.mayEnter = &hasRun, .prepare = &prepareMirror}};
-static const FightKind<EMatchType::MysteryHero> mystery{{.mayEnter = &hasRun, .prepare = &prepareMystery}};
-static const FightKind<EMatchType::ChooseHero> chooseHero{{.mayEnter = &hasRun, .prepare = &prepareDraft}};
-static const FightKind<EMatchType::ExtraTime> extraTime{{.mayEnter = &hasRun, .prepare = &prepareMode}};
+static const FightKind<EMatchType::Challenge> challenge{{.mayEnter = &mayEnterChallenge,
+                                                         .prepare = &prepareChallenge,
+                                                         .ended = &countChallengeFight,
+                                                         .tell = &tellChallengeFight}};
+
+template <EMatchType Type>
+static KindOfFight timedMode(void (*prepare)(Visit&, Room&)) {
+    return {.mayEnter = &mayEnterMode<Type>, .prepare = prepare, .ended = &countModeFight, .tell = &tellModeFight};
+}
+static const FightKind<EMatchType::Mirror> mirror{timedMode<EMatchType::Mirror>(&prepareMirror)};
+static const FightKind<EMatchType::MysteryHero> mystery{timedMode<EMatchType::MysteryHero>(&prepareMystery)};
+static const FightKind<EMatchType::ChooseHero> chooseHero{timedMode<EMatchType::ChooseHero>(&prepareDraft)};
+
+static const FightKind<EMatchType::ExtraTime> extraTime{{.mayEnter = &isClosed, .prepare = &prepareMode}};
 static const FightKind<EMatchType::Activity1, EMatchType::Activity10> activities{
-    {.mayEnter = &hasRun, .prepare = &prepareMode}};
+    {.mayEnter = &isClosed, .prepare = &prepareMode}};
 
 }  // namespace server

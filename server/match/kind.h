@@ -42,6 +42,9 @@ struct KindOfFight {
     void (*ended)(Visit& visit, Player& player, const FightOutcome& fight) = nullptr;
     // He asks for the result, or comes back later. What it brings goes into `fight.result`. Not for friendly fights.
     void (*pay)(Visit& visit, Player& player, FightOutcome& fight) = nullptr;
+    // Whenever he asks for the result: news that the windows around it need, and which arrive before it. Not for
+    // friendly fights.
+    void (*tell)(Visit& visit, const FightOutcome& fight) = nullptr;
     bool isAlone = false;  // for one player: a bot comes at once
 
     // Null when there is no such kind.

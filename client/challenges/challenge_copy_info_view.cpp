@@ -1,0 +1,182 @@
+#include "client/challenges/challenge_copy_info_view.h"
+
+#include <algorithm>
+
+#include "client/activities/activity_proxy.h"
+#include "client/activities/activity_sys.h"
+#include "client/config/event_config.h"
+#include "client/core/game_event_type.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+
+using ChallengeUI::UI_copyfightRewardItem;
+
+REGISTER_WINDOW(ChallengeCopyInfoView, Layer::Progress);
+REGISTER_WINDOW(ChallengeRewardInfoView, Layer::Consent);
+
+static const GlobalChallengeActivity* modeOf(EMatchType type) {
+    return ActivityProxy::inst().challengeActivityData.GetTimedMode(type);
+}
+
+void ChallengeCopyInfoView::OnInit() {
+    PATCHABLE(ChallengeCopyInfoView::OnInit);
+    ChallengeUI::UI_CopyChallengeInfoView& view = *mContentPane();
+    view.m_returnBtn->onClick.set({this, &ChallengeCopyInfoView::Hide});
+    view.m_tipsBtn->onClick.set({this, &ChallengeCopyInfoView::OnTipsBtnClick});
+    view.m_fightBtn->onClick.set({this, &ChallengeCopyInfoView::OnFightBtnClick});
+}
+
+void ChallengeCopyInfoView::AddListeners() {
+    PATCHABLE(ChallengeCopyInfoView::AddListeners);
+    CloseOnEscape();
+    m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ChallengeCopyInfoView::RefreshView);
+}
+
+void ChallengeCopyInfoView::OnShown() {
+    PATCHABLE(ChallengeCopyInfoView::OnShown);
+    RefreshView();
+}
+
+void ChallengeCopyInfoView::OnHide() {
+    PATCHABLE(ChallengeCopyInfoView::OnHide);
+    delayTimeContinue.stop();
+    if (!uiWindowManager::inst().isHideAllWindow) ActivitySys::inst().ShowChallengeView();
+}
+
+void ChallengeCopyInfoView::RefreshView() {
+    PATCHABLE(ChallengeCopyInfoView::RefreshView);
+    type = ActivityProxy::inst().challengeActivityData.curMathchType;
+    const GlobalChallengeActivity* mode = modeOf(type);
+    if (!mode) return;
+    ChallengeUI::UI_CopyChallengeInfoView& view = *mContentPane();
+    m_CurRewardsconfig = EventsConfigManger::Instance().GetConfigByType(static_cast<int>(type));
+    // The first one stands at the lowest mark.
+    const int last = static_cast<int>(m_CurRewardsconfig.size()) - 1;
+    view.m_rewardsList->show<UI_copyfightRewardItem>(
+        last + 1, [this, last](UI_copyfightRewardItem& item, int row) { RewardsItemRender(last - row, item); });
+    view.m_typeCtrl->setSelectedIndex(static_cast<int>(type));
+    view.m_failTimesCtrl->setSelectedIndex(std::min(mode->loseCount, view.m_failTimesCtrl->pageCount() - 1));
+    view.m_challengeOver.show(mode->challengeState != EChallengeState::InChallenge);
+    ShowWins(*mode);
+    ShowNextPrize(*mode);
+    delayTimeContinue.stop();
+    delayTimeContinue = engine::startRoutine(this, PlaySelfGuide());
+}
+
+// After a fight once: the puck climbs, or a mallet breaks.
+void ChallengeCopyInfoView::ShowWins(const GlobalChallengeActivity& mode) {
+    PATCHABLE(ChallengeCopyInfoView::ShowWins, mode);
+    ChallengeUI::UI_CopyChallengeInfoView& view = *mContentPane();
+    ActivitySys& activities = ActivitySys::inst();
+    const bool hasFought = std::exchange(activities.isFightOver, false), hasWon = hasFought && activities.isWin;
+    view.m_winCount->setText(std::to_string(mode.winCount));
+    view.m_winCountTxt->setVar("winCount", engine::format("{0}/{1}", mode.winCount, mode.winCountLimit))->applyVars();
+    view.m_winCountPro->setMax(mode.winCountLimit);
+    view.m_winCountPro->setValue(hasWon ? mode.winCount - 1 : mode.winCount);
+    if (hasWon) {
+        view.m_winCountPro->tweenValue(mode.winCount, 0.3);
+    } else if (hasFought && mode.loseCount >= 1 && mode.loseCount <= 3) {
+        ui::Transition* const breaks[] = {view.m_lose_1, view.m_lose_2, view.m_lose_3};
+        breaks[mode.loseCount - 1]->play();
+    }
+}
+
+void ChallengeCopyInfoView::ShowNextPrize(const GlobalChallengeActivity& mode) {
+    PATCHABLE(ChallengeCopyInfoView::ShowNextPrize, mode);
+    ChallengeUI::UI_CopyChallengeInfoView& view = *mContentPane();
+    const size_t next = static_cast<size_t>(mode.winCount);
+    const bool isComing = mode.challengeState == EChallengeState::InChallenge && next < m_CurRewardsconfig.size();
+    view.m_nextCon.show(isComing);
+    if (!isComing) return;
+    view.m_nextIcon->setUrl(UIHepler::GetItemBigIcon(prizeOf(*m_CurRewardsconfig[next])));
+    view.m_nextCount->setText(engine::format("x{0}", m_CurRewardsconfig[next]->number));
+}
+
+void ChallengeCopyInfoView::RewardsItemRender(int index, UI_copyfightRewardItem& item) {
+    PATCHABLE(ChallengeCopyInfoView::RewardsItemRender, index, item);
+    using State = UI_copyfightRewardItem::GettypeCon;
+    const Eventsconfig& prize = *m_CurRewardsconfig.at(static_cast<size_t>(index));
+    const GlobalChallengeActivity* mode = modeOf(type);
+    const int step = index + 1;
+    item.m_icon->setUrl(UIHepler::GetItemSmallIcon(prizeOf(prize)));
+    item.m_count->setText(engine::format("x{0}", prize.number));
+    item.onClick.set([this, step] { OnRewardClick(step); });
+    if (!mode) return;
+    item.m_gettypeCon.show(mode->winCount < step ? State::far : isClaimable(*mode, step) ? State::ready : State::taken);
+}
+
+void ChallengeCopyInfoView::OnRewardClick(int step) {
+    PATCHABLE(ChallengeCopyInfoView::OnRewardClick, step);
+    const GlobalChallengeActivity* mode = modeOf(type);
+    if (mode && isClaimable(*mode, step)) return ActivityProxy::inst().GlobalChallengeRewardChallenge(type, step);
+    const int row = static_cast<int>(m_CurRewardsconfig.size()) - step;
+    if (auto* item = mContentPane()->m_rewardsList->row<UI_copyfightRewardItem>(row))
+        ShowRewardInfo(item, *m_CurRewardsconfig.at(static_cast<size_t>(step - 1)), step);
+}
+
+void ChallengeCopyInfoView::ShowRewardInfo(ui::Widget* originObj, const Eventsconfig& config, int wincount) {
+    PATCHABLE(ChallengeCopyInfoView::ShowRewardInfo, originObj, config, wincount);
+    auto* bubble = uiWindowManager::inst().ShowWindow<ChallengeRewardInfoView>();
+    if (!bubble) return;
+    bubble->SetRewardInfo(prizeOf(config), config.number, wincount, originObj);
+    ChallengeUI::UI_rewardinfoItem& content = *bubble->mContentPane();
+    const engine::Vec2 at = originObj->localTo(&content, {originObj->width() / 2, originObj->height()});
+    const bool isAtEdge = at.x + 200 > content.width();
+    const float aside = isAtEdge ? -30 : 50;
+    for (ui::Widget* back : {content.m_leftbg, content.m_rightbg})
+        back->setPosition(at.x - back->width() / 2 + aside, at.y - back->height() - 100);
+    bubble->SetShowType(isAtEdge);
+}
+
+// Points at the prize that waits for the player. The list needs a moment until its rows stand.
+engine::Routine ChallengeCopyInfoView::PlaySelfGuide() {
+    PATCHABLE_ROUTINE(ChallengeCopyInfoView::PlaySelfGuide);
+    co_await engine::Seconds(0.02);
+    const GlobalChallengeActivity* mode = modeOf(type);
+    const int steps = static_cast<int>(m_CurRewardsconfig.size());
+    for (int step = steps; mode && step > 0; --step) {
+        auto* item = mContentPane()->m_rewardsList->row<UI_copyfightRewardItem>(steps - step);
+        if (!item || !isClaimable(*mode, step)) continue;
+        ShowRewardInfo(item, *m_CurRewardsconfig[static_cast<size_t>(step - 1)], step);
+        co_return;
+    }
+}
+
+void ChallengeCopyInfoView::OnTipsBtnClick() {
+    PATCHABLE(ChallengeCopyInfoView::OnTipsBtnClick);
+    ActivitySys::inst().ShowChallengeCopyModeDesView(type);
+}
+
+void ChallengeCopyInfoView::OnFightBtnClick() {
+    PATCHABLE(ChallengeCopyInfoView::OnFightBtnClick);
+    BattleMainSys::inst().ShowChallengeMatchingView(type);
+}
+
+// ---- The bubble
+
+void ChallengeRewardInfoView::OnInit() {
+    PATCHABLE(ChallengeRewardInfoView::OnInit);
+    mContentPane()->m_cover->onClick.set({this, &ChallengeRewardInfoView::Hide});
+    mContentPane()->m_icon->onClick.set({this, &ChallengeRewardInfoView::OnIconClick});
+}
+
+void ChallengeRewardInfoView::SetRewardInfo(int itemId, int number, int wincount, ui::Widget* obj) {
+    PATCHABLE(ChallengeRewardInfoView::SetRewardInfo, itemId, number, wincount, obj);
+    m_about = obj;
+    mContentPane()->m_icon->setUrl(UIHepler::GetItemBigIcon(itemId));
+    mContentPane()->m_number->setText(std::to_string(number));
+    mContentPane()->m_wincount->setVar("wincount", std::to_string(wincount))->applyVars();
+}
+
+void ChallengeRewardInfoView::SetShowType(bool isType) {
+    PATCHABLE(ChallengeRewardInfoView::SetShowType, isType);
+    mContentPane()->m_typeCon.show(isType);
+}
+
+void ChallengeRewardInfoView::OnIconClick() {
+    PATCHABLE(ChallengeRewardInfoView::OnIconClick);
+    if (m_about) m_about->click();
+    Hide();
+}

@@ -1,0 +1,180 @@
+#include "client/challenges/challenge_info_views.h"
+
+#include <algorithm>
+
+#include "client/activities/activity_proxy.h"
+#include "client/activities/activity_sys.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/config/item_config.h"
+#include "client/core/game_event_type.h"
+#include "client/core/game_timer.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/rewards/chest_figure.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "engine/scene/node.h"
+#include "engine/toolkit/figure.h"
+
+REGISTER_WINDOW(ChallengeInfoView, Layer::Progress);
+REGISTER_WINDOW(ChallengeWinView, Layer::Consent);
+
+static const ChallengeData* currentRun() {
+    return ActivityProxy::inst().challengeActivityData.GetCurrentChallengeData();
+}
+
+void ChallengeInfoView::OnInit() {
+    PATCHABLE(ChallengeInfoView::OnInit);
+    ChallengeUI::UI_ChallengeInfoView& view = *mContentPane();
+    view.m_returnBtn->onClick.set({this, &ChallengeInfoView::Hide});
+    view.m_tipsBtn->onClick.set({this, &ChallengeInfoView::OnTipsBtnClick});
+    view.m_fightBtn->onClick.set({this, &ChallengeInfoView::OnFightBtnClick});
+    view.m_chestInfoClick->onClick.set({this, &ChallengeInfoView::OnRewardGroupClick});
+    view.m_openChestClick->onClick.set({this, &ChallengeInfoView::OnOpenChestClick});
+}
+
+void ChallengeInfoView::AddListeners() {
+    PATCHABLE(ChallengeInfoView::AddListeners);
+    CloseOnEscape();
+    m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ChallengeInfoView::RefreshView);
+}
+
+void ChallengeInfoView::OnShown() {
+    PATCHABLE(ChallengeInfoView::OnShown);
+    RefreshView();
+}
+
+void ChallengeInfoView::OnHide() {
+    PATCHABLE(ChallengeInfoView::OnHide);
+    if (!uiWindowManager::inst().isHideAllWindow) ActivitySys::inst().ShowChallengeView();
+}
+
+void ChallengeInfoView::RefreshView() {
+    PATCHABLE(ChallengeInfoView::RefreshView);
+    const ChallengeData* run = currentRun();
+    if (!run) return Hide();
+    type = run->challengeType;
+    ChallengeUI::UI_ChallengeInfoView& view = *mContentPane();
+    view.m_typeCtrl.show(type == EChallengeType::Final);
+    view.m_failTimesCtrl->setSelectedIndex(std::min(run->loseCount, view.m_failTimesCtrl->pageCount() - 1));
+    view.m_challengeOver.show(run->challengeState == EChallengeState::EndChallenge);
+    ShowWins(*run);
+    ShowRewards(*run);
+}
+
+// After a fight once: the puck climbs, or a mallet breaks.
+void ChallengeInfoView::ShowWins(const ChallengeData& run) {
+    PATCHABLE(ChallengeInfoView::ShowWins, run);
+    constexpr int timer = 4001;
+    ChallengeUI::UI_ChallengeInfoView& view = *mContentPane();
+    ActivitySys& activities = ActivitySys::inst();
+    const bool hasFought = std::exchange(activities.isFightOver, false), hasWon = hasFought && activities.isWin;
+    view.m_winCountPro->setMax(run.limitWinCount);
+    view.m_winCountPro->setValue(hasWon ? run.winCount - 1 : run.winCount);
+    view.m_winCount->setText(std::to_string(hasWon ? run.winCount - 1 : run.winCount));
+    view.m_winCountTxt->setVar("winCount", engine::format("{0}/{1}", run.winCount, run.limitWinCount))->applyVars();
+    if (hasWon) {
+        view.m_winCountPro->tweenValue(run.winCount, 0.3);
+        GameTimerManager::inst().AddTimer({timer, 0.1f, {this, &ChallengeInfoView::ShowWinCount}, 1});
+    } else if (hasFought && run.loseCount >= 1 && run.loseCount <= 3) {
+        ui::Transition* const breaks[] = {view.m_lose_1, view.m_lose_2, view.m_lose_3};
+        breaks[run.loseCount - 1]->play();
+    }
+}
+
+void ChallengeInfoView::ShowWinCount() {
+    PATCHABLE(ChallengeInfoView::ShowWinCount);
+    if (const ChallengeData* run = currentRun()) mContentPane()->m_winCount->setText(std::to_string(run->winCount));
+}
+
+void ChallengeInfoView::ShowRewards(const ChallengeData& run) {
+    PATCHABLE(ChallengeInfoView::ShowRewards, run);
+    ChallengeUI::UI_ChallengeInfoView& view = *mContentPane();
+    const chestConfig *chest = run.GetChestCfgByWinCount(run.winCount),
+                      *next = run.GetChestCfgByWinCount(run.winCount + 1);
+    const int gold = chest ? chest->gold_min : 0, cards = chest ? chest->sum : 0;
+    view.m_goldCountTxt->setText(engine::format("x{0}", gold));
+    view.m_cardCountTxt->setText(engine::format("x{0}", cards));
+    view.m_nextGoldCountTxt->setText(engine::format("+{0}", next ? next->gold_min - gold : 0));
+    view.m_nextCardCountTxt->setText(engine::format("+{0}", next ? next->sum - cards : 0));
+    LoadChestModel(chest ? chest->ID : 0);
+
+    const bool isOver = run.challengeState == EChallengeState::EndChallenge;
+    const OneItem extra = extraOf(chest), last = extraOf(run.GetChestCfgByWinCount(run.limitWinCount));
+    view.m_resultxyCon.show(isOver && extra.itemId > 0);
+    view.m_resultxyIcon->setUrl(UIHepler::GetItemSmallIcon(extra.itemId));
+    view.m_xtxyCountTxt->setText(std::to_string(extra.count));
+    view.m_nextxyCon.show(!isOver && run.limitWinCount - run.winCount == 1 && last.itemId > 0);
+    view.m_nextxyIcon->setUrl(UIHepler::GetItemSmallIcon(last.itemId));
+    view.m_nextxyCountTxt->setText(engine::format("+{0}", last.count));
+}
+
+void ChallengeInfoView::LoadChestModel(int chestId) {
+    PATCHABLE(ChallengeInfoView::LoadChestModel, chestId);
+    if (chestId != std::exchange(m_shownChest, chestId))
+        ChestFigure::Place(mContentPane()->m_chestModel, chestId)->play("idle");
+}
+
+void ChallengeInfoView::OnRewardGroupClick() {
+    PATCHABLE(ChallengeInfoView::OnRewardGroupClick);
+    const ChallengeData* run = currentRun();
+    if (!run) return Hide();
+    if (const chestConfig* chest = run->GetChestCfgByWinCount(run->winCount))
+        ShopSys::inst().ShowBoxInfoView(chest->ID, false, E_CurrencyType::NONE, 0, {});
+}
+
+void ChallengeInfoView::OnOpenChestClick() {
+    PATCHABLE(ChallengeInfoView::OnOpenChestClick);
+    if (mContentPane()->m_challengeOver.isOn()) ActivityProxy::inst().ClaimRewardChallenge(type);
+}
+
+void ChallengeInfoView::OnTipsBtnClick() {
+    PATCHABLE(ChallengeInfoView::OnTipsBtnClick);
+    ActivitySys::inst().ShowChallengeModeDesView(type);
+}
+
+void ChallengeInfoView::OnFightBtnClick() {
+    PATCHABLE(ChallengeInfoView::OnFightBtnClick);
+    BattleMainSys::inst().ShowChallengeMatchingView(EMatchType::Challenge);
+}
+
+// ---- A win
+
+void ChallengeWinView::OnInit() {
+    PATCHABLE(ChallengeWinView::OnInit);
+    mContentPane()->m_okBtn->onClick.set({this, &ChallengeWinView::Hide});
+    UIVfxDatas::Place(mContentPane()->m_winVfx, "ui_ray_v", {0, 0, 1}, 100);
+}
+
+void ChallengeWinView::OnShown() {
+    PATCHABLE(ChallengeWinView::OnShown);
+    GamePlayController::isInBattle = false;
+    mContentPane()->m_born->play();
+    SetData();
+}
+
+void ChallengeWinView::SetData() {
+    PATCHABLE(ChallengeWinView::SetData);
+    const ChallengeData* run = currentRun();
+    const chestConfig* chest = run ? run->GetChestCfgByWinCount(run->winCount) : nullptr;
+    if (!chest) return Hide();
+    const chestConfig* before = run->GetChestCfgByWinCount(run->winCount - 1);
+    if (!before) before = chest;
+    ChallengeUI::UI_ChallengeWinContentCom& gain = *mContentPane()->m_content;
+    gain.m_cardAddNum->setText(engine::format("+{0}", chest->sum - before->sum));
+    gain.m_goldAddNum->setText(engine::format("+{0}", chest->gold_min - before->gold_min));
+    ChestFigure::Place(gain.m_chest, chest->ID)->play("idle");
+}
+
+void ChallengeWinView::OnHide() {
+    PATCHABLE(ChallengeWinView::OnHide);
+    if (uiWindowManager::inst().isHideAllWindow) return;
+    BattleMainSys::inst().CloseGameOver(true, false);
+    const EMatchType fought = ActivityProxy::inst().challengeActivityData.curMathchType;
+    if (ActivityProxy::inst().challengeActivityData.IsTimedMode(fought))
+        ActivitySys::inst().ShowChallengeInfoView(fought, true, true);
+    else
+        ActivitySys::inst().ShowChallengeInfoView(EChallengeType::Common, true, true);
+}

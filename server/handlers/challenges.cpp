@@ -1,0 +1,317 @@
+// Runs of fights that are played for rewards of their own: begun for a fee, counted with each fight, and paid at their
+// end or by each win.
+#include "server/handlers/challenges.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "server/due.h"
+#include "server/handlers/activities.h"
+#include "server/handlers/mail.h"
+#include "server/handlers/rewards.h"
+
+namespace server {
+
+static constexpr Parameter runsADay{50338}, modesFromRank{94}, lossesInModes{50323}, gemsForAnotherRun{50324},
+    daysBetweenModes{50325}, winsInModes{50336}, daysOfAMode{50337};
+
+static constexpr EMatchType timedModes[] = {EMatchType::Mirror, EMatchType::MysteryHero, EMatchType::ChooseHero};
+static const char* const prizeTable = "events_mobile";
+
+namespace {
+struct Terms {
+    Parameter rank, fee, losses, wins;
+    int firstChest;  // for no win; the next ones follow it
+};
+// The timed mode that is open.
+struct OpenMode {
+    int season = 0;
+    EMatchType type = EMatchType::Fight;
+    int begins = 0, ends = 0;  // Unix seconds
+};
+}  // namespace
+
+static const Terms& termsOf(EChallengeType type) {
+    static constexpr Terms common{Parameter{55}, Parameter{56}, Parameter{59}, Parameter{60}, 19100},
+        final{Parameter{67}, Parameter{68}, Parameter{71}, Parameter{72}, 19200};
+    return type == EChallengeType::Final ? final : common;
+}
+
+// ---- What there is to tell
+
+static Challenge recordOf(const ChallengeBook& book, EChallengeType type) {
+    Challenge record{.opening = 1, .challengeType = type};
+    if (book.type != type) return record;
+    record.challengeState = book.state;
+    record.winCount = book.wins;
+    record.loseCount = book.losses;
+    return record;
+}
+
+// They take turns, by the date alone.
+static std::optional<OpenMode> modeAt(Visit& visit, int second) {
+    const int apart = std::max(visit.tables.parameter(daysBetweenModes), 1);
+    const int season = second / day / apart, begins = season * apart * day;
+    const int ends = begins + visit.tables.parameter(daysOfAMode) * day;
+    if (second >= ends) return std::nullopt;
+    return OpenMode{season, timedModes[static_cast<size_t>(season) % std::size(timedModes)], begins, ends};
+}
+static std::optional<OpenMode> openMode(Visit& visit) {
+    return modeAt(visit, visit.seconds());
+}
+
+// One that is closed is told of, too: else a client would go on showing it.
+static GlobalChallengeActivity recordOf(Visit& visit, EMatchType type) {
+    GlobalChallengeActivity record{.winCountLimit = visit.tables.parameter(winsInModes),
+                                   .loseCountLimit = visit.tables.parameter(lossesInModes),
+                                   .matchType = type};
+    const std::optional<OpenMode> open = openMode(visit);
+    const bool isOpen = open && open->type == type;
+    if (isOpen) {
+        record.opening = 1;
+        record.startTime = open->begins;
+        record.endTime = open->ends;
+        record.remainTime = open->ends - visit.seconds();
+    }
+    const TimedModeBook& book = visit.look<TimedModeBook>(visit.player->id);
+    if (book.type != type || (isOpen && book.season != open->season)) return record;
+    record.challengeState = isOpen || book.runs == 0 ? book.state : EChallengeState::EndChallenge;
+    record.challengeCount = book.runs;
+    record.winCount = book.wins;
+    record.loseCount = book.losses;
+    record.rewardIdList = book.claimed;
+    record.startCostGem = book.runs > 0 ? visit.tables.parameter(gemsForAnotherRun) : 0;
+    return record;
+}
+
+static void addChallenges(Visit& visit, GC_Activity_Data_Rspd& reply) {
+    const ChallengeBook& book = visit.look<ChallengeBook>(visit.player->id);
+    reply.challengeList.opening = 1;
+    reply.challengeList.commonChallenge = recordOf(book, EChallengeType::Common);
+    reply.challengeList.finalChallenge = recordOf(book, EChallengeType::Final);
+    for (const EMatchType mode : timedModes) reply.globalChallengeActivityList.push_back(recordOf(visit, mode));
+}
+static const ActivityPart challenges{&addChallenges};
+
+// Other features have their parts in this list.
+static ChallengeList listFor(Visit& visit) {
+    GC_Activity_Data_Rspd all;
+    ActivityPart::fill(visit, all);
+    return all.challengeList;
+}
+
+void tellChallenges(Visit& visit) {
+    visit.answer<GC_Activity_ChallengeData_Rspd>().challengeList = listFor(visit);
+}
+
+void tellTimedMode(Visit& visit, EMatchType type) {
+    visit.answer<GC_Activity_GlobalChallengeData_Rspd>().globalChallengeActivity = recordOf(visit, type);
+}
+
+static void sendChallenges(Visit& visit, const CG_Activity_ChallengeData_Rqst& request) {
+    tellChallenges(visit);
+    for (const EMatchType mode : timedModes) tellTimedMode(visit, mode);
+}
+static const Handles<&sendChallenges> data;
+
+// ---- The lasting ones
+
+static int& runsToday(Visit& visit, ChallengeBook& book, EChallengeType type) {
+    if (visit.isNewDay(book.day)) book.commonRuns = book.finalRuns = 0;
+    return type == EChallengeType::Final ? book.finalRuns : book.commonRuns;
+}
+
+static void startChallenge(Visit& visit, const CG_Activity_ChallengeStart_Rqst& request) {
+    using Reply = GC_Activity_ChallengeStart_Rspd;
+    const auto refuse = [&](EServerError code, const char* why) { visit.refuse<Reply>(code, why); };
+    const EChallengeType type = request.challengeType;
+    if (type != EChallengeType::Common && type != EChallengeType::Final)
+        return refuse(EServerError::Refused, "There is no such challenge");
+    ChallengeBook& book = visit.book<ChallengeBook>();
+    if (book.state != EChallengeState::NoChallenge)
+        return refuse(EServerError::Refused, "Finish your other challenge first");
+    const Terms& terms = termsOf(type);
+    if (visit.player->rank < visit.tables.parameter(terms.rank))
+        return refuse(EServerError::Refused, "Your rank is too low for this challenge");
+    int& begun = runsToday(visit, book, type);
+    if (begun >= visit.tables.parameter(runsADay))
+        return refuse(EServerError::Refused, "That's all for today. This challenge is back tomorrow!");
+    if (!visit.change(Amount::Coin, -visit.tables.parameter(terms.fee)))
+        return refuse(EServerError::TooPoor, "Not enough gold");
+    ++begun;
+    book.type = type;
+    book.state = EChallengeState::InChallenge;
+    book.wins = book.losses = 0;
+    visit.answer<Reply>().challengeList = listFor(visit);
+}
+static const Handles<&startChallenge> starts;
+
+void countChallenge(Visit& visit, const Player& player, bool isWin) {
+    ChallengeBook& book = visit.book<ChallengeBook>(player.id);
+    if (!book.runs()) return;
+    ++(isWin ? book.wins : book.losses);
+    const Terms& terms = termsOf(book.type);
+    const bool isOver =
+        book.wins >= visit.tables.parameter(terms.wins) || book.losses >= visit.tables.parameter(terms.losses);
+    if (isOver) book.state = EChallengeState::EndChallenge;
+}
+
+static void openRunsChest(Visit& visit, const CG_Activity_ChallengeReward_Rqst& request) {
+    using Reply = GC_Activity_ChallengeReward_Rspd;
+    ChallengeBook& book = visit.book<ChallengeBook>();
+    if (book.type != request.challengeType || book.state != EChallengeState::EndChallenge) {
+        visit.refuse<Reply>(EServerError::Refused, "There is no such chest here");
+        return;
+    }
+    Reply& reply = visit.answer<Reply>();
+    reply.chestId = termsOf(book.type).firstChest + book.wins;
+    reply.itemList = openChest(visit, *visit.player, reply.chestId);
+    book.type = EChallengeType::None;
+    book.state = EChallengeState::NoChallenge;
+    book.wins = book.losses = 0;
+    reply.challengeList = listFor(visit);
+}
+static const Handles<&openRunsChest> chests;
+
+// ---- Those that are open for some days
+
+static bool isOpen(Visit& visit, const TimedModeBook& book) {
+    const std::optional<OpenMode> open = openMode(visit);
+    return open && open->season == book.season && open->type == book.type;
+}
+
+bool runsTimedMode(Visit& visit, EMatchType type) {
+    const TimedModeBook& book = visit.look<TimedModeBook>(visit.player->id);
+    return book.type == type && book.state == EChallengeState::InChallenge && isOpen(visit, book);
+}
+
+// The row of a win's prize; 0 when it has none.
+static int prizeFor(Visit& visit, EMatchType type, int wins) {
+    const int mode = static_cast<int>(type) - static_cast<int>(EMatchType::Mirror) + 1;
+    if (const Tables::Table* table = visit.tables.find(prizeTable))
+        for (const auto& [row, cells] : table->rows)
+            if (visit.tables.number(prizeTable, row, "type") == mode &&
+                visit.tables.number(prizeTable, row, "victory") == wins)
+                return row;
+    return 0;
+}
+
+static OneItem goodOf(Visit& visit, int prize) {
+    constexpr int isChest = 2, firstChest = 10100;
+    const int item = visit.tables.number(prizeTable, prize, "item_id");
+    const bool isInChest = visit.tables.number(prizeTable, prize, "reward_type") == isChest;
+    return {isInChest ? firstChest + item : item, visit.tables.number(prizeTable, prize, "number")};
+}
+
+static bool isWaiting(const TimedModeBook& book, int step) {
+    return step >= 1 && step <= book.wins && std::ranges::count(book.claimed, step) == 0;
+}
+static bool hasPrizes(const TimedModeBook& book) {
+    return static_cast<int>(book.claimed.size()) < book.wins;
+}
+
+// What nobody has taken by the end arrives as a letter.
+static void sendPrizes(Visit& visit, const std::string& playerId, TimedModeBook& book) {
+    constexpr int letter = 20;
+    std::vector<OneItem> gifts;
+    for (int step = 1; step <= book.wins; ++step) {
+        if (!isWaiting(book, step)) continue;
+        gifts.push_back(goodOf(visit, prizeFor(visit, book.type, step)));
+        book.claimed.push_back(step);
+    }
+    if (!gifts.empty()) post(visit, playerId, {.row = letter, .gifts = gifts});
+}
+
+static void closeMode(Visit& visit, const std::string& playerId) {
+    sendPrizes(visit, playerId, visit.book<TimedModeBook>(playerId));
+}
+static const Due<&closeMode> closings{"timed mode"};
+
+static void startTimedMode(Visit& visit, const CG_Activity_GlobalChallengeStart_Rqst& request) {
+    using Reply = GC_Activity_GlobalChallengeStart_Rspd;
+    const auto refuse = [&](EServerError code, const char* why) { visit.refuse<Reply>(code, why); };
+    const std::optional<OpenMode> open = openMode(visit);
+    if (!open || open->type != request.matchType || visit.player->rankMax < visit.tables.parameter(modesFromRank))
+        return refuse(EServerError::Refused, "This mode isn't open");
+    TimedModeBook& book = visit.book<TimedModeBook>();
+    if (book.season != open->season) {
+        sendPrizes(visit, visit.player->id, book);
+        book = {.season = open->season, .type = open->type};
+    }
+    if (book.state == EChallengeState::InChallenge)
+        return refuse(EServerError::Refused, "You are in the middle of a run");
+    if (hasPrizes(book)) return refuse(EServerError::Refused, "Take your prizes first");
+    if (book.wins >= visit.tables.parameter(winsInModes))
+        return refuse(EServerError::Refused, "You have won every prize here");
+    if (book.runs > 0 && !visit.change(Amount::Gem, -visit.tables.parameter(gemsForAnotherRun)))
+        return refuse(EServerError::TooPoor, "Not enough gems");
+    ++book.runs;
+    book.losses = 0;
+    book.state = EChallengeState::InChallenge;
+    visit.due("timed mode", open->ends, visit.player->id);
+    visit.answer<Reply>().globalChallengeActivity = recordOf(visit, open->type);
+}
+static const Handles<&startTimedMode> modeStarts;
+
+void countTimedMode(Visit& visit, const Player& player, EMatchType type, bool isWin) {
+    TimedModeBook& book = visit.book<TimedModeBook>(player.id);
+    if (book.type != type || book.state != EChallengeState::InChallenge) return;
+    ++(isWin ? book.wins : book.losses);
+    const bool isOver =
+        book.wins >= visit.tables.parameter(winsInModes) || book.losses >= visit.tables.parameter(lossesInModes);
+    if (isOver) book.state = EChallengeState::EndChallenge;
+    // The mode closed during the fight.
+    if (!isOpen(visit, book)) sendPrizes(visit, player.id, book);
+}
+
+static void givePrize(Visit& visit, const CG_Activity_GlobalChallengeReward_Rqst& request) {
+    using Reply = GC_Activity_GlobalChallengeReward_Rspd;
+    TimedModeBook& book = visit.book<TimedModeBook>();
+    if (book.type != request.matchType || !isWaiting(book, request.rewardId)) {
+        visit.refuse<Reply>(EServerError::Refused, "This prize isn't waiting any more");
+        return;
+    }
+    book.claimed.push_back(request.rewardId);
+    Reply& reply = visit.answer<Reply>();
+    const OneItem good = goodOf(visit, prizeFor(visit, book.type, request.rewardId));
+    const Reward won = reward(visit, *visit.player, good.itemId, good.count);
+    reply.chestId = won.chestId;
+    reply.itemList = won.items;
+    reply.globalChallengeActivity = recordOf(visit, book.type);
+}
+static const Handles<&givePrize> prizes;
+
+// ---- For trying out
+
+// "mode 5" lets time go by until that one is open, "run 1" begins a challenge for nothing and "run 3" a mode, "wins 4"
+// and "losses 2" are what the run has then.
+static void obey(Visit& visit, const std::string& name, int number, bool& known) {
+    ChallengeBook& run = visit.book<ChallengeBook>();
+    TimedModeBook& mode = visit.book<TimedModeBook>();
+    const std::optional<OpenMode> open = openMode(visit);
+    if (name == "mode") {
+        constexpr int longest = 100;
+        for (int days = 0; days < longest; ++days)
+            if (const auto then = modeAt(visit, visit.seconds() + days * day);
+                then && static_cast<int>(then->type) == number)
+                return DebugCommand::run(visit, "time", days == 0 ? 0 : days * day - visit.seconds() % day, known);
+    } else if (name == "run" && number <= static_cast<int>(EChallengeType::Final)) {
+        run = {.type = static_cast<EChallengeType>(number),
+               .state = number == 0 ? EChallengeState::NoChallenge : EChallengeState::InChallenge};
+        known = true;
+    } else if (name == "run" && open && static_cast<int>(open->type) == number) {
+        mode = {.season = open->season, .type = open->type, .state = EChallengeState::InChallenge, .runs = 1};
+        visit.due("timed mode", open->ends, visit.player->id);
+        known = true;
+    } else if ((name == "wins" || name == "losses") && number > 0) {
+        known = true;
+        const bool isWin = name == "wins";
+        if (run.runs()) (isWin ? run.wins : run.losses) = number - 1;
+        if (mode.state == EChallengeState::InChallenge) (isWin ? mode.wins : mode.losses) = number - 1;
+        countChallenge(visit, *visit.player, isWin);
+        countTimedMode(visit, *visit.player, mode.type, isWin);
+    }
+}
+static const DebugCommand orders{&obey};
+
+}  // namespace server
