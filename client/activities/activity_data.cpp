@@ -219,6 +219,9 @@ void ActivityProxy::UpdateRemainTime() {
         if (*offer && (*offer)->isOpen) isOver = ends((*offer)->remainTime) || isOver;
     for (auto& [type, mode] : challengeActivityData.newChallengeDatas)
         if (mode.opening == 1) isOver = ends(mode.remainTime) || isOver;
+    if (data.LimitedPackageData)
+        for (LimitedPackage& offer : data.LimitedPackageData->packageList) isOver = ends(offer.remainTime) || isOver;
     if (data.LimitedTimePackageData) isOver = ends(data.LimitedTimePackageData->resetRemainTime) || isOver;
+    if (data.LimitedWeekPackageData) isOver = ends(data.LimitedWeekPackageData->closeRemainTime) || isOver;
     if (isOver) ActivityDataRqst();
 }

@@ -78,6 +78,10 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
 
     // ---- payment/offer_requests.cpp
     void ListenForOffers();
+    void ActivityDayRewardRspd(const GC_Activity_DayReward_Rspd& reply);
+    void ActivitySelectHeroRspd(const GC_Activity_SelectHero_Rspd& reply);
+    void ActivityLimitTimeRefreshRspd(const GC_Activity_LimitedTimePackageReset_Rspd& reply);
+    void ActivityGemPackageBuyRspd(const GC_Activity_GemPackageBuy_Rspd& reply);
 
     // ---- activities/gifts.cpp
     void ListenForGifts();

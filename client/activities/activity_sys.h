@@ -13,7 +13,7 @@ class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
     void OnEnter() override;
     void Forget() override;
 
-    // ---- Offers. False: it isn't open, or not now. Each opens by itself at most once a run.
+    // ---- Offers. False: it isn't open, or not now.
     bool ShowFirstChargeView(bool isAutoPop);
     bool ShowLimitedChargeView(bool isAutoPop);
     bool ShowRemainChargeView(bool isAutoPop);
@@ -24,6 +24,8 @@ class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
     bool CheckAutoShowExtraGemView();
     bool CheckAutoShowLimitedCharge();
     bool CheckAutoShowRemainCharge();
+    // Each opens by itself at most once a run, and not after the player has opened it.
+    bool isFirstViewShow = true, isLimitShow = true, isExtraViewShow = true, isRemainShow = true;
     // Whether the player lets them open by themselves; the device keeps it.
     bool showFirstView = true, showExtraGemView = true;
     void SetShowFirstView(bool isShow);
@@ -53,6 +55,16 @@ class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
     // ---- payment/offer_windows.cpp
     void ListenForOffers();
     void ForgetOffers();
+    bool MayOffer();
+    void FightResultRspd(const GC_Fight_Result_Rspd& reply);
+    void ActivityDataRspd(const GC_Activity_Data_Rspd& reply);
+    void ActivityDayRewardRspd(const GC_Activity_DayReward_Rspd& reply);
+    void ActivitySelectHeroRspd(const GC_Activity_SelectHero_Rspd& reply);
+    void ActivityLimitedTimePackageResetRspd(const GC_Activity_LimitedTimePackageReset_Rspd& reply);
+    void ActivityGemPackageBuyRspd(const GC_Activity_GemPackageBuy_Rspd& reply);
+    void PayBalanceRspd(const GC_Pay_Balance_Rspd& reply);
+    void UpdateRemainTime();
+    bool m_hasWon = false;  // his last fight, and he is back from it
 
     // ---- activities/activity_sys.cpp
     void ListenForGifts();

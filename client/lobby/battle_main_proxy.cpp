@@ -329,7 +329,11 @@ void BattleMainProxy::UpdateTime() {
             if (chest.position == info.currentUnlockPosition && --chest.cdTime < 1)
                 BattleMainSys::inst().GetBattleChestInfo(5);
     }
-    if (battleMainData.mazeData.lockRemainTime > 0) --battleMainData.mazeData.lockRemainTime;
+    MazeData& maze = battleMainData.mazeData;
+    const bool isDay = maze.lockRemainTime > 0 && --maze.lockRemainTime == 0;
+    const bool isOver =
+        maze.passport && maze.passport->seasonRemainTime > 0 && --maze.passport->seasonRemainTime == 0;
+    if (isDay || isOver) SeasonInfoRqst();
     if (battleMainData.runeBoxData && battleMainData.runeBoxData->nextRefreshTime > 0)
         --battleMainData.runeBoxData->nextRefreshTime;
 }

@@ -23,6 +23,10 @@ struct GC_RuneBox_Active_Rspd;
 struct GC_RuneBox_Data_Rspd;
 struct GC_RuneBox_LevelUp_Rspd;
 struct GC_RuneBox_Open_Rspd;
+struct GC_Pay_Balance_Rspd;
+struct GC_Season_Data_Rspd;
+struct GC_Season_Reward_Rspd;
+struct GC_Season_Unlock_Rspd;
 struct GC_User_Data_Rspd;
 struct GC_User_UnlockHead_Rspd;
 
@@ -76,8 +80,6 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void RefrshWeekRewardView();
     E_SeasonRankingState seasonState = E_SeasonRankingState::Underway;
     E_RankingType rankingType = E_RankingType::CupRanking;  // the tab that shows, also the next time
-    E_OrderFrom orderFrom{};
-    E_HeroQulity flashQuality = E_HeroQulity::Rare;
 
     // The hall of challenges, offered once when it opens (challenges/).
     bool CheckChallengeJoin();
@@ -154,6 +156,10 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
 
     // ---- payment/pass_windows.cpp
     void ListenForPass();
+    void MazeDataRspd(const GC_Season_Data_Rspd& reply);
+    void SeasonUnlockRspd(const GC_Season_Unlock_Rspd& reply);
+    void SeasonRewardRspd(const GC_Season_Reward_Rspd& reply);
+    void PayBalanceRspd(const GC_Pay_Balance_Rspd& reply);
 
     // ---- challenges/join_prompt.cpp
     void ListenForChallenges();

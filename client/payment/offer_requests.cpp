@@ -1,7 +1,16 @@
 // What the player asks of offers, and what their answers change.
-#include "client/activities/activity_proxy.h"
+#include <algorithm>
 
-void ActivityProxy::ListenForOffers() {}
+#include "client/activities/activity_proxy.h"
+#include "client/shop/shop_sys.h"
+
+void ActivityProxy::ListenForOffers() {
+    PATCHABLE(ActivityProxy::ListenForOffers);
+    m_listening.to(this, &ActivityProxy::ActivityDayRewardRspd);
+    m_listening.to(this, &ActivityProxy::ActivitySelectHeroRspd);
+    m_listening.to(this, &ActivityProxy::ActivityLimitTimeRefreshRspd);
+    m_listening.to(this, &ActivityProxy::ActivityGemPackageBuyRspd);
+}
 
 void ActivityProxy::GetDailyReward() {
     PATCHABLE(ActivityProxy::GetDailyReward);
@@ -26,4 +35,45 @@ void ActivityProxy::LimitWeekPackageButRqst(int packageId) {
     CG_Activity_GemPackageBuy_Rqst request;
     request.packageId = packageId;
     request.Send(0);
+}
+
+// ---- Answers
+
+static void revealGoods(const std::vector<OneItem>& items, int chestId) {
+    if (chestId != 0)
+        ShopSys::inst().ShowOpenChest(items, chestId);
+    else
+        ShopSys::inst().ShowGotItems(items);
+}
+
+void ActivityProxy::ActivityDayRewardRspd(const GC_Activity_DayReward_Rspd& reply) {
+    PATCHABLE(ActivityProxy::ActivityDayRewardRspd, reply);
+    if (reply.errorCode == 0) revealGoods(reply.itemList, reply.chestId);
+}
+
+void ActivityProxy::ActivitySelectHeroRspd(const GC_Activity_SelectHero_Rspd& reply) {
+    PATCHABLE(ActivityProxy::ActivitySelectHeroRspd, reply);
+    if (reply.errorCode != 0) return;
+    for (auto* offer : {&data.rareHeroFlash, &data.legendHeroFlash}) {
+        if (!*offer || (*offer)->id != reply.id) continue;
+        const std::vector<OneHero>& heroes = (*offer)->heroList;
+        const auto chosen = std::ranges::find(heroes, reply.selectedHeroId, &OneHero::heroId);
+        if (chosen != heroes.end()) (*offer)->currHeroIndex = static_cast<int>(chosen - heroes.begin());
+    }
+}
+
+// A refusal tells how things stand, too.
+void ActivityProxy::ActivityLimitTimeRefreshRspd(const GC_Activity_LimitedTimePackageReset_Rspd& reply) {
+    PATCHABLE(ActivityProxy::ActivityLimitTimeRefreshRspd, reply);
+    const bool hasNews = reply.errorCode == 0 || !reply.limitedTimePackage.packageList.empty();
+    if (hasNews) LimitedTimePackageData(reply.limitedTimePackage);
+}
+
+void ActivityProxy::ActivityGemPackageBuyRspd(const GC_Activity_GemPackageBuy_Rspd& reply) {
+    PATCHABLE(ActivityProxy::ActivityGemPackageBuyRspd, reply);
+    const bool hasNews = reply.errorCode == 0 || !reply.gemPackageList.packageList.empty();
+    if (hasNews) LimitedWeekPackageData(reply.gemPackageList);
+    if (reply.errorCode != 0) return;
+    ShopSys::inst().HideBoxInfoView(false);
+    revealGoods(reply.itemList, reply.chestId);
 }

@@ -1,42 +1,251 @@
-// Offers with a window of their own, each with its moment: never two at once, never over a fight.
+// Offers with a window of their own, each with its moment: never two at once, never over a fight, and none before the
+// player has won one.
+#include "client/activities/activity_proxy.h"
 #include "client/activities/activity_sys.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/config/item_config.h"
+#include "client/config/world_par_config.h"
+#include "client/core/game_event_type.h"
+#include "client/core/time_utils.h"
+#include "client/heroes/hero_proxy.h"
+#include "client/heroes/hero_sys.h"
+#include "client/payment/extra_gem_view.h"
+#include "client/payment/first_charge_views.h"
+#include "client/payment/hero_flash_upgrade_view.h"
+#include "client/payment/limited_charge_view.h"
+#include "client/payment/remain_charge_view.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/auto_pop_view_sys.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/messages/fight.h"
+#include "engine/files/preference.h"
 
-void ActivitySys::ListenForOffers() {}
-void ActivitySys::ForgetOffers() {}
+static constexpr Parameter offersFromCups{12001};
 
-bool ActivitySys::ShowFirstChargeView(bool isAutoPop) {
-    PATCHABLE(ActivitySys::ShowFirstChargeView, isAutoPop);
-    return false;
+static constexpr engine::Preference<bool> basketMayPop{"isShowFirstRecharge", true}, gemsMayPop{"isShowExtraGem", true};
+// Unix seconds: when an offer last opened by itself, and until when each has been seen.
+static constexpr engine::Preference<int> offeredAt{"offeredAt"}, basketSeen{"firstRechargeSeen"},
+    packagesSeen{"limitedPackagesSeen"}, gemsSeen{"extraGemSeen"};
+
+static int unixNow() {
+    return static_cast<int>(TimeUtils::ServerTime());
 }
-bool ActivitySys::ShowLimitedChargeView(bool isAutoPop) {
-    PATCHABLE(ActivitySys::ShowLimitedChargeView, isAutoPop);
-    return false;
+
+template <class Offer>
+static bool isOpen(const std::optional<Offer>& offer) {
+    return offer && offer->isOpen;
 }
-bool ActivitySys::ShowRemainChargeView(bool isAutoPop) {
-    PATCHABLE(ActivitySys::ShowRemainChargeView, isAutoPop);
-    return false;
+static const ActivityModel& offersNow() {
+    return ActivityProxy::inst().data;
 }
-bool ActivitySys::ShowExtraGemView(bool isAutoPop) {
-    PATCHABLE(ActivitySys::ShowExtraGemView, isAutoPop);
-    return false;
+
+static int lastEnd(const LimitChargePackageData& packages) {
+    int end = 0;
+    for (const LimitedPackage& one : packages.packageList) end = std::max(end, one.endTime);
+    return end;
 }
-void ActivitySys::ShowDailyOfferView() {}
-void ActivitySys::RefreshRemainChargeView() {}
+
+void ActivitySys::ListenForOffers() {
+    PATCHABLE(ActivitySys::ListenForOffers);
+    showFirstView = basketMayPop.get();
+    showExtraGemView = gemsMayPop.get();
+    m_listening.to(this, &ActivitySys::FightResultRspd);
+    m_listening.to(this, &ActivitySys::ActivityDataRspd);
+    m_listening.to(this, &ActivitySys::ActivityDayRewardRspd);
+    m_listening.to(this, &ActivitySys::ActivitySelectHeroRspd);
+    m_listening.to(this, &ActivitySys::ActivityLimitedTimePackageResetRspd);
+    m_listening.to(this, &ActivitySys::ActivityGemPackageBuyRspd);
+    m_listening.to(this, &ActivitySys::PayBalanceRspd);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ActivitySys::UpdateRemainTime);
+
+    // The basket never ends, so it comes by again after a while; the others come with each new one.
+    AutoPopViewSys& queue = AutoPopViewSys::inst();
+    queue.Add(AutoPopViewSys::FirstCharge,
+              {"FirstChargeView",
+               [this] { return MayOffer() && unixNow() >= basketSeen.get() && CheckAutoShowFirstChargeView(); },
+               [this] { return ShowFirstChargeView(true); }});
+    queue.Add(AutoPopViewSys::LimitedCharge, {"LimitedChargeView",
+                                              [this] {
+                                                  return MayOffer() && CheckAutoShowLimitedCharge() &&
+                                                         lastEnd(*offersNow().LimitedPackageData) > packagesSeen.get();
+                                              },
+                                              [this] { return ShowLimitedChargeView(true); }});
+    queue.Add(AutoPopViewSys::ExtraGem, {"ExtraGemView",
+                                         [this] {
+                                             return MayOffer() && CheckAutoShowExtraGemView() &&
+                                                    offersNow().extraGemPackageData->endTime > gemsSeen.get();
+                                         },
+                                         [this] { return ShowExtraGemView(true); }});
+}
+
+void ActivitySys::ForgetOffers() {
+    PATCHABLE(ActivitySys::ForgetOffers);
+    isFirstViewShow = isLimitShow = isExtraViewShow = isRemainShow = true;
+    m_hasWon = false;
+}
+
+// ---- Moments
+
+// Whether any offer may open by itself now: after a win, and one in an evening.
+bool ActivitySys::MayOffer() {
+    PATCHABLE(ActivitySys::MayOffer);
+    constexpr int untilTheNextEvening = 16 * 3600;
+    return m_hasWon && unixNow() >= offeredAt.get() + untilTheNextEvening;
+}
+
+void ActivitySys::FightResultRspd(const GC_Fight_Result_Rspd& reply) {
+    PATCHABLE(ActivitySys::FightResultRspd, reply);
+    m_hasWon = reply.isWin;
+}
+
+static bool hasCupsForOffers() {
+    return gameDataPorx::inst()._data.cup >= valueOf(offersFromCups);
+}
+
 bool ActivitySys::CheckAutoShowFirstChargeView() {
     PATCHABLE(ActivitySys::CheckAutoShowFirstChargeView);
-    return false;
+    return hasCupsForOffers() && isFirstViewShow && showFirstView && isOpen(offersNow().firstPackageData);
 }
 bool ActivitySys::CheckAutoShowExtraGemView() {
     PATCHABLE(ActivitySys::CheckAutoShowExtraGemView);
-    return false;
+    return hasCupsForOffers() && isExtraViewShow && showExtraGemView && isOpen(offersNow().extraGemPackageData);
 }
 bool ActivitySys::CheckAutoShowLimitedCharge() {
     PATCHABLE(ActivitySys::CheckAutoShowLimitedCharge);
-    return false;
+    return hasCupsForOffers() && isLimitShow && isOpen(offersNow().LimitedPackageData);
 }
 bool ActivitySys::CheckAutoShowRemainCharge() {
     PATCHABLE(ActivitySys::CheckAutoShowRemainCharge);
-    return false;
+    return isRemainShow && isOpen(offersNow().LimitedTimePackageData);
 }
-void ActivitySys::SetShowFirstView(bool isShow) {}
-void ActivitySys::SetShowExtraGemView(bool isShow) {}
+
+void ActivitySys::SetShowFirstView(bool isShow) {
+    PATCHABLE(ActivitySys::SetShowFirstView, isShow);
+    showFirstView = isShow;
+    basketMayPop.set(isShow);
+    if (FirstChargeView* view = uiWindowManager::inst().Showing<FirstChargeView>()) view->SetData();
+}
+void ActivitySys::SetShowExtraGemView(bool isShow) {
+    PATCHABLE(ActivitySys::SetShowExtraGemView, isShow);
+    showExtraGemView = isShow;
+    gemsMayPop.set(isShow);
+    if (ExtraGemView* view = uiWindowManager::inst().Showing<ExtraGemView>()) view->SetData();
+}
+
+// ---- Openers
+
+template <class View>
+static bool openOffer(bool isAutoPop, bool& isNews) {
+    if (GamePlayController::isInBattle) return false;
+    View* view = uiWindowManager::inst().ShowWindow<View>();
+    if (!view || !view->isShowing()) return false;
+    view->isAutoPop = isAutoPop;
+    isNews = false;
+    if (isAutoPop) offeredAt.set(unixNow());
+    return true;
+}
+
+bool ActivitySys::ShowFirstChargeView(bool isAutoPop) {
+    PATCHABLE(ActivitySys::ShowFirstChargeView, isAutoPop);
+    const auto& offer = offersNow().firstPackageData;
+    if (!isOpen(offer) || offer->buyStatus == 1) return false;
+    if (!openOffer<FirstChargeView>(isAutoPop, isFirstViewShow)) return false;
+    constexpr int twoWeeks = 14 * 86400;
+    basketSeen.set(unixNow() + twoWeeks);
+    return true;
+}
+bool ActivitySys::ShowLimitedChargeView(bool isAutoPop) {
+    PATCHABLE(ActivitySys::ShowLimitedChargeView, isAutoPop);
+    const auto& offer = offersNow().LimitedPackageData;
+    if (!isOpen(offer) || !openOffer<LimitedChargeView>(isAutoPop, isLimitShow)) return false;
+    packagesSeen.set(lastEnd(*offer));
+    return true;
+}
+bool ActivitySys::ShowRemainChargeView(bool isAutoPop) {
+    PATCHABLE(ActivitySys::ShowRemainChargeView, isAutoPop);
+    return isOpen(offersNow().LimitedTimePackageData) && openOffer<RemainChargeView>(isAutoPop, isRemainShow);
+}
+bool ActivitySys::ShowExtraGemView(bool isAutoPop) {
+    PATCHABLE(ActivitySys::ShowExtraGemView, isAutoPop);
+    const auto& offer = offersNow().extraGemPackageData;
+    if (!isOpen(offer) || !openOffer<ExtraGemView>(isAutoPop, isExtraViewShow)) return false;
+    gemsSeen.set(offer->endTime);
+    return true;
+}
+void ActivitySys::ShowDailyOfferView() {
+    PATCHABLE(ActivitySys::ShowDailyOfferView);
+    uiWindowManager::inst().ShowWindow<DaillyOfferView>();
+}
+void ActivitySys::RefreshRemainChargeView() {
+    PATCHABLE(ActivitySys::RefreshRemainChargeView);
+    if (RemainChargeView* view = uiWindowManager::inst().Showing<RemainChargeView>()) view->RefreshUI();
+}
+
+// ---- Answers, which the model has heard already
+
+void ActivitySys::ActivityDataRspd(const GC_Activity_Data_Rspd& reply) {
+    PATCHABLE(ActivitySys::ActivityDataRspd, reply);
+    // Each closes itself when its offer is over.
+    uiWindowManager& windows = uiWindowManager::inst();
+    if (FirstChargeView* view = windows.Showing<FirstChargeView>()) view->SetData();
+    if (DaillyOfferView* view = windows.Showing<DaillyOfferView>()) view->SetData();
+    if (ExtraGemView* view = windows.Showing<ExtraGemView>()) view->SetData();
+    if (LimitedChargeView* view = windows.Showing<LimitedChargeView>()) view->SetData();
+    if (HeroFlashUpgradeView* view = windows.Showing<HeroFlashUpgradeView>()) view->SetInfo();
+    RefreshRemainChargeView();
+}
+
+void ActivitySys::ActivityDayRewardRspd(const GC_Activity_DayReward_Rspd& reply) {
+    PATCHABLE(ActivitySys::ActivityDayRewardRspd, reply);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    uiWindowManager::inst().HideWindow<DaillyOfferView>();
+}
+
+void ActivitySys::ActivitySelectHeroRspd(const GC_Activity_SelectHero_Rspd& reply) {
+    PATCHABLE(ActivitySys::ActivitySelectHeroRspd, reply);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (HeroFlashUpgradeView* view = uiWindowManager::inst().Showing<HeroFlashUpgradeView>()) view->SetInfo();
+}
+
+void ActivitySys::ActivityLimitedTimePackageResetRspd(const GC_Activity_LimitedTimePackageReset_Rspd& reply) {
+    PATCHABLE(ActivitySys::ActivityLimitedTimePackageResetRspd, reply);
+    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
+    RefreshRemainChargeView();
+}
+
+void ActivitySys::ActivityGemPackageBuyRspd(const GC_Activity_GemPackageBuy_Rspd& reply) {
+    PATCHABLE(ActivitySys::ActivityGemPackageBuyRspd, reply);
+    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
+    RefreshRemainChargeView();
+}
+
+// The new window comes before the old one goes, or something else would find the lobby free.
+void ActivitySys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
+    PATCHABLE(ActivitySys::PayBalanceRspd, reply);
+    const ShopConfig* row = ShopConfigManager::Instance().GetConfig(reply.shopId);
+    if (reply.errorCode != 0 || !row) return;
+    switch (static_cast<E_ShopType>(row->shop_type)) {
+        case E_ShopType::FIRST_OFFER:
+            ShowDailyOfferView();
+            return uiWindowManager::inst().HideWindow<FirstChargeView>();
+        case E_ShopType::LIMITED_PACKAGE:
+            ActivityProxy::inst().ActivityDataRqst();
+            return uiWindowManager::inst().HideWindow<LimitedChargeView>();
+        case E_ShopType::HERO_FLASH_UPGRAD:
+            ActivityProxy::inst().ActivityDataRqst();
+            if (!reply.itemList.empty())
+                if (const HeroRef hero = heroProxy::inst().GetHeroById(reply.itemList[0].itemId))
+                    HeroSys::inst().ShowHeroInfo(hero);
+            return uiWindowManager::inst().HideWindow<HeroFlashUpgradeView>();
+        case E_ShopType::DAILY_LIMIT_GIFT:
+            return RefreshRemainChargeView();
+        default:
+            return;
+    }
+}
+
+void ActivitySys::UpdateRemainTime() {
+    PATCHABLE(ActivitySys::UpdateRemainTime);
+    if (ExtraGemView* view = uiWindowManager::inst().Showing<ExtraGemView>()) view->SetTime();
+}

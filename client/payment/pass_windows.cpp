@@ -1,17 +1,72 @@
-// Opens the season pass and the upgrade of a hero, which look here for where the player came from.
+// Opens the season pass and the lessons for a hero, and keeps the pass up to date.
+#include "client/config/item_config.h"
+#include "client/config/text_id.h"
+#include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/payment/hero_flash_upgrade_view.h"
+#include "client/payment/maze_pass_view.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/scene/routine.h"
 
-void BattleMainSys::ListenForPass() {}
+void BattleMainSys::ListenForPass() {
+    PATCHABLE(BattleMainSys::ListenForPass);
+    m_listening.to(this, &BattleMainSys::MazeDataRspd);
+    m_listening.to(this, &BattleMainSys::SeasonUnlockRspd);
+    m_listening.to(this, &BattleMainSys::SeasonRewardRspd);
+    m_listening.to(this, &BattleMainSys::PayBalanceRspd);
+}
 
 void BattleMainSys::ShowMazePassView(E_OrderFrom from) {
     PATCHABLE(BattleMainSys::ShowMazePassView, from);
-    orderFrom = from;
-    uiWindowManager::inst().ShowWindow("MazePassView");
+    if (MazePassView* view = uiWindowManager::inst().ShowWindow<MazePassView>()) view->orderFrom = from;
 }
 
 void BattleMainSys::ShowHeroFlashUpgrad(E_HeroQulity quality) {
     PATCHABLE(BattleMainSys::ShowHeroFlashUpgrad, quality);
-    flashQuality = quality;
-    uiWindowManager::inst().ShowWindow("HeroFlashUpgradeView");
+    if (HeroFlashUpgradeView* view = uiWindowManager::inst().ShowWindow<HeroFlashUpgradeView>()) view->SetInfo(quality);
+}
+
+// ---- Answers, which the model has heard already
+
+// Runs once the player sees the pass again, behind what was revealed.
+static engine::Routine celebrateInPass(std::function<void(MazePassView&)> moment) {
+    co_await engine::NextFrame();
+    co_await engine::Until([] { return !uiWindowManager::inst().IsAlreadyShowed("OpenBoxView"); });
+    if (MazePassView* view = uiWindowManager::inst().Showing<MazePassView>()) moment(*view);
+}
+
+void BattleMainSys::MazeDataRspd(const GC_Season_Data_Rspd& reply) {
+    PATCHABLE(BattleMainSys::MazeDataRspd, reply);
+    if (MazePassView* view = uiWindowManager::inst().Showing<MazePassView>()) view->Refresh();
+}
+
+// What he sees may be old, so he gets the present state with each refusal.
+void BattleMainSys::SeasonUnlockRspd(const GC_Season_Unlock_Rspd& reply) {
+    PATCHABLE(BattleMainSys::SeasonUnlockRspd, reply);
+    if (reply.errorCode == 0) return;
+    FloatTipsController::inst().ShowRefusal(reply.message);
+    BattleMainProxy::inst().SeasonInfoRqst();
+}
+
+void BattleMainSys::SeasonRewardRspd(const GC_Season_Reward_Rspd& reply) {
+    PATCHABLE(BattleMainSys::SeasonRewardRspd, reply);
+    if (reply.errorCode != 0) {
+        FloatTipsController::inst().ShowRefusal(reply.message);
+        return BattleMainProxy::inst().SeasonInfoRqst();
+    }
+    static const TextId collected = 60012;
+    if (reply.chestId == 0) FloatTipsController::inst().ShowTips(collected);
+    engine::startRoutine(celebrateInPass(
+        [](MazePassView& view) { view.PlayVFX(std::exchange(BattleMainProxy::inst().rewardTier, -1)); }));
+}
+
+void BattleMainSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
+    PATCHABLE(BattleMainSys::PayBalanceRspd, reply);
+    const ShopConfig* row = ShopConfigManager::Instance().GetConfig(reply.shopId);
+    if (reply.errorCode != 0 || !row || row->shop_type != static_cast<int>(E_ShopType::MAZE_PASS)) return;
+    ShopSys::inst().HideMazePassInfoView();
+    ShowMazePassView(E_OrderFrom::NONE);
+    engine::startRoutine(celebrateInPass([](MazePassView& view) { view.ActivatePass(); }));
 }

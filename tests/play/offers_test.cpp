@@ -126,7 +126,10 @@ TEST_P(Offers, CoverNothingAloneOrTogether) {
     EXPECT_TRUE(game.shows("BattleMainView/offersBtn/redPoint")) << "a package is hidden that can be bought";
     ASSERT_TRUE(game.tap("BattleMainView/offersBtn"));
     game.run(0.3);
-    for (const auto& [icon, turnOn] : offers) EXPECT_TRUE(game.tap("BattleMainView/" + icon)) << icon;
+    for (const auto& [icon, turnOn] : offers) {
+        EXPECT_TRUE(game.tap("BattleMainView/" + icon)) << icon;
+        while (!uiWindowManager::inst().IsOnTop("MainView")) game.back();  // what it leads to
+    }
     game.back();
     EXPECT_FALSE(game.shows("BattleMainView/offersPanel"));
     expectNothingCovered(game, ", after all were shown");

@@ -9,6 +9,7 @@
 #include "client/account/account_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/main_view.h"
+#include "client/rewards/open_box_proxy.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/toolkit/ui.h"
 #include "tools/opening/sheet.h"
@@ -122,7 +123,8 @@ int main(int count, char** arguments) {
         windows.insert(windows.end(), feature->windows.begin(), feature->windows.end());
     }
     BattleMainSys::inst().GetBattleChestInfo(0);
-    for (int news = 0; news < 6; ++news) {
+    OpenBoxProxy::inst().later.clear();  // the chests of all those ranks
+    for (int news = 0; news < 2; ++news) {
         game.run(4);
         tour.closeAll();
     }

@@ -1,0 +1,67 @@
+#include "client/payment/maze_pass_info_view.h"
+
+#include <map>
+
+#include "client/lobby/battle_main_proxy.h"
+#include "client/payment/paying.h"
+#include "client/payment/reward_icon.h"
+#include "client/shop/shop_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+
+REGISTER_WINDOW(MazePassInfoView, Layer::Level);
+
+static std::optional<ShopPassport> passOffer() {
+    const auto& inShop = ShopProxy::inst().shopDatas.mazePassData;
+    return inShop ? inShop : BattleMainProxy::inst().battleMainData.mazeData.passport;
+}
+
+void MazePassInfoView::OnInit() {
+    PATCHABLE(MazePassInfoView::OnInit);
+    mContentPane()->m_closeBtn->onClick.set({this, &MazePassInfoView::Hide});
+    mContentPane()->m_cover->onClick.set({this, &MazePassInfoView::Hide});
+}
+
+void MazePassInfoView::AddListeners() {
+    PATCHABLE(MazePassInfoView::AddListeners);
+    CloseOnEscape();
+}
+
+void MazePassInfoView::OnShown() {
+    PATCHABLE(MazePassInfoView::OnShown);
+    UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
+    SetData();
+}
+
+void MazePassInfoView::SetData() {
+    PATCHABLE(MazePassInfoView::SetData);
+    const std::optional<ShopPassport> offer = passOffer();
+    if (!offer) return Hide();
+    ShopUI::UI_mazePassView& view = *mContentPane();
+    view.m_isUnlock.show(offer->isActive == 1);
+    PayButton(view.m_buyBtn, view.m_buyBtn, offer->shopId, offer->currencyValue,
+              [] { return ShopSys::inst().orderFrom; });
+    SetRewardList();
+}
+
+void MazePassInfoView::SetRewardList() {
+    PATCHABLE(MazePassInfoView::SetRewardList);
+    std::map<int, int> added;
+    for (const SeasonRank& tier : BattleMainProxy::inst().battleMainData.mazeData.rankList)
+        added[tier.vipRewardItemId] += tier.vipRewardItemCount;
+    itemArray.clear();
+    for (const auto& [item, count] : added) itemArray.push_back({item, count});
+    mContentPane()->m_rewardList->show(itemArray.size(), this, &MazePassInfoView::RewardRenderer);
+}
+
+void MazePassInfoView::RewardRenderer(int index, ShopUI::UI_mazePassRewardItem& cell) {
+    PATCHABLE(MazePassInfoView::RewardRenderer, index, cell);
+    const OneItem item = itemArray.at(static_cast<size_t>(index));
+    ShowRewardIcon(cell, cell.m_itemType, item.itemId);
+    cell.m_count->setText(item.count > 1 ? engine::format("{0:N0}", item.count) : "");
+    cell.onClick.clear();
+    if (cell.m_itemType.shows(ShopUI::UI_mazePassRewardItem::ItemType::chest))
+        cell.onClick.set([item] { ShopSys::inst().ShowBoxInfoView(item.itemId, false, E_CurrencyType::NONE, 0, {}); });
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+#include "client/ui/ui_window_base.h"
+#include "common/messages/rewards.h"
+#include "ui_packages/ShopUI/UI_mazePassRewardItem.h"
+#include "ui_packages/ShopUI/UI_mazePassView.h"
+
+// Sells the season pass, and shows what it adds to the season's free gifts.
+class MazePassInfoView : public UIWindowBase<ShopUI::UI_mazePassView> {
+  protected:
+    void OnInit() override;
+    void AddListeners() override;
+    void OnShown() override;
+
+  private:
+    void SetData();
+    void SetRewardList();
+    void RewardRenderer(int index, ShopUI::UI_mazePassRewardItem& cell);
+
+    std::vector<OneItem> itemArray;
+};

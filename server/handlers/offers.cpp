@@ -1,0 +1,426 @@
+// Offers with a window of their own: the welcome basket and its mornings, packages for a new rank, those of the day and
+// of the week, lessons for a hero, and weekends with more gems in every pack.
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+#include "server/due.h"
+#include "server/goals.h"
+#include "server/handlers/activities.h"
+#include "server/handlers/items.h"
+#include "server/handlers/orders.h"
+#include "server/handlers/season_pass.h"
+#include "server/handlers/shop.h"
+
+namespace server {
+
+static constexpr Parameter gemsForNewBags{50333}, firstRankWithOffers{50339};
+static constexpr const char *shopOffers = "shop_mobile", *packageTable = "packages", *weekTable = "week_packages";
+static constexpr int welcomeBasket = 30002;
+
+namespace {
+// A package that is his to buy until this Unix second.
+struct OpenPackage {
+    int shopId = 0, from = 0, until = 0;
+    FIELDS(OpenPackage, shopId, from, until)
+};
+struct OfferBook {
+    int mornings = 0, morningsTaken = 0, lastMorning = 0;  // gifts after the welcome basket, and the day of the last
+    std::vector<OpenPackage> packages;
+    int week = 0;
+    std::vector<int> boughtThisWeek;  // packages for game money, each as often as he bought it
+    int rarePupil = 0, legendPupil = 0;
+    FIELDS(OfferBook, mornings, morningsTaken, lastMorning, packages, week, boughtThisWeek, rarePupil, legendPupil)
+};
+}  // namespace
+
+static int inPackage(Visit& visit, int shopId, const char* column) {
+    return visit.tables.number(packageTable, shopId, column);
+}
+
+// Those of a kind, in the order of the table.
+static std::vector<int> packagesOf(Visit& visit, E_ShopType type) {
+    std::vector<int> found;
+    if (const Tables::Table* table = visit.tables.find(packageTable))
+        for (const auto& [shopId, cells] : table->rows)
+            if (visit.tables.number(shopOffers, shopId, "shop_type") == static_cast<int>(type)) found.push_back(shopId);
+    return found;
+}
+
+// Whoever is new in town looks around first.
+static bool isNew(Visit& visit, const Player& player) {
+    return player.rankMax < visit.tables.parameter(firstRankWithOffers);
+}
+
+template <class Offer>
+static void setPrice(Visit& visit, int shopId, Offer& offer) {
+    offer.shopId = shopId;
+    offer.currencyType = static_cast<decltype(offer.currencyType)>(E_CurrencyType::LEGAL_TENDER);
+    offer.currencyValue = visit.tables.number(shopOffers, shopId, "cost");
+    offer.sales = visit.tables.number(shopOffers, shopId, "sales");
+}
+
+static Reward deliverPackage(Visit& visit, Player& player, int shopId) {
+    return reward(visit, player, packageOf(visit, shopId));
+}
+
+// ---- The welcome basket: a gift each morning comes after it
+
+static bool hasMorningGift(Visit& visit, const OfferBook& book) {
+    return book.morningsTaken < book.mornings && book.lastMorning != visit.day();
+}
+
+static void addBasket(Visit& visit, GC_Activity_Data_Rspd& reply) {
+    const OfferBook& book = visit.look<OfferBook>(visit.player->id);
+    FirstChargePackage& offer = reply.firstCharge;
+    setPrice(visit, welcomeBasket, offer);
+    offer.itemList = packageOf(visit, welcomeBasket);
+    offer.buyStatus = book.mornings > 0;
+    offer.dayRewardList = goodsIn(visit, packageTable, welcomeBasket, "day_item", "day_sum");
+    offer.dayRewardLimit = offer.buyStatus ? book.mornings : inPackage(visit, welcomeBasket, "days");
+    offer.dayRewardCount = book.morningsTaken;
+    offer.dayRewardState = hasMorningGift(visit, book);
+    offer.opening = offer.buyStatus ? book.morningsTaken < book.mornings : !isNew(visit, *visit.player);
+}
+static const ActivityPart basket{&addBasket};
+
+static std::string whyNoBasket(Visit& visit, const Player& player, int shopId) {
+    return visit.look<OfferBook>(player.id).mornings > 0 ? "You have this one already" : "";
+}
+
+static Reward deliverBasket(Visit& visit, Player& player, int shopId) {
+    visit.book<OfferBook>(player.id).mornings += inPackage(visit, shopId, "days");
+    return deliverPackage(visit, player, shopId);
+}
+static const ForMoney<E_ShopType::FIRST_OFFER> basketForMoney{{&whyNoBasket, &deliverBasket}};
+
+static void giveMorningGift(Visit& visit, const CG_Activity_DayReward_Rqst& request) {
+    OfferBook& book = visit.book<OfferBook>();
+    if (!hasMorningGift(visit, book)) {
+        tellActivities(visit);
+        visit.refuse<GC_Activity_DayReward_Rspd>(EServerError::Refused, "The next gift comes tomorrow");
+        return;
+    }
+    ++book.morningsTaken;
+    book.lastMorning = visit.day();
+    tellActivities(visit);
+    GC_Activity_DayReward_Rspd& reply = visit.answer<GC_Activity_DayReward_Rspd>();
+    const Reward gift =
+        reward(visit, *visit.player, goodsIn(visit, packageTable, welcomeBasket, "day_item", "day_sum"));
+    reply.chestId = gift.chestId;
+    reply.itemList = gift.items;
+}
+static const Handles<&giveMorningGift> mornings;
+
+// ---- Packages for a new rank: for a while, once
+
+static void openPackages(Visit& visit, Player& player) {
+    for (const int shopId : packagesOf(visit, E_ShopType::LIMITED_PACKAGE)) {
+        if (inPackage(visit, shopId, "rank") != player.rankMax) continue;
+        const int until = visit.seconds() + inPackage(visit, shopId, "hours") * hour;
+        visit.book<OfferBook>(player.id).packages.push_back({shopId, visit.seconds(), until});
+        if (visit.player && visit.player->id == player.id) tellActivities(visit);
+    }
+}
+static const AtNewRank packagesForARank{&openPackages};
+
+static bool isOnSale(Visit& visit, const std::string& playerId, const OpenPackage& one) {
+    return one.until > visit.seconds() && !isSoldOut(visit, playerId, one.shopId);
+}
+
+static void addPackages(Visit& visit, GC_Activity_Data_Rspd& reply) {
+    for (const OpenPackage& one : visit.look<OfferBook>(visit.player->id).packages) {
+        if (!isOnSale(visit, visit.player->id, one)) continue;
+        LimitedPackage& offer = reply.limitedPackage.packageList.emplace_back();
+        setPrice(visit, one.shopId, offer);
+        offer.packageName = visit.tables.text(packageTable, one.shopId, "name");
+        offer.startTime = one.from;
+        offer.endTime = one.until;
+        offer.remainTime = one.until - visit.seconds();
+        offer.itemList = packageOf(visit, one.shopId);
+    }
+    reply.limitedPackage.opening = !reply.limitedPackage.packageList.empty();
+}
+static const ActivityPart packagesPart{&addPackages};
+
+static std::string whyNoPackage(Visit& visit, const Player& player, int shopId) {
+    const std::vector<OpenPackage>& open = visit.look<OfferBook>(player.id).packages;
+    const auto found = std::ranges::find(open, shopId, &OpenPackage::shopId);
+    return found != open.end() && isOnSale(visit, player.id, *found) ? "" : "This offer is over";
+}
+static const ForMoney<E_ShopType::LIMITED_PACKAGE> packagesForMoney{{&whyNoPackage, &deliverPackage}};
+
+// ---- Bags: new ones each day, or earlier for gems
+
+static std::vector<int> bags(Visit& visit) {
+    return packagesOf(visit, E_ShopType::DAILY_LIMIT_GIFT);
+}
+
+static LimitedTimePackageList todaysBags(Visit& visit) {
+    LimitedTimePackageList list;
+    list.resetRemainTime = visit.secondsToNextDay();
+    list.resetCostGem = visit.tables.parameter(gemsForNewBags);
+    for (const int shopId : bags(visit)) {
+        LimitedTimePackage& bag = list.packageList.emplace_back();
+        setPrice(visit, shopId, bag);
+        bag.limitedTimePackageType = inPackage(visit, shopId, "layout");
+        bag.buyCountLimit = inPackage(visit, shopId, "limit");
+        bag.buyCount = std::min(timesBought(visit, visit.player->id, shopId), bag.buyCountLimit);
+        bag.itemList = packageOf(visit, shopId);
+    }
+    list.opening = !list.packageList.empty();
+    return list;
+}
+
+static void addBags(Visit& visit, GC_Activity_Data_Rspd& reply) {
+    reply.limitedTimePackage = todaysBags(visit);
+}
+static const ActivityPart bagsPart{&addBags};
+
+static std::string whyNoBag(Visit& visit, const Player& player, int shopId) {
+    return isSoldOut(visit, player.id, shopId) ? "You have had all of these today" : "";
+}
+static const ForMoney<E_ShopType::DAILY_LIMIT_GIFT> bagsForMoney{{&whyNoBag, &deliverPackage}};
+
+static void renewBags(Visit& visit, const CG_Activity_LimitedTimePackageReset_Rqst& request) {
+    using Reply = GC_Activity_LimitedTimePackageReset_Rspd;
+    const auto refuse = [&](EServerError code, std::string_view why) {
+        visit.refuse<Reply>(code, why).limitedTimePackage = todaysBags(visit);
+    };
+    const std::vector<int> all = bags(visit);
+    const bool isAnyGone =
+        std::ranges::any_of(all, [&](int shopId) { return timesBought(visit, visit.player->id, shopId) > 0; });
+    // Nobody pays for what he has before him.
+    if (!isAnyGone) return refuse(EServerError::Refused, "All of these are still here for you");
+    if (!visit.change(Amount::Gem, -visit.tables.parameter(gemsForNewBags)))
+        return refuse(EServerError::TooPoor, "Not enough gems");
+    for (const int shopId : all) forgetBought(visit, visit.player->id, shopId);
+    visit.answer<Reply>().limitedTimePackage = todaysBags(visit);
+}
+static const Handles<&renewBags> renewal;
+
+// ---- Packages of the week, for game money
+
+static OfferBook& thisWeek(Visit& visit) {
+    OfferBook& book = visit.book<OfferBook>();
+    if (visit.isNewWeek(book.week)) book.boughtThisWeek.clear();
+    return book;
+}
+
+static int boughtThisWeek(Visit& visit, int packageId) {
+    return static_cast<int>(std::ranges::count(thisWeek(visit).boughtThisWeek, packageId));
+}
+
+static GemPackageList weekPackages(Visit& visit) {
+    GemPackageList list;
+    const Tables::Table* table = visit.tables.find(weekTable);
+    if (!table) return list;
+    for (const auto& [id, cells] : table->rows) {
+        const std::vector<OneItem> goods = goodsIn(visit, weekTable, id);
+        if (goods.empty()) continue;
+        GemPackage& package = list.packageList.emplace_back();
+        package.packageId = id;
+        package.currencyType = static_cast<E_CurrencyType>(visit.tables.number(weekTable, id, "currency"));
+        package.currencyValue = visit.tables.number(weekTable, id, "cost");
+        package.buyCount = boughtThisWeek(visit, id);
+        package.buyCountLimit = visit.tables.number(weekTable, id, "limit");
+        package.item = goods.front();
+        package.frame = visit.tables.number(weekTable, id, "frame");
+    }
+    list.opening = !list.packageList.empty();
+    list.closeRemainTime = beginOf(week, visit.seconds()) + week - visit.seconds();
+    return list;
+}
+
+static void addWeekPackages(Visit& visit, GC_Activity_Data_Rspd& reply) {
+    reply.gemPackageList = weekPackages(visit);
+}
+static const ActivityPart weekPart{&addWeekPackages};
+
+static void buyForTheWeek(Visit& visit, const CG_Activity_GemPackageBuy_Rqst& request) {
+    using Reply = GC_Activity_GemPackageBuy_Rspd;
+    const int id = request.packageId;
+    const auto refuse = [&](EServerError code, std::string_view why) {
+        visit.refuse<Reply>(code, why).gemPackageList = weekPackages(visit);
+    };
+    if (!visit.tables.hasRow(weekTable, id)) return refuse(EServerError::Refused, "This offer is over");
+    if (boughtThisWeek(visit, id) >= visit.tables.number(weekTable, id, "limit"))
+        return refuse(EServerError::Refused, "You have had all of these this week");
+    const bool costsGold = visit.tables.number(weekTable, id, "currency") == static_cast<int>(E_CurrencyType::GOLD);
+    if (!visit.change(costsGold ? Amount::Coin : Amount::Gem, -visit.tables.number(weekTable, id, "cost")))
+        return refuse(EServerError::TooPoor, costsGold ? "Not enough gold" : "Not enough gems");
+    thisWeek(visit).boughtThisWeek.push_back(id);
+    Reply& reply = visit.answer<Reply>();
+    const Reward goods = reward(visit, *visit.player, goodsIn(visit, weekTable, id));
+    reply.chestId = goods.chestId;
+    reply.itemList = goods.items;
+    reply.gemPackageList = weekPackages(visit);
+}
+static const Handles<&buyForTheWeek> weekSale;
+
+// ---- Weekends: each of a season has one thing to offer, or none
+
+// From 1; 0: it's another day.
+static int weekendOfSeason(Visit& visit, int at) {
+    const int since = at - seasonBegin(visit);
+    constexpr int friday = 4;
+    return since >= 0 && since % week / day > friday ? since / week + 1 : 0;
+}
+
+static int atWeekend(Visit& visit, const char* column) {
+    return visit.tables.number("weekends", weekendOfSeason(visit, visit.seconds()), column);
+}
+
+static int weekendEnd(Visit& visit) {
+    return beginOf(week, visit.seconds()) + week;
+}
+
+static void raiseGems(Visit& visit, const Player& player, int& percent) {
+    constexpr int toPay = 600;  // seconds
+    const int weekend = weekendOfSeason(visit, visit.seconds() - toPay);
+    percent =
+        std::max({percent, atWeekend(visit, "extra_gems"), visit.tables.number("weekends", weekend, "extra_gems")});
+}
+static const AskGemBonus gemWeekends{&raiseGems};
+
+static void addExtraGems(Visit& visit, GC_Activity_Data_Rspd& reply) {
+    ExtraGemPackage& offer = reply.extraGem;
+    offer.extraValue = atWeekend(visit, "extra_gems");
+    if (offer.extraValue == 0 || isNew(visit, *visit.player)) return;
+    offer.opening = 1;
+    offer.endTime = weekendEnd(visit);
+    offer.startTime = offer.endTime - 2 * day;
+    offer.remainTime = offer.endTime - visit.seconds();
+}
+static const ActivityPart extraGemsPart{&addExtraGems};
+
+// ---- Lessons: a hero rises to a certain level at once
+
+namespace {
+struct Lesson {
+    int shopId, quality;
+    Parameter level, experience;
+    int OfferBook::*pupil;  // whom the player chose
+};
+}  // namespace
+
+static constexpr Parameter rareLevel{42}, rareExperience{44}, legendLevel{46}, legendExperience{48};
+static const Lesson lessons[] = {{30006, 2, rareLevel, rareExperience, &OfferBook::rarePupil},
+                                 {30007, 3, legendLevel, legendExperience, &OfferBook::legendPupil}};
+
+static const Lesson* lessonOf(int shopId) {
+    const auto found = std::ranges::find(lessons, shopId, &Lesson::shopId);
+    return found == std::end(lessons) ? nullptr : found;
+}
+
+static int levelOf(Visit& visit, const Player& player, int heroId) {
+    const OneItem* hero = visit.look<ItemBook>(player.id).find(heroId);
+    return hero ? hero->level : 0;
+}
+
+// What the levels would cost him otherwise, in gold.
+static int worthOf(Visit& visit, const Player& player, const Lesson& lesson, int heroId) {
+    constexpr int goldForACard[] = {20, 80, 400}, goldForARune = 10;
+    int worth = 0;
+    for (int level = std::max(levelOf(visit, player, heroId), 1); level < visit.tables.parameter(lesson.level);
+         ++level) {
+        int cards = 0, gold = 0, runes = 0;
+        const std::string cost = visit.tables.text("levelupcost_mobile", heroId, "level" + std::to_string(level));
+        if (std::sscanf(cost.c_str(), "%d:%d:%d", &cards, &gold, &runes) == 3)
+            worth += cards * goldForACard[lesson.quality - 1] + gold + runes * goldForARune;
+    }
+    return worth;
+}
+
+static int priceInGold(Visit& visit, int shopId) {
+    constexpr int goldForACent = 19;
+    return std::max(visit.tables.number(shopOffers, shopId, "cost"), 1) * goldForACent;
+}
+
+// Those to whom the lesson is worth its price, the best first.
+static std::vector<OneHero> pupilsFor(Visit& visit, const Player& player, const Lesson& lesson) {
+    std::vector<OneHero> pupils;
+    if (const Tables::Table* heroes = visit.tables.find("hero_mobile"))
+        for (const auto& [hero, cells] : heroes->rows) {
+            const int level = levelOf(visit, player, hero);
+            const bool isHis = level > 0 || visit.tables.number("hero_mobile", hero, "limit_rank") <= player.rankMax;
+            if (isHis && visit.tables.number("hero_mobile", hero, "quality") == lesson.quality &&
+                worthOf(visit, player, lesson, hero) >= priceInGold(visit, lesson.shopId))
+                pupils.push_back({hero, std::max(level, 1)});
+        }
+    constexpr size_t places = 4;
+    std::ranges::stable_sort(pupils, std::greater{}, &OneHero::level);
+    if (pupils.size() > places) pupils.resize(places);
+    return pupils;
+}
+
+// Whom he chose, else the best; 0: nobody can learn it.
+static int pupilOf(const OfferBook& book, const Lesson& lesson, const std::vector<OneHero>& pupils) {
+    if (std::ranges::count(pupils, book.*lesson.pupil, &OneHero::heroId) > 0) return book.*lesson.pupil;
+    return pupils.empty() ? 0 : pupils.front().heroId;
+}
+
+static bool isTaught(Visit& visit, const Player& player, const Lesson& lesson) {
+    return atWeekend(visit, "shop_id") == lesson.shopId && player.rankMax >= inPackage(visit, lesson.shopId, "rank") &&
+           !isSoldOut(visit, player.id, lesson.shopId);
+}
+
+static void addLessons(Visit& visit, GC_Activity_Data_Rspd& reply) {
+    const Player& player = *visit.player;
+    for (const Lesson& lesson : lessons) {
+        if (!isTaught(visit, player, lesson)) continue;
+        const std::vector<OneHero> pupils = pupilsFor(visit, player, lesson);
+        if (pupils.empty()) continue;
+        HeroFlashUpgradePackage& offer = reply.heroFlashUpgradePackageList.packageList.emplace_back();
+        setPrice(visit, lesson.shopId, offer);
+        offer.id = lesson.shopId;
+        offer.endTime = weekendEnd(visit);
+        offer.startTime = offer.endTime - 2 * day;
+        offer.remainTime = offer.endTime - visit.seconds();
+        offer.heroList = pupils;
+        offer.selectedHeroId = pupilOf(visit.look<OfferBook>(player.id), lesson, pupils);
+        const int price = priceInGold(visit, lesson.shopId);
+        offer.sales = (worthOf(visit, player, lesson, offer.selectedHeroId) + price / 2) / price;
+    }
+    reply.heroFlashUpgradePackageList.opening = !reply.heroFlashUpgradePackageList.packageList.empty();
+}
+static const ActivityPart lessonsPart{&addLessons};
+
+static void choosePupil(Visit& visit, const CG_Activity_SelectHero_Rqst& request) {
+    const Lesson* lesson = lessonOf(request.id);
+    const bool isPossible =
+        lesson && isTaught(visit, *visit.player, *lesson) &&
+        std::ranges::count(pupilsFor(visit, *visit.player, *lesson), request.selectedHeroId, &OneHero::heroId) > 0;
+    if (isPossible) visit.book<OfferBook>().*lesson->pupil = request.selectedHeroId;
+    tellActivities(visit);  // what it is worth depends on the hero
+    GC_Activity_SelectHero_Rspd& reply =
+        isPossible ? visit.answer<GC_Activity_SelectHero_Rspd>()
+                   : visit.refuse<GC_Activity_SelectHero_Rspd>(EServerError::Refused, "This offer is over");
+    reply.id = request.id;
+    reply.selectedHeroId = request.selectedHeroId;
+}
+static const Handles<&choosePupil> choosing;
+
+static std::string whyNoLesson(Visit& visit, const Player& player, int shopId) {
+    const Lesson* lesson = lessonOf(shopId);
+    const bool isPossible = lesson && isTaught(visit, player, *lesson) && !pupilsFor(visit, player, *lesson).empty();
+    return isPossible ? "" : "This offer is over";
+}
+
+static Reward giveLesson(Visit& visit, Player& player, int shopId) {
+    const Lesson* lesson = lessonOf(shopId);
+    const int heroId =
+        lesson ? pupilOf(visit.look<OfferBook>(player.id), *lesson, pupilsFor(visit, player, *lesson)) : 0;
+    // Since he paid, all of them have learnt it otherwise.
+    if (heroId == 0) return deliverPackage(visit, player, shopId);
+    if (levelOf(visit, player, heroId) == 0) give(visit, player, heroId, 1);
+    OneItem& hero = *visit.book<ItemBook>(player.id).find(heroId);
+    hero.level = visit.tables.parameter(lesson->level);
+    tellItem(visit, player, hero);
+    AtGoal::run(visit, player, Goal::HeroLevel, hero.level);
+    visit.change(player, Amount::Exp, visit.tables.parameter(lesson->experience));
+    return {.items = {{heroId, 1}}};
+}
+static const ForMoney<E_ShopType::HERO_FLASH_UPGRAD> lessonsForMoney{{&whyNoLesson, &giveLesson}};
+
+}  // namespace server

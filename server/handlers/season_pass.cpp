@@ -1,0 +1,260 @@
+// The season pass: the wins of a season light one lantern after the other. Each has a gift for everybody, and one for
+// whoever has the pass.
+#include "server/handlers/season_pass.h"
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <utility>
+
+#include "common/messages/payment.h"
+#include "server/due.h"
+#include "server/goals.h"
+#include "server/handlers/items.h"
+#include "server/handlers/mail.h"
+#include "server/handlers/orders.h"
+#include "server/handlers/shop.h"
+#include "server/residents.h"
+
+namespace server {
+
+static constexpr Parameter daysOfASeason{50326}, passFromRank{50327};
+static constexpr int seasonPass = 30001;  // its row in the shop
+
+namespace {
+struct PassBook {
+    int season = 0;  // when the one began that it is about
+    int wins = 0;
+    int paid = 0;                           // passes: for this season and, if it is more than one, the next ones
+    int opened = 0;                         // lanterns up to this one don't wait for their day
+    std::vector<int> freeTaken, passTaken;  // lanterns
+    FIELDS(PassBook, season, wins, paid, opened, freeTaken, passTaken)
+};
+struct SeasonsBook {
+    int first = 0;  // when the server's first one began
+    FIELDS(SeasonsBook, first)
+    void begin(Visit& visit) { first = seasonBegin(visit); }
+};
+}  // namespace
+
+// ---- The calendar
+
+static int seasonLength(Visit& visit) {
+    return std::max(visit.tables.parameter(daysOfASeason), 1) * day;
+}
+
+int seasonBegin(Visit& visit) {
+    return beginOf(seasonLength(visit), visit.seconds());
+}
+
+int seasonEnd(Visit& visit) {
+    return seasonBegin(visit) + seasonLength(visit);
+}
+
+static int seasonNumber(Visit& visit, int begin) {
+    return (begin - visit.book<SeasonsBook>("town").first) / seasonLength(visit) + 1;
+}
+
+// ---- Lanterns
+
+static int lantern(Visit& visit, int number, const char* column) {
+    return visit.tables.number("season", number, column);
+}
+
+static std::vector<int> lanterns(Visit& visit) {
+    std::vector<int> all;
+    if (const Tables::Table* table = visit.tables.find("season"))
+        for (const auto& [number, cells] : table->rows) all.push_back(number);
+    return all;
+}
+
+static int opensAt(Visit& visit, int number) {
+    return seasonBegin(visit) + (lantern(visit, number, "day") - 1) * day;
+}
+
+static bool isLanternOpen(Visit& visit, const PassBook& book, int number) {
+    return number <= book.opened || opensAt(visit, number) <= visit.seconds();
+}
+
+static bool isLit(Visit& visit, const PassBook& book, int number) {
+    return isLanternOpen(visit, book, number) && book.wins >= lantern(visit, number, "wins");
+}
+
+// The first one that waits for its day; 0: none.
+static int firstShut(Visit& visit, const PassBook& book) {
+    for (const int number : lanterns(visit))
+        if (!isLanternOpen(visit, book, number)) return number;
+    return 0;
+}
+
+static bool has(const std::vector<int>& taken, int number) {
+    return std::ranges::count(taken, number) > 0;
+}
+
+// ---- From one season to the next
+
+static void sendWhatWasLeft(Visit& visit, const std::string& playerId, const PassBook& book) {
+    constexpr int letter = 30;
+    std::map<int, int, std::greater<>> left;  // the finest first
+    for (const int number : lanterns(visit)) {
+        if (book.wins < lantern(visit, number, "wins")) continue;
+        const auto add = [&](const char* item, const char* sum) {
+            left[lantern(visit, number, item)] += lantern(visit, number, sum);
+        };
+        if (!has(book.freeTaken, number)) add("free_item", "free_sum");
+        if (book.paid > 0 && !has(book.passTaken, number)) add("pass_item", "pass_sum");
+    }
+    if (left.empty()) return;
+    Letter news{.row = letter, .values = {std::to_string(seasonNumber(visit, book.season))}};
+    for (const auto& [item, count] : left) news.gifts.push_back({item, count});
+    post(visit, playerId, news);
+}
+
+// His book of this season. What he left in the one before comes by letter, when he is there to read it.
+static PassBook& passOf(Visit& visit, const std::string& playerId) {
+    PassBook& book = visit.book<PassBook>(playerId);
+    const int season = seasonBegin(visit);
+    if (book.season == season) return book;
+    const PassBook last = book;
+    book = {.season = season, .paid = std::max(last.paid - 1, 0)};
+    if (last.wins > 0) sendWhatWasLeft(visit, playerId, last);
+    return book;
+}
+
+// ---- What his client shows
+
+static ShopPassport passportOf(Visit& visit, const Player& player) {
+    const PassBook& book = passOf(visit, player.id);
+    const int number = seasonNumber(visit, book.season);
+    constexpr int pictures = 4;
+    ShopPassport pass;
+    pass.opening = 1;
+    pass.unlockRank = visit.tables.parameter(passFromRank);
+    pass.isUnlock = player.rankMax >= pass.unlockRank;
+    pass.isActive = book.paid > 0;
+    pass.seasonId = number;
+    pass.seasonRemainTime = seasonEnd(visit) - visit.seconds();
+    pass.winCount = book.wins;
+    pass.shopId = seasonPass;
+    pass.currencyType = static_cast<int>(E_CurrencyType::LEGAL_TENDER);
+    pass.currencyValue = visit.tables.number("shop_mobile", seasonPass, "cost");
+    pass.iconUrl = (number - 1) % pictures + 1;
+    if (const int next = firstShut(visit, book)) pass.nextUnlockRankTime = opensAt(visit, next) - visit.seconds();
+    for (const int one : lanterns(visit)) {
+        const int item = lantern(visit, one, "pass_item"), count = lantern(visit, one, "pass_sum");
+        if (item == static_cast<int>(EItemId::Coin)) pass.rewardPreviewCoinCount += count;
+        if (item == static_cast<int>(EItemId::Gem)) pass.rewardPreviewGemCount += count;
+        if (kindOf(visit, item) == E_ItemType::HEAD_PORTRAIT) pass.rewardPreviewHeadList.push_back(item);
+    }
+    return pass;
+}
+
+static void tellSeason(Visit& visit, const Player& player) {
+    const PassBook& book = passOf(visit, player.id);
+    GC_Season_Data_Rspd& reply = visit.tell<GC_Season_Data_Rspd>(player.id);
+    reply.passport = passportOf(visit, player);
+    for (const int number : lanterns(visit)) {
+        const bool lit = isLit(visit, book, number);
+        reply.rankList.push_back({.id = number,
+                                  .activeNeedLevel = lantern(visit, number, "wins"),
+                                  .unlockNeedGem = lantern(visit, number, "gem"),
+                                  .freeRewardItemId = chestFor(visit, player, lantern(visit, number, "free_item")),
+                                  .freeRewardItemCount = lantern(visit, number, "free_sum"),
+                                  .vipRewardItemId = chestFor(visit, player, lantern(visit, number, "pass_item")),
+                                  .vipRewardItemCount = lantern(visit, number, "pass_sum"),
+                                  .isUnlock = isLanternOpen(visit, book, number),
+                                  .freeRewardIsActive = lit,
+                                  .vipRewardIsActive = lit && book.paid > 0,
+                                  .freeRewardIsReward = has(book.freeTaken, number),
+                                  .vipRewardIsReward = has(book.passTaken, number)});
+    }
+}
+
+static void greetWithLanterns(Visit& visit) {
+    tellSeason(visit, *visit.player);
+}
+static const AtLogin lanternsGreeting{&greetWithLanterns, 10};
+
+static void sendLanterns(Visit& visit, const CG_Season_Data_Rqst& request) {
+    tellSeason(visit, *visit.player);
+}
+static const Handles<&sendLanterns> seasonData;
+
+static void addPass(Visit& visit, GC_Shop_Data_Rspd& reply) {
+    reply.passport = passportOf(visit, *visit.player);
+}
+static const ShopPart passInTheShop{&addPass};
+
+static void countLanternWin(Visit& visit, Player& player, Goal goal, int by) {
+    if (goal != Goal::Win || isResident(player.id)) return;
+    passOf(visit, player.id).wins += by;
+    tellSeason(visit, player);
+}
+static const AtGoal lighting{&countLanternWin};
+
+// ---- What he asks for
+
+static void openEarly(Visit& visit, const CG_Season_Unlock_Rqst& request) {
+    PassBook& book = passOf(visit, visit.player->id);
+    const int next = firstShut(visit, book);
+    if (next == 0 || request.id != next) {
+        visit.refuse<GC_Season_Unlock_Rspd>(EServerError::Refused, "This lantern can't be opened now");
+        return;
+    }
+    if (!visit.change(Amount::Gem, -lantern(visit, next, "gem"))) {
+        visit.refuse<GC_Season_Unlock_Rspd>(EServerError::TooPoor, "Not enough gems");
+        return;
+    }
+    book.opened = next;
+    visit.answer<GC_Season_Unlock_Rspd>();
+}
+static const Handles<&openEarly> openingEarly;
+
+static std::string_view whyNotTaken(Visit& visit, const PassBook& book, int number, bool isOfPass) {
+    if (!visit.tables.hasRow("season", number) || !isLit(visit, book, number)) return "This one isn't yours yet";
+    if (isOfPass && book.paid == 0) return "This comes with the season pass";
+    return has(isOfPass ? book.passTaken : book.freeTaken, number) ? "You have this one already" : "";
+}
+
+static void takeLanternGift(Visit& visit, const CG_Season_Reward_Rqst& request) {
+    PassBook& book = passOf(visit, visit.player->id);
+    const bool isOfPass = request.rewardVip == 1;
+    const std::string_view why = whyNotTaken(visit, book, request.id, isOfPass);
+    GC_Season_Reward_Rspd& reply = why.empty() ? visit.answer<GC_Season_Reward_Rspd>()
+                                               : visit.refuse<GC_Season_Reward_Rspd>(EServerError::Refused, why);
+    reply.id = request.id;
+    reply.rewardFree = !isOfPass;
+    reply.rewardVip = isOfPass;
+    if (!why.empty()) return;
+    (isOfPass ? book.passTaken : book.freeTaken).push_back(request.id);
+    const Reward gift = reward(visit, *visit.player, lantern(visit, request.id, isOfPass ? "pass_item" : "free_item"),
+                               lantern(visit, request.id, isOfPass ? "pass_sum" : "free_sum"));
+    reply.itemList = gift.items;
+    reply.chestId = gift.chestId;
+}
+static const Handles<&takeLanternGift> takingGifts;
+
+// ---- The pass itself
+
+static std::string whyNoPass(Visit& visit, const Player& player, int shopId) {
+    if (player.rankMax < visit.tables.parameter(passFromRank)) return "This isn't open for you yet";
+    return passOf(visit, player.id).paid > 0 ? "You have this one already" : "";
+}
+
+// One that was paid when the season had just ended, or twice, is for the season that comes.
+static Reward givePass(Visit& visit, Player& player, int shopId) {
+    ++passOf(visit, player.id).paid;
+    tellSeason(visit, player);
+    return reward(visit, player, packageOf(visit, shopId));
+}
+static const ForMoney<E_ShopType::MAZE_PASS> passForMoney{{&whyNoPass, &givePass}};
+
+// "season 12": so many more wins for the lanterns.
+static void winSome(Visit& visit, const std::string& name, int number, bool& known) {
+    if (name != "season" || number < 0) return;
+    known = true;
+    countLanternWin(visit, *visit.player, Goal::Win, number);
+}
+static const DebugCommand winning{&winSome};
+
+}  // namespace server

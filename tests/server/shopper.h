@@ -1,0 +1,34 @@
+#pragma once
+
+#include "common/messages/payment.h"
+#include "engine/device/store_ledger.h"
+#include "tests/server/caller.h"
+
+// A player with real money, and the store that takes it.
+struct Shopper : testing::Test {
+    static constexpr int aDay = 86400;
+    engine::StoreLedger ledger{testing::TempDir() + "/shopper_" + std::to_string(getpid())};
+    KeptServer server{ledger.file()};
+    Caller player{*server, "one"};
+
+    Shopper() { std::filesystem::remove(ledger.file()); }
+    ~Shopper() override { std::filesystem::remove(ledger.file()); }
+
+    GC_Pay_Order_Rspd order(int shopId) {
+        CG_Pay_Order_Rqst request;
+        request.shopId = shopId;
+        return player.ask<GC_Pay_Order_Rspd>(request);
+    }
+    GC_Pay_Balance_Rspd pay(const GC_Pay_Order_Rspd& order) {
+        CG_Pay_Balance_Rqst request;
+        request.purchase = "proof " + order.gameOrderId;
+        request.productId = order.productId;
+        EXPECT_TRUE(ledger.add({order.gameOrderId, order.productId, request.purchase}));
+        return player.ask<GC_Pay_Balance_Rspd>(request);
+    }
+    // Whether it was for sale, and came.
+    bool buy(int shopId) {
+        const GC_Pay_Order_Rspd ordered = order(shopId);
+        return ordered.errorCode == 0 && pay(ordered).errorCode == 0;
+    }
+};

@@ -1,0 +1,89 @@
+#include "client/activities/activity_proxy.h"
+#include "client/activities/activity_sys.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/shop/shop_sys.h"
+#include "common/messages/payment.h"
+#include "tools/windows/windows.h"
+
+static ActivityModel& town() {
+    return ActivityProxy::inst().data;
+}
+
+static std::function<void(Practice&)> morning(int gift) {
+    return [gift](Practice&) {
+        town().firstPackageData->isOpen = true;
+        town().firstPackageData->buyStatus = 1;
+        town().firstPackageData->dayRewardCount = 3;
+        town().firstPackageData->dayRewardState = gift;
+        ActivitySys::inst().ShowDailyOfferView();
+    };
+}
+
+static void moreGems(Practice&) {
+    town().extraGemPackageData = {true, 20400, 0, 1, 25};
+    ActivitySys::inst().ShowExtraGemView(false);
+}
+
+static void soldOut(Practice&) {
+    for (LimitedTimePackage& bag : town().LimitedTimePackageData->packageList) bag.buyCount = bag.shopId % 2;
+    ActivitySys::inst().ShowRemainChargeView(false);
+}
+
+static void thisWeek(Practice& game) {
+    ActivitySys::inst().ShowRemainChargeView(false);
+    game.run(0.5);
+    game.tap("RemainChargeView/weekTag");
+}
+
+static void lesson(Practice&) {
+    HeroFlashUpgradeData& offer = town().rareHeroFlash.emplace();
+    offer.isOpen = true;
+    offer.remainTime = 100000;
+    offer.shopId = offer.id = 30006;
+    offer.price = 499;
+    offer.rebate = 2;
+    offer.heroList = {{20004, 3}, {20009, 2}, {20019, 1}};
+    offer.level = 8;
+    offer.power = 12;
+    offer.baseExp = 162;
+    BattleMainSys::inst().ShowHeroFlashUpgrad(E_HeroQulity::Rare);
+}
+
+static void pupils(Practice& game) {
+    lesson(game);
+    game.run(1);
+    game.tap("HeroFlashUpgradeView/selectBtn");
+}
+
+static void showPass(Practice&) {
+    BattleMainSys::inst().ShowMazePassView(E_OrderFrom::SeasonPass_MainUI);
+}
+
+static void ownPass(Practice& game) {
+    MazeData& season = BattleMainProxy::inst().battleMainData.mazeData;
+    season.passport->isActive = 1;
+    for (SeasonRank& tier : season.rankList) {
+        tier.vipRewardIsActive = tier.freeRewardIsActive;
+        tier.freeRewardIsReward = tier.id < 4;
+        tier.vipRewardIsReward = tier.id < 3;
+    }
+    season.awardTire = 2;
+    showPass(game);
+}
+
+static const Windows offers({"cup 900", "gem 500", "coin 20000", "season 9"},
+                            {
+                                {"offer-basket", [](Practice&) { ActivitySys::inst().ShowFirstChargeView(false); }},
+                                {"offer-morning", morning(1)},
+                                {"offer-tomorrow", morning(0)},
+                                {"offer-package", [](Practice&) { ActivitySys::inst().ShowLimitedChargeView(false); }},
+                                {"offer-gems", moreGems},
+                                {"offer-bags", soldOut},
+                                {"offer-week", thisWeek},
+                                {"offer-lesson", lesson},
+                                {"offer-pupils", pupils},
+                                {"pass", showPass},
+                                {"pass-buy", [](Practice&) { ShopSys::inst().ShowMazePassInfoView({}); }},
+                                {"pass-bought", ownPass},
+                            });
