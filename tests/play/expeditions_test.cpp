@@ -4,6 +4,7 @@
 #include <map>
 
 #include "client/expedition/expedition_proxy.h"
+#include "client/expedition/expedition_sys.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/lobby/main_view.h"
 #include "client/player/game_data_porx.h"
@@ -336,14 +337,26 @@ TEST_F(Expeditions, GoOnWithoutTheGame) {
         game().run(0.5);
         return counted.sent == 1 && all().dispatchCount == 0;
     }));
+    const auto isAway = [] { return heroProxy::inst().GetHeroById(20005)->state == E_HeroState::ExpeditionDispatch; };
+    // Then once more, while the gift is handed over.
+    ASSERT_TRUE(Practice::earlier([&] {
+        Practice& game = start({.folder = kept});
+        const bool knows = game.enterGame() && game.waitFor([] { return all().dispatchCount == 1; }, 15) && isAway();
+        game.debug({"home 1"});
+        game.waitFor([] { return all().canRewardCount == 1; }, 15);
+        game.server().misbehave({.dropShare = 1, .command = CG_Expedition_Reward_Rqst::wCmd});
+        ExpeditionSys::inst().CollectAll();
+        game.run(0.5);
+        return knows && !isAway() && counted.collected == 1 && all().canRewardCount == 1;
+    }));
     Practice& game = start({.folder = kept});
     ASSERT_TRUE(game.enterGame());
-    ASSERT_TRUE(game.waitFor([] { return all().dispatchCount == 1; }, 15)) << "the lobby knows without a tap";
-    EXPECT_EQ(heroProxy::inst().GetHeroById(20005)->state, E_HeroState::ExpeditionDispatch);
+    ASSERT_TRUE(game.waitFor([] { return all().expedtionDatas.size() == 2; }, 15)) << "it was collected";
+    EXPECT_EQ(all().notFightCount, 2);
     game.restartServer();
-    game.debug({"home 1"});
-    EXPECT_TRUE(game.waitFor([] { return all().canRewardCount == 1; }, 15));
-    EXPECT_EQ(heroProxy::inst().GetHeroById(20005)->state, E_HeroState::None);
+    ExpeditionProxy::inst().ExpeditionRewardRqst(-1);
+    game.run(2);
+    EXPECT_EQ(counted.collected, 0);
 }
 
 // With a connection that loses, doubles and damages answers. HALFBOARD_DAYS=10 goes on for longer.
@@ -361,6 +374,11 @@ TEST_F(Expeditions, LastForDays) {
                                .cutShare = 0.03,
                                .garbleShare = 0.05});
     std::map<int, int> got;  // by item
+    const auto isOut = [](int id) {
+        return std::ranges::any_of(all().expedtionDatas, [id](const ExpeditionRef& one) {
+            return one->id == id && one->state != EExpeditionState::NotFight;
+        });
+    };
     const int gold = gameDataPorx::inst()._data.coin, gems = gameDataPorx::inst()._data.gems;
     for (int hours = 0; hours < 24 * days; hours += 2) {
         MainView::Open(E_MainViewRelevanceView::BATTLE_MAIN);
@@ -368,12 +386,13 @@ TEST_F(Expeditions, LastForDays) {
         TaskSys::inst().ShowTaskByView(E_TaskViewType::Expedition);
         game().run(1);
         if (all().canRewardCount > 0 && game().shows("TaskView/quickCliamBtn")) {
-            std::map<int, int> promised;
-            for (const ExpeditionRef& one : all().expedtionDatas)
-                if (one->state == EExpeditionState::CanReward) promised[one->itemId] += one->count;
+            const std::vector<ExpeditionRef> before = all().expedtionDatas;
             game().tap("TaskView/quickCliamBtn");
             ASSERT_TRUE(game().waitFor([] { return all().canRewardCount == 0; }, 300)) << hours;
-            for (const auto& [item, count] : promised) got[item] += count;
+            game().run(1);
+            // One may have come home in that very moment.
+            for (const ExpeditionRef& one : before)
+                if (one->state != EExpeditionState::NotFight && !isOut(one->id)) got[one->itemId] += one->count;
         }
         game().run(1);
         if (ExpeditionProxy::inst().RedPoint() == 0) continue;
