@@ -8,6 +8,7 @@
 #include "client/lobby/battle_main_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_proxy.h"
+#include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/ui_window_manager.h"
 #include "tests/play/play_test.h"
 
@@ -104,6 +105,7 @@ TEST_P(Offers, CoverNothingAloneOrTogether) {
     Practice& game = start({.width = GetParam().width, .height = GetParam().height});
     ASSERT_TRUE(game.enterGame());
     game.run(1);
+    AutoPopViewSys::inst().MayPop = [] { return false; };
     // Everything else that the lobby can hold.
     auto* page = uiWindowManager::inst().Showing<BattleMainView>();
     for (ui::Widget* one :
@@ -126,9 +128,16 @@ TEST_P(Offers, CoverNothingAloneOrTogether) {
     EXPECT_TRUE(game.shows("BattleMainView/offersBtn/redPoint")) << "a package is hidden that can be bought";
     ASSERT_TRUE(game.tap("BattleMainView/offersBtn"));
     game.run(0.3);
-    for (const auto& [icon, turnOn] : offers) {
+    for (const auto& [icon, itself] : offers) {
+        // What the last one led to may have asked the server, which offers less.
+        for (const auto& [other, turnOn] : offers) turnOn();
+        BattleMainSys::inst().RefreshActivity();
+        if (!game.shows("BattleMainView/offersPanel")) {
+            EXPECT_TRUE(game.tap("BattleMainView/offersBtn"));
+            game.run(0.3);
+        }
         EXPECT_TRUE(game.tap("BattleMainView/" + icon)) << icon;
-        while (!uiWindowManager::inst().IsOnTop("MainView")) game.back();  // what it leads to
+        while (!uiWindowManager::inst().IsOnTop("MainView")) game.back();
     }
     game.back();
     EXPECT_FALSE(game.shows("BattleMainView/offersPanel"));
