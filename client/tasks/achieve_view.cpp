@@ -15,7 +15,6 @@
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/format.h"
-#include "engine/scene/node.h"
 
 using AchieveUI::UI_achieveItem;
 
@@ -111,6 +110,10 @@ void AchieveView::OfferLevelGifts(UI_achieveItem& shelf) {
 
 void AchieveView::ShowGlow(UI_achieveItem& shelf, bool isCollected) {
     PATCHABLE(AchieveView::ShowGlow, shelf, isCollected);
-    if (isCollected) UIVfxDatas::Place(shelf.m_vfx, "ui_m_glow", {-465, 80, 1});
-    if (!isCollected && shelf.m_vfx->held()) shelf.m_vfx->held()->setActive(false);
+    ui::Graph* const light = shelf.m_vfx;
+    light->setHeld(nullptr);
+    if (!isCollected) return;
+    UIVfxDatas::Place(light, "ui_m_glow", {-465, 80, 1});
+    constexpr double once = 1.4;
+    engine::after(light, once, [light] { light->setHeld(nullptr); });
 }

@@ -86,6 +86,7 @@ void TaskView::SetActivityTaskReward() {
     if (count == 0) return;
     while (usedItem.size() < count - 1) {
         UI_activityRewardItem* item = UI_activityRewardItem::CreateInstance();
+        item->name = engine::format("gift{0}", usedItem.size());
         view.addChild(item);
         item->setGroup(view.m_activityTaskGroup);
         usedItem.push_back(item);

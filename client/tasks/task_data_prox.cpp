@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/core/music_manager.h"
+#include "client/core/time_utils.h"
 #include "client/net/net_manager.h"
 #include "client/tasks/task_view.h"
 #include "client/ui/ui_window_manager.h"
@@ -18,7 +19,12 @@ void TaskDataProx::OnEnter() {
 void TaskDataProx::Forget() {
     playVfxTaskId = 0;
     m_data = {};
+    m_toldAt = 0;
     m_isTold = false;
+}
+
+int TaskDataProx::left(int told) const {
+    return static_cast<int>(std::max<int64_t>(told - (TimeUtils::ServerTime() - m_toldAt), 0));
 }
 
 bool TaskDataProx::IsChestReady() const {
@@ -79,6 +85,7 @@ static void refreshPage() {
 void TaskDataProx::taskRspd(const GC_Task_Data_Rspd& reply) {
     if (reply.errorCode != 0) return;
     m_data = {reply.acceptTime, reply.refreshTime, reply.taskList};
+    m_toldAt = TimeUtils::ServerTime();
     m_isTold = true;
     refreshPage();
 }

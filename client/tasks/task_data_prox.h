@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 #include "client/core/system_registry.h"
@@ -19,6 +20,9 @@ class TaskDataProx : public Singleton<TaskDataProx>, public IModleProx {
     void OnEnter() override;
     void Forget() override;
     TaskDataModel& GetTaskData() { return m_data; }
+    // Seconds that are left of what was told.
+    int TimeToAccept() const { return left(m_data.acceptTime); }
+    int TimeToRefresh() const { return left(m_data.refreshTime); }
     // All rewards are taken, so the chest opens.
     bool IsChestReady() const;
     int RedPoint() const;  // rewards that wait, for the tab of the tasks
@@ -36,6 +40,9 @@ class TaskDataProx : public Singleton<TaskDataProx>, public IModleProx {
     void RewardtaskRspd(const GC_Task_Reward_Rspd& reply);
     void TaskResetRspd(const GC_Task_Reset_Rspd& reply);
 
+    int left(int told) const;
+
     TaskDataModel m_data;
+    int64_t m_toldAt = 0;   // by the server's clock
     bool m_isTold = false;  // what there is to do
 };

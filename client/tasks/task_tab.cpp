@@ -87,15 +87,16 @@ void TaskView::RefreshTask() {
     PATCHABLE(TaskView::RefreshTask);
     UI_TaskUI& view = *mContentPane();
     const TaskDataModel& model = TaskDataProx::inst().GetTaskData();
-    m_CurRefreshTime = model.refreshTime;
-    m_CurAcceptTime = model.acceptTime;
+    ShowTimes();
     delayTimeContinue.stop();
     delayTimeContinue = engine::startRoutine(this, ReduceTime());
-    ShowTimes();
     view.m_timeCDCon.show(model.acceptTime > 0);
     const bool isChestReady = TaskDataProx::inst().IsChestReady();
     view.m_allcomplete.show(isChestReady);
     if (engine::Node* glow = view.m_finishvfx->held()) glow->setActive(isChestReady);
+    // A fourth one looks out below the others.
+    constexpr size_t room = 3;
+    view.m_tasklist->setLineGap(model.taskList.size() > room ? 0 : 18);
     view.m_tasklist->show(model.taskList.size(), this, &TaskView::TaskListRender);
     ShowSeals();
     TaskRedPoint();
@@ -122,7 +123,7 @@ void TaskView::TaskListRender(int index, UI_taskItem& item) {
     item.m_barText->setText(engine::format("{0} / {1}", task.taskSum, row->Sum));
     item.m_typeContro->setSelectedIndex(signOf(task.taskId));
     item.m_completeState->setSelectedIndex(static_cast<int>(task.taskStatus));
-    const bool mayWatch = task.taskStatus == ETaskStatus::Doing && m_CurRefreshTime > 0 &&
+    const bool mayWatch = task.taskStatus == ETaskStatus::Doing && TaskDataProx::inst().TimeToRefresh() > 0 &&
                           gameDataPorx::inst()._data.adTaskRefreshCount > 0;
     item.m_adRefreshCtrl.show(mayWatch);
     item.m_adRefreshbtn->onClick.set([this, id = task.taskId] { OnTaskAdRefreshBtnClick(id); });
@@ -151,20 +152,23 @@ static std::string timeText(int seconds) {
 
 void TaskView::ShowTimes() {
     PATCHABLE(TaskView::ShowTimes);
-    mContentPane()->m_canrefresh.show(m_CurRefreshTime > 0);
-    mContentPane()->m_canusetxt->setText(m_CurRefreshTime > 0 ? timeText(m_CurRefreshTime) : std::string(canChange));
-    mContentPane()->m_cd_time->setText(timeText(m_CurAcceptTime));
+    const int toChange = TaskDataProx::inst().TimeToRefresh();
+    mContentPane()->m_canrefresh.show(toChange > 0);
+    mContentPane()->m_canusetxt->setText(toChange > 0 ? timeText(toChange) : std::string(canChange));
+    mContentPane()->m_cd_time->setText(timeText(TaskDataProx::inst().TimeToAccept()));
 }
 
+// To the end of a wait: then the server tells what comes next.
 engine::Routine TaskView::ReduceTime() {
     PATCHABLE_ROUTINE(TaskView::ReduceTime);
-    while (m_CurRefreshTime > 0 || m_CurAcceptTime > 0) {
+    TaskDataProx& model = TaskDataProx::inst();
+    const TaskDataModel& told = model.GetTaskData();
+    while (told.acceptTime > 0 || told.refreshTime > 0) {
         co_await engine::Seconds(1);
-        const bool isOver = m_CurRefreshTime == 1 || m_CurAcceptTime == 1;
-        m_CurRefreshTime = std::max(m_CurRefreshTime - 1, 0);
-        m_CurAcceptTime = std::max(m_CurAcceptTime - 1, 0);
         ShowTimes();
-        if (isOver) TaskDataProx::inst().TaskRqstEvent();
+        const bool isOver =
+            (told.acceptTime > 0 && model.TimeToAccept() == 0) || (told.refreshTime > 0 && model.TimeToRefresh() == 0);
+        if (isOver) co_return model.TaskRqstEvent();
     }
 }
 
@@ -180,20 +184,21 @@ static void askForGems(int price, std::function<void()> pay) {
 
 void TaskView::SkipWait() {
     PATCHABLE(TaskView::SkipWait);
-    askForGems(valueOf(gemsForAnHour) * (m_CurAcceptTime / 3600 + 1), [] { TaskDataProx::inst().RefreshAllTask(); });
+    askForGems(valueOf(gemsForAnHour) * (TaskDataProx::inst().TimeToAccept() / 3600 + 1),
+               [] { TaskDataProx::inst().RefreshAllTask(); });
 }
 
 // ---- Another task
 
 void TaskView::OnTaskItemRereshClick(int taskId) {
     PATCHABLE(TaskView::OnTaskItemRereshClick, taskId);
-    if (m_CurRefreshTime < 1) return OnTaskItemRefreshOKClick(taskId);
+    if (TaskDataProx::inst().TimeToRefresh() < 1) return OnTaskItemRefreshOKClick(taskId);
     askForGems(valueOf(gemsForATask), [this, taskId] { OnTaskItemRefreshOKClick(taskId); });
 }
 
 void TaskView::OnTaskItemRefreshOKClick(int taskId) {
     PATCHABLE(TaskView::OnTaskItemRefreshOKClick, taskId);
-    const bool isFree = m_CurRefreshTime < 1;
+    const bool isFree = TaskDataProx::inst().TimeToRefresh() < 1;
     if (!isFree && valueOf(gemsForATask) > gameDataPorx::inst()._data.gems)
         return ShopSys::inst().SeekGems(E_ShopOrderType::GEMS);
     TaskDataProx::inst().RefreshEvent(taskId, isFree ? 0 : 1);

@@ -134,6 +134,8 @@ static const Handles<&collectDeed> deedReward;
 
 // ---- the level package
 
+static constexpr int levelPackageId = 30013;  // in the shop
+
 static std::string refuseLevelGifts(Visit& visit, const Player& player, int shopId) {
     return visit.look<AchieveBook>(player.id).hasLevelGifts ? "You have bought this already" : "";
 }
@@ -146,12 +148,11 @@ static Reward deliverLevelGifts(Visit& visit, Player& player, int shopId) {
 static const ForMoney<E_ShopType::BASE_LEVEL> levelPackage{{&refuseLevelGifts, &deliverLevelGifts}};
 
 static void offerLevelGifts(Visit& visit, GC_Shop_Data_Rspd& shop) {
-    constexpr int shopId = 30013;
-    const auto number = [&](const char* column) { return visit.tables.number("shop_mobile", shopId, column); };
+    const auto number = [&](const char* column) { return visit.tables.number("shop_mobile", levelPackageId, column); };
     ShopLevelPackage& offer = shop.levelPackage;
     offer.opening = 1;
     offer.isBuy = visit.look<AchieveBook>(visit.player->id).hasLevelGifts;
-    offer.shopId = shopId;
+    offer.shopId = levelPackageId;
     offer.currencyValue = number("cost");
     offer.sales = number("sales");
     offer.totalGem = number("item_sum");
@@ -166,7 +167,8 @@ static const ShopPart levelOffer{&offerLevelGifts};
 static void reachDeed(Visit& visit, const std::string& name, int target, bool& known) {
     const auto row = std::ranges::find_if(deedGoals, [&](const auto& one) { return one.target == target; });
     if (name == "levelgifts") {
-        deliverLevelGifts(visit, *visit.player, 30013);
+        deliverLevelGifts(visit, *visit.player, levelPackageId);
+        tellShop(visit);
         known = true;
     }
     if (name != "deed" || row == std::end(deedGoals)) return;

@@ -216,6 +216,23 @@ bool Practice::enterGame() {
     return tap("PolicyLoginView/loginBtn") && waitFor([this] { return shows("MainView"); });
 }
 
+bool Practice::closeNews() {
+    if (uiWindowManager::inst().IsOnTop("MainView")) return false;
+    if (shows("OpenBoxView"))
+        tap(shows("OpenBoxView/okBtn") ? "OpenBoxView/okBtn" : "OpenBoxView/skipBtn");
+    else
+        back();
+    run(0.5);
+    return true;
+}
+
+void Practice::settle() {
+    for (int quiet = 0; quiet < 4; ++quiet) {
+        run(0.7);
+        if (closeNews()) quiet = 0;
+    }
+}
+
 bool Practice::openSettings() {
     return tap("BattleMainView/otherBtn") && tap("BattleMainView/settingBtn") && shows("SettingView");
 }

@@ -68,6 +68,10 @@ class Practice {
 
     // Through the loading screen, the login as a guest where it is asked for, and the consent, into the main frame.
     bool enterGame();
+    // Looks at what comes by itself and closes it, until the lobby is quiet.
+    void settle();
+    // False when nothing lies over the lobby.
+    bool closeNews();
     // From the lobby.
     bool openSettings();
     // Gives the player something, as the server's debug commands do (docs/server.md); the game hears of it.

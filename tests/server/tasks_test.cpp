@@ -33,6 +33,10 @@ void reach(server::Visit& visit, const std::string& name, int by, bool& known) {
 }
 const server::DebugCommand reaching{&reach};
 
+bool subscribes = false;
+const server::AskPrivilege subscription{
+    [](server::Visit&, const server::Player&, bool& privileged) { privileged |= subscribes; }};
+
 struct ToDo : testing::Test {
     static constexpr int anHour = 3600, aDay = 24 * anHour;
     TestServer server;
@@ -93,6 +97,14 @@ TEST_F(Tasks, PayOnceAndOpenTheChestTogether) {
     EXPECT_EQ(next.acceptTime, 0);
     ASSERT_EQ(next.taskList.size(), 3u);
     EXPECT_EQ(next.taskList[0].taskStatus, ETaskStatus::Doing);
+}
+
+TEST_F(Tasks, AreMoreForSubscribers) {
+    EXPECT_EQ(board().taskList.size(), 3u);
+    subscribes = true;
+    player.logIn("another");
+    EXPECT_EQ(board().taskList.size(), 4u);
+    subscribes = false;
 }
 
 TEST_F(Tasks, ChangeForNothingOnceADayAndThenForGems) {

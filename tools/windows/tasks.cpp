@@ -1,5 +1,6 @@
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/tasks/task_data_prox.h"
 #include "client/tasks/task_sys.h"
 #include "common/messages/player.h"
 #include "tools/windows/windows.h"
@@ -11,7 +12,7 @@ static void page(Practice& game, E_TaskViewType type) {
     CG_User_Data_Rqst().Send(0);
     game.run(0.5);
     TaskSys::inst().ShowTaskByView(type);
-    game.run(1);
+    game.settle();
 }
 
 static std::function<void(Practice&)> after(const std::vector<std::string>& commands, E_TaskViewType type) {
@@ -29,13 +30,19 @@ static void collect(Practice& game, const char* button) {
     game.waitFor([&] { return game.shows("OpenBoxView/okBtn"); }, 10);
     game.run(1);
     game.tap("OpenBoxView/okBtn");
-    game.run(2);
+}
+
+static void collectOne(Practice& game) {
+    page(game, E_TaskViewType::Task);
+    collect(game, "TaskView/tasklist/1/getbtn");
 }
 
 static void collectAll(Practice& game) {
-    after({"task 1", "task 2", "task 3"}, E_TaskViewType::Task)(game);
-    for (const char* task : {"TaskView/tasklist/0/getbtn", "TaskView/tasklist/1/getbtn", "TaskView/tasklist/2/getbtn"})
+    after({"task 1"}, E_TaskViewType::Task)(game);
+    for (const char* task : {"TaskView/tasklist/0/getbtn", "TaskView/tasklist/2/getbtn"}) {
         collect(game, task);
+        game.run(2);
+    }
 }
 
 // Of those that the last picture shows.
@@ -46,23 +53,45 @@ static void openChest(Practice& game) {
 
 // As after a fight.
 static void tellProgress(Practice& game) {
+    game.settle();
     game.debug({"task 1"});
     game.waitFor([&] { return game.shows("TaskStatusChangeView"); }, 10);
+}
+
+// Subscribers have one more.
+static void showFour(Practice& game) {
+    page(game, E_TaskViewType::Task);
+    TaskDataProx::inst().GetTaskData().taskList.push_back({309});
+    TaskSys::inst().ShowTaskByView(E_TaskViewType::Activity);
+    TaskSys::inst().ShowTaskByView(E_TaskViewType::Task);
+}
+
+// For nothing, and then for gems.
+static void changeTwice(Practice& game) {
+    page(game, E_TaskViewType::Task);
+    game.tap("TaskView/tasklist/1/refreshbtn");
+    game.run(2);
+    game.tap("TaskView/tasklist/1/adRefreshbtn");
+}
+
+static void collectDeed(Practice& game) {
+    game.debug({"deed 1", "deed 5", "deed 7", "levelgifts 1"});
+    BattleMainSys::inst().ShowAchievementView();
+    game.run(1);
+    game.tap("AchieveView/achievelist/1/lq_btn");
 }
 
 static const Windows tasks({"coin 125206", "gem 500", "cup 300"},
                            {
                                {"tasks", after({}, E_TaskViewType::Task)},
                                {"tasks-progress", tellProgress, 1.8},
-                               {"tasks-done", after({"task 2"}, E_TaskViewType::Task)},
+                               {"tasks-four", showFour},
+                               {"tasks-change", changeTwice},
+                               {"tasks-done", after({"task 2", "task 3"}, E_TaskViewType::Task)},
+                               {"tasks-sign-flies", collectOne, 0.4},
                                {"tasks-all-done", collectAll},
                                {"tasks-wait", openChest},
                                {"tasks-today", after({"today 1", "today 2", "today 3"}, E_TaskViewType::Activity)},
-                               {"tasks-achievements", [](Practice&) { BattleMainSys::inst().ShowAchievementView(); }},
-                               {"tasks-achievements-earned",
-                                [](Practice& game) {
-                                    game.debug({"deed 1", "deed 5", "deed 7", "levelgifts 1"});
-                                    game.run(1);
-                                    BattleMainSys::inst().ShowAchievementView();
-                                }},
+                               {"tasks-trophies", [](Practice&) { BattleMainSys::inst().ShowAchievementView(); }},
+                               {"tasks-trophy-collected", collectDeed, 0.6},
                            });
