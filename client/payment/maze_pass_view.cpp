@@ -1,6 +1,7 @@
 #include "client/payment/maze_pass_view.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
@@ -13,6 +14,7 @@
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/format.h"
+#include "engine/scene/routine.h"
 
 using BattleMainUI::UI_mazeLamp;
 using BattleMainUI::UI_MazePassItem;
@@ -58,6 +60,7 @@ void MazePassView::AddListeners() {
 void MazePassView::OnShown() {
     PATCHABLE(MazePassView::OnShown);
     mContentPane()->m_ShowUnlockTips.show(true);
+    m_pointedAt = -1;
     Refresh();
     if (isShowing()) ScrollToGifts(false);
 }
@@ -86,6 +89,24 @@ void MazePassView::Refresh() {
     // The first row has the titles.
     view.m_mazeList->m_mazeList->show(maze.rankList.size() + 1, this, &MazePassView::MazeRender);
     ScrollToGifts(true);
+    PointAtGift();
+}
+
+static void playOnce(ui::Graph* holder, const char* effect, float aside) {
+    constexpr double once = 1.6;  // seconds
+    UIVfxDatas::Place(holder, effect, {aside, 0, 1});
+    engine::after(holder, once, [holder] { holder->setHeld(nullptr); });
+}
+
+// Once for each gift that comes next.
+void MazePassView::PointAtGift() {
+    PATCHABLE(MazePassView::PointAtGift);
+    const int next = season().awardTire;
+    if (std::exchange(m_pointedAt, next) == next || next == -1) return;
+    MusicManager::inst().PlaySound("PassUnlock");
+    constexpr float toItsLantern = 310;
+    if (UI_MazePassItem* row = mContentPane()->m_mazeList->m_mazeList->row<UI_MazePassItem>(next + 1))
+        playOnce(row->m_reward_vfx, "ui_refresh_01_pz", toItsLantern);
 }
 
 void MazePassView::ShowNextLantern() {
@@ -203,12 +224,14 @@ void MazePassView::SetReward(UI_MazePassReward& cell, int itemId, int count, int
     cell.m_countTxt->setText(engine::format("{0:N0}", count));
     const bool isOfPass = cell.m_isVip.shows(UI_MazePassReward::IsVip::pass);
     const auto state = cell.m_StateCon.page();
+    cell.m_vipVfx->setHeld(nullptr);
     if (state == UI_MazePassReward::StateCon::ready) {
         UIVfxDatas::PlaceOnce(cell.m_Vfx, "ui_flash_gold_2d");
         return cell.onClick.set(
             [=] { BattleMainProxy::inst().SeasonRewardRqst(tierId, isOfPass ? 0 : 1, isOfPass ? 1 : 0); });
     }
     cell.m_Vfx->setHeld(nullptr);
+    if (isOfPass && state == UI_MazePassReward::StateCon::later) UIVfxDatas::PlaceOnce(cell.m_vipVfx, "ui_star_up_2d");
     cell.onClick.set([=, isChest = cell.m_ritemType.shows(UI_MazePassReward::RitemType::chest)] {
         static const TextId winMore = 95011, withThePass = 95012;
         if (isChest) ShopSys::inst().ShowBoxInfoView(itemId, false, E_CurrencyType::NONE, 0, {});
@@ -220,15 +243,17 @@ void MazePassView::SetReward(UI_MazePassReward& cell, int itemId, int count, int
 
 // ---- Moments
 
+// A light runs along the row.
 static void glow(MazePassView& window, int rowIndex) {
     ui::List& list = *window.mContentPane()->m_mazeList->m_mazeList;
-    if (UI_MazePassItem* row = list.row<UI_MazePassItem>(rowIndex))
-        UIVfxDatas::Place(row->m_refreshVfx, "ui_m_glow", {});
+    UI_MazePassItem* row = list.row<UI_MazePassItem>(rowIndex);
+    if (!row) return;
+    constexpr float toTheLeftEdge = -540;
+    playOnce(row->m_refreshVfx, "ui_m_glow", toTheLeftEdge);
 }
 
 void MazePassView::PlayVFX(int tierId) {
     PATCHABLE(MazePassView::PlayVFX, tierId);
-    MusicManager::inst().PlaySound("PassUnlock");
     glow(*this, tierId);
 }
 

@@ -38,4 +38,7 @@ class MazePassView : public UIWindowBase<BattleMainUI::UI_MazePassView> {
     void AskToSkip(int gems);
     void SetReward(BattleMainUI::UI_MazePassReward& cell, int itemId, int count, int tierId);
     void ToggleHint();
+    void PointAtGift();
+
+    int m_pointedAt = -1;  // the gift that was pointed at last, by its place
 };

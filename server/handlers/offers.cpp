@@ -119,8 +119,9 @@ static void openPackages(Visit& visit, Player& player) {
         if (inPackage(visit, shopId, "rank") != player.rankMax) continue;
         const int until = visit.seconds() + inPackage(visit, shopId, "hours") * hour;
         visit.book<OfferBook>(player.id).packages.push_back({shopId, visit.seconds(), until});
-        if (visit.player && visit.player->id == player.id) tellActivities(visit);
     }
+    // Other offers begin with a rank, too.
+    if (visit.player && visit.player->id == player.id) tellActivities(visit);
 }
 static const AtNewRank packagesForARank{&openPackages};
 

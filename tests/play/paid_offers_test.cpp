@@ -43,6 +43,13 @@ void lookAround(Practice& game) {
     }
 }
 
+void lookAtGifts(Practice& game) {
+    while (game.shows("OpenBoxView")) {
+        ShopSys::inst().HideOpenBoxView();
+        game.run(0.5);
+    }
+}
+
 // He comes back to the lobby from a fight.
 void endFight(bool isWin) {
     GC_Fight_Result_Rspd result;
@@ -150,6 +157,26 @@ TEST_F(PaidOffers, SellForGameMoneyOnceATap) {
     EXPECT_EQ(town().LimitedWeekPackageData->packageList.at(0).buyCount, 1);
 }
 
+// From the window over the store to the goods, and to what comes next.
+TEST_F(PaidOffers, TheBasketLeadsToItsFirstMorning) {
+    begin({"cup 180"});
+    ASSERT_TRUE(game().tap("BattleMainView/fristRecharge"));
+    game().run(1);
+    EXPECT_EQ(game().text("FirstChargeView/price"), "$0.99");
+    ASSERT_TRUE(game().tap("FirstChargeView/BuyBtn"));
+    ASSERT_TRUE(soon([&] { return game().shows("OpenBoxView"); })) << "the basket is opened";
+    lookAtGifts(game());
+    ASSERT_TRUE(game().shows("DaillyOfferView/getBtn"));
+    EXPECT_FALSE(game().shows("FirstChargeView"));
+    ASSERT_TRUE(game().tap("DaillyOfferView/getBtn"));
+    game().tap("DaillyOfferView/getBtn");
+    ASSERT_TRUE(soon([&] { return game().shows("OpenBoxView"); }));
+    lookAtGifts(game());
+    EXPECT_EQ(town().firstPackageData->dayRewardCount, 1);
+    EXPECT_EQ(offerOnScreen(game()), "");
+    EXPECT_FALSE(game().shows("BattleMainView/fristRecharge")) << "until tomorrow";
+}
+
 // ---- The season pass
 
 class Pass : public PaidOffers {
@@ -195,6 +222,21 @@ TEST_F(Pass, GivesWhatIsLitAndGoesOnWithTheNextSeason) {
     EXPECT_EQ(game().text("MazePassView/progress"), "0/3");
     ASSERT_TRUE(game().tap(gift(1, "freeItem"))) << "the new one begins with a gift";
     EXPECT_TRUE(soon([] { return season().awardTire == -1; }));
+}
+
+TEST_F(Pass, BoughtInTheMiddleBringsWhatItWouldHaveBrought) {
+    ASSERT_NO_FATAL_FAILURE(openPass({"cup 90", "season 9"}));
+    ASSERT_TRUE(game().tap("MazePassView/BuyBtn"));
+    game().run(1);
+    ASSERT_TRUE(game().tap("MazePassInfoView/buyBtn"));
+    ASSERT_TRUE(soon([&] { return game().shows("OpenBoxView"); })) << "a chest comes with it";
+    lookAtGifts(game());
+    ASSERT_TRUE(game().shows("MazePassView"));
+    EXPECT_FALSE(game().shows("MazePassInfoView") || game().shows("MazePassView/BuyBtn"));
+    const int gems = gameDataPorx::inst()._data.gems;
+    constexpr int fortyGems = 2;
+    ASSERT_TRUE(game().tap(gift(fortyGems, "vipItem")));
+    EXPECT_TRUE(soon([&] { return gameDataPorx::inst()._data.gems == gems + 40; }));
 }
 
 class TroubledPass : public Pass, public testing::WithParamInterface<Mishap> {};

@@ -2,12 +2,23 @@
 #include "client/activities/activity_sys.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/payment/maze_pass_view.h"
 #include "client/shop/shop_sys.h"
+#include "client/ui/ui_window_manager.h"
 #include "common/messages/payment.h"
 #include "tools/windows/windows.h"
 
 static ActivityModel& town() {
     return ActivityProxy::inst().data;
+}
+
+// Other windows show what nobody offers.
+static std::function<void(Practice&)> asOffered(std::function<void(Practice&)> open) {
+    return [open](Practice& game) {
+        ActivityProxy::inst().ActivityDataRqst();
+        game.run(0.5);
+        open(game);
+    };
 }
 
 static std::function<void(Practice&)> morning(int gift) {
@@ -72,18 +83,27 @@ static void ownPass(Practice& game) {
     showPass(game);
 }
 
-static const Windows offers({"cup 900", "gem 500", "coin 20000", "season 9"},
-                            {
-                                {"offer-basket", [](Practice&) { ActivitySys::inst().ShowFirstChargeView(false); }},
-                                {"offer-morning", morning(1)},
-                                {"offer-tomorrow", morning(0)},
-                                {"offer-package", [](Practice&) { ActivitySys::inst().ShowLimitedChargeView(false); }},
-                                {"offer-gems", moreGems},
-                                {"offer-bags", soldOut},
-                                {"offer-week", thisWeek},
-                                {"offer-lesson", lesson},
-                                {"offer-pupils", pupils},
-                                {"pass", showPass},
-                                {"pass-buy", [](Practice&) { ShopSys::inst().ShowMazePassInfoView({}); }},
-                                {"pass-bought", ownPass},
-                            });
+// The moment in which he gets it.
+static void getPass(Practice& game) {
+    ownPass(game);
+    game.run(1);
+    uiWindowManager::inst().Showing<MazePassView>()->ActivatePass();
+}
+
+static const Windows offers(
+    {"cup 900", "gem 500", "coin 20000", "season 9"},
+    {
+        {"offer-basket", asOffered([](Practice&) { ActivitySys::inst().ShowFirstChargeView(false); })},
+        {"offer-morning", asOffered(morning(1))},
+        {"offer-tomorrow", asOffered(morning(0))},
+        {"offer-package", asOffered([](Practice&) { ActivitySys::inst().ShowLimitedChargeView(false); })},
+        {"offer-gems", asOffered(moreGems)},
+        {"offer-bags", asOffered(soldOut)},
+        {"offer-week", asOffered(thisWeek)},
+        {"offer-lesson", lesson},
+        {"offer-pupils", pupils},
+        {"pass", showPass},
+        {"pass-buy", [](Practice&) { ShopSys::inst().ShowMazePassInfoView({}); }},
+        {"pass-bought", ownPass},
+        {"pass-new", getPass, 0.5},
+    });
