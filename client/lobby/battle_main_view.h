@@ -21,6 +21,8 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     // False when there is nothing to tell.
     bool AnnounceFreeFights();
     bool IsCelebrating() const;
+    // Or all offers.
+    bool IsMenuOpen() const;
 
     // Chests (lobby_chests.cpp).
     void RefreshChest();

@@ -84,6 +84,11 @@ void BattleMainView::ShowAllOffers() {
     m_menuListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &BattleMainView::CloseOffers);
 }
 
+bool BattleMainView::IsMenuOpen() const {
+    PATCHABLE(BattleMainView::IsMenuOpen);
+    return mContentPane()->m_showOtherBtn.isOn() || mContentPane()->m_offers.shows(Offers::all);
+}
+
 void BattleMainView::CloseOffers() {
     PATCHABLE(BattleMainView::CloseOffers);
     m_menuListens.stop();

@@ -4,9 +4,8 @@
 
 #include "client/config/task_config.h"
 #include "client/config/text_id.h"
-#include "client/core/event_ctrl.h"
-#include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
+#include "client/lobby/battle_main_view.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 
@@ -19,24 +18,27 @@ void TaskStatusChangeView::OnInit() {
     setTouchable(false);
 }
 
-void TaskStatusChangeView::AddListeners() {
-    PATCHABLE(TaskStatusChangeView::AddListeners);
-    m_listening.to(GameEventType::EVENT_SHOWWINDOW, this, &TaskStatusChangeView::GiveWay);
+bool TaskStatusChangeView::HasRoom() {
+    const BattleMainView* lobby = uiWindowManager::inst().Showing<BattleMainView>();
+    return uiWindowManager::inst().IsOnTop("MainView") && !(lobby && lobby->IsMenuOpen());
 }
 
 void TaskStatusChangeView::OnShown() {
     PATCHABLE(TaskStatusChangeView::OnShown);
     mContentPane()->m_showAni->play();
+    m_way = engine::startRoutine(this, GiveWay());
 }
 
 void TaskStatusChangeView::OnHide() {
     PATCHABLE(TaskStatusChangeView::OnHide);
     m_HideCoro.stop();
+    m_way.stop();
 }
 
-void TaskStatusChangeView::GiveWay() {
-    PATCHABLE(TaskStatusChangeView::GiveWay);
-    if (!uiWindowManager::inst().IsOnTop("MainView")) Hide();
+engine::Routine TaskStatusChangeView::GiveWay() {
+    PATCHABLE_ROUTINE(TaskStatusChangeView::GiveWay);
+    co_await engine::Until([] { return !HasRoom(); });
+    Hide();
 }
 
 void TaskStatusChangeView::SetBaseValueData(int taskID, int newValue, int oldValue) {

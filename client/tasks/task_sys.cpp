@@ -65,11 +65,11 @@ void TaskSys::TaskItemStatusChange(int taskID, int newValue, int oldValue) {
 void TaskSys::TellProgress() {
     PATCHABLE(TaskSys::TellProgress);
     if (!m_news || page()) return m_news.reset();  // the page itself shows it
-    if (!uiWindowManager::inst().IsAlreadyShowed<BattleMainView>() || !BattleMainSys::inst().MayCelebrate()) return;
-    if (uiWindowManager::inst().IsAlreadyShowed<TaskStatusChangeView>()) return;
+    uiWindowManager& windows = uiWindowManager::inst();
+    const bool isQuiet = windows.IsAlreadyShowed<BattleMainView>() && BattleMainSys::inst().MayCelebrate();
+    if (!isQuiet || !TaskStatusChangeView::HasRoom() || windows.IsAlreadyShowed<TaskStatusChangeView>()) return;
     const Progress news = *std::exchange(m_news, {});
-    if (auto* line = uiWindowManager::inst().ShowWindow<TaskStatusChangeView>())
-        line->SetBaseValueData(news.task, news.to, news.from);
+    if (auto* line = windows.ShowWindow<TaskStatusChangeView>()) line->SetBaseValueData(news.task, news.to, news.from);
 }
 
 void TaskSys::RspdTaskChanged(const GC_Task_Change_Rspd& reply) {

@@ -168,9 +168,8 @@ TEST_F(ToDo, TellsAfterAFightHowFarItBroughtHim) {
     const std::string picture = game().picture("tasks-line");
     for (const char* part : {"BattleMainView/avatarBtn", "BattleMainView/otherBtn", "BattleMainView/battleBtn"})
         EXPECT_TRUE(engine::ui::Root::inst().reaches(game().find(part))) << part;
-    BattleMainSys::inst().ShowSettingView();
-    game().run(0.1);
-    EXPECT_FALSE(line()) << "it gives way";
+    ASSERT_TRUE(game().tap("BattleMainView/otherBtn"));
+    EXPECT_FALSE(line()) << "it gives way to the menu";
 }
 
 TEST_F(ToDo, LeadsToWhereItIsDone) {

@@ -128,6 +128,23 @@ TEST_F(Tasks, ChangeForNothingOnceADayAndThenForGems) {
     EXPECT_EQ(amounts().gem, gems - 5) << "a new day, so it is free again, whatever he thought";
 }
 
+TEST_F(Tasks, ChangeForAnAdvertUnlessTheyAreDone) {
+    const std::vector<Task> before = board().taskList;
+    player.debug("task 2");
+    for (const Task& task : {before[0], before[1]}) {
+        CG_Ad_Start_Rqst start;
+        start.adType = EAdType::TaskRefresh;
+        CG_Ad_End_Rqst end;
+        end.adType = start.adType;
+        end.adId = player.ask<GC_Ad_Start_Rspd>(start).adId;
+        end.fightId = std::to_string(task.taskId);
+        EXPECT_EQ(player.ask<GC_Ad_End_Rspd>(end).errorCode, 0);
+    }
+    EXPECT_NE(board().taskList[0].taskId, before[0].taskId);
+    EXPECT_EQ(board().taskList[1].taskId, before[1].taskId);
+    EXPECT_EQ(board().refreshTime, 0) << "the free change is left";
+}
+
 TEST_F(Tasks, ComeSoonerForGemsByTheStartedHour) {
     player.debug("gem 100");
     finishAll();
