@@ -4,11 +4,13 @@
 
 #include "client/account/account_prox.h"
 #include "client/account/sdk_manager.h"
+#include "client/config/item_config.h"
 #include "client/config/rank_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/net_manager.h"
+#include "client/rewards/open_box_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "common/messages/fight.h"
 #include "common/messages/player.h"
@@ -118,7 +120,13 @@ void BattleMainProxy::ChestKeyOpenRspd(const GC_Chest_KeyOpen_Rspd& reply) {
 // A chest that comes unasked.
 void BattleMainProxy::ChestRewardListRspd(const GC_Chest_RewardList_Rspd& reply) {
     PATCHABLE(BattleMainProxy::ChestRewardListRspd, reply);
-    if (reply.errorCode == 0) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+    if (reply.errorCode != 0) return;
+    constexpr int ofRank = 5;
+    const chestConfig* chest = ChestconfigManager::Instance().GetConfig(reply.chestId);
+    if (chest && chest->type == ofRank)
+        OpenBoxProxy::inst().ofRanks.push_back({E_ItemShowType::OpenChest, reply.itemList, reply.chestId});
+    else
+        ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
 }
 
 void BattleMainProxy::FightChestKeyOpenRspd(const GC_Fight_ChestKey_Rspd& reply) {

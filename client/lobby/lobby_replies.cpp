@@ -154,6 +154,7 @@ void BattleMainSys::RefreshBattleChest() {
     // What a new rank opens comes next: free fights, then chests.
     if (page->AnnounceFreeFights()) return;
     if (keysWait) return page->PlayOpenAllChestAni();
+    if (ShopSys::inst().OpenRankChest()) return;
     AutoPopViewSys::inst().CheckPopView();
 }
 

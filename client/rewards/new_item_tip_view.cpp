@@ -13,7 +13,7 @@ REGISTER_WINDOW(NewItemTipView, Layer::Top);
 
 void NewItemTipView::Announce(int itemId) {
     uiWindowManager& windows = uiWindowManager::inst();
-    if (windows.IsAlreadyShowed("OpenBoxView")) {
+    if (windows.IsAlreadyShowed("OpenBoxView") || OpenBoxProxy::inst().Waits(itemId)) {
         OpenBoxProxy::inst().newItems.insert(itemId);
         return;
     }

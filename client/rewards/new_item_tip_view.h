@@ -7,7 +7,7 @@
 class NewItemTipView : public UIWindowBase<ShopUI::UI_NewItemUI> {
   public:
     NewItemTipView() { CloseOnEscape(); }
-    // Now, or where a chest just shows it, there.
+    // Now, or where a chest shows it, there.
     static void Announce(int itemId);
     void SetItemInfo(int itemid);
 

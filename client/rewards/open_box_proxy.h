@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <deque>
 #include <optional>
 #include <set>
@@ -22,13 +23,22 @@ class OpenBoxProxy : public Singleton<OpenBoxProxy>, public IModleProx {
   public:
     std::optional<OpenBoxModel> data;
     std::deque<OpenBoxModel> later;
+    std::deque<OpenBoxModel> ofRanks;  // chests of new ranks, which the lobby celebrates first
     std::set<int> newItems;  // of what the reveal shows, what the player never had before
 
     void OnEnter() override {}
     void Forget() override {
         data.reset();
         later.clear();
+        ofRanks.clear();
         newItems.clear();
+    }
+    // It lies in a chest that is still to be revealed.
+    bool Waits(int itemId) const {
+        const auto holds = [itemId](const OpenBoxModel& chest) {
+            return std::ranges::count(chest.itemList, itemId, &OneItem::itemId) > 0;
+        };
+        return std::ranges::any_of(later, holds) || std::ranges::any_of(ofRanks, holds);
     }
     void SetItems(std::vector<OneItem> items, int boxId, E_ItemShowType type) {
         data = OpenBoxModel{type, std::move(items), boxId};

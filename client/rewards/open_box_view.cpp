@@ -370,7 +370,8 @@ void OpenBoxView::OnHide() {
     view.m_boxModel->setHeld(nullptr);
     ClearGlow();
     view.m_shine->stop();
-    if (OpenBoxProxy::inst().later.empty()) OpenBoxProxy::inst().newItems.clear();
+    if (OpenBoxProxy::inst().later.empty() && OpenBoxProxy::inst().ofRanks.empty())
+        OpenBoxProxy::inst().newItems.clear();
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_OPENCHESTVIEW_HIDE);
     if (BattleMainView* page = uiWindowManager::inst().Showing<BattleMainView>()) {
         page->RefreshPiggy(true);

@@ -38,6 +38,12 @@ void BuyItemSureView::SetData(int itemid, int count, int currencyType, int curre
     m_buy = callback;
     view.m_currencyIcon->setUrl(UIHepler::GetItemSmallIcon(m_payment));
     view.m_priceTxt->setText(engine::format("{0:N0}", currencyValue));
+    // Both together stand in the middle.
+    constexpr float gap = 10;
+    const float middle = view.m_goldtitleText->x() + view.m_goldtitleText->width() / 2;
+    const float icon = view.m_currencyIcon->width() + gap, number = view.m_priceTxt->textWidth();
+    view.m_currencyIcon->setX(middle - (icon + number) / 2);
+    view.m_priceTxt->setX(view.m_currencyIcon->x() + icon);
     ShowPrice();
 }
 

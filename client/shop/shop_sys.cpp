@@ -235,6 +235,15 @@ void ShopSys::ShowOpenChest(const std::vector<OneItem>& items, int chestId) {
     if (!isToldTwice(items, chestId)) reveal({E_ItemShowType::OpenChest, items, chestId});
 }
 
+bool ShopSys::OpenRankChest() {
+    std::deque<OpenBoxModel>& chests = OpenBoxProxy::inst().ofRanks;
+    if (chests.empty()) return false;
+    const OpenBoxModel next = chests.front();
+    chests.pop_front();
+    reveal(next);
+    return true;
+}
+
 void ShopSys::ShowGotItems(const std::vector<OneItem>& items) {
     reveal({E_ItemShowType::ShowAll, items});
 }

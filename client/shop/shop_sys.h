@@ -79,6 +79,8 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     // Shows what the player has just received: out of a chest, card by card, or all at once. It is his already.
     void ShowOpenChest(const std::vector<OneItem>& items, int chestId);
     void ShowGotItems(const std::vector<OneItem>& items);
+    // The chest of a new rank, once that rank has been celebrated; false when there is none.
+    bool OpenRankChest();
     void HideOpenBoxView();
     // What a chest holds, and its price where it is for sale.
     void ShowBoxInfoView(int chestId, bool isBuy, E_CurrencyType currencyType, int price,

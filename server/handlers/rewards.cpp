@@ -4,11 +4,9 @@
 #include <map>
 #include <sstream>
 
-#include "common/messages/lobby.h"
 #include "server/goals.h"
 #include "server/handlers/chests.h"
 #include "server/handlers/items.h"
-#include "server/handlers/mail.h"
 #include "server/handlers/talents.h"
 
 namespace server {
@@ -172,21 +170,5 @@ Reward reward(Visit& visit, Player& whose, const std::vector<OneItem>& goods, in
 Reward reward(Visit& visit, Player& whose, int itemId, int count, int reason) {
     return reward(visit, whose, {OneItem{itemId, count}}, reason);
 }
-
-// Each rank has a chest for whoever reaches it for the first time. It opens before him; a letter brings it to who is
-// away.
-static void honour(Visit& visit, Player& whose) {
-    constexpr int letter = 10;
-    const int chest = visit.tables.number("rank_mobile", whose.rankMax, "gift");
-    if (chest == 0) return;
-    if (!visit.player || visit.player->id != whose.id) {
-        post(visit, whose.id, {.row = letter, .values = {std::to_string(whose.rankMax)}, .gifts = {{chest, 1}}});
-        return;
-    }
-    GC_Chest_RewardList_Rspd& reveal = visit.answer<GC_Chest_RewardList_Rspd>();
-    reveal.chestId = chest;
-    reveal.itemList = openChest(visit, whose, chest);
-}
-static const AtNewRank promotion{&honour};
 
 }  // namespace server

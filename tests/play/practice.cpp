@@ -15,6 +15,7 @@
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/piecesprite.h"
+#include "client/lobby/battle_main_sys.h"
 #include "client/net/net_manager.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/server.h"
@@ -229,7 +230,7 @@ bool Practice::closeNews() {
 void Practice::settle() {
     for (int quiet = 0; quiet < 4; ++quiet) {
         run(0.7);
-        if (closeNews()) quiet = 0;
+        if (closeNews() || !BattleMainSys::inst().MayCelebrate()) quiet = 0;
     }
 }
 

@@ -51,12 +51,11 @@ TEST(Belongings, ANewRankBringsGoldAndAvatarsOnce) {
     Caller player(server, "one");
     const int gold = player.last<GC_User_Data_Rspd>()->coin;
     player.debug("cup 100");  // ranks 2 and 3
-    const int inChests = player.goldInChests();
-    EXPECT_EQ(player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, gold + 150 + inChests);
+    EXPECT_EQ(player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, gold + 150);
     player.debug("cup -50");
     player.debug("cup 50");
     const GC_User_Data_Rspd data = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
     EXPECT_EQ(data.rank, 3);
-    EXPECT_EQ(data.coin, gold + 150 + inChests);
+    EXPECT_EQ(data.coin, gold + 150);
     EXPECT_GT(player.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).rankUpSpeedRemainTime, 0);
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <httplib.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <chrono>
@@ -47,9 +48,13 @@ class KeptServer {
   public:
     explicit KeptServer(const std::string& ledger = "") {
         m_options.ledger = ledger;
-        m_options.database = testing::TempDir() + "/kept_server.db";
+        m_options.database = testing::TempDir() + "/kept_server_" + std::to_string(getpid()) + ".db";
         for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(m_options.database + end);
         start();
+    }
+    ~KeptServer() {
+        m_server.reset();
+        for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(m_options.database + end);
     }
     TestServer& operator*() { return *m_server; }
     TestServer* operator->() { return &*m_server; }

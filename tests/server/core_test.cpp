@@ -22,9 +22,9 @@ static GC_User_Data_Rspd dataOf(Caller& caller) {
 TEST(Server, ARepeatedRequestIsCarriedOutOnce) {
     TestServer server;
     Caller player(server, "one");
-    const int before = dataOf(player).coin;
+    const int before = dataOf(player).gem;
     CG_GM_Cmd_Rqst request;
-    request.command = "coin 100";
+    request.command = "gem 100";
     const std::string content = Codec::EncodeRequest(request);
     size_t whole = 0;  // a task may count gold, too
     for (int i = 0; i < 3; ++i) {
@@ -33,11 +33,11 @@ TEST(Server, ARepeatedRequestIsCarriedOutOnce) {
         ASSERT_EQ(player.answers.size(), whole) << "the answer comes again whole";
         EXPECT_EQ(player.last<GC_User_DataChange_Rspd>()->newValue, before + 100);
     }
-    EXPECT_EQ(dataOf(player).coin, before + 100);
+    EXPECT_EQ(dataOf(player).gem, before + 100);
     // Another start of the game counts its requests from 1 again.
     player.logIn("one");
     player.post(request.GetCMD(), content);
-    EXPECT_EQ(dataOf(player).coin, before + 200);
+    EXPECT_EQ(dataOf(player).gem, before + 200);
 }
 
 TEST(Server, RecordsOutliveIt) {

@@ -347,17 +347,14 @@ TEST(Ground, RewardsAreOpenedWhereverTheyComeFrom) {
 TEST(Ground, EachRankHasAChestOnce) {
     TestServer server;
     Caller player(server, "one");
-    size_t chests = 0;
-    for (const char* command : {"cup 100", "cup -50", "cup 50"}) {  // ranks 2 and 3
-        player.debug(command);
-        for (const GC_Chest_RewardList_Rspd& chest : player.all<GC_Chest_RewardList_Rspd>()) {
-            EXPECT_EQ(chest.chestId, 10109);
-            EXPECT_FALSE(chest.itemList.empty());
-            ++chests;
-        }
+    for (const char* command : {"cup 100", "cup -50", "cup 50"}) player.debug(command);  // ranks 2 and 3
+    for (int login = 0; login < 2; ++login) {
+        player.logIn("one");
+        int chests = 0;
+        for (const OneMail& letter : player.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList)
+            for (const OneItem& gift : letter.itemList) chests += gift.itemId == 10109 ? gift.count : 0;
+        EXPECT_EQ(chests, 2) << "no fight has brought them";
     }
-    EXPECT_EQ(chests, 2u);
-    EXPECT_EQ(player.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList.size(), 1u) << "no letter brings it again";
 }
 
 TEST(Ground, AnItemThatIsLentEnds) {

@@ -59,6 +59,7 @@ class Tour {
             if (m_game.shows("MainView")) return window.sortingOrder() <= static_cast<int>(Layer::Frame);
             return window.name == "LoadingView" || window.name == "LoginView";
         };
+        OpenBoxProxy::inst().Forget();  // a chest for each rank that the gifts bring
         for (int round = 0; round < 3; ++round) {  // some lead to another one
             const std::vector<ui::Widget*> shown = ui::Root::inst().children();
             for (ui::Widget* one : shown)
