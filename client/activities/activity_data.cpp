@@ -1,6 +1,7 @@
 // What goes on in town comes in one answer, and each second brings the end of some of it nearer.
 #include <algorithm>
 
+#include "client/account/account_prox.h"
 #include "client/activities/activity_proxy.h"
 #include "client/config/hero_config.h"
 #include "client/config/rank_config.h"
@@ -8,16 +9,24 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/core/platform.h"
+#include "client/net/net_manager.h"
 #include "client/shop/shop_proxy.h"
 
 void ActivityProxy::OnEnter() {
     PATCHABLE(ActivityProxy::OnEnter);
     m_listening.to(this, &ActivityProxy::ActivityDataRspd);
+    m_listening.to(this, &ActivityProxy::ActivityFreeChestRspd);
     ListenForOffers();
     ListenForGifts();
     ListenForWheel();
     ListenForChallenges();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ActivityProxy::UpdateRemainTime);
+    m_listening.to(NetManager::inst().CatchUpHandler, this, &ActivityProxy::CatchUp);
+}
+
+void ActivityProxy::CatchUp() {
+    PATCHABLE(ActivityProxy::CatchUp);
+    if (AccountProx::inst().haveplayerAccount()) ActivityDataRqst();
 }
 
 void ActivityProxy::ActivityDataRqst() {

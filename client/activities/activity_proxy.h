@@ -60,6 +60,7 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
 
   private:
     // ---- activity_data.cpp: all of it in one answer
+    void CatchUp();
     void ActivityDataRspd(const GC_Activity_Data_Rspd& reply);
     void SetFirstPackageData(const FirstChargePackage& offer);
     void SetExtraGemPackageData(const ExtraGemPackage& offer);
@@ -84,6 +85,7 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     void ActivityGemPackageBuyRspd(const GC_Activity_GemPackageBuy_Rspd& reply);
 
     // ---- activities/gifts.cpp
+    void ActivityFreeChestRspd(const GC_Activity_FreeChest_Rspd& reply);
     void ListenForGifts();
 
     // ---- activities/wheel.cpp

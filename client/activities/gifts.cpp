@@ -1,11 +1,19 @@
 // Gifts: the subscribers' chest, the day's gift and those on the road of cups.
 #include "client/activities/activity_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
 
 void ActivityProxy::ListenForGifts() {}
 
 void ActivityProxy::OpenFreeChest() {
     PATCHABLE(ActivityProxy::OpenFreeChest);
     CG_Activity_FreeChest_Rqst().Send(0);
+}
+
+void ActivityProxy::ActivityFreeChestRspd(const GC_Activity_FreeChest_Rspd& reply) {
+    PATCHABLE(ActivityProxy::ActivityFreeChestRspd, reply);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
 }
 
 void ActivityProxy::GetWeekDailyGiftReward() {

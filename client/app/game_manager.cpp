@@ -26,6 +26,7 @@
 #include "client/resources/local_bundles.h"
 #include "client/resources/orvel_manager.h"
 #include "client/resources/ui_package_manager.h"
+#include "client/shop/shop_view.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/loading_sys.h"
 #include "client/ui/ui_window_manager.h"
@@ -173,7 +174,10 @@ Routine GameManager::startGame() {
     co_await Seconds(0.3);
 
     // The heaviest window of the lobby is built while the player waits anyway.
-    if (ui::Window* shop = uiWindowManager::inst().GetWindow("ShopView")) shop->Init();
+    if (ShopView* shop = uiWindowManager::inst().GetWindow<ShopView>()) {
+        shop->Init();
+        co_await shop->preLoadCom(50);
+    }
     co_await Seconds(0.1);
 
     LoadingSys::inst().SetLoadingValue(100, true);

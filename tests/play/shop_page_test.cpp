@@ -7,6 +7,7 @@
 #include "client/shop/shop_tabs.h"
 #include "client/shop/shop_view.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/activities.h"
 #include "common/messages/shop.h"
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/scroll_pane.h"
@@ -49,6 +50,15 @@ class ShopPage : public PlayTest {
         const int index = list->childIndex(page()->items.at(type)->gcom());
         return game().tap("ShopView/content/ShopList/" + std::to_string(index) + "/" + part);
     }
+    void seeWhatIsInIt() {
+        ASSERT_TRUE(soon([&] { return game().shows("OpenBoxView"); }));
+        game().run(2);
+        for (int taps = 0; taps < 20 && game().shows("OpenBoxView"); ++taps) {
+            if (!game().tap("OpenBoxView/okBtn")) game().tap("OpenBoxView/mask");
+            game().run(1);
+        }
+        ASSERT_FALSE(game().shows("OpenBoxView"));
+    }
 
   private:
     Practice* m_play = nullptr;
@@ -84,13 +94,7 @@ TEST_F(ShopPage, GivesAFreeBasketAndTellsWhenTheNextOneComes) {
     const auto take = [&](const char* basket) {
         ASSERT_TRUE(tap(Kind::GRATIS_BOX, basket));
         tap(Kind::GRATIS_BOX, basket);  // he is in a hurry
-        ASSERT_TRUE(soon([&] { return game().shows("OpenBoxView"); }));
-        game().run(2);
-        for (int taps = 0; taps < 20 && game().shows("OpenBoxView"); ++taps) {
-            if (!game().tap("OpenBoxView/okBtn")) game().tap("OpenBoxView/mask");
-            game().run(1);
-        }
-        ASSERT_FALSE(game().shows("OpenBoxView"));
+        ASSERT_NO_FATAL_FAILURE(seeWhatIsInIt());
     };
     ASSERT_NO_FATAL_FAILURE(take("chest1"));
     EXPECT_FALSE(tap(Kind::GRATIS_BOX, "chest1")) << "it is empty";
@@ -103,6 +107,39 @@ TEST_F(ShopPage, GivesAFreeBasketAndTellsWhenTheNextOneComes) {
     const int asked = game().server().requestCount(CG_Shop_Data_Rqst::wCmd);
     EXPECT_TRUE(soon([&] { return game().server().requestCount(CG_Shop_Data_Rqst::wCmd) > asked; }));
 }
+
+class TroubledBaskets : public ShopPage, public testing::WithParamInterface<Mishap> {
+  protected:
+    void openInTrouble(int command, const std::function<bool()>& tapIt) {
+        server::Misbehaviour trouble = GetParam().kind;
+        trouble.command = command;
+        game().server().misbehave(trouble);
+        ASSERT_TRUE(tapIt());
+        tapIt();
+        game().run(GetParam().seconds);
+        game().server().misbehave({});
+        // After a long trouble he starts anew, and has what was in it.
+        if (GetParam().seconds < 60) {
+            ASSERT_NO_FATAL_FAILURE(seeWhatIsInIt());
+        }
+    }
+};
+
+TEST_P(TroubledBaskets, OpenOnceEach) {
+    ASSERT_NO_FATAL_FAILURE(begin({"favours 30010"}));
+    openInTrouble(CG_Shop_FreeChest_Rqst::wCmd, [&] { return tap(Kind::GRATIS_BOX, "chest1"); });
+    EXPECT_TRUE(soon([&] { return !shop().freeChestData->chest1; }));
+    EXPECT_TRUE(shop().freeChestData->chest2);
+
+    // The subscribers' one stands in the lobby, and videos bring more.
+    game().tap("MainView/botomlist/2");
+    game().run(1);
+    openInTrouble(CG_Activity_FreeChest_Rqst::wCmd, [&] { return game().tap("BattleMainView/freeChest"); });
+    const std::optional<VipPassData>& favours = ActivityProxy::inst().data.vipPassData;
+    EXPECT_TRUE(soon([&] { return favours->freeChestCount == 0; }));
+    EXPECT_EQ(favours->adChestCount, 2);
+}
+INSTANTIATE_TEST_SUITE_P(Answers, TroubledBaskets, mishaps(), nameOfMishap);
 
 TEST_F(ShopPage, SellsWhatWasTappedThoughTheOfferChanges) {
     ASSERT_NO_FATAL_FAILURE(begin({"cup 300", "gem 1000"}));

@@ -71,6 +71,8 @@ class Fights(Belongings):
         times = self.par(11012) if privileged and self.total["wins today"] <= self.par(11011) else 1
         gold = (self.par(50004) + 2 * (self.rank - 1)) * times
         self.get(GOLD, int(gold * (1 + self.talent(1))), "fights")
+        if now < self.subscribed_until:
+            self.get(GOLD, gold * self.par(11002) // 100, "favours")
         self.get(self.dice.choice((4, 5, 6, 7)), (self.par(50006) + self.rank - 1) * times, "fights")
         if self.has("adverts") and self.total["adverts today"] < self.kind.adverts:
             self.total["adverts today"] += 1

@@ -7,7 +7,7 @@ from tables import CARDS, COIN, COPPER, GEM, GOLD, GOLDEN, TOKEN, goods, numbers
 class Town(Belongings):
     def __init__(self, *given):
         super().__init__(*given)
-        self.free_at = self.box_at = self.mine_at = self.tasks_at = self.expeditions_at = 0
+        self.free_at = self.favour_at = self.box_at = self.mine_at = self.tasks_at = self.expeditions_at = 0
         self.mine = self.expedition_level = 1
         self.mines = [row for _, row in sorted(self.t["goldcar_mobile"].items())]
         self.expedition_exp, self.expeditions, self.running = 0, [], []
@@ -16,20 +16,24 @@ class Town(Belongings):
     def collect(self, now):
         """What has gathered since he looked last."""
         if self.has("free chests"):
-            wait, ready = self.par(50112), 0
-            while self.free_at <= now and ready < self.par(50113):
-                ready += 1
-                self.free_at = max(self.free_at, now - wait) + wait
-            for _ in range(ready):
-                self.open(10101, "free chests")
-            if ready:
-                self.free_at = max(self.free_at, now)
+            self.free_at = self.baskets(self.free_at, now, self.par(50112), "free chests")
+        if now < self.subscribed_until:
+            self.favour_at = self.baskets(self.favour_at, now, self.par(11001) * 60, "favours")
         if self.has("mine") and self.rank_max >= self.par(40004):
             row = self.mines[self.mine - 1]
             self.get(GOLD, min(row["max"], row["value"] * (now - self.mine_at) // 60), "mine")
             self.mine_at = now
         if self.has("expeditions") and self.rank_max >= self.par(90):
             self.explore(now)
+
+    def baskets(self, at, now, wait, source):
+        """Opens those that have waited; returns when the next one comes."""
+        ready = 0
+        while at <= now and ready < self.par(50113):
+            ready += 1
+            at = max(at, now - wait) + wait
+            self.open(10101, source)
+        return max(at, now) if ready else at
 
     def dig(self):
         """Makes the mine larger where that pays within 40 days."""

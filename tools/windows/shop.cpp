@@ -79,12 +79,12 @@ static const Windows shop(
              openShop(game);
              changeShop([](ShopModel& shop) { shop = {}; });
          }},
-        {"shop-piggy-bank", at(E_ShopOrderType::PIG_BOX, fillBank)},
         {"piggy-bank", window([] { ShopSys::inst().ShowPiggyInfoView(); })},
         {"piggy-bank-full", window([] {
              changeShop(fillBank);
              ShopSys::inst().ShowPiggyInfoView();
          })},
+        {"shop-piggy-bank", at(E_ShopOrderType::PIG_BOX, fillBank)},
         {"fortune", window([] { ShopSys::inst().ShowDailyFortuneInfoView(); })},
         {"subscription", window([] { ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI); })},
         {"month-card", window([] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI); })},
@@ -95,5 +95,9 @@ static const Windows shop(
              game.run(1);
              ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI);
          }},
-        {"shop-subscriber", at(E_ShopOrderType::VIP_PASS)},
+        {"shop-subscriber",
+         [](Practice& game) {
+             game.debug({"favours 30003"});
+             at(E_ShopOrderType::VIP_PASS)(game);
+         }},
     });
