@@ -30,10 +30,14 @@ void BattleMainSys::ShowHeroFlashUpgrad(E_HeroQulity quality) {
 
 // ---- Answers, which the model has heard already
 
+static bool isNothingRevealed() {
+    return !uiWindowManager::inst().IsAlreadyShowed("OpenBoxView");
+}
+
 // Runs once the player sees the pass again, behind what was revealed.
 static engine::Routine celebrateInPass(std::function<void(MazePassView&)> moment) {
     co_await engine::NextFrame();
-    co_await engine::Until([] { return !uiWindowManager::inst().IsAlreadyShowed("OpenBoxView"); });
+    co_await engine::Until(&isNothingRevealed);
     if (MazePassView* view = uiWindowManager::inst().Showing<MazePassView>()) moment(*view);
 }
 

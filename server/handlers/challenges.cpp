@@ -112,7 +112,7 @@ static void sendChallenges(Visit& visit, const CG_Activity_ChallengeData_Rqst& r
     tellChallenges(visit);
     for (const EMatchType mode : timedModes) tellTimedMode(visit, mode);
 }
-static const Handles<&sendChallenges> data;
+static const Handles<&sendChallenges> challengeData;
 
 // ---- The lasting ones
 

@@ -52,7 +52,7 @@ static std::string bookOf(const std::string& orderId) {
     return "order " + orderId;
 }
 
-static E_ShopType kindOf(Visit& visit, int shopId) {
+static E_ShopType shopTypeOf(Visit& visit, int shopId) {
     return static_cast<E_ShopType>(visit.tables.number(shopRows, shopId, "shop_type"));
 }
 
@@ -104,7 +104,7 @@ static std::string nameOf(Visit& visit, int shopId) {
 
 static void order(Visit& visit, const CG_Pay_Order_Rqst& request) {
     const std::string productId = visit.tables.text(shopRows, request.shopId, "google_id");
-    const Product* product = ProductEntry::find(kindOf(visit, request.shopId));
+    const Product* product = ProductEntry::find(shopTypeOf(visit, request.shopId));
     const std::string why =
         productId.empty() || !product ? "This isn't for sale" : product->refusal(visit, *visit.player, request.shopId);
     if (!why.empty()) {
@@ -166,7 +166,7 @@ static void settle(Visit& visit, const std::string& id, const Payment& payment) 
     countBought(visit, payer->id, order.shopId);
 
     Answers before = std::exchange(visit.answers, {});
-    const Product* product = ProductEntry::find(kindOf(visit, order.shopId));
+    const Product* product = ProductEntry::find(shopTypeOf(visit, order.shopId));
     const Reward came = product ? product->deliver(visit, *payer, order.shopId)
                                 : reward(visit, *payer, goodsIn(visit, shopRows, order.shopId, "item_id"));
     order.settled = visit.seconds();

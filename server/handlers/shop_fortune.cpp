@@ -7,7 +7,7 @@
 // The fortune chest: once a day, with cards of the day's heroes, and nobody knows how much gold.
 namespace server {
 
-static constexpr const char* chestRows = "chest_mobile";
+static constexpr const char* fortuneChestRows = "chest_mobile";
 
 namespace {
 struct FortuneBook {
@@ -24,7 +24,7 @@ static int chestOf(Visit& visit, int shopId) {
 static FortuneBook& fortuneOf(Visit& visit, int chest) {
     FortuneBook& book = visit.book<FortuneBook>();
     if (!visit.isNewDay(book.day)) return book;
-    const auto number = [&](const char* column) { return visit.tables.number(chestRows, chest, column); };
+    const auto number = [&](const char* column) { return visit.tables.number(fortuneChestRows, chest, column); };
     const int rare = number("contain_q2"), legend = number("contain_q3");
     book.bought = 0;
     book.cards.clear();
@@ -45,7 +45,7 @@ static void showFortune(Visit& visit, GC_Shop_Data_Rspd& shop) {
     if (rows.empty()) return;
     ShopFortuneChest& offer = shop.fortuneChest;
     offer.chestId = chestOf(visit, rows[0]);
-    const auto number = [&](const char* column) { return visit.tables.number(chestRows, offer.chestId, column); };
+    const auto number = [&](const char* column) { return visit.tables.number(fortuneChestRows, offer.chestId, column); };
     const FortuneBook& book = fortuneOf(visit, offer.chestId);
     offer.opening = 1;
     offer.unlockRank = number("limit_rk");
@@ -67,7 +67,7 @@ static void buyFortune(Visit& visit, const CG_Shop_Buy_Rqst& request) {
     const std::vector<int> rows = wares(visit, E_ShopType::FORTUNE);
     const int chest = rows.empty() ? 0 : chestOf(visit, rows[0]);
     if (chest == 0 || request.itemId != chest) return refuse("This isn't for sale");
-    if (visit.player->rankMax < visit.tables.number(chestRows, chest, "limit_rk"))
+    if (visit.player->rankMax < visit.tables.number(fortuneChestRows, chest, "limit_rk"))
         return refuse("Your rank is too low for this");
     FortuneBook& book = fortuneOf(visit, chest);
     if (book.bought > 0) return refuse("This is sold out");

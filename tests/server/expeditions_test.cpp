@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int anHour = 3600, aDay = 86400;
+constexpr int anHour = 3600, dayLong = 86400;
 constexpr int pip = 20002;                                     // fights
 const std::vector<int> second = {20005, 20007, 20011, 20020};  // one of each colour who doesn't
 
@@ -252,7 +252,7 @@ TEST_F(Expeditions, AreExchangedOnceADayForNothing) {
     EXPECT_EQ(player.ask<GC_Ad_End_Rspd>(end).errorCode, 0);
     ASSERT_TRUE(player.last<GC_Expedition_Refresh_Rspd>());
     EXPECT_EQ(data().adExpeditionRefreshCount, 1);
-    server->pass(aDay);
+    server->pass(dayLong);
     EXPECT_EQ(list().manualRefreshCostGem, 0);
 }
 
@@ -336,7 +336,7 @@ TEST_F(Helped, ByTheStrongestOfTheGuildThreeTimesADay) {
     }
     player.debug("expeditions 5");
     EXPECT_EQ(send({helped}).message, "Your guild has helped enough for today");
-    server->pass(aDay);
+    server->pass(dayLong);
     EXPECT_EQ(list().guildHelpCount, 0);
     EXPECT_EQ(send({helped}).errorCode, 0);
 }

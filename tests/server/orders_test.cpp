@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int fewGems = 20001, supplies = 30015, suppliesForSubscribers = 30017, promotion = 10111;
-constexpr int day = 86400;
+constexpr int aDay = 86400;
 
 struct Orders : testing::Test {
     engine::StoreLedger ledger{testing::TempDir() + "/ledger_" + std::to_string(getpid())};
@@ -129,7 +129,7 @@ TEST_F(Orders, AreRefusedBeforeThePlayerPaysAndNeverAfter) {
     EXPECT_EQ(confirm(player, first, one.productId).errorCode, 0);
     EXPECT_NE(order(supplies).errorCode, 0) << "one a week";
     EXPECT_EQ(confirm(player, second, two.productId).errorCode, 0) << "he has paid for it";
-    server->pass(7 * day);
+    server->pass(7 * aDay);
     EXPECT_EQ(order(supplies).errorCode, 0);
 }
 
@@ -145,7 +145,7 @@ TEST_F(Orders, ANewRankBringsAPackageForTwoDays) {
     EXPECT_EQ(offer().opening, 0);
     player.debug("cup 60");
     EXPECT_EQ(offer().opening, 1) << "another rank, another package";
-    server->pass(2 * day);
+    server->pass(2 * aDay);
     EXPECT_EQ(offer().opening, 0);
     EXPECT_NE(order(promotion).errorCode, 0);
 }

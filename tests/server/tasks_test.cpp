@@ -34,7 +34,7 @@ void reach(server::Visit& visit, const std::string& name, int by, bool& known) {
 const server::DebugCommand reaching{&reach};
 
 bool subscribes = false;
-const server::AskPrivilege subscription{
+const server::AskPrivilege withFavours{
     [](server::Visit&, const server::Player&, bool& privileged) { privileged |= subscribes; }};
 
 struct ToDo : testing::Test {
