@@ -12,6 +12,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
+#include "client/shop/shop_sys.h"
 #include "common/messages/server.h"
 #include "common/round/round_events.h"
 #include "engine/base/clock.h"
@@ -214,7 +215,8 @@ TEST_F(PlayTest, AfterAWonFightEverythingLandsInTheLobby) {
     ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 10)) << "all places were taken";
     game.run(1);
     EXPECT_FALSE(game.shows("GameOverView"));
-    ASSERT_TRUE(game.tap("OpenBoxView/skipBtn") && game.tap("OpenBoxView/okBtn"));
+    // Each new rank has brought a chest, too.
+    while (game.waitFor([&] { return game.shows("OpenBoxView"); }, 3)) ShopSys::inst().HideOpenBoxView();
     EXPECT_TRUE(game.waitFor([&] { return game.shows("UnlockNewModeView"); }, 20));
 }
 
