@@ -5,6 +5,7 @@
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/time_utils.h"
+#include "client/lobby/battle_main_proxy.h"
 #include "client/shop/piggy_contents.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
@@ -38,7 +39,8 @@ void mazePassUI::RefreshGCom() {
     PATCHABLE(mazePassUI::RefreshGCom);
     const std::optional<ShopPassport>& pass = ShopProxy::inst().shopDatas.mazePassData;
     if (!pass) return;
-    com().m_infoTxt->setVar("Season", std::to_string(pass->seasonId))->applyVars();
+    com().m_infoTxt->setVar("Season", std::to_string(pass->seasonId));
+    com().m_infoTxt->setVar("time", UIHepler::GetTimeStr(pass->seasonRemainTime, 2))->applyVars();
     com().m_goldCount->setText(engine::format("{0:N0}", pass->rewardPreviewCoinCount));
     com().m_gemCount->setText(engine::format("{0:N0}", pass->rewardPreviewGemCount));
     const std::vector<int>& heads = pass->rewardPreviewHeadList;
@@ -47,6 +49,13 @@ void mazePassUI::RefreshGCom() {
     com().m_isBought.show(pass->isActive == 1);
     com().m_price->setText(ShopProxy::inst().GetProductPriceStr(pass->shopId, pass->currencyValue));
     com().onClick.set([] { ShopSys::inst().ShowMazePassInfoView(E_OrderFrom::SeasonPass_ShopUI); });
+}
+
+void mazePassUI::UpdateRemainTime() {
+    PATCHABLE(mazePassUI::UpdateRemainTime);
+    const auto& season = BattleMainProxy::inst().battleMainData.mazeData.passport;
+    if (season && season->seasonRemainTime > 0)
+        com().m_infoTxt->setVar("time", UIHepler::GetTimeStr(season->seasonRemainTime, 2))->applyVars();
 }
 
 // ---- Favours

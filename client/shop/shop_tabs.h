@@ -110,6 +110,7 @@ class PigBoxShopUI : public ShopTab<ShopUI::UI_pigBox> {
 class mazePassUI : public ShopTab<ShopUI::UI_mazeCom> {
   public:
     void RefreshGCom() override;
+    void UpdateRemainTime() override;
 };
 // The subscription and the month card differ in what they are called and in how they say when they end.
 class vipPassUI : public ShopTab<ShopUI::UI_VipCom> {

@@ -9,6 +9,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/activities.h"
 #include "common/messages/shop.h"
+#include "engine/base/clock.h"
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/scroll_pane.h"
 #include "tests/play/play_test.h"
@@ -106,6 +107,26 @@ TEST_F(ShopPage, GivesAFreeBasketAndTellsWhenTheNextOneComes) {
     page()->RefreshItem(Kind::GRATIS_BOX);
     const int asked = game().server().requestCount(CG_Shop_Data_Rqst::wCmd);
     EXPECT_TRUE(soon([&] { return game().server().requestCount(CG_Shop_Data_Rqst::wCmd) > asked; }));
+}
+
+TEST_F(ShopPage, GoesOnWithWhatComesWhenAnOfferEnds) {
+    ASSERT_NO_FATAL_FAILURE(begin({"cup 300"}));
+    const auto lookOnUntil = [&](Kind type, int end) {
+        goTo(type);
+        constexpr int before = 3;
+        engine::Clock::setUtcMilliseconds((end - before) * int64_t{1000});
+        game().run(before + 2);
+    };
+    const int cards = shop().cardShopData->endTime;
+    lookOnUntil(Kind::CARD, cards);
+    EXPECT_TRUE(soon([&] { return shop().cardShopData->endTime > cards; }));
+    EXPECT_TRUE(page()->items.contains(Kind::CARD));
+    ASSERT_TRUE(page()->items.contains(Kind::RECOMMEND_BOX));
+    lookOnUntil(Kind::RECOMMEND_BOX, shop().rankChestData->endTime);
+    EXPECT_TRUE(soon([&] { return !page()->items.contains(Kind::RECOMMEND_BOX); }));
+    const ShopPassport season = *shop().mazePassData;
+    lookOnUntil(Kind::MAZE_PASS, static_cast<int>(TimeUtils::ServerTime()) + season.seasonRemainTime);
+    EXPECT_TRUE(soon([&] { return shop().mazePassData->seasonId == season.seasonId + 1; }));
 }
 
 class TroubledBaskets : public ShopPage, public testing::WithParamInterface<Mishap> {
