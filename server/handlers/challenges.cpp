@@ -171,7 +171,7 @@ static void openRunsChest(Visit& visit, const CG_Activity_ChallengeReward_Rqst& 
     book.wins = book.losses = 0;
     reply.challengeList = listFor(visit);
 }
-static const Handles<&openRunsChest> chests;
+static const Handles<&openRunsChest> runChests;
 
 // ---- Those that are open for some days
 
@@ -285,7 +285,7 @@ static const Handles<&givePrize> prizes;
 
 // "mode 5" lets time go by until that one is open, "run 1" begins a challenge for nothing and "run 3" a mode, "wins 4"
 // and "losses 2" are what the run has then.
-static void obey(Visit& visit, const std::string& name, int number, bool& known) {
+static void moveRun(Visit& visit, const std::string& name, int number, bool& known) {
     ChallengeBook& run = visit.book<ChallengeBook>();
     TimedModeBook& mode = visit.book<TimedModeBook>();
     const std::optional<OpenMode> open = openMode(visit);
@@ -312,6 +312,6 @@ static void obey(Visit& visit, const std::string& name, int number, bool& known)
         countTimedMode(visit, *visit.player, mode.type, isWin);
     }
 }
-static const DebugCommand orders{&obey};
+static const DebugCommand runOrders{&moveRun};
 
 }  // namespace server

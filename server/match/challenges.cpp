@@ -25,9 +25,10 @@ static void makeEven(Room& room, const EvenTerms& terms) {
         seat.fighter.baseHp = terms.baseHp;
         for (OneHero& hero : seat.fighter.heroes) hero.level = levelWithPower(*room.rules, hero.heroId, terms.power);
     }
-    // Where strength is equal, skill makes the rival: the further somebody has come, the better who comes to him.
-    constexpr int firstRivals = 8;
-    if (Seat& rival = room.seats[1]; rival.isBot()) rival.botRank = firstRivals + room.seats[0].entry.stage / 2;
+    // Where strength is equal, skill makes the rival. Those of low ranks meet somebody better than in other fights,
+    // those of high ranks somebody weaker, and whoever has come far meets the best.
+    Seat& rival = room.seats[1];
+    if (rival.isBot()) rival.botRank = 5 + rival.botRank * 2 / 5 + room.seats[0].entry.stage / 3;
 }
 
 // The heroes of a colour in an order that chance makes.

@@ -232,13 +232,13 @@ INSTANTIATE_TEST_SUITE_P(Refusals, TroubledChallenge,
 
 // ---- Whole runs, with something in the way at each step
 
-enum class Trouble { NoNetwork, NoServer, Killed };
+enum class Strike { NoNetwork, NoServer, Killed };
 
 struct Plan {
     const char* name;
     int kind;  // of the timed mode, or of the challenge
     bool wins;
-    Trouble trouble;
+    Strike trouble;
 };
 
 // What a run has been through, over all starts of the game.
@@ -330,8 +330,8 @@ class Runner {
     const Plan& m_plan;
 };
 
-void strike(Practice& game, Trouble trouble) {
-    if (trouble == Trouble::NoServer) return game.restartServer();
+void strikeAt(Practice& game, Strike trouble) {
+    if (trouble == Strike::NoServer) return game.restartServer();
     game.server().setReachable(false);
     game.run(8);
     game.server().setReachable(true);
@@ -364,8 +364,8 @@ bool playOn(const std::string& folder, const Plan& plan) {
         const bool isNew = diary.write(what);
         if (what == "over") return true;
         if (!isNew) continue;
-        if (plan.trouble == Trouble::Killed) return true;
-        strike(*game, plan.trouble);
+        if (plan.trouble == Strike::Killed) return true;
+        strikeAt(*game, plan.trouble);
     }
     std::printf("it stands still: %s\n", game->picture("failed-" + std::string(plan.name)).c_str());
     return false;
@@ -386,9 +386,9 @@ TEST_F(PlayTest, EveryRunComesToItsEndWhateverHappens) {
     int runs = 0, troubles = 0;
     for (const auto& kind : kinds)
         for (const bool wins : {false, true})
-            for (const Trouble trouble : {Trouble::NoNetwork, Trouble::NoServer, Trouble::Killed}) {
-                const bool isShort = !wins && ((kind.kind == 1 && trouble == Trouble::Killed) ||
-                                               (kind.kind == 5 && trouble == Trouble::NoServer));
+            for (const Strike trouble : {Strike::NoNetwork, Strike::NoServer, Strike::Killed}) {
+                const bool isShort = !wins && ((kind.kind == 1 && trouble == Strike::Killed) ||
+                                               (kind.kind == 5 && trouble == Strike::NoServer));
                 if (!isLong && !isShort) continue;
                 const Plan plan{kind.name, kind.kind, wins, trouble};
                 const std::string own = folder() + "/run" + std::to_string(++runs);

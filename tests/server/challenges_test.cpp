@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int aDay = 86400;
+constexpr int oneDay = 86400;
 const EMatchType modes[] = {EMatchType::Mirror, EMatchType::MysteryHero, EMatchType::ChooseHero};
 
 // Fights by orders: "win" and "lose" end one as soon as somebody draws.
@@ -174,7 +174,7 @@ TEST(Challenges, AreBegunOneAtATimeAndTwiceADay) {
     EXPECT_EQ(ann.start(EChallengeType::Final).errorCode, 0);
     ann.debug("losses 3");
     ann.open(EChallengeType::Final);
-    server.pass(aDay);
+    server.pass(oneDay);
     EXPECT_EQ(ann.start(EChallengeType::Common).errorCode, 0);
 
     Caller poor(server, "poor");

@@ -1,5 +1,6 @@
 #include "client/activities/activity_proxy.h"
 #include "client/activities/activity_sys.h"
+#include "client/ui/ui_window_manager.h"
 #include "tools/windows/windows.h"
 
 using Orders = std::initializer_list<std::string>;
@@ -10,7 +11,11 @@ static void reach(Practice& game, Orders orders) {
     game.debug(orders);
     ActivityProxy::inst().ActivityDataRqst();
     game.run(1);
-    if (game.shows("ChallengeJoinView")) game.back();  // whoever has come so far is invited
+    // What the town has to tell somebody who has come so far.
+    for (int news = 0; news < 8 && !uiWindowManager::inst().IsOnTop("MainView"); ++news) {
+        game.back();
+        game.run(1);
+    }
 }
 
 static std::function<void(Practice&)> hall(std::vector<std::string> orders) {
