@@ -15,7 +15,6 @@
 void ActivityProxy::OnEnter() {
     PATCHABLE(ActivityProxy::OnEnter);
     m_listening.to(this, &ActivityProxy::ActivityDataRspd);
-    m_listening.to(this, &ActivityProxy::ActivityFreeChestRspd);
     ListenForOffers();
     ListenForGifts();
     ListenForWheel();

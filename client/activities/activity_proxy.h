@@ -18,7 +18,7 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     void Forget() override {
         data = {};
         challengeActivityData = {};
-        isQuickBuyLottery = false;
+        isQuickBuyLottery = m_opensWheel = m_isDrawing = false;
     }
     void ActivityDataRqst();
 
@@ -45,6 +45,7 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
 
     // ---- The lucky wheel. What the first one brings opens its window.
     void GetLotteryData(ELotteryType type);
+    void RenewLotteryData(ELotteryType type);
     void GetLotteryRefresh(ELotteryType type);
     void GetLotteryBuyItem(ELotteryType type, int count);
     void QuickGetLotteryBuyItem(ELotteryType type, int count);
@@ -85,12 +86,21 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     void ActivityGemPackageBuyRspd(const GC_Activity_GemPackageBuy_Rspd& reply);
 
     // ---- activities/gifts.cpp
-    void ActivityFreeChestRspd(const GC_Activity_FreeChest_Rspd& reply);
     void ListenForGifts();
+    void ActivityFreeChestRspd(const GC_Activity_FreeChest_Rspd& reply);
+    void ActivityDailyGiftRewardRspd(const GC_Activity_DailyGiftReward_Rspd& reply);
 
     // ---- activities/wheel.cpp
     void ListenForWheel();
+    void SetLotteryData(const LotteryData& wheel);
     void SetLotteryFreeCount();
+    void LotteryDataRspd(const GC_Activity_LotteryData_Rspd& reply);
+    void LotteryRefreshRspd(const GC_Activity_LotteryRefresh_Rspd& reply);
+    void LotteryBuyItemRspd(const GC_Activity_LotteryBuyItem_Rspd& reply);
+    void LotteryDrawRspd(const GC_Activity_LotteryDraw_Rspd& reply);
+    void LotteryRecordRspd(const GC_Activity_LotteryRecord_Rspd& reply);
+    bool m_opensWheel = false;  // its next state was asked for to see it
+    bool m_isDrawing = false;   // the prizes of a turn are on their way
 
     // ---- challenges/challenge_requests.cpp
     void ListenForChallenges();

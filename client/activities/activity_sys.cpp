@@ -1,5 +1,14 @@
 #include "client/activities/activity_sys.h"
 
+#include "client/activities/activity_proxy.h"
+#include "client/activities/lucky_wheel_view.h"
+#include "client/config/text_id.h"
+#include "client/fight_ui/matching_battle_view.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
+
 void ActivitySys::OnEnter() {
     PATCHABLE(ActivitySys::OnEnter);
     ListenForOffers();
@@ -13,6 +22,34 @@ void ActivitySys::Forget() {
     isFightOver = isWin = false;
 }
 
-void ActivitySys::ListenForGifts() {}
+void ActivitySys::ListenForGifts() {
+    PATCHABLE(ActivitySys::ListenForGifts);
+    m_listening.to(this, &ActivitySys::ActivityDailyGiftRewardRspd);
+    m_listening.to(this, &ActivitySys::AdEndRspd);
+}
 
-void ActivitySys::OpenLotteryView(ELotteryType type) {}
+void ActivitySys::ActivityDailyGiftRewardRspd(const GC_Activity_DailyGiftReward_Rspd& reply) {
+    PATCHABLE(ActivitySys::ActivityDailyGiftRewardRspd, reply);
+    static const TextId collected = 60012;
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.chestId == 0) return FloatTipsController::inst().ShowTips(collected);
+    ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+}
+
+// ---- The lucky wheel
+
+void ActivitySys::OpenLotteryView(ELotteryType type) {
+    PATCHABLE(ActivitySys::OpenLotteryView, type);
+    // The answer may come late: then he is somewhere else.
+    if (BattleMainSys::inst().m_IsInbattle || uiWindowManager::inst().IsAlreadyShowed<MatchingBattleView>()) return;
+    if (LuckyWheelView* wheel = uiWindowManager::inst().ShowWindow<LuckyWheelView>()) wheel->RefreshUI(type);
+}
+
+// New prizes came with it; what is left is a video less.
+void ActivitySys::AdEndRspd(const GC_Ad_End_Rspd& reply) {
+    PATCHABLE(ActivitySys::AdEndRspd, reply);
+    LuckyWheelView* wheel = uiWindowManager::inst().Showing<LuckyWheelView>();
+    if (!wheel || reply.errorCode != 0) return;
+    if (reply.adType == EAdType::LotteryRefreshCommon) wheel->RefreshUI(ELotteryType::CommonLevel);
+    if (reply.adType == EAdType::LotteryRefreshHigh) wheel->RefreshUI(ELotteryType::HighLevel);
+}

@@ -4,6 +4,7 @@
 
 #include "client/challenges/challenge_data.h"
 #include "client/core/system_registry.h"
+#include "common/messages/account.h"
 #include "common/messages/activities.h"
 
 // Opens and redraws the windows of offers, the lucky wheel and challenges. Its methods stand by topic in payment/,
@@ -68,6 +69,8 @@ class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
 
     // ---- activities/activity_sys.cpp
     void ListenForGifts();
+    void ActivityDailyGiftRewardRspd(const GC_Activity_DailyGiftReward_Rspd& reply);
+    void AdEndRspd(const GC_Ad_End_Rspd& reply);
 
     // ---- challenges/challenge_windows.cpp
     void ListenForChallenges();

@@ -3,7 +3,11 @@
 #include "client/shop/shop_sys.h"
 #include "client/ui/float_tips_controller.h"
 
-void ActivityProxy::ListenForGifts() {}
+void ActivityProxy::ListenForGifts() {
+    PATCHABLE(ActivityProxy::ListenForGifts);
+    m_listening.to(this, &ActivityProxy::ActivityFreeChestRspd);
+    m_listening.to(this, &ActivityProxy::ActivityDailyGiftRewardRspd);
+}
 
 void ActivityProxy::OpenFreeChest() {
     PATCHABLE(ActivityProxy::OpenFreeChest);
@@ -26,4 +30,11 @@ void ActivityProxy::ClaimRoadReward(int id) {
     CG_Activity_GloryRoadReward_Rqst request;
     request.id = id;
     request.Send(0);
+}
+
+void ActivityProxy::ActivityDailyGiftRewardRspd(const GC_Activity_DailyGiftReward_Rspd& reply) {
+    PATCHABLE(ActivityProxy::ActivityDailyGiftRewardRspd, reply);
+    // He may have taken it on another device.
+    if (reply.errorCode != 0) return ActivityDataRqst();
+    SetWeekDailyGiftData(reply.dailyGift);
 }

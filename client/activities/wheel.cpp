@@ -1,12 +1,35 @@
 // The lucky wheel: two of them, of which the one asked for last is known.
 #include "client/activities/activity_proxy.h"
+#include "client/activities/activity_sys.h"
+#include "client/activities/lucky_wheel_dialogs.h"
+#include "client/activities/lucky_wheel_view.h"
+#include "client/config/text_id.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
 
-void ActivityProxy::ListenForWheel() {}
+static const TextId newPrizes = 60015, ticketsBought = 98001, wheelIsStuck = 91010;
 
-void ActivityProxy::SetLotteryFreeCount() {}
+void ActivityProxy::ListenForWheel() {
+    PATCHABLE(ActivityProxy::ListenForWheel);
+    m_listening.to(this, &ActivityProxy::LotteryDataRspd);
+    m_listening.to(this, &ActivityProxy::LotteryRefreshRspd);
+    m_listening.to(this, &ActivityProxy::LotteryBuyItemRspd);
+    m_listening.to(this, &ActivityProxy::LotteryDrawRspd);
+    m_listening.to(this, &ActivityProxy::LotteryRecordRspd);
+}
+
+// ---- Requests
 
 void ActivityProxy::GetLotteryData(ELotteryType type) {
     PATCHABLE(ActivityProxy::GetLotteryData, type);
+    m_opensWheel = true;
+    RenewLotteryData(type);
+}
+
+void ActivityProxy::RenewLotteryData(ELotteryType type) {
+    PATCHABLE(ActivityProxy::RenewLotteryData, type);
     CG_Activity_LotteryData_Rqst request;
     request.lotteryType = type;
     request.Send(0);
@@ -21,6 +44,7 @@ void ActivityProxy::GetLotteryRefresh(ELotteryType type) {
 
 void ActivityProxy::GetLotteryBuyItem(ELotteryType type, int count) {
     PATCHABLE(ActivityProxy::GetLotteryBuyItem, type, count);
+    isQuickBuyLottery = false;
     CG_Activity_LotteryBuyItem_Rqst request;
     request.lotteryType = type;
     request.buyCount = count;
@@ -29,12 +53,13 @@ void ActivityProxy::GetLotteryBuyItem(ELotteryType type, int count) {
 
 void ActivityProxy::QuickGetLotteryBuyItem(ELotteryType type, int count) {
     PATCHABLE(ActivityProxy::QuickGetLotteryBuyItem, type, count);
-    isQuickBuyLottery = true;
     GetLotteryBuyItem(type, count);
+    isQuickBuyLottery = true;
 }
 
 void ActivityProxy::GetLotteryDraw(ELotteryType type, int times) {
     PATCHABLE(ActivityProxy::GetLotteryDraw, type, times);
+    m_isDrawing = true;
     CG_Activity_LotteryDraw_Rqst request;
     request.lotteryType = type;
     request.times = times;
@@ -44,4 +69,83 @@ void ActivityProxy::GetLotteryDraw(ELotteryType type, int times) {
 void ActivityProxy::GetLotteryRecord() {
     PATCHABLE(ActivityProxy::GetLotteryRecord);
     CG_Activity_LotteryRecord_Rqst().Send(0);
+}
+
+// ---- Replies
+
+static LuckyWheelView* shownWheel() {
+    return uiWindowManager::inst().Showing<LuckyWheelView>();
+}
+
+void ActivityProxy::SetLotteryData(const LotteryData& wheel) {
+    PATCHABLE(ActivityProxy::SetLotteryData, wheel);
+    data.lotteryData = wheel;
+    SetLotteryFreeCount();
+}
+
+// Only the copper wheel has free turns.
+void ActivityProxy::SetLotteryFreeCount() {
+    PATCHABLE(ActivityProxy::SetLotteryFreeCount);
+    if (!data.lotteryData || data.lotteryData->lotteryType != ELotteryType::CommonLevel) return;
+    challengeActivityData.lotteryFreeCount = data.lotteryData->freeDraw;
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_LOTTERY_FREE_UPDATE);
+}
+
+void ActivityProxy::LotteryDataRspd(const GC_Activity_LotteryData_Rspd& reply) {
+    PATCHABLE(ActivityProxy::LotteryDataRspd, reply);
+    const bool isWanted = std::exchange(m_opensWheel, false) || shownWheel();
+    if (reply.errorCode != 0) {
+        if (isWanted) FloatTipsController::inst().ShowRefusal(reply.message);
+        return;
+    }
+    SetLotteryData(reply.lotteryData);
+    if (isWanted && challengeActivityData.lotteryOpening == 1)
+        ActivitySys::inst().OpenLotteryView(reply.lotteryData.lotteryType);
+}
+
+void ActivityProxy::LotteryRefreshRspd(const GC_Activity_LotteryRefresh_Rspd& reply) {
+    PATCHABLE(ActivityProxy::LotteryRefreshRspd, reply);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    FloatTipsController::inst().ShowTips(newPrizes);
+    SetLotteryData(reply.lotteryData);
+    if (LuckyWheelView* view = shownWheel()) view->SetData();
+}
+
+void ActivityProxy::LotteryBuyItemRspd(const GC_Activity_LotteryBuyItem_Rspd& reply) {
+    PATCHABLE(ActivityProxy::LotteryBuyItemRspd, reply);
+    const bool draws = std::exchange(isQuickBuyLottery, false);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    SetLotteryData(reply.lotteryData);
+    FloatTipsController::inst().ShowTips(ticketsBought);
+    uiWindowManager::inst().HideWindow<LuckyBuyItemView>();
+    LuckyWheelView* view = shownWheel();
+    if (!view) return;
+    view->RefreshUI(reply.lotteryData.lotteryType);
+    if (draws) view->GetTenLucky();
+}
+
+void ActivityProxy::LotteryDrawRspd(const GC_Activity_LotteryDraw_Rspd& reply) {
+    PATCHABLE(ActivityProxy::LotteryDrawRspd, reply);
+    // Over a bad network an answer may come twice.
+    if (!std::exchange(m_isDrawing, false)) return;
+    LuckyWheelView* view = shownWheel();
+    if (reply.errorCode != 0) {
+        FloatTipsController::inst().ShowTips(reply.message.empty() ? std::string(wheelIsStuck) : reply.message);
+        if (view) view->DrawFailed();
+        return;
+    }
+    SetLotteryData(reply.lotteryData);
+    data.drawItems = reply.itemList;
+    if (view)
+        view->GetLotteryResult(reply.results, reply.itemList);
+    else
+        LuckyWheelView::Reveal(reply.itemList);
+}
+
+void ActivityProxy::LotteryRecordRspd(const GC_Activity_LotteryRecord_Rspd& reply) {
+    PATCHABLE(ActivityProxy::LotteryRecordRspd, reply);
+    if (reply.errorCode != 0) return;
+    data.serverRecordList = reply.serverRecordList;
+    data.userRecordList = reply.userRecordList;
+    if (LuckyRecordView* view = uiWindowManager::inst().Showing<LuckyRecordView>()) view->RefreshUI();
 }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "client/core/event_ctrl.h"
+#include "client/core/time_utils.h"
 #include "common/wire/codec.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
@@ -99,8 +100,17 @@ void NetManager::NoticeSleep() {
     CatchUpHandler.raise();
 }
 
+// The server's days begin at midnight UTC, and much of what players have begins anew with them.
+void NetManager::NoticeMidnight() {
+    constexpr int aDay = 86400, untilAllClocksSaySo = 2;
+    const int64_t day = (TimeUtils::ServerTime() - untilAllClocksSaySo) / aDay;
+    const int64_t before = std::exchange(today, day);
+    if (before != 0 && before != day) CatchUpHandler.raise();
+}
+
 void NetManager::NetUpdate() {
     NoticeSleep();
+    NoticeMidnight();
     std::erase_if(m_posts, [](const auto& post) { return post->state() != HttpRequest::State::Running; });
     if (isStop) return;
     if (isSleep) {

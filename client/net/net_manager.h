@@ -33,8 +33,8 @@ class NetManager : public Singleton<NetManager> {
     engine::Event<> NetworkErrorHandler;                   // a request was given up
     engine::Event<const HttpMsgRspdBase&> MessageHandler;  // a reply was read
     engine::Event<> LongTimeMsgHandler;                    // a request takes long
-    // Ask how things stand: the server answers again after a request was dropped, which it may have carried out, or the
-    // device has slept, and what counts down with the frames stood still.
+    // Ask how things stand: the server answers again after a request was dropped, which it may have carried out; the
+    // device has slept, and what counts down with the frames stood still; or a new day has begun.
     engine::Event<> CatchUpHandler;
     // Whether a reply is for scripts alone; none: for nobody.
     static inline bool (*belongsToScripts)(int command) = nullptr;
@@ -83,6 +83,7 @@ class NetManager : public Singleton<NetManager> {
     using Head = std::shared_ptr<Entry>;
 
     void NoticeSleep();
+    void NoticeMidnight();
     void HandleRcvedMsg();
     void HandleSending(const Head& head);
     void Post(Entry& head);
@@ -105,6 +106,7 @@ class NetManager : public Singleton<NetManager> {
     bool isBehind = false;  // a request was dropped, and no reply has come since
     double sleepToTime = 0;
     double asleep;  // seconds without frames, as far as everybody has caught up with them
+    int64_t today = 0;
     std::map<std::string, std::string> headerList;
     double lastLongTimeHandleTime;
     std::map<int, double> lastRequestMsgList;  // when a limited command may be queued again

@@ -1,5 +1,6 @@
 #include "client/rewards/new_item_tip_view.h"
 
+#include "client/activities/lucky_wheel_view.h"
 #include "client/config/item_config.h"
 #include "client/core/game_config.h"
 #include "client/lobby/battle_main_view.h"
@@ -13,7 +14,9 @@ REGISTER_WINDOW(NewItemTipView, Layer::Top);
 
 void NewItemTipView::Announce(int itemId) {
     uiWindowManager& windows = uiWindowManager::inst();
-    if (windows.IsAlreadyShowed("OpenBoxView") || OpenBoxProxy::inst().Waits(itemId)) {
+    // What the player sees next, or sees already, says so itself.
+    if (windows.IsAlreadyShowed("OpenBoxView") || windows.IsAlreadyShowed<LuckyWheelView>() ||
+        OpenBoxProxy::inst().Waits(itemId)) {
         OpenBoxProxy::inst().newItems.insert(itemId);
         return;
     }

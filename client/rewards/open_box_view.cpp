@@ -1,6 +1,9 @@
 #include "client/rewards/open_box_view.h"
 
+#include <algorithm>
+
 #include "client/activities/activity_proxy.h"
+#include "client/activities/lucky_wheel_view.h"
 #include "client/config/item_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
@@ -49,6 +52,14 @@ static constexpr double atOnce = 600;
 static int rarity(const OneItem& item) {
     const Itemconfig* row = ItemconfigManager::Instance().GetConfig(item.itemId);
     return row && row->type == E_ItemType::HERO ? row->quality : 0;
+}
+
+// The best of what the lucky wheel has just given.
+static bool isBigPrize(const OneItem& item) {
+    if (!uiWindowManager::inst().IsAlreadyShowed<LuckyWheelView>()) return false;
+    return std::ranges::any_of(ActivityProxy::inst().data.drawItems, [&](const OneDrawItem& prize) {
+        return prize.bigPrize > 0 && prize.itemId == item.itemId && prize.count == item.count;
+    });
 }
 
 void OpenBoxView::OnInit() {
@@ -299,6 +310,11 @@ UI_openBoxItem* OpenBoxView::AddItem(const OneItem& item) {
     card->m_icon->setUrl(UIHepler::GetItemBigIcon(item.itemId));
     card->m_ShowInfo.show(Face::face);
     if (rarity(item) == 3) UIVfxDatas::PlaceOnce(card->m_vfx, "ui_epicshine");
+    if (isBigPrize(item)) {
+        constexpr float asLargeAsACard = 12;
+        UIVfxDatas::Place(card->m_xingVfx, "ui_dajiang_glow", {}, asLargeAsACard);
+        UIVfxDatas::Place(card->m_dajiangVfx, "ui_dajiang_flash", {}, asLargeAsACard);
+    }
     mContentPane()->m_ItemList->ensureBounds();
     mContentPane()->m_ItemList->scrollToView(static_cast<int>(currItemIndex++));
     return card;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "common/messages/activities.h"
 #include "server/handler.h"
 
@@ -8,6 +10,8 @@ namespace server {
 // All offers, gifts and challenges of the player who asks, in one answer. Whoever has something on adds it; what nobody
 // adds counts as closed. It goes out at each login, and whenever one of them has changed.
 void tellActivities(Visit& visit);
+// The same to anybody, such as who has paid and isn't asking.
+void tellActivities(Visit& visit, const std::string& playerId);
 using ActivityPart = Joint<struct ActivityParts, Visit&, GC_Activity_Data_Rspd&>;
 
 }  // namespace server

@@ -126,6 +126,7 @@ TEST_P(Offers, CoverNothingAloneOrTogether) {
         expectNothingCovered(game, ", with others");
     }
     EXPECT_TRUE(game.shows("BattleMainView/offersBtn/redPoint")) << "a package is hidden that can be bought";
+    game.settle();
     ASSERT_TRUE(game.tap("BattleMainView/offersBtn"));
     game.run(0.3);
     for (const auto& [icon, itself] : offers) {
@@ -137,7 +138,7 @@ TEST_P(Offers, CoverNothingAloneOrTogether) {
             game.run(0.3);
         }
         EXPECT_TRUE(game.tap("BattleMainView/" + icon)) << icon;
-        while (!uiWindowManager::inst().IsOnTop("MainView")) game.back();
+        game.settle();  // at what it leads to
     }
     game.back();
     EXPECT_FALSE(game.shows("BattleMainView/offersPanel"));

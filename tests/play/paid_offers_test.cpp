@@ -31,18 +31,6 @@ std::string offerOnScreen(const Practice& game) {
     return shown;
 }
 
-// New ranks bring chests and other news: he has seen them all.
-void lookAround(Practice& game) {
-    game.run(1);
-    for (int news = 0; news < 50 && !uiWindowManager::inst().IsOnTop("MainView"); ++news) {
-        if (game.shows("OpenBoxView"))
-            ShopSys::inst().HideOpenBoxView();
-        else
-            game.back();
-        game.run(0.3);
-    }
-}
-
 void lookAtGifts(Practice& game) {
     while (game.shows("OpenBoxView")) {
         ShopSys::inst().HideOpenBoxView();
@@ -64,7 +52,7 @@ class PaidOffers : public PlayTest {
         m_play = &start(options);
         ASSERT_TRUE(game().enterGame());
         game().debug(gifts);
-        lookAround(game());
+        game().settle();
     }
     Practice& game() { return *m_play; }
     bool soon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
@@ -146,6 +134,10 @@ TEST_F(PaidOffers, CloseWithTheirTimeAndLeaveNoDeadButton) {
 
 TEST_F(PaidOffers, SellForGameMoneyOnceATap) {
     begin({"cup 400", "gem 500"});
+    if (!game().shows("BattleMainView/RemainCharge")) {  // it stands among many
+        ASSERT_TRUE(game().tap("BattleMainView/offersBtn"));
+        game().run(0.3);
+    }
     ASSERT_TRUE(game().tap("BattleMainView/RemainCharge") && game().tap("RemainChargeView/weekTag"));
     game().run(0.5);
     const int before = gameDataPorx::inst()._data.gems;

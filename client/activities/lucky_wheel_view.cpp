@@ -1,0 +1,378 @@
+#include "client/activities/lucky_wheel_view.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "client/account/ad_box_view.h"
+#include "client/account/game_ad_manager.h"
+#include "client/activities/activity_proxy.h"
+#include "client/activities/lucky_wheel_dialogs.h"
+#include "client/config/item_config.h"
+#include "client/config/rank_config.h"
+#include "client/config/text_id.h"
+#include "client/core/game_event_type.h"
+#include "client/core/music_manager.h"
+#include "client/core/time_utils.h"
+#include "client/net/net_manager.h"
+#include "client/player/game_data_porx.h"
+#include "client/rewards/open_box_proxy.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/scene/routine.h"
+
+using ChallengeUI::UI_lotteryItem;
+using ChallengeUI::UI_LuckyWheelView;
+using Refresh = UI_LuckyWheelView::RefreshCon;
+
+REGISTER_WINDOW(LuckyWheelView, Layer::Result);
+
+static const TextId copperWheel = 100802, goldenWheel = 100803, tooFewTickets = 95026, ticketsForGems = 95027,
+                    tooFewGems = 95028, gemsOrVideo = 95031, prizesForBoth = 95032;
+
+static constexpr float aTurn = 360;
+
+static const std::optional<LotteryData>& wheelData() {
+    return ActivityProxy::inst().data.lotteryData;
+}
+
+void LuckyWheelView::OnInit() {
+    PATCHABLE(LuckyWheelView::OnInit);
+    UI_LuckyWheelView& view = *mContentPane();
+    view.m_closeBtn->onClick.set({this, &LuckyWheelView::Hide});
+    view.m_oneBtn->onClick.set({this, &LuckyWheelView::GetOneLucky});
+    view.m_tenBtn->onClick.set({this, &LuckyWheelView::GetTenLucky});
+    view.m_addBi->onClick.set({this, &LuckyWheelView::ShowBuyItemView});
+    view.m_refreshBtn->onClick.set({this, &LuckyWheelView::GemRefresh});
+    view.m_adRefreshBtn->onClick.set({this, &LuckyWheelView::RefreshEvent});
+    view.m_recordBtn->onClick.set([] { uiWindowManager::inst().ShowWindow<LuckyRecordView>(); });
+    view.m_tipsBtn->onClick.set([this] {
+        if (LuckyTipView* rules = uiWindowManager::inst().ShowWindow<LuckyTipView>()) rules->RefreshUI(m_type);
+    });
+}
+
+void LuckyWheelView::AddListeners() {
+    PATCHABLE(LuckyWheelView::AddListeners);
+    CloseOnEscape();
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &LuckyWheelView::UpdateTime);
+    m_listening.to(gameDataPorx::inst().changed, this, &LuckyWheelView::CurrencyChanged);
+    m_listening.to(NetManager::inst().NetworkErrorHandler, this, &LuckyWheelView::NetworkError);
+    m_listening.to(NetManager::inst().CatchUpHandler, this, &LuckyWheelView::CatchUp);
+}
+
+void LuckyWheelView::OnShown() {
+    PATCHABLE(LuckyWheelView::OnShown);
+    m_IsPlayAni = m_isOld = false;
+    // The ring lies around a prize.
+    constexpr float aPlace = aTurn / 8;
+    ui::Widget& wheel = *mContentPane()->m_itempan;
+    wheel.setRotation(aPlace * std::round(wheel.rotation() / aPlace));
+    mContentPane()->m_arrow->setRotation(0);
+}
+
+void LuckyWheelView::OnHide() {
+    PATCHABLE(LuckyWheelView::OnHide);
+    Stop();
+    m_refresh.stop();
+    mContentPane()->m_refreshVfx->setHeld(nullptr);
+    mContentPane()->m_tenrefreshVfx->setHeld(nullptr);
+    ActivityProxy::inst().isQuickBuyLottery = false;
+    if (!items.empty()) Reveal(std::exchange(items, {}));
+}
+
+void LuckyWheelView::Reveal(const std::vector<OneDrawItem>& prizes) {
+    std::vector<OneItem> gifts;
+    for (const OneDrawItem& prize : prizes) gifts.push_back({prize.itemId, prize.count, prize.level});
+    // Behind a fight that takes over the screen.
+    if (uiWindowManager::inst().isHideAllWindow)
+        OpenBoxProxy::inst().later.push_back({E_ItemShowType::ShowAll, gifts});
+    else
+        ShopSys::inst().ShowGotItems(gifts);
+}
+
+// ---- What it shows. While ring and wheel run, all stays as it was when they began.
+
+void LuckyWheelView::RefreshUI(ELotteryType type) {
+    PATCHABLE(LuckyWheelView::RefreshUI, type);
+    if (!items.empty() || !wheelData()) return;
+    m_type = type;
+    UI_LuckyWheelView& view = *mContentPane();
+    const bool isGolden = type == ELotteryType::HighLevel;
+    view.m_lotteryTypeCon.show(isGolden);
+    view.m_itempan->m_wheel.show(isGolden);
+    view.m_curType->setText(isGolden ? goldenWheel : copperWheel);
+    view.m_tentxt->setVar("count", std::to_string(wheelData()->lotteryDraw))->applyVars();
+    view.m_tentxt2->setText(std::to_string(wheelData()->lotteryDrawCostItemCount));
+    SetData();
+    if (!m_IsPlayAni) DefalulfAni();
+}
+
+void LuckyWheelView::SetData() {
+    PATCHABLE(LuckyWheelView::SetData);
+    if (!items.empty() || !wheelData()) return;
+    ShowTickets();
+    ShowRefresh();
+    ShowTime();
+    ShowPlayer();
+    const ChallengeUI::UI_colorPan& wheel = *mContentPane()->m_itempan;
+    UI_lotteryItem* const places[] = {wheel.m_item1, wheel.m_item2, wheel.m_item3, wheel.m_item4,
+                                      wheel.m_item5, wheel.m_item6, wheel.m_item7, wheel.m_item8};
+    const std::vector<LotterySlot>& slots = wheelData()->slotList;
+    if (slots.size() < std::size(places)) return;
+    m_ItemsObj.clear();
+    for (size_t i = 0; i < std::size(places); ++i) {
+        m_ItemsObj[slots[i].slotId] = places[i];
+        ShowSlot(*places[i], slots[i]);
+    }
+}
+
+void LuckyWheelView::ShowSlot(UI_lotteryItem& place, const LotterySlot& slot) {
+    PATCHABLE(LuckyWheelView::ShowSlot, place, slot);
+    const Itemconfig* row = ItemconfigManager::Instance().GetConfig(slot.itemId);
+    const bool isHero = row && row->type == E_ItemType::HERO;
+    place.m_isOutCon.show(slot.isOut == 1);
+    place.m_isheroCon.show(isHero);
+    place.m_number->setText(std::to_string(slot.count));
+    place.m_icon->setUrl(isHero ? "" : UIHepler::GetItemSmallIcon(slot.itemId));
+    if (!isHero) return;
+    place.m_hero->m_heroquality->setSelectedIndex(row->quality - 1);
+    place.m_hero->setIcon(UIHepler::GetItemBigIcon(slot.itemId));
+    place.m_hero->m_icon->setGreyed(slot.isOut == 1);
+}
+
+void LuckyWheelView::ShowTickets() {
+    PATCHABLE(LuckyWheelView::ShowTickets);
+    mContentPane()->m_binum->setText(std::to_string(wheelData()->lotteryItem));
+    const bool isFree = m_type == ELotteryType::CommonLevel && wheelData()->freeDraw > 0;
+    mContentPane()->m_freeCtrl.show(isFree);
+    mContentPane()->m_onetxt2->setText(isFree ? "0" : "1");
+}
+
+void LuckyWheelView::ShowRefresh() {
+    PATCHABLE(LuckyWheelView::ShowRefresh);
+    const gameData& player = gameDataPorx::inst()._data;
+    const int videos =
+        m_type == ELotteryType::HighLevel ? player.adLotteryRefreshHighCount : player.adLotteryRefreshCommonCount;
+    mContentPane()->m_refreshcost->setText(std::to_string(wheelData()->refreshCostGem));
+    mContentPane()->m_refreshCon.show(videos > 0                         ? Refresh::video
+                                      : wheelData()->refreshOpening == 1 ? Refresh::gems
+                                                                         : Refresh::none);
+}
+
+void LuckyWheelView::ShowTime() {
+    PATCHABLE(LuckyWheelView::ShowTime);
+    const std::string left = TimeUtils::SecondsToTimeString(wheelData()->nextRefreshTime, "{0:00}:{1:00}:{2:00}");
+    mContentPane()->m_refreshTime->setVar("time", left)->applyVars();
+}
+
+void LuckyWheelView::ShowPlayer() {
+    PATCHABLE(LuckyWheelView::ShowPlayer);
+    UI_LuckyWheelView& view = *mContentPane();
+    const gameData& player = gameDataPorx::inst()._data;
+    view.m_goldnum->setText(std::to_string(player.coin));
+    view.m_diamondnum->setText(std::to_string(player.gems));
+    view.m_baselevel->setText(std::to_string(player.level));
+    const Baseconfig* level = BaseconfigManager::Instance().GetLevelConfig(player.level);
+    view.m_basebar->setMax(level ? std::max(level->exp, 1) : 1);
+    view.m_basebar->setValue(player.exp);
+    view.m_basebar->m_ShowStart.show(false);
+}
+
+void LuckyWheelView::UpdateTime() {
+    PATCHABLE(LuckyWheelView::UpdateTime);
+    if (!wheelData()) return;
+    --ActivityProxy::inst().data.lotteryData->nextRefreshTime;
+    ShowTime();
+}
+
+// What a turn has brought counts once the player has seen it.
+void LuckyWheelView::CurrencyChanged() {
+    PATCHABLE(LuckyWheelView::CurrencyChanged);
+    if (items.empty()) ShowPlayer();
+}
+
+// ---- Turns
+
+void LuckyWheelView::GetOneLucky() {
+    PATCHABLE(LuckyWheelView::GetOneLucky);
+    if (m_IsPlayAni || !wheelData()) return;
+    const bool canTurn = mContentPane()->m_freeCtrl.isOn() || wheelData()->lotteryItem > 0;
+    if (!canTurn && wheelData()->lotteryItemBuyOpening > 0) return ShowBuyItemView();
+    m_IsPlayAni = true;
+    ActivityProxy::inst().GetLotteryDraw(m_type, 1);
+}
+
+void LuckyWheelView::GetTenLucky() {
+    PATCHABLE(LuckyWheelView::GetTenLucky);
+    if (m_IsPlayAni || !wheelData()) return;
+    const int missing = wheelData()->lotteryDrawCostItemCount - wheelData()->lotteryItem;
+    if (missing > 0) return OfferTickets(missing);
+    m_IsPlayAni = true;
+    UIVfxDatas::Place(mContentPane()->m_tenrefreshVfx, "ui_zhuanpan_5", {});
+    ActivityProxy::inst().GetLotteryDraw(m_type, wheelData()->lotteryDraw);
+}
+
+void LuckyWheelView::OfferTickets(int need) {
+    PATCHABLE(LuckyWheelView::OfferTickets, need);
+    constexpr int copperTicket = 14, goldenTicket = 15;
+    const std::string ticket =
+        UIHepler::GetItemSmallIcon(m_type == ELotteryType::HighLevel ? goldenTicket : copperTicket);
+    const int cost = wheelData()->lotteryItemBuyCost * need;
+    const bool canPay = gameDataPorx::inst()._data.gems >= cost;
+    MsgBoxContent box;
+    box.title = tooFewTickets;
+    box.content = (canPay ? ticketsForGems : tooFewGems)(cost, ticket, need);
+    box.btnText = box.ok;
+    box.okBtnClick = [this, canPay, need] {
+        if (canPay)
+            ActivityProxy::inst().QuickGetLotteryBuyItem(m_type, need);
+        else
+            SkipShopGems();
+    };
+    MsgBoxController::inst().ShowMsgBox(std::move(box));
+}
+
+void LuckyWheelView::ShowBuyItemView() {
+    PATCHABLE(LuckyWheelView::ShowBuyItemView);
+    if (!wheelData() || wheelData()->lotteryItemBuyOpening < 1) return;
+    if (LuckyBuyItemView* tickets = uiWindowManager::inst().ShowWindow<LuckyBuyItemView>()) tickets->RefreshUI(m_type);
+}
+
+void LuckyWheelView::SkipShopGems() {
+    PATCHABLE(LuckyWheelView::SkipShopGems);
+    Hide();
+    ShopSys::inst().SeekGems(E_ShopOrderType::GEMS);
+}
+
+void LuckyWheelView::GetLotteryResult(const std::vector<int>& results, const std::vector<OneDrawItem>& lists) {
+    PATCHABLE(LuckyWheelView::GetLotteryResult, results, lists);
+    items = lists;
+    m_IsPlayAni = true;
+    ShowTickets();
+    const auto prize = results.empty() ? m_ItemsObj.end() : m_ItemsObj.find(results[0]);
+    if (prize == m_ItemsObj.end() || mContentPane()->m_skipCOn.isOn()) return Finish();
+    Spin(*prize->second);
+}
+
+void LuckyWheelView::DrawFailed() {
+    PATCHABLE(LuckyWheelView::DrawFailed);
+    m_IsPlayAni = false;
+    ActivityProxy::inst().RenewLotteryData(m_type);  // what he saw may be old
+}
+
+// A turn whose answer will never come.
+void LuckyWheelView::NetworkError() {
+    PATCHABLE(LuckyWheelView::NetworkError);
+    if (items.empty() && !NetManager::inst().isQueued(CG_Activity_LotteryDraw_Rqst::wCmd)) m_IsPlayAni = false;
+}
+
+// What lies on the wheel stays there until the prize is caught.
+void LuckyWheelView::CatchUp() {
+    PATCHABLE(LuckyWheelView::CatchUp);
+    m_isOld = m_IsPlayAni;
+    if (!m_isOld) ActivityProxy::inst().RenewLotteryData(m_type);
+}
+
+// ---- Ring and wheel
+
+void LuckyWheelView::Stop() {
+    PATCHABLE(LuckyWheelView::Stop);
+    const UI_LuckyWheelView& view = *mContentPane();
+    for (ui::Transition* way : {view.m_born, view.m_arrowStart, view.m_arrowEnd}) way->stop();
+    // After many turns a large number has no room left for parts of a degree.
+    for (ui::Widget* part : std::initializer_list<ui::Widget*>{view.m_arrow, view.m_itempan})
+        part->setRotation(std::fmod(part->rotation(), aTurn));
+}
+
+// It sways to both sides of where it stands.
+void LuckyWheelView::DefalulfAni() {
+    PATCHABLE(LuckyWheelView::DefalulfAni);
+    Stop();
+    constexpr float aside = 10;
+    const float middle = mContentPane()->m_itempan->rotation();
+    ui::Transition* sway = mContentPane()->m_born;
+    sway->setValue("born1", {middle});
+    sway->setValue("born2", {middle + aside});
+    sway->setValue("born4", {middle - aside});
+    sway->setValue("born5", {middle});
+    sway->play({}, -1);
+}
+
+// Where something stands around the wheel's middle, in degrees, clockwise.
+float LuckyWheelView::AngleOf(const ui::Widget& part) const {
+    PATCHABLE(LuckyWheelView::AngleOf, part);
+    const auto middleOf = [](const ui::Widget& one) {
+        return one.localToRoot(engine::Vec2{one.width() / 2, one.height() / 2});
+    };
+    const engine::Vec2 way = middleOf(part) - middleOf(*mContentPane()->m_itempan);
+    return std::atan2(way.y, way.x) * aTurn / 2 / std::numbers::pi_v<float>;
+}
+
+void LuckyWheelView::Spin(const UI_lotteryItem& prize) {
+    PATCHABLE(LuckyWheelView::Spin, prize);
+    Stop();
+    const UI_LuckyWheelView& view = *mContentPane();
+    // They run towards each other, so each goes half of what lies between them, and meets the other again with every
+    // half turn. Of the last ones before seven turns are full, the prize takes the one that fits.
+    constexpr float most = 7 * aTurn;
+    const float between = AngleOf(prize) - AngleOf(*view.m_arrow->m_arrowPos);
+    const float way = most - std::fmod(most - between / 2, aTurn / 2);
+    const float ring = view.m_arrow->rotation() + way, wheel = view.m_itempan->rotation() - way;
+    view.m_arrowStart->setValue("arrow3", {ring});
+    view.m_arrowStart->setValue("pan3", {wheel});
+    view.m_arrowEnd->setValue("arrow2", {ring + aTurn});
+    view.m_arrowEnd->setValue("pan2", {wheel - aTurn});
+    MusicManager::inst().PlaySound("rotary1");
+    view.m_arrowStart->play({this, &LuckyWheelView::SetRedueceAni});
+}
+
+// For a single prize it slows down. Whoever takes ten at once wants to see them.
+void LuckyWheelView::SetRedueceAni() {
+    PATCHABLE(LuckyWheelView::SetRedueceAni);
+    if (items.size() > 1) return Finish();
+    mContentPane()->m_arrowEnd->play({this, &LuckyWheelView::Finish});
+}
+
+void LuckyWheelView::Finish() {
+    PATCHABLE(LuckyWheelView::Finish);
+    const std::vector<OneDrawItem> prizes = std::exchange(items, {});
+    m_IsPlayAni = false;
+    RefreshUI(m_type);
+    Reveal(prizes);
+    if (std::exchange(m_isOld, false)) CatchUp();
+}
+
+// ---- New prizes
+
+void LuckyWheelView::GemRefresh() {
+    PATCHABLE(LuckyWheelView::GemRefresh);
+    if (m_IsPlayAni || !wheelData()) return;
+    if (gameDataPorx::inst()._data.gems < wheelData()->refreshCostGem) return SkipShopGems();
+    m_IsPlayAni = true;
+    Stop();
+    const UI_LuckyWheelView& view = *mContentPane();
+    UIVfxDatas::Place(view.m_refreshVfx, "ui_zhuanpan_2", {});
+    view.m_arrowEnd->setValue("arrow2", {view.m_arrow->rotation() + aTurn});
+    view.m_arrowEnd->setValue("pan2", {view.m_itempan->rotation() - aTurn});
+    constexpr double untilTheFlash = 0.5, untilItTurns = 1;
+    m_refresh = engine::after(this, untilTheFlash, [this] { ActivityProxy::inst().GetLotteryRefresh(m_type); });
+    view.m_arrowEnd->play(
+        [this] {
+            m_IsPlayAni = false;
+            DefalulfAni();
+        },
+        1, untilItTurns);
+}
+
+void LuckyWheelView::RefreshEvent() {
+    PATCHABLE(LuckyWheelView::RefreshEvent);
+    if (m_IsPlayAni || !wheelData() || !mContentPane()->m_refreshCon.shows(Refresh::video)) return;
+    const EAdType video =
+        m_type == ELotteryType::HighLevel ? EAdType::LotteryRefreshHigh : EAdType::LotteryRefreshCommon;
+    AdBoxController::inst().ShowAdBox(
+        gemsOrVideo, prizesForBoth, std::to_string(wheelData()->refreshCostGem), [this] { GemRefresh(); },
+        [video] { GameAdManager::inst().playAdReward(video, 0); });
+}
