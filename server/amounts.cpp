@@ -113,6 +113,7 @@ bool Visit::change(Player& whose, Amount kind, int by, int reason) {
     if (kind == Amount::Exp && by > 0) growUp(*this, whose, reason);
     if (kind == Amount::Cup) {
         lists.set("cups", whose.id, to);
+        AtNewCups::run(*this, whose, to - from);
         findRank(*this, whose, reason);
     }
     if (kind == Amount::Coin && by > 0) AtGoal::run(*this, whose, Goal::Gold, by);

@@ -118,12 +118,15 @@ static void fillTown(Visit& visit) {
     if (town.residents == 0) town.seed = static_cast<int>(visit.world.chance() >> 1);
     for (int i = 0; i < together && town.residents < visit.options.residents; ++i)
         moveIn(visit, town.seed, town.residents++);
-    if (town.residents < visit.options.residents) visit.due("fill town", visit.seconds());
+    if (town.residents < visit.options.residents)
+        visit.due("fill town", visit.seconds());
+    else
+        AtTownFull::run(visit);
 }
 static const Due<&fillTown> filling{"fill town"};
 
 static void foundTown(Visit& visit) {
-    if (visit.look<TownBook>("town").residents < visit.options.residents) visit.due("fill town", visit.seconds());
+    if (visit.options.residents > 0) visit.due("fill town", visit.seconds());
 }
 static const AtStart founding{&foundTown};
 

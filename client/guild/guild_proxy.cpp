@@ -1,11 +1,32 @@
 #include "client/guild/guild_proxy.h"
 
+#include <algorithm>
+
+#include "client/account/account_prox.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/core/time_utils.h"
+#include "client/net/net_manager.h"
+#include "client/player/game_data_porx.h"
 #include "common/enums.h"
 #include "common/messages/player.h"
 
 void GuildProxy::OnEnter() {
     PATCHABLE(GuildProxy::OnEnter);
     m_listening.to(this, &GuildProxy::UserDataChangeRspd);
+    m_listening.to(this, &GuildProxy::GuildDataRspd);
+    m_listening.to(this, &GuildProxy::SearchDataRspd);
+    m_listening.to(this, &GuildProxy::EnterDataRspd);
+    m_listening.to(this, &GuildProxy::LeaveDataRspd);
+    m_listening.to(this, &GuildProxy::DisbandDataRspd);
+    m_listening.to(this, &GuildProxy::EventListDataRspd);
+    m_listening.to(this, &GuildProxy::ChatDataRspd);
+    m_listening.to(this, &GuildProxy::GuildInfoRspd);
+    m_listening.to(this, &GuildProxy::AuditRspd);
+    m_listening.to(this, &GuildProxy::ApplyListRspd);
+    m_listening.to(this, &GuildProxy::GuildMemberInfoRspd);
+    m_listening.to(NetManager::inst().GuildEventHandler, this, &GuildProxy::RecGuildEventsRqst);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildProxy::UpdateRecruitTime);
     ListenForEconomy();
     ListenForTeamBattle();
 }
@@ -19,6 +40,9 @@ void GuildProxy::Forget() {
     ApplyList.clear();
     CurMemberInfo = {};
     m_guildTeamBattleOpening = m_guildTeamBattleUnlock = m_guildRecruitRemainTime = 0;
+    m_wantedGuild = 0;
+    m_wantedMember = m_askedMember = "";
+    m_recruitAt = 0;
     DonateList = {};
     baseData = {};
     mysteryShopList.clear();
@@ -33,27 +57,254 @@ void GuildProxy::Forget() {
     ForgetTeamBattle();
 }
 
-// The player has joined a guild or left it.
+// Another guild has another wall, other gifts and another battle. What he has looked up stays.
+void GuildProxy::SetGuild(const GuildData& guild) {
+    PATCHABLE(GuildProxy::SetGuild, guild);
+    const std::string before = mData.guildId;
+    const bool looksAtOwn = GuildInfo.guildId.empty() || GuildInfo.guildId == before;
+    GuildData looked = looksAtOwn && m_wantedGuild == 0 ? guild : GuildInfo;
+    if (guild.guildId != before) {
+        std::vector<GuildSimpleData> all = std::move(mSearchData);
+        std::vector<GuildRecruitData> recruiting = std::move(mRecruitData);
+        const int wanted = m_wantedGuild;
+        Forget();
+        mSearchData = std::move(all);
+        mRecruitData = std::move(recruiting);
+        m_wantedGuild = wanted;
+    }
+    mData = guild;
+    GuildInfo = std::move(looked);
+    gameDataPorx::inst()._data.guildId = guild.guildId;
+}
+
+EGuildJob GuildProxy::OwnJob() const {
+    PATCHABLE(GuildProxy::OwnJob);
+    const auto own = std::ranges::find(mData.memberList, AccountProx::inst().getUId(), &GuildMember::userId);
+    return own == mData.memberList.end() ? EGuildJob::Common : own->memberJob;
+}
+
+// ---- Requests
+
+void GuildProxy::GetGuildRqst() {
+    PATCHABLE(GuildProxy::GetGuildRqst);
+    CG_Guild_Data_Rqst().Send(0);
+}
+
+void GuildProxy::SearchRqst(const std::string& str, int nocheck) {
+    PATCHABLE(GuildProxy::SearchRqst, str, nocheck);
+    CG_Guild_List_Rqst request;
+    request.guildId = str;
+    request.noCheck = gameDataPorx::inst()._data.guildId.empty() ? nocheck : 1;
+    request.Send(0);
+}
+
+// Of several in a row the last one counts: it is asked for once the first answer is there.
+void GuildProxy::GuildInfoRqst(int id) {
+    PATCHABLE(GuildProxy::GuildInfoRqst, id);
+    m_wantedGuild = id;
+    CG_Guild_DetailData_Rqst request;
+    request.guildId = id;
+    request.Send(0);
+}
+
+void GuildProxy::GuildMemberInfo(const std::string& userId) {
+    PATCHABLE(GuildProxy::GuildMemberInfo, userId);
+    m_wantedMember = userId;
+    if (NetManager::inst().isQueued(CG_User_DetailData_Rqst::wCmd)) return;
+    m_askedMember = userId;
+    CG_User_DetailData_Rqst request;
+    request.userId = userId;
+    request.Send(0);
+}
+
+void GuildProxy::CreateRqst(const std::string& name, const std::string& desc, EGuildEnter joinType, int cups,
+                            const std::string& badge) {
+    PATCHABLE(GuildProxy::CreateRqst, name, desc, joinType, cups, badge);
+    CG_Guild_Create_Rqst request;
+    request.guildName = name;
+    request.guildDesc = desc;
+    request.guildBadge = badge;
+    request.enterSetting = joinType;
+    request.enterCup = cups;
+    request.Send(1);
+}
+
+void GuildProxy::SettingRqst(const std::string& badge, const std::string& desc, EGuildEnter setting, int cups) {
+    PATCHABLE(GuildProxy::SettingRqst, badge, desc, setting, cups);
+    CG_Guild_Setting_Rqst request;
+    request.guildBadge = badge;
+    request.guildDesc = desc;
+    request.enterSetting = setting;
+    request.enterCup = cups;
+    request.Send(0);
+}
+
+void GuildProxy::EnterRqst(const std::string& guildId, bool isShowTips) {
+    PATCHABLE(GuildProxy::EnterRqst, guildId, isShowTips);
+    CG_Guild_Enter_Rqst request;
+    request.guildId = guildId;
+    request.Send(0);
+}
+
+void GuildProxy::LevelRqst() {
+    PATCHABLE(GuildProxy::LevelRqst);
+    CG_Guild_Leave_Rqst().Send(0);
+}
+
+void GuildProxy::DisbandRqst() {
+    PATCHABLE(GuildProxy::DisbandRqst);
+    CG_Guild_Disband_Rqst().Send(0);
+}
+
+void GuildProxy::KickRqst(const std::string& userId) {
+    PATCHABLE(GuildProxy::KickRqst, userId);
+    CG_Guild_Kick_Rqst request;
+    request.userId = userId;
+    request.Send(0);
+}
+
+void GuildProxy::ChangeJobRqst(const std::string& userId, EGuildJob job) {
+    PATCHABLE(GuildProxy::ChangeJobRqst, userId, job);
+    CG_Guild_ChangeJob_Rqst request;
+    request.userId = userId;
+    request.memberJob = job;
+    request.Send(0);
+}
+
+void GuildProxy::ImpeachRqst() {
+    PATCHABLE(GuildProxy::ImpeachRqst);
+    CG_Guild_Impeach_Rqst().Send(0);
+}
+
+void GuildProxy::ApplyListRqst() {
+    PATCHABLE(GuildProxy::ApplyListRqst);
+    CG_Guild_ApplyList_Rqst().Send(0);
+}
+
+void GuildProxy::AuditListRqst(int applyID, const std::string& userID, int agree) {
+    PATCHABLE(GuildProxy::AuditListRqst, applyID, userID, agree);
+    CG_Guild_Audit_Rqst request;
+    request.applyId = applyID;
+    request.userId = userID;
+    request.isAgree = agree;
+    request.Send(0);
+}
+
+void GuildProxy::SetRecruitRqst(const std::string& text) {
+    PATCHABLE(GuildProxy::SetRecruitRqst, text);
+    CG_Guild_SetRecruit_Rqst request;
+    request.recruitContent = text;
+    request.Send(0);
+}
+
+void GuildProxy::ChatRqst(const std::string& text) {
+    PATCHABLE(GuildProxy::ChatRqst, text);
+    CG_Guild_Chat_Rqst request;
+    request.chatContent = text;
+    request.Send(2);
+}
+
+void GuildProxy::EventListRqst() {
+    PATCHABLE(GuildProxy::EventListRqst);
+    CG_Guild_EventList_Rqst request;
+    request.eventId = GuildEvents.empty() ? 0 : GuildEvents.back().eventId;
+    request.Send(0);
+}
+
+void GuildProxy::RecGuildEventsRqst() {
+    PATCHABLE(GuildProxy::RecGuildEventsRqst);
+    EventListRqst();
+}
+
+// ---- Replies
+
+// The player has joined a guild or left it, or something in it has changed.
 void GuildProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
     PATCHABLE(GuildProxy::UserDataChangeRspd, reply);
     if (reply.errorCode == 0 && reply.dataType == EUserDataChangeType::Guild) GetGuildRqst();
 }
 
-void GuildProxy::GetGuildRqst() {}
-void GuildProxy::SearchRqst(const std::string& str, int nocheck) {}
-void GuildProxy::GuildInfoRqst(int id) {}
-void GuildProxy::GuildMemberInfo(const std::string& userId) {}
-void GuildProxy::CreateRqst(const std::string& name, const std::string& desc, EGuildEnter joinType, int cups,
-                            const std::string& badge) {}
-void GuildProxy::SettingRqst(const std::string& badge, const std::string& desc, EGuildEnter setting, int cups) {}
-void GuildProxy::EnterRqst(const std::string& guildId, bool isShowTips) {}
-void GuildProxy::LevelRqst() {}
-void GuildProxy::DisbandRqst() {}
-void GuildProxy::KickRqst(const std::string& userId) {}
-void GuildProxy::ChangeJobRqst(const std::string& userId, EGuildJob job) {}
-void GuildProxy::ImpeachRqst() {}
-void GuildProxy::ApplyListRqst() {}
-void GuildProxy::AuditListRqst(int applyID, const std::string& userID, int agree) {}
-void GuildProxy::SetRecruitRqst(const std::string& text) {}
-void GuildProxy::ChatRqst(const std::string& text) {}
-void GuildProxy::EventListRqst() {}
+void GuildProxy::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
+    PATCHABLE(GuildProxy::GuildDataRspd, reply);
+    if (reply.errorCode != 0) return;
+    SetGuild(reply.guildData);
+    m_guildTeamBattleOpening = reply.guildTeamBattleOpening;
+    m_guildTeamBattleUnlock = reply.guildTeamBattleUnlock;
+    m_recruitAt = TimeUtils::ServerTime() + reply.guildRecruitRemainTime;
+    UpdateRecruitTime();
+}
+
+void GuildProxy::UpdateRecruitTime() {
+    PATCHABLE(GuildProxy::UpdateRecruitTime);
+    m_guildRecruitRemainTime = static_cast<int>(std::max<int64_t>(m_recruitAt - TimeUtils::ServerTime(), 0));
+}
+
+void GuildProxy::SearchDataRspd(const GC_Guild_List_Rspd& reply) {
+    PATCHABLE(GuildProxy::SearchDataRspd, reply);
+    if (reply.errorCode != 0) return;
+    mSearchData = reply.guildList;
+    mRecruitData = reply.recruitList;
+}
+
+// An officer has to let him in where there is no id: what he belongs to stays as it was.
+void GuildProxy::EnterDataRspd(const GC_Guild_Enter_Rspd& reply) {
+    PATCHABLE(GuildProxy::EnterDataRspd, reply);
+    if (reply.errorCode != 0 || reply.guildId.empty() || reply.guildId == mData.guildId) return;
+    GuildData joined;
+    if (GuildInfo.guildId == reply.guildId) joined = GuildInfo;
+    joined.guildId = reply.guildId;
+    SetGuild(joined);
+}
+
+void GuildProxy::LeaveDataRspd(const GC_Guild_Leave_Rspd& reply) {
+    PATCHABLE(GuildProxy::LeaveDataRspd, reply);
+    if (reply.errorCode == 0) SetGuild({});
+}
+
+void GuildProxy::DisbandDataRspd(const GC_Guild_Disband_Rspd& reply) {
+    PATCHABLE(GuildProxy::DisbandDataRspd, reply);
+    if (reply.errorCode == 0) SetGuild({});
+}
+
+void GuildProxy::EventListDataRspd(const GC_Guild_EventList_Rspd& reply) {
+    PATCHABLE(GuildProxy::EventListDataRspd, reply);
+    constexpr size_t most = 20;
+    if (reply.errorCode != 0 || mData.guildId.empty()) return;
+    for (const GuildEvent& event : reply.eventList)
+        if (GuildEvents.empty() || event.eventId > GuildEvents.back().eventId) GuildEvents.push_back(event);
+    if (GuildEvents.size() > most) GuildEvents.erase(GuildEvents.begin(), GuildEvents.end() - most);
+}
+
+void GuildProxy::ChatDataRspd(const GC_Guild_Chat_Rspd& reply) {
+    PATCHABLE(GuildProxy::ChatDataRspd, reply);
+    if (reply.errorCode == 0) EventListRqst();
+}
+
+void GuildProxy::GuildInfoRspd(const GC_Guild_DetailData_Rspd& reply) {
+    PATCHABLE(GuildProxy::GuildInfoRspd, reply);
+    const int wanted = std::exchange(m_wantedGuild, 0);
+    if (reply.errorCode != 0) return;
+    if (reply.guildData.guildId == mData.guildId) mData = reply.guildData;
+    if (wanted != 0 && reply.guildData.guildId != std::to_string(wanted)) return GuildInfoRqst(wanted);
+    GuildInfo = reply.guildData;
+}
+
+void GuildProxy::AuditRspd(const GC_Guild_Audit_Rspd& reply) {
+    PATCHABLE(GuildProxy::AuditRspd, reply);
+    if (reply.errorCode == 0 || !reply.applyList.empty()) ApplyList = reply.applyList;
+}
+
+void GuildProxy::ApplyListRspd(const GC_Guild_ApplyList_Rspd& reply) {
+    PATCHABLE(GuildProxy::ApplyListRspd, reply);
+    if (reply.errorCode == 0) ApplyList = reply.applyList;
+}
+
+void GuildProxy::GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply) {
+    PATCHABLE(GuildProxy::GuildMemberInfoRspd, reply);
+    // The answer doesn't say whom it is about.
+    if (m_wantedMember != m_askedMember) return GuildMemberInfo(m_wantedMember);
+    if (reply.errorCode != 0) return;
+    CurMemberInfo = {m_askedMember,    reply.nickName, reply.head,      reply.headFrame,  reply.cup,
+                     reply.rank,       reply.level,    reply.heroList,  reply.guildId,    reply.guildName,
+                     reply.guildBadge, reply.guildCup, reply.memberJob, reply.onlineTime, reply.canImpeach};
+}

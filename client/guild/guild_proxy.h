@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <string>
 #include <vector>
@@ -11,6 +12,7 @@ struct GC_User_DataChange_Rspd;
 
 // A player whom somebody has looked up.
 struct GuildMemberInfo {
+    std::string userId;
     std::string nickName;
     int head = 0, avatarFrame = 0, cup = 0, rank = 0, level = 0;
     std::vector<OneHero> heroList;
@@ -37,6 +39,8 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     std::vector<GuildApply> ApplyList;
     ::GuildMemberInfo CurMemberInfo;
     int m_guildTeamBattleOpening = 0, m_guildTeamBattleUnlock = 0, m_guildRecruitRemainTime = 0;
+    // Whose own guild this is, and what he may do in it; a mere member without one.
+    EGuildJob OwnJob() const;
     void GetGuildRqst();
     void SearchRqst(const std::string& str, int nocheck);
     void GuildInfoRqst(int id);
@@ -89,6 +93,23 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
   private:
     // ---- guild_proxy.cpp
     void UserDataChangeRspd(const GC_User_DataChange_Rspd& reply);
+    void GuildDataRspd(const GC_Guild_Data_Rspd& reply);
+    void SearchDataRspd(const GC_Guild_List_Rspd& reply);
+    void EnterDataRspd(const GC_Guild_Enter_Rspd& reply);
+    void LeaveDataRspd(const GC_Guild_Leave_Rspd& reply);
+    void DisbandDataRspd(const GC_Guild_Disband_Rspd& reply);
+    void EventListDataRspd(const GC_Guild_EventList_Rspd& reply);
+    void ChatDataRspd(const GC_Guild_Chat_Rspd& reply);
+    void GuildInfoRspd(const GC_Guild_DetailData_Rspd& reply);
+    void AuditRspd(const GC_Guild_Audit_Rspd& reply);
+    void ApplyListRspd(const GC_Guild_ApplyList_Rspd& reply);
+    void GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply);
+    void RecGuildEventsRqst();
+    void UpdateRecruitTime();
+    void SetGuild(const GuildData& guild);
+    int m_wantedGuild = 0;
+    std::string m_wantedMember, m_askedMember;
+    int64_t m_recruitAt = 0;  // by the server's clock: when another text may hang outside
 
     // ---- guild_economy.cpp
     void ListenForEconomy();

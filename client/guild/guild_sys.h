@@ -4,6 +4,7 @@
 
 #include "client/core/system_registry.h"
 #include "common/messages/guild.h"
+#include "engine/scene/routine.h"
 
 struct GC_User_Data_Rspd;
 
@@ -31,8 +32,19 @@ class GuildSys : public TSingletonHotfix<GuildSys>, public IGameSystem {
     void SetShowSample(float posy, bool isShow);
     std::string GetMemberJob(EGuildJob job);
     std::string JoinTypeToString(EGuildEnter type);
+    // The list of all guilds, for members too; these come back to their hall by ShowGuildMainView().
+    void ShowGuildList();
+    // Which window belongs on the guild's tab now.
+    std::string TabWindow() const;
+    bool m_looksOn = false;  // a member looks at the list
     void RefreshHallView();
     void StopRefreshEventList();
+    // The news of the hall are asked for once more in a few seconds.
+    void StartDelayTime();
+    engine::Routine RefreshFightData();
+    // Once in the lobby, for who could be in a guild and isn't.
+    bool CheckAutoPopInviteGuildView();
+    bool OpenInviteGuildView();
 
     // ---- Gifts and shops
     void RefreshDonateList();
@@ -52,6 +64,27 @@ class GuildSys : public TSingletonHotfix<GuildSys>, public IGameSystem {
   private:
     // ---- guild_sys.cpp
     void UserDataRspd(const GC_User_Data_Rspd& reply);
+    void GuildDataRspd(const GC_Guild_Data_Rspd& reply);
+    void CreateDataRspd(const GC_Guild_Create_Rspd& reply);
+    void EnterDataRspd(const GC_Guild_Enter_Rspd& reply);
+    void LeaveDataRspd(const GC_Guild_Leave_Rspd& reply);
+    void DisbandDataRspd(const GC_Guild_Disband_Rspd& reply);
+    void KickDataRspd(const GC_Guild_Kick_Rspd& reply);
+    void ChangeJobDataRspd(const GC_Guild_ChangeJob_Rspd& reply);
+    void ImpeachDataRspd(const GC_Guild_Impeach_Rspd& reply);
+    void SettingDataRspd(const GC_Guild_Setting_Rspd& reply);
+    void RecruitDataRspd(const GC_Guild_SetRecruit_Rspd& reply);
+    void AuditRspd(const GC_Guild_Audit_Rspd& reply);
+    void ChatDataRspd(const GC_Guild_Chat_Rspd& reply);
+    void GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply);
+    void GuildChanged();
+    void LevelGuildSuc();
+    void ChangeJobSuc(const HttpMsgRspdBase& reply, bool tells);
+    void PopUserSampleInfoView();
+    void ShowPage(bool looksOn);
+    float m_tempPosY = 0;
+    bool m_IsShowInvite = false;
+    engine::RoutineHandle m_RefreshDis;
 
     // ---- guild_economy.cpp
     void ListenForEconomy();

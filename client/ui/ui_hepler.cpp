@@ -86,7 +86,9 @@ std::string UIHepler::GetSkillIconPath(int skillId) {
 }
 
 std::string UIHepler::GetGuildBadgePath(std::string_view id) {
-    return id.empty() ? "" : "GuildBadge/ico_flag_" + std::string(id);
+    // Players set it, and it becomes a path.
+    const bool isNumber = !id.empty() && id.find_first_not_of("0123456789") == std::string_view::npos;
+    return isNumber ? "GuildBadge/ico_flag_" + std::string(id) : "";
 }
 
 std::string UIHepler::GetTalentIcon(int id) {

@@ -4,6 +4,7 @@
 
 #include "common/messages/player.h"
 #include "server/handlers/player_data.h"
+#include "server/residents.h"
 
 namespace server {
 
@@ -48,10 +49,13 @@ void noteEvent(Visit& visit, const std::string& guildId, EGuildEventType type, c
         event.head = player->head;
         event.headFrame = player->headFrame;
     }
+    const GuildEvent noted = event;
     if (guild.events.size() > most) guild.events.erase(guild.events.begin());
+    AtGuildEvent::run(visit, guildId, noted);
 }
 
 void tellGuildChanged(Visit& visit, const std::string& playerId) {
+    if (isResident(playerId)) return;
     GC_User_DataChange_Rspd& news = visit.tell<GC_User_DataChange_Rspd>(playerId);
     news.dataType = EUserDataChangeType::Guild;
 }
@@ -82,6 +86,12 @@ void leaveGuild(Visit& visit, const std::string& playerId) {
     visit.lists.remove(guilds, guildId);
     guild = {};
 }
+
+static void followCups(Visit& visit, const Player& player, int by) {
+    const std::string guildId = guildIdOf(visit, player.id);
+    if (!guildId.empty()) visit.lists.add(guilds, guildId, by);
+}
+static const AtNewCups cupsOfAll{&followCups};
 
 // ---- What others show of a player's guild
 

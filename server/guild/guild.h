@@ -35,7 +35,9 @@ struct GuildBook {
     std::vector<Membership> members;  // in the order in which they came
     std::vector<GuildEvent> events;   // the newest 50, oldest first
     std::vector<JoinRequest> requests;
-    FIELDS(GuildBook, name, badge, description, enter, enterCup, recruitText, recruitedAt, members, events, requests)
+    int house = 0;  // row of guild_houses.csv that speaks for it, in everybody's language, where it has no words yet
+    FIELDS(GuildBook, name, badge, description, enter, enterCup, recruitText, recruitedAt, members, events, requests,
+           house)
 
     bool exists() const { return !members.empty(); }
     // Null for who doesn't belong to it.
@@ -47,7 +49,9 @@ struct MemberBook {
     std::string guild;   // its id; empty without one
     int wasRemoved = 0;  // and hasn't read it yet
     int lastEvent = 0;   // that went out to him
-    FIELDS(MemberBook, guild, wasRemoved, lastEvent)
+    int wasGreeted = 0;  // with a gift, in the first guild of all
+    int saidAt = 0;      // his last words in the chat, Unix second
+    FIELDS(MemberBook, guild, wasRemoved, lastEvent, wasGreeted, saidAt)
 };
 
 // Empty for somebody without a guild, and for an empty id.
@@ -58,6 +62,7 @@ std::string guildIdOf(Visit& visit, const std::string& playerId);
 // A line of the guild's feed. Its members hear of it with their next heartbeat.
 void noteEvent(Visit& visit, const std::string& guildId, EGuildEventType type, const std::string& playerId,
                const std::string& text = "", int number = 0);
+using AtGuildEvent = Joint<struct GuildEvents, Visit&, const std::string&, const GuildEvent&>;  // the guild, the line
 // His client asks for his guild anew: something in it, or of his own standing in it, has changed.
 void tellGuildChanged(Visit& visit, const std::string& playerId);
 
@@ -67,6 +72,10 @@ void leaveGuild(Visit& visit, const std::string& playerId);
 using AtGuildLeft = Joint<struct GuildLeft, Visit&, const std::string&, const std::string&>;  // the guild, the player
 // Its last member has gone, and so do all records that features keep of it.
 using AtGuildClosed = Joint<struct GuildClosed, Visit&, const std::string&>;
+
+// In a moment one of the residents in it says something that fits: an occasion of guild_lines.csv, such as "thanks".
+// {0} in the line is this player's name.
+void residentsSpeak(Visit& visit, const std::string& guildId, const std::string& occasion, const std::string& playerId);
 
 // What a feature adds to 11101 and to the record of the player's own guild in it.
 using GuildDataPart = Joint<struct GuildDataParts, Visit&, GC_Guild_Data_Rspd&>;

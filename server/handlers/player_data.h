@@ -34,6 +34,9 @@ inline GuildCard guildOf(Visit& visit, const std::string& playerId) {
     return card;
 }
 
+// A player's cups have changed by so many.
+using AtNewCups = Joint<struct NewCups, Visit&, const Player&, int>;
+
 // The ids of all who belong to a guild. Whoever knows guilds joins in.
 using AskGuildMembers = Joint<struct MembersOf, Visit&, const std::string&, std::vector<std::string>&>;
 inline std::vector<std::string> membersOf(Visit& visit, const std::string& guildId) {

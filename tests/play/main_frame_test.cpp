@@ -28,7 +28,7 @@ class MainFrame : public PlayTest {
         const MainView* frame = uiWindowManager::inst().Showing<MainView>();
         ASSERT_TRUE(frame);
         EXPECT_EQ(frame->mContentPane()->m_mianbottomCon->selectedIndex(), static_cast<int>(tab)) << "lit";
-        for (const char* one : {"BattleMainView", "HeroView", "QuietPageView"})
+        for (const char* one : {"BattleMainView", "HeroView", "GuildLockView", "GuildView", "GuildHallView"})
             EXPECT_EQ(game.shows(one), std::string(one) == page) << one << " at tab " << static_cast<int>(tab);
         const ui::Widget* shown = game.find(page);
         ASSERT_TRUE(shown);
@@ -52,7 +52,7 @@ TEST_F(MainFrame, ShowsThePageOfItsTabAfterEveryFight) {
                   {Tab::BATTLE_MAIN, EMatchType::HeroTrial, Tab::HERO, "HeroView"},
                   {Tab::TASK, EMatchType::Mirror, Tab::BATTLE_MAIN, "BattleMainView"},
                   {Tab::HERO, EMatchType::Training, Tab::HERO, "HeroView"},
-                  {Tab::SHOP, EMatchType::GuildTeamBattle, Tab::UNION, "QuietPageView"}};
+                  {Tab::SHOP, EMatchType::GuildTeamBattle, Tab::UNION, "GuildLockView"}};
     for (const auto& [from, fight, to, page] : fights) {
         MainView::Open(from);
         game.run(0.1);  // its page is still on the way
@@ -68,15 +68,13 @@ TEST_F(MainFrame, ShowsThePageOfItsTabAfterEveryFight) {
 }
 
 TEST_F(MainFrame, AsksItsTabWhichPageBelongsThereNow) {
-    static std::string page = "QuietPageView";
-    LobbyPage::Register(Tab::UNION, [] { return page; });
     Practice& game = enter();
+    gameData& player = gameDataPorx::inst()._data;
     ASSERT_TRUE(game.tap(button(Tab::UNION)));
-    expectPage(game, Tab::UNION, "QuietPageView");
-    page = "HeroView";
+    expectPage(game, Tab::UNION, "GuildLockView");
+    player.rank = 4;
     gameDataPorx::inst().changed.raise();
-    expectPage(game, Tab::UNION, "HeroView");
-    page = "";
+    expectPage(game, Tab::UNION, "GuildView");
     ASSERT_TRUE(game.tap(button(Tab::BATTLE_MAIN)));
     expectPage(game, Tab::BATTLE_MAIN, "BattleMainView");
 }

@@ -97,7 +97,7 @@ int main(int count, char** arguments) {
     Practice game({.language = count > 2 ? arguments[2] : "English",
                    .width = width,
                    .height = height,
-                   .server = [](server::Options& options) { options.seed = 1; }});
+                   .server = [](server::Options& options) { options.seed = 1, options.residents = 300; }});
     game.picturesFolder = std::filesystem::absolute(folder).string();
     Tour tour(game, wanted);
 

@@ -1,0 +1,117 @@
+#include "client/guild/guild_create_view.h"
+
+#include "client/config/text_id.h"
+#include "client/config/world_par_config.h"
+#include "client/guild/guild_proxy.h"
+#include "client/guild/guild_setting_view.h"
+#include "client/guild/guild_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/utf.h"
+
+REGISTER_WINDOW(GuildCreateView, Layer::Result);
+REGISTER_WINDOW(GuildBadgeView, Layer::Rename);
+
+static constexpr Parameter priceOfAGuild{40003};
+static const TextId needsName = 91006, needsGold = 91007, friendlierPlease = 93001;
+
+void GuildCreateView::OnInit() {
+    PATCHABLE(GuildCreateView::OnInit);
+    Guild::UI_Guild_CreateUI& view = *mContentPane();
+    view.m_searchType->onClick.set({this, &GuildCreateView::Hide});
+    view.m_name_input->onChanged.set({this, &GuildCreateView::NameInputOnChanged});
+    view.m_desc_input->onChanged.set({this, &GuildCreateView::DescInputOnChanged});
+    view.m_selectIcon->onClick.set([] { uiWindowManager::inst().ShowWindow<GuildBadgeView>(); });
+    view.m_create_btn->onClick.set({this, &GuildCreateView::Create});
+    m_rules.Show(view, EGuildEnter::None, 0);
+}
+
+void GuildCreateView::OnShown() {
+    PATCHABLE(GuildCreateView::OnShown);
+    Guild::UI_Guild_CreateUI& view = *mContentPane();
+    view.m_name_input->setText("");
+    m_LastInput = "";
+    view.m_create_btn->setTitle(std::to_string(valueOf(priceOfAGuild)));
+    m_rules.Show(view, m_rules.type(), 0);
+    SetNewBadge();
+}
+
+void GuildCreateView::SetNewBadge() {
+    PATCHABLE(GuildCreateView::SetNewBadge);
+    GuildParts::ShowBadge(mContentPane()->m_badgeicon, GuildSys::inst().SelectBadge);
+}
+
+int GuildCreateView::CalculatePlaces(const std::string& mString) {
+    PATCHABLE(GuildCreateView::CalculatePlaces, mString);
+    int width = 0;
+    for (const char16_t unit : engine::toUtf16(mString))
+        width += unit <= 0xFF ? 1 : unit >= 0x4E00 && unit <= 0x9FA5 ? 2 : 0;
+    return width;
+}
+
+void GuildCreateView::NameInputOnChanged() {
+    PATCHABLE(GuildCreateView::NameInputOnChanged);
+    constexpr int widest = 16;
+    ui::InputField* field = mContentPane()->m_name_input;
+    if (CalculatePlaces(field->text()) > widest) return field->setText(m_LastInput);
+    m_LastInput = field->text();
+    GuildParts::MaskWords(field);
+}
+
+void GuildCreateView::DescInputOnChanged() {
+    PATCHABLE(GuildCreateView::DescInputOnChanged);
+    GuildParts::MaskWords(mContentPane()->m_desc_input);
+}
+
+void GuildCreateView::Create() {
+    PATCHABLE(GuildCreateView::Create);
+    const std::string name = mContentPane()->m_name_input->text(), about = mContentPane()->m_desc_input->text();
+    FloatTipsController& tips = FloatTipsController::inst();
+    if (!GuildParts::isFriendly(name) || !GuildParts::isFriendly(about)) return tips.ShowTips(friendlierPlease);
+    if (name.empty()) return tips.ShowTips(needsName);
+    if (gameDataPorx::inst()._data.coin < valueOf(priceOfAGuild)) return tips.ShowTips(needsGold);
+    GuildProxy::inst().CreateRqst(name, about, m_rules.type(), m_rules.cups(), GuildSys::inst().SelectBadge);
+}
+
+// ---- Badges
+
+static constexpr int firstBadge = 1001, badges = 105;
+
+void GuildBadgeView::OnInit() {
+    PATCHABLE(GuildBadgeView::OnInit);
+    Guild::UI_Guild_BadgeUI& view = *mContentPane();
+    view.m_close->onClick.set({this, &GuildBadgeView::Hide});
+    view.m_retipbg->onClick.set({this, &GuildBadgeView::Hide});
+    view.m_sureBtn->onClick.set({this, &GuildBadgeView::SureBadge});
+}
+
+// The one that the form shows is chosen already.
+void GuildBadgeView::OnShown() {
+    PATCHABLE(GuildBadgeView::OnShown);
+    m_CurPattern = GuildSys::inst().SelectBadge;
+    ui::List& list = *mContentPane()->m_down_List;
+    list.show(badges, this, &GuildBadgeView::downRender, [this](int index) { Choose(index); });
+    list.scrollToView(std::atoi(m_CurPattern.c_str()) - firstBadge);
+}
+
+void GuildBadgeView::downRender(int index, Guild::UI_guildIconItem& cell) {
+    PATCHABLE(GuildBadgeView::downRender, index, cell);
+    const std::string badge = std::to_string(firstBadge + index);
+    GuildParts::ShowBadge(cell.m_guildicon, badge);
+    cell.m_chosen.show(badge == m_CurPattern);
+}
+
+void GuildBadgeView::Choose(int index) {
+    PATCHABLE(GuildBadgeView::Choose, index);
+    m_CurPattern = std::to_string(firstBadge + index);
+    mContentPane()->m_down_List->refreshVirtualList();
+}
+
+void GuildBadgeView::SureBadge() {
+    PATCHABLE(GuildBadgeView::SureBadge);
+    GuildSys::inst().SelectBadge = m_CurPattern;
+    if (auto* form = uiWindowManager::inst().Showing<GuildCreateView>()) form->SetNewBadge();
+    if (auto* form = uiWindowManager::inst().Showing<GuildSettingView>()) form->SetNewBadge();
+    Hide();
+}

@@ -1,0 +1,246 @@
+#include "client/guild/guild_hall_view.h"
+
+#include <algorithm>
+
+#include "client/account/account_prox.h"
+#include "client/config/text_id.h"
+#include "client/core/date_time.h"
+#include "client/guide/guide_sys.h"
+#include "client/guild/guild_parts.h"
+#include "client/guild/guild_proxy.h"
+#include "client/guild/guild_review_view.h"
+#include "client/guild/guild_sys.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
+
+using Guild::UI_chatitem;
+using Guild::UI_eventItem;
+
+REGISTER_WINDOW(GuildHallView, Layer::Page);
+
+static const TextId battleNeedsMembers = 60026;
+
+void GuildHallView::OnInit() {
+    PATCHABLE(GuildHallView::OnInit);
+    isBase = true;
+    Guild::UI_Guild_HallUI& view = *mContentPane();
+    view.onSwipe.set({this, &GuildHallView::OnSwipeGesture});
+    view.m_info_btn->onClick.set([] {
+        const GuildData& guild = GuildProxy::inst().mData;
+        if (!guild.guildId.empty()) GuildSys::inst().ShowGuildInfoViewByGuildId(std::stoi(guild.guildId), false);
+    });
+    view.m_reviewBtn->onClick.set([] {
+        GuildProxy::inst().ApplyListRqst();
+        uiWindowManager::inst().ShowWindow<GuildReviewView>();
+    });
+    view.m_donatBtn->onClick.set([] { GuildProxy::inst().DonateListRqst(); });
+    view.m_guildShopBtn->onClick.set([] { GuildSys::inst().ShowGuildShopView(E_GuildShopType::Mystery); });
+    view.m_guildGoldBtn->onClick.set([] { uiWindowManager::inst().ShowWindow("GuildGoldView"); });
+    view.m_guildBattleBtn->onClick.set({this, &GuildHallView::OpenTeamBattle});
+    view.m_fushiBtn->onClick.set([] { BattleMainSys::inst().ShowRuneBoxView(); });
+    view.m_chat_input->onFocusLost.set({this, &GuildHallView::SendChat});
+    view.m_chatBtn->onClick.set({this, &GuildHallView::SendChat});
+}
+
+void GuildHallView::AddListeners() {
+    PATCHABLE(GuildHallView::AddListeners);
+    m_listening.to(this, &GuildHallView::EventListDataRspd);
+    m_listening.to(this, &GuildHallView::ChatDataRspd);
+}
+
+void GuildHallView::OnShown() {
+    PATCHABLE(GuildHallView::OnShown);
+    mContentPane()->setPosition(0, 0);  // it left to a side
+    m_lastSeen = 0;
+    GuildProxy::inst().GetGuildRqst();
+    GuildProxy::inst().EventListRqst();
+    SetInfo();
+    mContentPane()->m_born->play();
+}
+
+void GuildHallView::OnHide() {
+    PATCHABLE(GuildHallView::OnHide);
+    m_said = "";
+}
+
+void GuildHallView::RefreshUI() {
+    PATCHABLE(GuildHallView::RefreshUI);
+    SetInfo();
+}
+
+void GuildHallView::SetInfo() {
+    PATCHABLE(GuildHallView::SetInfo);
+    Guild::UI_Guild_HallUI& view = *mContentPane();
+    const GuildProxy& model = GuildProxy::inst();
+    int cups = 0;
+    for (const GuildMember& member : model.mData.memberList) cups += member.cup;
+    view.m_guild_name->setText(model.mData.guildName);
+    view.m_jb_num->setText(std::to_string(cups));
+    GuildParts::ShowBadge(view.m_guild_badgeicon, model.mData.guildBadge);
+    view.m_hasCardCon.show(!model.DonateList.donateList.empty());
+    view.m_reviewBtn->setVisible(model.OwnJob() > EGuildJob::Common);
+    view.m_guildBattleBtn->setVisible(model.m_guildTeamBattleOpening > 0);
+    view.m_guildBattleBtn->setGreyed(model.m_guildTeamBattleUnlock < 1);
+    ShowWall();
+}
+
+void GuildHallView::OpenTeamBattle() {
+    PATCHABLE(GuildHallView::OpenTeamBattle);
+    if (GuildProxy::inst().m_guildTeamBattleUnlock > 0) return GuildProxy::inst().GetGuild_TeamBattleDataRqst();
+    FloatTipsController::inst().ShowTips(battleNeedsMembers);
+}
+
+// ---- The wall
+
+// The player reads on where he is until there is something new.
+void GuildHallView::ShowWall() {
+    PATCHABLE(GuildHallView::ShowWall);
+    const std::vector<GuildEvent>& events = GuildProxy::inst().GuildEvents;
+    ui::List& wall = *mContentPane()->m_chatlist;
+    wall.itemProvider = [](int index) -> std::string {
+        const GuildEvent& event = GuildProxy::inst().GuildEvents.at(static_cast<size_t>(index));
+        return event.eventType == EGuildEventType::Chat ? UI_chatitem::URL : UI_eventItem::URL;
+    };
+    wall.show(events.size(), this, &GuildHallView::EventTypeUI);
+    if (events.empty() || events.back().eventId == m_lastSeen) return;
+    m_lastSeen = events.back().eventId;
+    wall.ensureBounds();
+    wall.scrollToView(static_cast<int>(events.size()) - 1);
+}
+
+// New lines in view come in one after the other, and all others stand there.
+static void enterLine(ui::Transition& hide, ui::Transition& born, int place) {
+    constexpr double between = 0.1;
+    hide.stop();
+    if (place < 0) return born.play({}, 1, 0, born.duration());
+    hide.play();
+    born.play({}, 1, place * between + hide.duration());
+}
+
+void GuildHallView::EventTypeUI(int index, ui::Component& row) {
+    PATCHABLE(GuildHallView::EventTypeUI, index, row);
+    constexpr int inView = 6;
+    const std::vector<GuildEvent>& events = GuildProxy::inst().GuildEvents;
+    const GuildEvent& event = events.at(static_cast<size_t>(index));
+    const int firstNew = static_cast<int>(
+        std::ranges::count_if(events, [&](const GuildEvent& one) { return one.eventId <= m_lastSeen; }));
+    const int place = index - std::max(firstNew, static_cast<int>(events.size()) - inView);
+    if (auto* chat = dynamic_cast<UI_chatitem*>(&row)) {
+        enterLine(*chat->m_hideAlpha, *chat->m_born, place);
+        chatRender(event, *chat);
+    } else if (auto* news = dynamic_cast<UI_eventItem*>(&row)) {
+        enterLine(*news->m_hideplpha, *news->m_born, place);
+        EventRender(event, *news);
+    }
+}
+
+// The sentence of each kind stands on a page of its own.
+static int pageOf(EGuildEventType type) {
+    switch (type) {
+        case EGuildEventType::Enter:
+            return 0;
+        case EGuildEventType::Leave:
+            return 1;
+        case EGuildEventType::JobUp:
+            return 2;
+        case EGuildEventType::JobDown:
+            return 3;
+        case EGuildEventType::BeKick:
+            return 5;
+        case EGuildEventType::Create:
+            return 6;
+        case EGuildEventType::Transfer:
+            return 7;
+        case EGuildEventType::BeImpeach:
+            return 8;
+        case EGuildEventType::BePresident:
+            return 9;
+        case EGuildEventType::Expedition:
+            return 10;
+        case EGuildEventType::GuildTeamBattleLevelPass:
+            return 11;
+        case EGuildEventType::GuildTeamBattleFinalOpen:
+            return 12;
+        case EGuildEventType::Chat:
+            break;
+    }
+    return 4;  // an empty one
+}
+
+void GuildHallView::EventRender(const GuildEvent& event, UI_eventItem& row) {
+    PATCHABLE(GuildHallView::EventRender, event, row);
+    row.m_typeCon->setSelectedIndex(pageOf(event.eventType));
+    row.m_allowTxt->setText(event.nickName);
+    row.m_expeditionText->setVar("name1", event.nickName)
+        ->setVar("name2", event.eventCont)
+        ->setVar("star", std::to_string(event.eventParam))
+        ->applyVars();
+    row.m_guildteamText->setVar("name2", GetColorString(event.eventParam))->applyVars();
+}
+
+std::string GuildHallView::GetColorString(int index) {
+    PATCHABLE(GuildHallView::GetColorString, index);
+    static const TextId green = 60027, red = 60028, blue = 60029, yellow = 60030;
+    switch (index) {
+        case 1:
+            return green;
+        case 2:
+            return red;
+        case 3:
+            return blue;
+        case 4:
+            return yellow;
+        default:
+            return {};
+    }
+}
+
+void GuildHallView::chatRender(const GuildEvent& event, UI_chatitem& row) {
+    PATCHABLE(GuildHallView::chatRender, event, row);
+    row.m_name->setText(event.nickName);
+    row.m_level->setText(GuildSys::inst().GetMemberJob(event.memberJob));
+    row.m_title->setText(event.eventCont);
+    row.m_item_time->setText(DateTime::FromUnix(event.eventTime).ToString("yyyy/MM/dd HH:mm:ss"));
+    row.m_selfCon.show(event.userId == AccountProx::inst().getUId());
+    UIHepler::SetAvatarAndFrame(row.m_headicon, event.head, event.headFrame);
+    row.m_headicon->onClick.set([id = event.userId, &row] {
+        GuildSys::inst().SetShowSample(row.localToRoot(engine::Vec2{}).y, true);
+        GuildProxy::inst().GuildMemberInfo(id);
+    });
+}
+
+// ---- Talking
+
+void GuildHallView::SendChat() {
+    PATCHABLE(GuildHallView::SendChat);
+    ui::InputField* field = mContentPane()->m_chat_input;
+    GuildParts::MaskWords(field);
+    if (field->text().empty() || !isShowing()) return;
+    m_said = field->text();
+    GuildProxy::inst().ChatRqst(m_said);
+}
+
+// What he has written since then stays.
+void GuildHallView::ChatDataRspd(const GC_Guild_Chat_Rspd& reply) {
+    PATCHABLE(GuildHallView::ChatDataRspd, reply);
+    if (reply.errorCode == 0 && mContentPane()->m_chat_input->text() == m_said)
+        mContentPane()->m_chat_input->setText("");
+}
+
+void GuildHallView::EventListDataRspd(const GC_Guild_EventList_Rspd& reply) {
+    PATCHABLE(GuildHallView::EventListDataRspd, reply);
+    if (reply.errorCode == 0) ShowWall();
+}
+
+// ---- Coming and going
+
+void GuildHallView::CrossMovie(MovieType type) {
+    PATCHABLE(GuildHallView::CrossMovie, type);
+    Slide(*this, type, [] { GuideSys::inst().OfferStep(); });
+}
+
+void GuildHallView::OnSwipeGesture(engine::Vec2 way) {
+    PATCHABLE(GuildHallView::OnSwipeGesture, way);
+    if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) frame->SwipeView(way);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string>
+
+#include "client/lobby/main_view.h"
+#include "client/ui/ui_window_base.h"
+#include "common/messages/guild.h"
+#include "ui_packages/Guild/UI_chatitem.h"
+#include "ui_packages/Guild/UI_eventItem.h"
+#include "ui_packages/Guild/UI_Guild_HallUI.h"
+
+// The house of the player's guild: each room is a feature, and in the middle everybody talks.
+class GuildHallView : public UIWindowBase<Guild::UI_Guild_HallUI>, public LobbyPage {
+  public:
+    void RefreshUI();
+    void CrossMovie(MovieType type) override;
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override;
+    void OnShown() override;
+    void OnHide() override;
+
+  private:
+    void SetInfo();
+    void ShowWall();
+    void EventTypeUI(int index, ui::Component& row);
+    void EventRender(const GuildEvent& event, Guild::UI_eventItem& row);
+    void chatRender(const GuildEvent& event, Guild::UI_chatitem& row);
+    std::string GetColorString(int index);
+    void OpenTeamBattle();
+    void SendChat();
+    void EventListDataRspd(const GC_Guild_EventList_Rspd& reply);
+    void ChatDataRspd(const GC_Guild_Chat_Rspd& reply);
+    void OnSwipeGesture(engine::Vec2 way);
+
+    int m_lastSeen = 0;  // the newest line that has made its entrance
+    std::string m_said;  // on its way to the server
+};

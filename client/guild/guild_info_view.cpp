@@ -1,0 +1,159 @@
+#include "client/guild/guild_info_view.h"
+
+#include <algorithm>
+
+#include "client/account/account_prox.h"
+#include "client/config/text_id.h"
+#include "client/config/world_par_config.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/guild/guild_parts.h"
+#include "client/guild/guild_proxy.h"
+#include "client/guild/guild_sys.h"
+#include "client/guild/guild_view.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+
+using Guild::UI_GuildInfoUI;
+
+REGISTER_WINDOW(GuildInfoView, Layer::Result);
+
+static constexpr Parameter placesInIt{40002};
+static const TextId handOverFirst = 60019, closeGuild = 60021, leaveIt = 60023, lastOneHere = 60025;
+enum Way { Nowhere, In, Out };  // pages of JoinOrExit
+
+void GuildInfoView::OnInit() {
+    PATCHABLE(GuildInfoView::OnInit);
+    UI_GuildInfoUI& view = *mContentPane();
+    view.m_retipbg->onClick.set({this, &GuildInfoView::Hide});
+    view.m_close->onClick.set({this, &GuildInfoView::Hide});
+    view.m_settingBtn->onClick.set([] { GuildSys::inst().OpenSettingView(); });
+    view.m_searchBtn->onClick.set({this, &GuildInfoView::Hide});
+    view.m_joinBtn->onClick.set({this, &GuildInfoView::Join});
+    view.m_ExitBtn->onClick.set({this, &GuildInfoView::LevelGuild});
+    m_exitText = view.m_ExitBtn->title();
+}
+
+void GuildInfoView::AddListeners() {
+    PATCHABLE(GuildInfoView::AddListeners);
+    CloseOnEscape();
+    m_listening.to(this, &GuildInfoView::GuildDataRspd);
+    m_listening.to(this, &GuildInfoView::GuildInfoRspd);
+    m_listening.to(this, &GuildInfoView::EnterDataRspd);
+}
+
+void GuildInfoView::OnShown() {
+    PATCHABLE(GuildInfoView::OnShown);
+    mContentPane()->m_showSearch.show(uiWindowManager::inst().IsAlreadyShowed<GuildView>());
+    SetGuildInfo();
+}
+
+// Another guild was only looked at.
+void GuildInfoView::OnHide() {
+    PATCHABLE(GuildInfoView::OnHide);
+    const std::string& own = gameDataPorx::inst()._data.guildId;
+    if (!own.empty() && GuildProxy::inst().GuildInfo.guildId != own) GuildProxy::inst().GuildInfoRqst(std::stoi(own));
+}
+
+void GuildInfoView::SetGuildInfo() {
+    PATCHABLE(GuildInfoView::SetGuildInfo);
+    UI_GuildInfoUI& view = *mContentPane();
+    const GuildData& guild = GuildProxy::inst().GuildInfo;
+    m_MemberList = guild.memberList;
+    std::ranges::stable_sort(m_MemberList, std::greater(), &GuildMember::cup);
+    int cups = 0;
+    for (const GuildMember& member : m_MemberList) cups += member.cup;
+    view.m_guildname->setText(guild.guildName);
+    GuildParts::ShowBadge(view.m_badge_icon, guild.guildBadge);
+    view.m_total_jb->setText(std::to_string(cups));
+    view.m_desc->setText(guild.guildDesc);
+    view.m_guildid->setText(guild.guildId);
+    view.m_jointype->setText(GuildSys::inst().JoinTypeToString(guild.enterSetting));
+    view.m_donation->setText(std::to_string(guild.donateCount));
+    view.m_jb_numj->setText(std::to_string(guild.enterCup));
+    view.m_membernum->setVar("count", engine::format("{0}/{1}", m_MemberList.size(), valueOf(placesInIt)))->applyVars();
+    view.m_memberlist->show(m_MemberList.size(), this, &GuildInfoView::memberRender,
+                            [this](int index) { OpenMember(index); });
+    ShowWays();
+}
+
+void GuildInfoView::ShowWays() {
+    PATCHABLE(GuildInfoView::ShowWays);
+    UI_GuildInfoUI& view = *mContentPane();
+    const std::string& own = gameDataPorx::inst()._data.guildId;
+    const std::string& shown = GuildProxy::inst().GuildInfo.guildId;
+    const bool isOutside = GuildSys::inst().isExternalOpenGuildInfoView, isOwn = !own.empty() && shown == own;
+    view.m_JoinOrExit->setSelectedIndex(own.empty() && !shown.empty() ? In : isOwn && !isOutside ? Out : Nowhere);
+    view.m_ExitBtn->setTitle(m_MemberList.size() == 1 ? std::string(closeGuild) : m_exitText);
+    const bool maySet = isOwn && !isOutside && GuildProxy::inst().OwnJob() >= EGuildJob::VicePresident;
+    view.m_settingBtn->setVisible(maySet);
+    view.m_settingtxt->setVisible(maySet);
+}
+
+void GuildInfoView::memberRender(int index, Guild::UI_memberItem& row) {
+    PATCHABLE(GuildInfoView::memberRender, index, row);
+    const GuildMember& member = m_MemberList.at(static_cast<size_t>(index));
+    row.m_name->setText(member.nickName);
+    UIHepler::SetGTextFlash(row.m_name, member.activePassport == 1);
+    row.m_donation->setVar("count", std::to_string(member.donateCount))->applyVars();
+    row.m_jb_num->setVar("count", std::to_string(member.cup))->applyVars();
+    row.m_level->setText(GuildSys::inst().GetMemberJob(member.memberJob));
+    row.m_jobcolorCon->setSelectedIndex(std::min(static_cast<int>(member.memberJob), 2));
+    row.m_rank_icon->setUrl(UIHepler::GetRnakIcon(member.rank));
+    UIHepler::SetAvatarAndFrame(row.m_member_icon, member.head, member.headFrame);
+}
+
+void GuildInfoView::OpenMember(int index) {
+    PATCHABLE(GuildInfoView::OpenMember, index);
+    if (GuildSys::inst().isExternalOpenGuildInfoView) return;
+    const std::string id = m_MemberList.at(static_cast<size_t>(index)).userId;
+    GuildSys::inst().OpenMemeberInfo(id, false);
+    GuildProxy::inst().GuildMemberInfo(id);
+}
+
+void GuildInfoView::Join() {
+    PATCHABLE(GuildInfoView::Join);
+    const GuildData& guild = GuildProxy::inst().GuildInfo;
+    GuildProxy::inst().EnterRqst(guild.guildId, guild.enterSetting == EGuildEnter::Audit);
+    SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::af_join_club, "");
+}
+
+void GuildInfoView::LevelGuild() {
+    PATCHABLE(GuildInfoView::LevelGuild);
+    const bool isLast = m_MemberList.size() == 1;
+    if (!isLast && GuildProxy::inst().OwnJob() == EGuildJob::President)
+        return FloatTipsController::inst().ShowTips(handOverFirst);
+    MsgBoxContent box;
+    if (isLast) box.title = closeGuild;
+    box.content = isLast ? lastOneHere : leaveIt;
+    box.btnText = MsgBoxContent::ok;
+    box.cancelBtnText = MsgBoxContent::cancel;
+    box.okBtnClick = [isLast] {
+        if (isLast) return GuildProxy::inst().DisbandRqst();
+        GuildProxy::inst().LevelRqst();
+    };
+    MsgBoxController::inst().ShowMsgBox(std::move(box));
+}
+
+// ---- Replies
+
+void GuildInfoView::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
+    PATCHABLE(GuildInfoView::GuildDataRspd, reply);
+    if (reply.errorCode == 0) SetGuildInfo();
+}
+
+void GuildInfoView::GuildInfoRspd(const GC_Guild_DetailData_Rspd& reply) {
+    PATCHABLE(GuildInfoView::GuildInfoRspd, reply);
+    if (reply.errorCode == 0) return SetGuildInfo();
+    FloatTipsController::inst().ShowRefusal(reply.message);
+    Hide();
+}
+
+// He has rung: once is enough.
+void GuildInfoView::EnterDataRspd(const GC_Guild_Enter_Rspd& reply) {
+    PATCHABLE(GuildInfoView::EnterDataRspd, reply);
+    if (reply.errorCode == 0) mContentPane()->m_JoinOrExit->setSelectedIndex(Nowhere);
+}

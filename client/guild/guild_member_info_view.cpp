@@ -1,0 +1,145 @@
+#include "client/guild/guild_member_info_view.h"
+
+#include <algorithm>
+
+#include "client/account/account_prox.h"
+#include "client/config/text_id.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/time_utils.h"
+#include "client/guild/guild_parts.h"
+#include "client/guild/guild_proxy.h"
+#include "client/guild/guild_sys.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_window_manager.h"
+
+using Guild::UI_Guild_MemberInfoUI;
+
+REGISTER_WINDOW(GuildMemberInfoView, Layer::Result);
+
+static const TextId removeHim = 60013, demoteHim = 60014, promoteHim = 60017, handOver = 60018, newLeader = 60020;
+
+void GuildMemberInfoView::OnInit() {
+    PATCHABLE(GuildMemberInfoView::OnInit);
+    UI_Guild_MemberInfoUI& view = *mContentPane();
+    view.m_retipbg->onClick.set({this, &GuildMemberInfoView::Hide});
+    view.m_close->onClick.set({this, &GuildMemberInfoView::Hide});
+    view.m_impeachmentBtn->onClick.set({this, &GuildMemberInfoView::Impeach});
+}
+
+void GuildMemberInfoView::AddListeners() {
+    PATCHABLE(GuildMemberInfoView::AddListeners);
+    CloseOnEscape();
+    m_listening.to(this, &GuildMemberInfoView::GuildMemberInfoRspd);
+}
+
+void GuildMemberInfoView::OnShown() {
+    PATCHABLE(GuildMemberInfoView::OnShown);
+    mContentPane()->m_externalOpenCtrl.show(GuildSys::inst().isExternalOpenMemeberInfoView);
+    ShowPlayer({});
+}
+
+void GuildMemberInfoView::SetCurMemberID(const std::string& userid) {
+    PATCHABLE(GuildMemberInfoView::SetCurMemberID, userid);
+    m_useID = userid;
+    SetInfo();
+}
+
+void GuildMemberInfoView::GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply) {
+    PATCHABLE(GuildMemberInfoView::GuildMemberInfoRspd, reply);
+    if (reply.errorCode == 0) SetInfo();
+}
+
+// What was asked for somebody else doesn't stand on his card, and no button acts on another one than it shows.
+void GuildMemberInfoView::SetInfo() {
+    PATCHABLE(GuildMemberInfoView::SetInfo);
+    const ::GuildMemberInfo& player = GuildProxy::inst().CurMemberInfo;
+    if (player.userId == m_useID) ShowPlayer(player);
+}
+
+void GuildMemberInfoView::ShowPlayer(const GuildMemberInfo& player) {
+    PATCHABLE(GuildMemberInfoView::ShowPlayer, player);
+    static const TextId lastSeen = 60016;
+    UI_Guild_MemberInfoUI& view = *mContentPane();
+    const bool hasGuild = !player.guildId.empty();
+    view.m_playerName->setText(player.nickName);
+    UIHepler::SetAvatarAndFrame(view.m_headIcon, player.head, player.avatarFrame);
+    view.m_rankIcon->setUrl(UIHepler::GetRnakIcon(player.rank));
+    view.m_player_rank->setVar("count", std::to_string(player.level))->applyVars();
+    view.m_player_jb->setText(std::to_string(player.cup));
+    view.m_n84->setText(lastSeen);
+    ShowLastSeen(player.onlineTime);
+    view.m_guildName->setText(player.guildName);
+    view.m_guildjob->setText(hasGuild ? GuildSys::inst().GetMemberJob(player.memberJob) : "");
+    view.m_guild_jb->setVar("count", std::to_string(player.guildCup))->applyVars();
+    GuildParts::ShowBadge(view.m_guildIconhead, player.guildBadge);
+    for (ui::Widget* ofGuilds : std::initializer_list<ui::Widget*>{view.m_n59, view.m_guild_jb, view.m_sdf})
+        ofGuilds->setVisible(hasGuild);
+    view.m_herolist->show(player.heroList.size(), this, &GuildMemberInfoView::HeroRender);
+    view.m_combat_num->setVar("combat", std::to_string(GuildParts::CombatOf(player.heroList)))->applyVars();
+    ButtonControl(player);
+}
+
+void GuildMemberInfoView::ShowLastSeen(int onlineTime) {
+    PATCHABLE(GuildMemberInfoView::ShowLastSeen, onlineTime);
+    static const TextId online = 60024, daysAgo = 12001, hoursAgo = 12002, minutesAgo = 12003;
+    constexpr int longest = 7;
+    const int minutes = static_cast<int>(TimeUtils::ServerTime() - onlineTime) / 60;
+    const int hours = minutes / 60, days = hours / 24;
+    const std::string text = onlineTime == 0 ? std::string(online)
+                             : days > 0      ? daysAgo(std::min(days, longest))
+                             : hours > 0     ? hoursAgo(hours)
+                                             : minutesAgo(std::max(minutes, 1));
+    mContentPane()->m_n85->setText(text);
+}
+
+void GuildMemberInfoView::HeroRender(int index, Guild::UI_heroitem& card) {
+    PATCHABLE(GuildMemberInfoView::HeroRender, index, card);
+    const std::vector<OneHero>& heroes = GuildProxy::inst().CurMemberInfo.heroList;
+    GuildParts::ShowHero(card, heroes.at(static_cast<size_t>(index)), index);
+    card.m_number1->setVisible(false);
+}
+
+// ---- What one officer may do with another one
+
+void GuildMemberInfoView::HideButtons() {
+    PATCHABLE(GuildMemberInfoView::HideButtons);
+    UI_Guild_MemberInfoUI& view = *mContentPane();
+    view.m_impeachmentCon.show(false);
+    view.m_kickoutBtn->setVisible(false);
+    view.m_ascensionBtn->setVisible(false);
+}
+
+void GuildMemberInfoView::ButtonControl(const GuildMemberInfo& player) {
+    PATCHABLE(GuildMemberInfoView::ButtonControl, player);
+    UI_Guild_MemberInfoUI& view = *mContentPane();
+    HideButtons();
+    if (player.guildId.empty() || player.guildId != GuildProxy::inst().mData.guildId) return;
+    view.m_impeachmentCon.show(player.canImpeach == 1);
+    const EGuildJob own = GuildProxy::inst().OwnJob(), his = player.memberJob;
+    if (own <= his) return;
+    const auto setJob = [id = player.userId, his](int by) {
+        GuildProxy::inst().ChangeJobRqst(id, static_cast<EGuildJob>(static_cast<int>(his) + by));
+    };
+    const bool isHandover = his == EGuildJob::VicePresident;
+    const bool mayPromote = isHandover || static_cast<int>(own) - static_cast<int>(his) >= 2;
+    view.m_ascensionBtn->setVisible(mayPromote);
+    view.m_ascensionBtn->setTitle(isHandover ? handOver : promoteHim);
+    view.m_ascensionBtn->onClick.set([=] { setJob(1); });
+    const bool isMember = his == EGuildJob::Common;
+    view.m_kickoutBtn->setVisible(isMember || own >= EGuildJob::VicePresident);
+    view.m_kickoutBtn->setTitle(isMember ? removeHim : demoteHim);
+    view.m_kickoutBtn->onClick.set([=, id = player.userId] {
+        if (!isMember) return setJob(-1);
+        GuildProxy::inst().KickRqst(id);
+    });
+}
+
+void GuildMemberInfoView::Impeach() {
+    PATCHABLE(GuildMemberInfoView::Impeach);
+    MsgBoxContent box;
+    box.content = newLeader;
+    box.btnText = MsgBoxContent::ok;
+    box.cancelBtnText = MsgBoxContent::cancel;
+    box.okBtnClick = [] { GuildProxy::inst().ImpeachRqst(); };
+    MsgBoxController::inst().ShowMsgBox(std::move(box));
+}

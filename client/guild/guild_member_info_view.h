@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string>
+
+#include "client/ui/ui_window_base.h"
+#include "common/messages/guild.h"
+#include "ui_packages/Guild/UI_Guild_MemberInfoUI.h"
+#include "ui_packages/Guild/UI_heroitem.h"
+
+struct GuildMemberInfo;
+
+// Another player as his neighbours see him, and what the viewer's job lets him do.
+class GuildMemberInfoView : public UIWindowBase<Guild::UI_Guild_MemberInfoUI> {
+  public:
+    void SetCurMemberID(const std::string& userid);
+    void SetInfo();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override;
+    void OnShown() override;
+
+  private:
+    void ShowPlayer(const GuildMemberInfo& player);
+    void ShowLastSeen(int onlineTime);
+    void ButtonControl(const GuildMemberInfo& player);
+    void HideButtons();
+    void Impeach();
+    void HeroRender(int index, Guild::UI_heroitem& card);
+    void GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply);
+
+    std::string m_useID;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "client/guild/guild_parts.h"
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/Guild/UI_Guild_SettingUI.h"
+
+// The rules of the player's guild, for its leader and his deputies.
+class GuildSettingView : public UIWindowBase<Guild::UI_Guild_SettingUI> {
+  public:
+    void SetNewBadge();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+    void OnShown() override;
+
+  private:
+    void DescInputOnChanged();
+    void Save();
+    GuildRules m_rules;
+};

@@ -1,0 +1,27 @@
+#include "client/guild/invite_join_guild_view.h"
+
+#include "client/lobby/main_view.h"
+#include "client/ui/auto_pop_view_sys.h"
+#include "client/ui/ui_window_manager.h"
+
+REGISTER_WINDOW(InviteJoinGuildView, Layer::Result);
+
+void InviteJoinGuildView::OnInit() {
+    PATCHABLE(InviteJoinGuildView::OnInit);
+    Guild::UI_JoinGuildView& view = *mContentPane();
+    view.m_closetipbg->onClick.set({this, &InviteJoinGuildView::Hide});
+    view.m_double_cancelBtn->onClick.set({this, &InviteJoinGuildView::Hide});
+    view.m_double_okBtn->onClick.set({this, &InviteJoinGuildView::GoToGuilds});
+}
+
+void InviteJoinGuildView::GoToGuilds() {
+    PATCHABLE(InviteJoinGuildView::GoToGuilds);
+    MainView::Open(E_MainViewRelevanceView::UNION);
+    Hide();
+}
+
+void InviteJoinGuildView::OnHide() {
+    PATCHABLE(InviteJoinGuildView::OnHide);
+    if (mContentPane()->m_notTipCon.isOn()) isUnwanted.set(true);
+    AutoPopViewSys::inst().CheckPopView();
+}

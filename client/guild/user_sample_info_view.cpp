@@ -1,0 +1,25 @@
+#include "client/guild/user_sample_info_view.h"
+
+#include "client/guild/guild_parts.h"
+#include "client/guild/guild_proxy.h"
+#include "client/ui/ui_window_manager.h"
+
+REGISTER_WINDOW(UserSampleInfoView, Layer::Detail);
+
+void UserSampleInfoView::OnInit() {
+    PATCHABLE(UserSampleInfoView::OnInit);
+    mContentPane()->setPosition(0, 0);
+    mContentPane()->m_retipbg->onClick.set({this, &UserSampleInfoView::Hide});
+}
+
+void UserSampleInfoView::RefreshUI() {
+    PATCHABLE(UserSampleInfoView::RefreshUI);
+    const std::vector<OneHero>& heroes = GuildProxy::inst().CurMemberInfo.heroList;
+    mContentPane()->m_herolist->show(heroes.size(), this, &UserSampleInfoView::HeroRender);
+    mContentPane()->m_combat->setVar("count", std::to_string(GuildParts::CombatOf(heroes)))->applyVars();
+}
+
+void UserSampleInfoView::HeroRender(int index, Guild::UI_littleheroitem& card) {
+    PATCHABLE(UserSampleInfoView::HeroRender, index, card);
+    GuildParts::ShowHero(card, GuildProxy::inst().CurMemberInfo.heroList.at(static_cast<size_t>(index)), index);
+}

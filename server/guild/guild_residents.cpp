@@ -1,0 +1,336 @@
+// What residents do in guilds: they live in the first ones, come and go, open the door, and talk.
+#include <algorithm>
+
+#include "server/due.h"
+#include "server/guild/membership.h"
+#include "server/residents.h"
+
+namespace server {
+
+static constexpr const char* houses = "guild_houses";
+
+namespace {
+struct GuildTownBook {
+    int founded = 0;      // rows of the table
+    std::string sleeper;  // leads a guild, and is away for good: his neighbours may ask for a new leader
+    int asleepSince = 0;  // Unix second
+    FIELDS(GuildTownBook, founded, sleeper, asleepSince)
+};
+}  // namespace
+
+static const GuildTownBook& guildTown(Visit& visit) {
+    return visit.look<GuildTownBook>("town");
+}
+
+template <class T>
+static const T& anyOf(const std::vector<T>& all, fight::Dice& dice) {
+    return all[static_cast<size_t>(dice.roll(static_cast<int>(all.size())))];
+}
+
+// ---- Talking
+
+// One that the wall still shows doesn't come again, as long as there are others.
+static int lineFor(Visit& visit, const GuildBook& guild, const std::string& occasion, fight::Dice& dice) {
+    std::vector<int> all, fresh;
+    const auto isOnTheWall = [&](int row) {
+        return std::ranges::any_of(guild.events, [=](const GuildEvent& event) {
+            return event.eventType == EGuildEventType::Chat && event.eventParam == row;
+        });
+    };
+    if (const Tables::Table* lines = visit.tables.find("guild_lines"))
+        for (const auto& [row, cells] : lines->rows) {
+            if (cells[1] != occasion) continue;
+            all.push_back(row);
+            if (!isOnTheWall(row)) fresh.push_back(row);
+        }
+    return all.empty() ? 0 : anyOf(fresh.empty() ? all : fresh, dice);
+}
+
+// Whoever spoke last lets somebody else go on.
+static std::string speakerIn(Visit& visit, const GuildBook& guild, const std::string& about, fight::Dice& dice) {
+    std::vector<std::string> speakers;
+    for (const Membership& one : guild.members)
+        if (isResident(one.player) && one.player != about && one.player != guildTown(visit).sleeper)
+            speakers.push_back(one.player);
+    if (speakers.size() > 1 && !guild.events.empty()) std::erase(speakers, guild.events.back().userId);
+    return speakers.empty() ? "" : anyOf(speakers, dice);
+}
+
+// `ago`: he said it earlier, when nobody looked.
+static void speak(Visit& visit, const std::string& guildId, const std::string& occasion, const std::string& about = "",
+                  std::string speaker = "", int ago = 0) {
+    GuildBook& guild = guildBook(visit, guildId);
+    fight::Dice dice = residentDice(guildId, occasion, visit.seconds());
+    if (speaker.empty()) speaker = speakerIn(visit, guild, about, dice);
+    const int line = lineFor(visit, guild, occasion, dice);
+    if (speaker.empty() || line == 0) return;
+    noteEvent(visit, guildId, EGuildEventType::Chat, speaker, visit.look<Player>(about).nickName, line);
+    guild.events.back().eventTime -= ago;
+    int& seenAt = visit.find(speaker)->seenAt;
+    seenAt = std::max(seenAt, visit.seconds() - ago);
+}
+
+void residentsSpeak(Visit& visit, const std::string& guildId, const std::string& occasion,
+                    const std::string& playerId) {
+    constexpr int soonest = 20, spread = 40;
+    const std::string what = guildId + " " + occasion + " " + playerId;
+    fight::Dice dice = residentDice(what, "pause", visit.seconds());
+    if (visit.dueAt("guild talk", what) == 0)
+        visit.due("guild talk", visit.seconds() + soonest + dice.roll(spread), what);
+}
+
+static void talk(Visit& visit, const std::string& what) {
+    const size_t first = what.find(' '), second = what.find(' ', first + 1);
+    const std::string guildId = what.substr(0, first), occasion = what.substr(first + 1, second - first - 1);
+    const std::string about = what.substr(second + 1);
+    if (occasion != "bye" && guildIdOf(visit, about) != guildId) return;  // he has left in between
+    speak(visit, guildId, occasion, about, occasion == "new" ? about : "");
+}
+static const Due<&talk> talks{"guild talk"};
+
+// What kind of answer he expects, in any of the game's languages.
+static std::string answerTo(const std::string& text) {
+    std::string small = text;
+    std::ranges::transform(small, small.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    const auto has = [&](std::initializer_list<std::string_view> words) {
+        return std::ranges::any_of(words, [&](std::string_view word) { return small.find(word) != std::string::npos; });
+    };
+    if (has({"thank", "thx", "谢", "謝"})) return "thanked";
+    if (has({"?", "？", "吗", "嗎"})) return "question";
+    if (has({"hello", "hallo", "hey", "good morning", "good evening", "你好", "大家好", "早上好", "晚上好"}) ||
+        small == "hi" || small.starts_with("hi ") || small.starts_with("hi,") || small.starts_with("hi!"))
+        return "hello";
+    return "answer";
+}
+
+static bool hasPeople(const GuildBook& guild) {
+    return !std::ranges::all_of(guild.members, [](const Membership& one) { return isResident(one.player); });
+}
+
+static void hear(Visit& visit, const std::string& guildId, const GuildEvent& event) {
+    const auto answer = [&](const std::string& occasion) { residentsSpeak(visit, guildId, occasion, event.userId); };
+    if (isResident(event.userId)) {
+        if (event.eventType == EGuildEventType::Enter && hasPeople(lookAtGuild(visit, guildId))) answer("new");
+        return;
+    }
+    if (event.eventType == EGuildEventType::Enter) answer("greet");
+    if (event.eventType == EGuildEventType::Leave) answer("bye");
+    if (event.eventType == EGuildEventType::JobUp || event.eventType == EGuildEventType::BePresident) answer("praise");
+    if (event.eventType != EGuildEventType::Chat) return;
+    // Not everything needs an answer.
+    const std::string occasion = answerTo(event.eventCont);
+    if (occasion != "answer" || residentDice(guildId, "answers", event.eventId).roll(2) == 0) answer(occasion);
+}
+static const AtGuildEvent hearing{&hear};
+
+// ---- The first guilds
+
+static std::vector<std::string> neighboursFor(Visit& visit, int house) {
+    constexpr int fewest = 12, spread = 9, near = 60;
+    fight::Dice dice = residentDice(std::to_string(house), "neighbours", 0);
+    std::vector<std::string> free, chosen;
+    for (const std::string& id : residentsNear(visit, visit.tables.number(houses, house, "cups"), near))
+        if (guildIdOf(visit, id).empty()) free.push_back(id);
+    for (int most = fewest + dice.roll(spread); most > 0 && !free.empty(); --most) {
+        chosen.push_back(anyOf(free, dice));
+        std::erase(free, chosen.back());
+    }
+    std::ranges::sort(chosen, std::greater(), [&](const std::string& id) { return visit.look<Player>(id).cup; });
+    return chosen;
+}
+
+// They have been there for a while, and have talked.
+static void settle(Visit& visit, const std::string& guildId, int house) {
+    constexpr int linesBefore = 4, between = 5 * hour;
+    GuildBook& guild = guildBook(visit, guildId);
+    fight::Dice dice = residentDice(guildId, "settled", 0);
+    for (Membership& one : guild.members) {
+        const int days = 5 + dice.roll(90);
+        one.joined -= days * day;
+        one.cardsGiven = days * (1 + static_cast<int>(one.job)) * dice.roll(3) / 2;
+    }
+    guild.events.back().eventTime -= 100 * day;
+    for (int line = linesBefore; line > 0; --line)
+        speak(visit, guildId, "talk", "", "", line * between - dice.roll(between));
+    if (visit.tables.number(houses, house, "asleep") == 0) return;
+    constexpr int longAway = 12 * day;
+    GuildTownBook& town = visit.book<GuildTownBook>("town");
+    town.sleeper = guild.members[0].player;
+    town.asleepSince = visit.find(town.sleeper)->seenAt = visit.seconds() - longAway;
+}
+
+static void foundHouse(Visit& visit, int house) {
+    constexpr size_t fewest = 3, deputies = 2, elders = 3;
+    const std::vector<std::string> neighbours = neighboursFor(visit, house);
+    if (neighbours.size() < fewest) return;
+    const std::string guildId = foundGuild(visit, visit.tables.text(houses, house, "name"), neighbours[0]);
+    if (guildId.empty()) return;  // people were faster
+    GuildBook& guild = guildBook(visit, guildId);
+    guild.house = house;
+    guild.badge = visit.tables.text(houses, house, "badge");
+    guild.enter = static_cast<EGuildEnter>(visit.tables.number(houses, house, "enter"));
+    guild.enterCup = visit.tables.number(houses, house, "enter_cups");
+    const bool hasOfficers = visit.tables.number(houses, house, "asleep") == 0;
+    for (size_t i = 1; i < neighbours.size(); ++i) {
+        const EGuildJob job = !hasOfficers || i > deputies + elders ? EGuildJob::Common
+                              : i <= deputies                       ? EGuildJob::VicePresident
+                                                                    : EGuildJob::Senior;
+        joinGuild(visit, guildId, neighbours[i], job);
+    }
+    settle(visit, guildId, house);
+    if (guild.enter != EGuildEnter::Closed) hangOut(visit, guildId, "");
+}
+
+// One at a time, while people play already.
+static void foundNext(Visit& visit) {
+    const Tables::Table* table = visit.tables.find(houses);
+    int& founded = visit.book<GuildTownBook>("town").founded;
+    if (!table || founded >= static_cast<int>(table->rows.size())) return;
+    foundHouse(visit, std::next(table->rows.begin(), founded++)->first);
+    visit.due("found guilds", visit.seconds());
+}
+static const Due<&foundNext> founding{"found guilds"};
+
+static void beginFounding(Visit& visit) {
+    visit.due("found guilds", visit.seconds());
+}
+static const AtTownFull townIsFull{&beginFounding};
+
+// ---- At the door
+
+// Where residents lead, they answer soon.
+static void openDoor(Visit& visit, const std::string& guildId) {
+    const GuildBook& guild = lookAtGuild(visit, guildId);
+    if (!isLedByResident(guild)) return;
+    std::string officer;
+    for (const Membership& one : guild.members)
+        if (one.job > EGuildJob::Common && isResident(one.player)) officer = one.player;
+    const std::vector<JoinRequest> waiting = guild.requests;
+    for (const JoinRequest& one : waiting)
+        if (one.isHandled == 0 && guildIdOf(visit, one.player).empty())
+            answerRequest(visit, guildId, one.id, static_cast<int>(guild.members.size()) < placesInAGuild(visit),
+                          officer);
+}
+static const Due<&openDoor> doors{"guild door"};
+
+static void hearBell(Visit& visit, const std::string& guildId) {
+    constexpr int soonest = 30, spread = 90;
+    if (!isLedByResident(lookAtGuild(visit, guildId)) || visit.dueAt("guild door", guildId) != 0) return;
+    visit.due("guild door", visit.seconds() + soonest + residentDice(guildId, "door", visit.seconds()).roll(spread),
+              guildId);
+}
+static const AtJoinRequest bells{&hearBell};
+
+static void knock(Visit& visit, const std::string& guildId, const std::string& resident) {
+    if (lookAtGuild(visit, guildId).enter == EGuildEnter::Audit)
+        ringTheBell(visit, guildId, resident);
+    else
+        letIn(visit, guildId, resident);
+}
+
+// A guild that people lead: the first ones come within minutes, and it always has room for more people.
+static void sendNeighbour(Visit& visit, const std::string& guildId) {
+    constexpr int enough = 20, mostWaiting = 3, near = 40, longest = 12 * hour;
+    const GuildBook& guild = lookAtGuild(visit, guildId);
+    if (!guild.exists() || isLedByResident(guild)) return;
+    const int members = static_cast<int>(guild.members.size());
+    visit.due("guild neighbour", visit.seconds() + std::min(60 << std::min(members, 12), longest), guildId);
+    const auto isWaiting = [&](const JoinRequest& one) {
+        return one.isHandled == 0 && guildIdOf(visit, one.player).empty();
+    };
+    const bool isCrowded =
+        guild.enter == EGuildEnter::Audit && std::ranges::count_if(guild.requests, isWaiting) >= mostWaiting;
+    if (members >= enough || isCrowded) return;
+    const auto asked = [&](const std::string& id) {
+        return std::ranges::count(guild.requests, id, &JoinRequest::player) > 0;
+    };
+    std::vector<std::string> free;
+    const int cups = visit.look<Player>(guild.members[0].player).cup;
+    for (const std::string& id : residentsNear(visit, std::max(cups, guild.enterCup + 100), near))
+        if (!asked(id) && whyNotIn(visit, guildId, visit.look<Player>(id)).empty()) free.push_back(id);
+    fight::Dice dice = residentDice(guildId, "neighbour", visit.seconds());
+    if (!free.empty()) knock(visit, guildId, anyOf(free, dice));
+}
+static const Due<&sendNeighbour> newNeighbours{"guild neighbour"};
+
+static void noticeNewLeader(Visit& visit, const std::string& guildId, const GuildEvent& event) {
+    constexpr int aLook = 60;
+    const bool leads = event.eventType == EGuildEventType::Create || event.eventType == EGuildEventType::BePresident;
+    if (leads && !isResident(event.userId)) visit.due("guild neighbour", visit.seconds() + aLook, guildId);
+}
+static const AtGuildEvent newLeaders{&noticeNewLeader};
+
+// ---- An hour of one of them
+
+static void lookForHome(Visit& visit, const Player& resident, fight::Dice& dice) {
+    constexpr int known = 50;
+    constexpr size_t crowded = 20;
+    std::vector<std::string> homes;
+    for (const Listed& one : visit.lists.best("guilds", known)) {
+        const GuildBook& guild = lookAtGuild(visit, one.id);
+        const int average = static_cast<int>(one.value / std::max<int64_t>(std::ssize(guild.members), 1));
+        const bool isLikeHim = std::abs(average - resident.cup) < 200 + resident.cup / 2;
+        if (isLedByResident(guild) && guild.members.size() < crowded && isLikeHim &&
+            whyNotIn(visit, one.id, resident).empty())
+            homes.push_back(one.id);
+    }
+    if (!homes.empty()) knock(visit, anyOf(homes, dice), resident.id);
+}
+
+// People rise by the cards that they give.
+static void promoteHelpers(Visit& visit, const std::string& guildId) {
+    constexpr int forElders = 20, forDeputies = 100;
+    const std::vector<Membership> members = lookAtGuild(visit, guildId).members;
+    for (const Membership& one : members) {
+        if (isResident(one.player)) continue;
+        if (one.job == EGuildJob::Common && one.cardsGiven >= forElders)
+            changeJob(visit, guildId, one.player, EGuildJob::Senior);
+        else if (one.job == EGuildJob::Senior && one.cardsGiven >= forDeputies)
+            changeJob(visit, guildId, one.player, EGuildJob::VicePresident);
+    }
+}
+
+static void liveInGuild(Visit& visit, Player& resident, int hours) {
+    constexpr int linesADay = 5, daysAtHome = 60, daysOutside = 14, fewest = 12;
+    if (resident.id == guildTown(visit).sleeper) {
+        resident.seenAt = guildTown(visit).asleepSince;
+        return;
+    }
+    fight::Dice dice = residentDice(resident.id, "guild", visit.seconds() / hour);
+    const std::string guildId = guildIdOf(visit, resident.id);
+    if (guildId.empty()) {
+        if (dice.roll(24 * daysOutside) < hours) lookForHome(visit, resident, dice);
+        return;
+    }
+    const GuildBook& guild = lookAtGuild(visit, guildId);
+    const int members = static_cast<int>(guild.members.size());
+    const EGuildJob job = guild.find(resident.id)->job;
+    if (job == EGuildJob::President) promoteHelpers(visit, guildId);
+    if (dice.roll(24 * members) < linesADay * hours) {
+        const int quiet = guild.events.empty() ? 0 : visit.seconds() - guild.events.back().eventTime;
+        speak(visit, guildId, "talk", "", resident.id, hours == 1 ? 0 : dice.roll(std::min(quiet, hours * hour) + 1));
+    }
+    if (job != EGuildJob::Common || members <= fewest || dice.roll(24 * daysAtHome) >= hours) return;
+    noteEvent(visit, guildId, EGuildEventType::Leave, resident.id);
+    leaveGuild(visit, resident.id);
+}
+static const AsResidentsLive guildLife{&liveInGuild};
+
+// ---- For trying out
+
+// "guild 1" leads into the first guild of residents, "job 2" makes him a deputy there.
+static void tryGuild(Visit& visit, const std::string& name, int value, bool& known) {
+    if (name != "guild" && name != "job") return;
+    known = true;
+    const std::string& id = visit.player->id;
+    if (name == "job") {
+        if (Membership* member = guildBook(visit, guildIdOf(visit, id)).find(id)) member->job = EGuildJob(value);
+        return tellGuildChanged(visit, id);
+    }
+    if (!guildIdOf(visit, id).empty()) leaveGuild(visit, id);
+    for (const Listed& one : visit.lists.best("guilds", 1000))
+        if (lookAtGuild(visit, one.id).house == value) letIn(visit, one.id, id);
+}
+static const DebugCommand trying{&tryGuild};
+
+}  // namespace server

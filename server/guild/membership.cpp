@@ -1,0 +1,592 @@
+#include "server/guild/membership.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/base/utf.h"
+#include "server/due.h"
+#include "server/handlers/mail.h"
+#include "server/handlers/player_data.h"
+#include "server/names.h"
+#include "server/residents.h"
+
+namespace server {
+
+static constexpr Parameter mostMembers{40002}, priceOfAGuild{40003}, rankForGuilds{40004};
+static constexpr const char* const guildNames = "guilds";
+static constexpr const char* const recruits = "guild recruits";  // by the time of their texts
+static constexpr int removedLetter = 40, acceptedLetter = 41, replacedLetter = 42, welcomeLetter = 2;
+static constexpr int restOfRecruiting = 8 * hour, leaderMissing = 7 * day;
+
+int placesInAGuild(Visit& visit) {
+    return visit.tables.parameter(mostMembers);
+}
+
+static const Membership* leaderOf(const GuildBook& guild) {
+    const auto found = std::ranges::find(guild.members, EGuildJob::President, &Membership::job);
+    return found == guild.members.end() ? nullptr : &*found;
+}
+
+bool isLedByResident(const GuildBook& guild) {
+    const Membership* leader = leaderOf(guild);
+    return leader && isResident(leader->player);
+}
+
+int cupsOfGuild(Visit& visit, const std::string& guildId) {
+    return static_cast<int>(visit.lists.find(guildNames, guildId).value);
+}
+
+// ---- Words
+
+// As clients compare them: blanks between the letters don't hide a word.
+static bool isFriendly(Visit& visit, std::string text) {
+    for (const std::string_view gap : {" ", "&", "\u3000"})
+        for (size_t at = 0; (at = text.find(gap, at)) != std::string::npos;) text.erase(at, gap.size());
+    const Tables::Table* words = visit.tables.find("forbidenWords_mobile");
+    return !words || std::ranges::none_of(words->rows, [&](const auto& row) {
+        return !row.second[1].empty() && text.find(row.second[1]) != std::string::npos;
+    });
+}
+
+std::string faultOfText(Visit& visit, const std::string& text, int longest) {
+    if (shownCharacters(text) < 0) return "Not everybody could read this";
+    if (engine::utf16Length(text) > longest) return "This is too long";
+    return isFriendly(visit, text) ? "" : "Please choose friendlier words";
+}
+
+std::string inHisLanguage(Visit& visit, const std::string& table, int row, const std::string& column) {
+    constexpr int english = 10002;
+    const std::string text =
+        visit.tables.text(table, row, column + std::to_string(visit.player ? visit.player->lang : english));
+    return text.empty() ? visit.tables.text(table, row, column + std::to_string(english)) : text;
+}
+
+static std::string onOneLine(std::string text) {
+    std::ranges::replace_if(
+        text, [](char letter) { return letter == '\n' || letter == '\r' || letter == '\t'; }, ' ');
+    const size_t from = text.find_first_not_of(' ');
+    return from == std::string::npos ? "" : text.substr(from, text.find_last_not_of(' ') + 1 - from);
+}
+
+// As the client's form counts it: characters of Chinese are twice as wide.
+static int widthOf(const std::string& name) {
+    int width = 0;
+    for (size_t at = 0; at < name.size();) {
+        const char32_t letter = engine::nextCharacter(name, at);
+        width += letter <= 0xFF ? 1 : letter >= 0x4E00 && letter <= 0x9FA5 ? 2 : 0;
+    }
+    return width;
+}
+
+// ---- What others see of a guild
+
+template <class Row>
+static Row houseOf(Visit& visit, const std::string& guildId) {
+    const GuildBook& guild = lookAtGuild(visit, guildId);
+    Row row;
+    row.guildId = guildId;
+    row.guildName = guild.name;
+    row.guildBadge = guild.badge;
+    row.guildDesc = guild.description;
+    row.memberNum = static_cast<int>(guild.members.size());
+    row.memberNumLimit = placesInAGuild(visit);
+    row.enterSetting = guild.enter;
+    row.enterCup = guild.enterCup;
+    row.guildCup = cupsOfGuild(visit, guildId);
+    if (const Membership* leader = leaderOf(guild)) {
+        row.presidentUserId = leader->player;
+        row.presidentNickName = visit.look<Player>(leader->player).nickName;
+    }
+    return row;
+}
+
+static GuildData dataOf(Visit& visit, const std::string& guildId) {
+    GuildData data;
+    const GuildBook& guild = lookAtGuild(visit, guildId);
+    if (!guild.exists()) return data;
+    data.guildId = guildId;
+    data.guildName = guild.name;
+    data.guildBadge = guild.badge;
+    const bool isFirstText = guild.description.empty() && guild.house != 0;
+    data.guildDesc = isFirstText ? inHisLanguage(visit, "guild_houses", guild.house, "about_") : guild.description;
+    data.enterSetting = guild.enter;
+    data.enterCup = guild.enterCup;
+    for (const Membership& one : guild.members) {
+        const Player& player = visit.look<Player>(one.player);
+        GuildMember& member = data.memberList.emplace_back();
+        member.userId = one.player;
+        member.nickName = player.nickName;
+        member.head = player.head;
+        member.headFrame = player.headFrame;
+        member.memberJob = one.job;
+        member.cup = player.cup;
+        member.rank = player.rank;
+        member.donateCount = one.cardsGiven;
+        data.donateCount += one.cardsGiven;
+        if (one.job == EGuildJob::President) data.presidentUserId = one.player;
+    }
+    return data;
+}
+
+static GC_Guild_Data_Rspd ownData(Visit& visit) {
+    GC_Guild_Data_Rspd reply;
+    const std::string guildId = guildIdOf(visit, visit.player->id);
+    reply.guildData = dataOf(visit, guildId);
+    if (guildId.empty()) return reply;
+    const int since = visit.seconds() - lookAtGuild(visit, guildId).recruitedAt;
+    reply.guildRecruitRemainTime = std::max(restOfRecruiting - since, 0);
+    GuildDataPart::fill(visit, reply);
+    return reply;
+}
+
+static void tellOwnGuild(Visit& visit, const CG_Guild_Data_Rqst&) {
+    visit.answer<GC_Guild_Data_Rspd>() = ownData(visit);
+    MemberBook& member = visit.book<MemberBook>();
+    const int wasRemoved = std::exchange(member.wasRemoved, 0);
+    if (member.guild.empty()) static_cast<GC_Guild_Data_Rspd&>(*visit.answers.back()).guildData.kickFlag = wasRemoved;
+}
+static const Handles<&tellOwnGuild> owning;
+
+static void tellDetail(Visit& visit, const CG_Guild_DetailData_Rqst& request) {
+    const std::string guildId = std::to_string(request.guildId);
+    if (!lookAtGuild(visit, guildId).exists()) {
+        visit.refuse<GC_Guild_DetailData_Rspd>(EServerError::Refused, "There is no such guild");
+        return;
+    }
+    const bool isOwn = guildId == guildIdOf(visit, visit.player->id);
+    visit.answer<GC_Guild_DetailData_Rspd>().guildData = isOwn ? ownData(visit).guildData : dataOf(visit, guildId);
+}
+static const Handles<&tellDetail> details;
+
+// Those that he could move into now, first of all where people are about as good as he is.
+static std::vector<std::string> housesFor(Visit& visit, const Player& player) {
+    constexpr int looked = 100;
+    constexpr size_t shown = 20;
+    std::vector<std::pair<int, std::string>> houses;
+    for (const Listed& one : visit.lists.best(guildNames, looked)) {
+        const int members = static_cast<int>(lookAtGuild(visit, one.id).members.size());
+        if (members == 0 || (guildIdOf(visit, player.id).empty() && !whyNotIn(visit, one.id, player).empty())) continue;
+        houses.emplace_back(std::abs(static_cast<int>(one.value) / members - player.cup), one.id);
+    }
+    std::ranges::stable_sort(houses, {}, &std::pair<int, std::string>::first);
+    houses.resize(std::min(houses.size(), shown));
+    std::vector<std::string> ids;
+    for (auto& [distance, id] : houses) ids.push_back(std::move(id));
+    return ids;
+}
+
+static std::vector<std::string> housesCalled(Visit& visit, const std::string& text) {
+    constexpr int shown = 20;
+    std::vector<std::string> ids;
+    if (lookAtGuild(visit, text).exists()) ids.push_back(text);
+    for (const Listed& one : visit.lists.search(guildNames, text, shown))
+        if (one.id != text) ids.push_back(one.id);
+    return ids;
+}
+
+static void listGuilds(Visit& visit, const CG_Guild_List_Rqst& request) {
+    constexpr int shown = 20;
+    GC_Guild_List_Rspd& reply = visit.answer<GC_Guild_List_Rspd>();
+    const std::string text = onOneLine(request.guildId);
+    for (const std::string& id : text.empty() ? housesFor(visit, *visit.player) : housesCalled(visit, text))
+        reply.guildList.push_back(houseOf<GuildSimpleData>(visit, id));
+    for (const Listed& one : visit.lists.best(recruits, shown)) {
+        const GuildBook& guild = lookAtGuild(visit, one.id);
+        reply.recruitList.push_back(houseOf<GuildRecruitData>(visit, one.id));
+        reply.recruitList.back().recruitContent =
+            guild.recruitText.empty() ? inHisLanguage(visit, "guild_houses", guild.house, "room_") : guild.recruitText;
+    }
+}
+static const Handles<&listGuilds> listing;
+
+static void tellGuildId(Visit& visit, GC_User_Data_Rspd& data) {
+    data.guildId = guildIdOf(visit, visit.player->id);
+}
+static const PlayerDataPart ownId{&tellGuildId};
+
+// His lobby shows the guild's badge, and whoever had to leave hears of it.
+static void greetMember(Visit& visit) {
+    const MemberBook& member = visit.look<MemberBook>(visit.player->id);
+    if (!member.guild.empty() || member.wasRemoved) tellGuildChanged(visit, visit.player->id);
+}
+static const AtLogin ownGuild{&greetMember};
+
+// ---- Coming
+
+std::string foundGuild(Visit& visit, const std::string& name, const std::string& founder) {
+    constexpr int firstHouse = 100;
+    const std::string guildId = std::to_string(firstHouse + visit.lists.next("guild"));
+    if (!visit.lists.take(guildNames, name, guildId)) return "";
+    guildBook(visit, guildId).name = name;
+    joinGuild(visit, guildId, founder, EGuildJob::President);
+    noteEvent(visit, guildId, EGuildEventType::Create, founder);
+    return guildId;
+}
+
+static std::string faultOfRules(Visit& visit, const std::string& badge, const std::string& description,
+                                EGuildEnter enter, int cups) {
+    constexpr int longest = 80, mostCups = 9900;
+    const bool isBadge = !badge.empty() && badge.size() < 9 &&
+                         std::ranges::all_of(badge, [](char c) { return c >= '0' && c <= '9'; }) &&
+                         visit.tables.hasRow("badge_mobile", std::stoi(badge));
+    if (!isBadge) return "There is no such badge";
+    if (enter < EGuildEnter::None || enter > EGuildEnter::Closed || cups < 0 || cups > mostCups)
+        return "A guild can't have such rules";
+    return faultOfText(visit, description, longest);
+}
+
+static void create(Visit& visit, const CG_Guild_Create_Rqst& request) {
+    constexpr int widest = 16;
+    const auto refuse = [&](const std::string& why, EServerError code = EServerError::Refused) {
+        visit.refuse<GC_Guild_Create_Rspd>(code, why);
+    };
+    const std::string name = onOneLine(request.guildName), description = onOneLine(request.guildDesc);
+    const int price = visit.tables.parameter(priceOfAGuild);
+    if (!guildIdOf(visit, visit.player->id).empty()) return refuse("You are in a guild already");
+    if (visit.player->rank < visit.tables.parameter(rankForGuilds)) return refuse("Your rank is too low for this");
+    if (const std::string fault = faultOfText(visit, name, widest); !fault.empty()) return refuse(fault);
+    if (shownCharacters(name) == 0 || widthOf(name) > widest) return refuse("A guild's name has 1 to 16 letters");
+    if (const std::string fault =
+            faultOfRules(visit, request.guildBadge, description, request.enterSetting, request.enterCup);
+        !fault.empty())
+        return refuse(fault);
+    if (visit.player->coin < price) return refuse("Not enough gold", EServerError::TooPoor);
+    const std::string guildId = foundGuild(visit, name, visit.player->id);
+    if (guildId.empty()) return refuse("Another guild has this name");
+    visit.answer<GC_Guild_Create_Rspd>();
+    visit.change(Amount::Coin, -price);
+    GuildBook& guild = guildBook(visit, guildId);
+    guild.badge = request.guildBadge;
+    guild.description = description;
+    guild.enter = request.enterSetting;
+    guild.enterCup = request.enterCup;
+}
+static const Handles<&create> creating;
+
+std::string whyNotIn(Visit& visit, const std::string& guildId, const Player& player) {
+    const GuildBook& guild = lookAtGuild(visit, guildId);
+    if (!guild.exists()) return "There is no such guild";
+    if (!guildIdOf(visit, player.id).empty()) return "You are in a guild already";
+    if (guild.enter == EGuildEnter::Closed) return "This guild takes nobody at the moment";
+    if (static_cast<int>(guild.members.size()) >= placesInAGuild(visit)) return "This guild is full";
+    return player.cup < guild.enterCup ? "You need more cups for this guild" : "";
+}
+
+void letIn(Visit& visit, const std::string& guildId, const std::string& playerId) {
+    joinGuild(visit, guildId, playerId, EGuildJob::Common);
+    noteEvent(visit, guildId, EGuildEventType::Enter, playerId);
+    if (std::exchange(visit.book<MemberBook>(playerId).wasGreeted, 1) == 0)
+        post(visit, playerId, {.row = welcomeLetter});
+}
+
+void ringTheBell(Visit& visit, const std::string& guildId, const std::string& playerId) {
+    constexpr int mostWaiting = 30;
+    std::vector<JoinRequest>& requests = guildBook(visit, guildId).requests;
+    const auto isWaiting = [](const JoinRequest& one) { return one.isHandled == 0; };
+    const auto isHis = [&](const JoinRequest& one) { return isWaiting(one) && one.player == playerId; };
+    if (std::ranges::any_of(requests, isHis)) return;
+    if (std::ranges::count_if(requests, isWaiting) >= mostWaiting)
+        requests.erase(std::ranges::find_if(requests, isWaiting));
+    requests.push_back({.id = visit.lists.next("guild request"), .made = visit.seconds(), .player = playerId});
+    AtJoinRequest::run(visit, guildId);
+}
+
+static void join(Visit& visit, const CG_Guild_Enter_Rqst& request) {
+    const std::string why = whyNotIn(visit, request.guildId, *visit.player);
+    if (!why.empty()) {
+        visit.refuse<GC_Guild_Enter_Rspd>(EServerError::Refused, why);
+        return;
+    }
+    GC_Guild_Enter_Rspd& reply = visit.answer<GC_Guild_Enter_Rspd>();
+    if (lookAtGuild(visit, request.guildId).enter == EGuildEnter::Audit)
+        return ringTheBell(visit, request.guildId, visit.player->id);
+    reply.guildId = request.guildId;
+    letIn(visit, request.guildId, visit.player->id);
+}
+static const Handles<&join> joining;
+
+// ---- What officers do
+
+namespace {
+// The asker's guild, and his place in it.
+struct Standing {
+    std::string guildId;
+    GuildBook* guild = nullptr;
+    EGuildJob job = EGuildJob::Common;
+};
+}  // namespace
+
+// Without a guild, or with a lower job than this, he is refused.
+template <class Reply>
+static bool may(Visit& visit, EGuildJob least, Standing& his) {
+    his.guildId = guildIdOf(visit, visit.player->id);
+    if (his.guildId.empty()) {
+        visit.refuse<Reply>(EServerError::Refused, "You are in no guild");
+        return false;
+    }
+    his.guild = &guildBook(visit, his.guildId);
+    his.job = his.guild->find(visit.player->id)->job;
+    if (his.job >= least) return true;
+    visit.refuse<Reply>(EServerError::Refused, "Your job in the guild doesn't allow this");
+    return false;
+}
+
+static void tellAll(Visit& visit, const GuildBook& guild) {
+    for (const Membership& one : guild.members) tellGuildChanged(visit, one.player);
+}
+
+static void changeRules(Visit& visit, const CG_Guild_Setting_Rqst& request) {
+    Standing his;
+    if (!may<GC_Guild_Setting_Rspd>(visit, EGuildJob::VicePresident, his)) return;
+    const std::string description = onOneLine(request.guildDesc);
+    const std::string fault =
+        faultOfRules(visit, request.guildBadge, description, request.enterSetting, request.enterCup);
+    if (!fault.empty()) {
+        visit.refuse<GC_Guild_Setting_Rspd>(EServerError::Refused, fault);
+        return;
+    }
+    visit.answer<GC_Guild_Setting_Rspd>();
+    his.guild->badge = request.guildBadge;
+    // Sent back as it was shown, the first text stays one for all languages.
+    if (his.guild->house == 0 || description != inHisLanguage(visit, "guild_houses", his.guild->house, "about_"))
+        his.guild->description = description;
+    his.guild->enter = request.enterSetting;
+    his.guild->enterCup = request.enterCup;
+    tellAll(visit, *his.guild);
+}
+static const Handles<&changeRules> rules;
+
+void hangOut(Visit& visit, const std::string& guildId, const std::string& text) {
+    GuildBook& guild = guildBook(visit, guildId);
+    guild.recruitText = text;
+    guild.recruitedAt = visit.seconds();
+    visit.lists.set(recruits, guildId, visit.seconds());
+}
+
+static void recruit(Visit& visit, const CG_Guild_SetRecruit_Rqst& request) {
+    constexpr int longest = 80;
+    Standing his;
+    if (!may<GC_Guild_SetRecruit_Rspd>(visit, EGuildJob::Senior, his)) return;
+    const std::string text = onOneLine(request.recruitContent);
+    const std::string fault = shownCharacters(text) == 0 ? "There is nothing to read in it"
+                              : visit.seconds() - his.guild->recruitedAt < restOfRecruiting
+                                  ? "Your last words still hang outside. Try again later"
+                                  : faultOfText(visit, text, longest);
+    if (!fault.empty()) {
+        visit.refuse<GC_Guild_SetRecruit_Rspd>(EServerError::Refused, fault);
+        return;
+    }
+    visit.answer<GC_Guild_SetRecruit_Rspd>();
+    hangOut(visit, his.guildId, text);
+    tellAll(visit, *his.guild);
+}
+static const Handles<&recruit> recruiting;
+
+static void takeDownText(Visit& visit, const std::string& guildId) {
+    visit.lists.remove(recruits, guildId);
+}
+static const AtGuildClosed closing{&takeDownText};
+
+// Those that wait for an answer first, then what was decided lately.
+static std::vector<GuildApply> requestsOf(Visit& visit, const GuildBook& guild) {
+    std::vector<GuildApply> list;
+    for (const int isHandled : {0, 1})
+        for (const JoinRequest& one : guild.requests) {
+            const bool hasMovedOn = isHandled == 0 && !guildIdOf(visit, one.player).empty();
+            if (one.isHandled != isHandled || hasMovedOn) continue;
+            const Player& player = visit.look<Player>(one.player);
+            GuildApply& row = list.emplace_back();
+            row.applyId = one.id;
+            row.applyTime = one.made;
+            row.userId = one.player;
+            row.nickName = player.nickName;
+            row.head = player.head;
+            row.headFrame = player.headFrame;
+            row.rank = player.rank;
+            row.cup = player.cup;
+            row.isHandled = one.isHandled;
+            row.isAgree = one.isAgreed;
+            row.handlerUserId = one.handler;
+            row.handlerNickName = visit.look<Player>(one.handler).nickName;
+        }
+    return list;
+}
+
+static void listRequests(Visit& visit, const CG_Guild_ApplyList_Rqst&) {
+    Standing his;
+    if (may<GC_Guild_ApplyList_Rspd>(visit, EGuildJob::Senior, his))
+        visit.answer<GC_Guild_ApplyList_Rspd>().applyList = requestsOf(visit, *his.guild);
+}
+static const Handles<&listRequests> requests;
+
+std::string answerRequest(Visit& visit, const std::string& guildId, int requestId, bool isAgreed,
+                          const std::string& officer) {
+    constexpr int keptDecided = 20;
+    GuildBook& guild = guildBook(visit, guildId);
+    const auto found = std::ranges::find(guild.requests, requestId, &JoinRequest::id);
+    if (found == guild.requests.end() || found->isHandled) return "Somebody has answered this already";
+    const std::string playerId = found->player;
+    if (!guildIdOf(visit, playerId).empty()) return "They have found another guild";
+    if (isAgreed && static_cast<int>(guild.members.size()) >= placesInAGuild(visit)) return "This guild is full";
+    // The newest stand behind.
+    JoinRequest decided = *found;
+    decided.isHandled = 1;
+    decided.isAgreed = isAgreed;
+    decided.handler = officer;
+    guild.requests.erase(found);
+    guild.requests.push_back(decided);
+    const auto isDecided = [](const JoinRequest& one) { return one.isHandled != 0; };
+    if (std::ranges::count_if(guild.requests, isDecided) > keptDecided)
+        guild.requests.erase(std::ranges::find_if(guild.requests, isDecided));
+    if (!isAgreed) return "";
+    post(visit, playerId, {.row = acceptedLetter, .values = {guild.name, visit.look<Player>(officer).nickName}});
+    letIn(visit, guildId, playerId);
+    return "";
+}
+
+static void decide(Visit& visit, const CG_Guild_Audit_Rqst& request) {
+    Standing his;
+    if (!may<GC_Guild_Audit_Rspd>(visit, EGuildJob::Senior, his)) return;
+    GC_Guild_Audit_Rspd& reply = visit.answer<GC_Guild_Audit_Rspd>();
+    const std::string why = answerRequest(visit, his.guildId, request.applyId, request.isAgree == 1, visit.player->id);
+    reply.applyList = requestsOf(visit, *his.guild);
+    if (why.empty()) return;
+    reply.errorCode = static_cast<int>(EServerError::Refused);
+    reply.message = visit.tables.translate(why, visit.player->lang);
+}
+static const Handles<&decide> deciding;
+
+// ---- Up and down
+
+void changeJob(Visit& visit, const std::string& guildId, const std::string& playerId, EGuildJob job) {
+    Membership* member = guildBook(visit, guildId).find(playerId);
+    if (!member) return;
+    const bool isUp = job > std::exchange(member->job, job);
+    noteEvent(visit, guildId, isUp ? EGuildEventType::JobUp : EGuildEventType::JobDown, playerId);
+    tellGuildChanged(visit, playerId);
+}
+
+static void passOn(Visit& visit, const std::string& guildId, const std::string& from, EGuildJob left,
+                   EGuildEventType how, const std::string& to) {
+    GuildBook& guild = guildBook(visit, guildId);
+    guild.find(from)->job = left;
+    guild.find(to)->job = EGuildJob::President;
+    noteEvent(visit, guildId, how, from);
+    noteEvent(visit, guildId, EGuildEventType::BePresident, to);
+    tellAll(visit, guild);
+}
+
+// Nobody acts on himself, or on somebody of his own standing.
+static std::string whyNotAct(const Standing& his, const std::string& whom) {
+    const Membership* other = std::as_const(*his.guild).find(whom);
+    if (!other) return "They have left the guild";
+    return other->job < his.job ? "" : "Your job in the guild doesn't allow this";
+}
+
+static void promote(Visit& visit, const CG_Guild_ChangeJob_Rqst& request) {
+    Standing his;
+    if (!may<GC_Guild_ChangeJob_Rspd>(visit, EGuildJob::VicePresident, his)) return;
+    std::string why = whyNotAct(his, request.userId);
+    const EGuildJob job = request.memberJob;
+    const EGuildJob before = why.empty() ? his.guild->find(request.userId)->job : EGuildJob::Common;
+    const bool isHandover = job == EGuildJob::President && his.job == EGuildJob::President;
+    const bool isStep = std::abs(static_cast<int>(job) - static_cast<int>(before)) == 1;
+    if (why.empty() && (!isStep || job < EGuildJob::Common || (job >= his.job && !isHandover)))
+        why = "Your job in the guild doesn't allow this";
+    if (!why.empty()) {
+        visit.refuse<GC_Guild_ChangeJob_Rspd>(EServerError::Refused, why);
+        return;
+    }
+    visit.answer<GC_Guild_ChangeJob_Rspd>();
+    if (!isHandover) return changeJob(visit, his.guildId, request.userId, job);
+    passOn(visit, his.guildId, visit.player->id, EGuildJob::VicePresident, EGuildEventType::Transfer, request.userId);
+}
+static const Handles<&promote> promoting;
+
+// Empty while the leader is around, or nobody could follow him.
+static std::string successorIn(Visit& visit, const GuildBook& guild) {
+    const Membership* leader = leaderOf(guild);
+    if (!leader || visit.secondsAway(visit.look<Player>(leader->player)) < leaderMissing) return "";
+    std::string best;
+    std::pair<EGuildJob, int> standing;
+    for (const Membership& one : guild.members) {
+        const Player& player = visit.look<Player>(one.player);
+        if (&one == leader || visit.secondsAway(player) >= leaderMissing) continue;
+        const std::pair<EGuildJob, int> his{one.job, player.cup};
+        if (best.empty() || his > standing) best = one.player;
+        standing = std::max(standing, his);
+    }
+    return best;
+}
+
+static void replaceLeader(Visit& visit, const CG_Guild_Impeach_Rqst&) {
+    Standing his;
+    if (!may<GC_Guild_Impeach_Rspd>(visit, EGuildJob::Common, his)) return;
+    const std::string successor = successorIn(visit, *his.guild);
+    if (successor.empty()) {
+        visit.refuse<GC_Guild_Impeach_Rspd>(EServerError::Refused, "Your leader is still around");
+        return;
+    }
+    visit.answer<GC_Guild_Impeach_Rspd>();
+    const std::string leader = leaderOf(*his.guild)->player;
+    passOn(visit, his.guildId, leader, EGuildJob::Common, EGuildEventType::BeImpeach, successor);
+    post(visit, leader, {.row = replacedLetter, .values = {his.guild->name, visit.look<Player>(successor).nickName}});
+}
+static const Handles<&replaceLeader> replacing;
+
+static void showStanding(Visit& visit, const Player& whose, GC_User_DetailData_Rspd& card) {
+    if (card.guildId.empty()) return;
+    const GuildBook& guild = lookAtGuild(visit, card.guildId);
+    card.guildCup = cupsOfGuild(visit, card.guildId);
+    card.memberJob = guild.find(whose.id)->job;
+    const bool isOwnLeader = card.memberJob == EGuildJob::President && guild.find(visit.player->id);
+    card.canImpeach = isOwnLeader && !successorIn(visit, guild).empty();
+}
+static const PlayerCardPart standings{&showStanding};
+
+// ---- Going
+
+static void leave(Visit& visit, const CG_Guild_Leave_Rqst&) {
+    Standing his;
+    if (!may<GC_Guild_Leave_Rspd>(visit, EGuildJob::Common, his)) return;
+    if (his.job == EGuildJob::President && his.guild->members.size() > 1) {
+        visit.refuse<GC_Guild_Leave_Rspd>(EServerError::Refused, "Hand the guild over before you leave");
+        return;
+    }
+    visit.answer<GC_Guild_Leave_Rspd>();
+    noteEvent(visit, his.guildId, EGuildEventType::Leave, visit.player->id);
+    leaveGuild(visit, visit.player->id);
+}
+static const Handles<&leave> leaving;
+
+static void close(Visit& visit, const CG_Guild_Disband_Rqst&) {
+    Standing his;
+    if (!may<GC_Guild_Disband_Rspd>(visit, EGuildJob::Common, his)) return;
+    if (his.guild->members.size() > 1) {
+        visit.refuse<GC_Guild_Disband_Rspd>(EServerError::Refused, "You aren't the last one here");
+        return;
+    }
+    visit.answer<GC_Guild_Disband_Rspd>();
+    leaveGuild(visit, visit.player->id);
+}
+static const Handles<&close> lastOne;
+
+static void remove(Visit& visit, const CG_Guild_Kick_Rqst& request) {
+    Standing his;
+    if (!may<GC_Guild_Kick_Rspd>(visit, EGuildJob::Senior, his)) return;
+    std::string why = whyNotAct(his, request.userId);
+    if (why.empty() && his.guild->find(request.userId)->job != EGuildJob::Common)
+        why = "Your job in the guild doesn't allow this";
+    if (!why.empty()) {
+        visit.refuse<GC_Guild_Kick_Rspd>(EServerError::Refused, why);
+        return;
+    }
+    visit.answer<GC_Guild_Kick_Rspd>();
+    noteEvent(visit, his.guildId, EGuildEventType::BeKick, request.userId);
+    leaveGuild(visit, request.userId);
+    visit.book<MemberBook>(request.userId).wasRemoved = 1;
+    post(visit, request.userId, {.row = removedLetter, .values = {his.guild->name, visit.player->nickName}});
+}
+static const Handles<&remove> removing;
+
+}  // namespace server

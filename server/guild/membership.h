@@ -1,0 +1,35 @@
+#pragma once
+
+#include "server/guild/guild.h"
+
+// How players come, rise and go in a guild. What people ask for and what residents do goes the same ways.
+namespace server {
+
+int placesInAGuild(Visit& visit);
+// Whether its leader is one of the residents, who then let people in and promote them.
+bool isLedByResident(const GuildBook& guild);
+// The members' cups together.
+int cupsOfGuild(Visit& visit, const std::string& guildId);
+// What players wrote for everybody: why it can't stand there, in English; empty when it can.
+std::string faultOfText(Visit& visit, const std::string& text, int longest);
+// Of a table with a column for each language, such as "text_10002", for who asks.
+std::string inHisLanguage(Visit& visit, const std::string& table, int row, const std::string& column);
+
+// Its id; empty, and nothing has happened, when another guild has this name.
+std::string foundGuild(Visit& visit, const std::string& name, const std::string& founder);
+// What it has to say to who looks for a home hangs outside from now on.
+void hangOut(Visit& visit, const std::string& guildId, const std::string& text);
+// Why he can't move in or ask for it, in English; empty when he can.
+std::string whyNotIn(Visit& visit, const std::string& guildId, const Player& player);
+void letIn(Visit& visit, const std::string& guildId, const std::string& playerId);
+void ringTheBell(Visit& visit, const std::string& guildId, const std::string& playerId);
+// An officer's answer to a request that is still open; why it couldn't be carried out, in English.
+std::string answerRequest(Visit& visit, const std::string& guildId, int requestId, bool isAgreed,
+                          const std::string& officer);
+// By one, and the guild reads of it.
+void changeJob(Visit& visit, const std::string& guildId, const std::string& playerId, EGuildJob job);
+
+// Somebody waits at a guild's door.
+using AtJoinRequest = Joint<struct JoinRequested, Visit&, const std::string&>;
+
+}  // namespace server
