@@ -43,4 +43,4 @@ static void ScrollShopPage(benchmark::State& state) {
     for (const auto& [place, seconds] : least) slowest = std::max(slowest, seconds);
     state.counters["slowest place, ms"] = 1000 * slowest;
 }
-BENCHMARK(ScrollShopPage)->Iterations(1200)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(ScrollShopPage)->Iterations(3000)->UseManualTime()->Unit(benchmark::kMillisecond);

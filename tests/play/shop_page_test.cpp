@@ -1,4 +1,5 @@
 // The shop page: what is open has a stall, what the player looks at stays there, and what he taps is what he gets.
+#include "client/account/sdk_manager.h"
 #include "client/activities/activity_proxy.h"
 #include "client/core/time_utils.h"
 #include "client/player/game_data_porx.h"
@@ -10,6 +11,7 @@
 #include "common/messages/activities.h"
 #include "common/messages/shop.h"
 #include "engine/base/clock.h"
+#include "engine/device/native_sdk.h"
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/scroll_pane.h"
 #include "tests/play/play_test.h"
@@ -73,7 +75,7 @@ TEST_F(ShopPage, HasAStallForEachOpenOfferInTheirOrder) {
         EXPECT_GT(heightOf(type), last);
         last = heightOf(type);
     }
-    EXPECT_GE(page()->items.size(), 9u);
+    EXPECT_EQ(page()->items.size(), 13u);
     // Closed and open again, from one second to the next.
     goTo(Kind::GEMS);
     const float before = heightOf(Kind::GEMS);
@@ -206,13 +208,32 @@ TEST_F(ShopPage, SellsFavoursForAMonth) {
     goTo(Kind::Subscribe);
     ASSERT_TRUE(tap(Kind::Subscribe, "title"));
     game().run(1);
-    ASSERT_TRUE(game().shows("MonthCardInfoView/okBtn"));
-    game().debug({"favours 30010"});
+    const int gems = gameDataPorx::inst()._data.gems;
+    ASSERT_TRUE(game().tap("MonthCardInfoView/okBtn"));
     EXPECT_TRUE(soon([&] { return !game().shows("MonthCardInfoView/okBtn"); })) << "the open window hears of it";
+    ASSERT_NO_FATAL_FAILURE(seeWhatIsInIt());
     game().back();
     game().run(0.5);
     EXPECT_FALSE(game().shows("MonthCardInfoView"));
     EXPECT_TRUE(ActivityProxy::inst().IsActivatePrivilege());
+    EXPECT_TRUE(soon([&] { return gameDataPorx::inst()._data.gems == gems + 50; }));
+}
+
+TEST_F(ShopPage, IsTheNextPlayersOwnAfterALogOut) {
+    ASSERT_NO_FATAL_FAILURE(begin({"favours 30010"}));
+    ASSERT_TRUE(tap(Kind::GRATIS_BOX, "chest1"));
+    ASSERT_NO_FATAL_FAILURE(seeWhatIsInIt());
+    engine::NativeSdk::choices().login = engine::NativeSdk::Login::NewGuest;
+    SDKManager::inst().SDKLogOut();
+    ASSERT_TRUE(soon([&] { return !game().shows("MainView"); }));
+    ASSERT_TRUE(game().enterGame());
+    game().run(1);
+    ASSERT_TRUE(game().tap("MainView/botomlist/0"));
+    ASSERT_TRUE(soon([&] { return page() && page()->items.contains(Kind::GRATIS_BOX); }));
+    game().run(1);
+    EXPECT_FALSE(ActivityProxy::inst().IsActivatePrivilege());
+    EXPECT_TRUE(tap(Kind::GRATIS_BOX, "chest1"));
+    EXPECT_NO_FATAL_FAILURE(seeWhatIsInIt());
 }
 
 // Pages that come and go leave nothing behind.

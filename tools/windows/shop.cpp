@@ -69,6 +69,7 @@ static const Windows shop(
         {"shop-promotion", at(E_ShopOrderType::MAZE_PASS)},
         {"shop-supplies", at(E_ShopOrderType::SUPPLY_GIHT)},
         {"shop-chests", at(E_ShopOrderType::BOX)},
+        {"shop-wheels", at(E_ShopOrderType::LuckyXY)},
         {"shop-looks", at(E_ShopOrderType::AVATAR)},
         {"shop-gems", at(E_ShopOrderType::GEMS)},
         {"shop-end", at(E_ShopOrderType::Subscribe)},
