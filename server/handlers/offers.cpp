@@ -120,8 +120,6 @@ static void openPackages(Visit& visit, Player& player) {
         const int until = visit.seconds() + inPackage(visit, shopId, "hours") * hour;
         visit.book<OfferBook>(player.id).packages.push_back({shopId, visit.seconds(), until});
     }
-    // Other offers begin with a rank, too.
-    if (visit.player && visit.player->id == player.id) tellActivities(visit);
 }
 static const AtNewRank packagesForARank{&openPackages};
 

@@ -66,8 +66,7 @@ static void planBasket(Visit& visit, const std::string& playerId) {
 }
 
 static void bringBasket(Visit& visit, const std::string& playerId) {
-    visit.enter(playerId);
-    tellActivities(visit);
+    tellActivities(visit, playerId);
     planBasket(visit, playerId);
 }
 static const Due<&bringBasket> baskets{"favour basket"};
@@ -146,10 +145,10 @@ static const ForMoney<E_ShopType::VIP> subscription{{&refusal, &deliver}};
 static const ForMoney<E_ShopType::MONTH_CARD> monthCard{{&refusal, &deliver}};
 
 static void endFavours(Visit& visit, const std::string& playerId) {
-    visit.enter(playerId);
-    const int before = runeRoom(visit, *visit.player) + visit.tables.parameter(runesForFavour);
-    tellRuneRoom(visit, *visit.player, before);
-    tellActivities(visit);
+    const Player* player = visit.find(playerId);
+    if (!player) return;
+    tellRuneRoom(visit, *player, runeRoom(visit, *player) + visit.tables.parameter(runesForFavour));
+    tellActivities(visit, playerId);
 }
 static const Due<&endFavours> end{"favours end"};
 

@@ -12,10 +12,13 @@
 #include "client/rewards/item_proxy.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/shop/shop_sys.h"
+#include "client/shop/shop_tabs.h"
+#include "client/shop/shop_view.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/rewards.h"
 #include "engine/base/clock.h"
+#include "engine/toolkit/root.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
 
@@ -147,6 +150,27 @@ TEST_F(Wheel, EndsAtThePrizeAtAnyFrameRate) {
         EXPECT_NEAR(hits[place], share, 5 * std::sqrt(share) + 3) << place;
         if (wanted) std::printf("%s: %.0f of %d, expected %.0f\n", place.c_str(), hits[place], turns, share);
     }
+}
+
+TEST_F(Wheel, IsAStallOfTheShopAndLeadsToItsGems) {
+    ASSERT_NO_FATAL_FAILURE(begin({}));
+    ShopSys::inst().ShopSkipToView(E_ShopOrderType::LuckyXY, E_ShopSkipFrom::NONE);
+    ShopView* shop = nullptr;
+    ASSERT_TRUE(soon([&] {
+        shop = uiWindowManager::inst().Showing<ShopView>();
+        return shop && shop->items.contains(E_ShopOrderType::LuckyXY);
+    }));
+    game().run(1);
+    const auto* stall = static_cast<ShopUI::UI_luckyShopItem*>(shop->items.at(E_ShopOrderType::LuckyXY)->gcom());
+    ASSERT_TRUE(ui::Root::inst().tap(stall->m_normalLottery));
+    ASSERT_TRUE(soon([&] { return game().shows("LuckyWheelView"); }));
+    gameDataPorx::inst()._data.adLotteryRefreshCommonCount = 0;
+    uiWindowManager::inst().GetWindow<LuckyWheelView>()->SetData();
+    game().debug({"gem -" + std::to_string(gameDataPorx::inst()._data.gems)});
+    ASSERT_TRUE(game().tap("LuckyWheelView/refreshBtn"));
+    game().run(0.5);
+    EXPECT_FALSE(game().shows("LuckyWheelView"));
+    EXPECT_TRUE(uiWindowManager::inst().IsOnTop("MainView")) << "he sees the gems";
 }
 
 TEST_F(Wheel, SellsTicketsAndGivesTenPrizesAtOnce) {
