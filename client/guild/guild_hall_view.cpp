@@ -177,6 +177,8 @@ void GuildHallView::EventRender(const GuildEvent& event, UI_eventItem& row) {
         ->setVar("star", std::to_string(event.eventParam))
         ->applyVars();
     row.m_guildteamText->setVar("name2", GetColorString(event.eventParam))->applyVars();
+    row.ensureBounds();
+    row.m_line->setX((row.width() - row.m_line->width()) / 2);
 }
 
 std::string GuildHallView::GetColorString(int index) {

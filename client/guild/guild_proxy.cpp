@@ -270,8 +270,14 @@ void GuildProxy::EventListDataRspd(const GC_Guild_EventList_Rspd& reply) {
     PATCHABLE(GuildProxy::EventListDataRspd, reply);
     constexpr size_t most = 20;
     if (reply.errorCode != 0 || mData.guildId.empty()) return;
-    for (const GuildEvent& event : reply.eventList)
-        if (GuildEvents.empty() || event.eventId > GuildEvents.back().eventId) GuildEvents.push_back(event);
+    const int known = GuildEvents.empty() ? 0 : GuildEvents.back().eventId;
+    bool hasChanged = false;
+    for (const GuildEvent& event : reply.eventList) {
+        if (event.eventId <= known) continue;
+        GuildEvents.push_back(event);
+        hasChanged |= event.eventType != EGuildEventType::Chat;
+    }
+    if (known != 0 && hasChanged) GetGuildRqst();  // others live there now, or have other jobs
     if (GuildEvents.size() > most) GuildEvents.erase(GuildEvents.begin(), GuildEvents.end() - most);
 }
 

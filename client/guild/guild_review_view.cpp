@@ -31,14 +31,13 @@ void GuildReviewView::AddListeners() {
     m_listening.to(this, &GuildReviewView::ApplyListRspd);
 }
 
-// Who waits is more urgent than what hangs outside.
 void GuildReviewView::OnShown() {
     PATCHABLE(GuildReviewView::OnShown);
     GuildParts::ShowBadge(mContentPane()->m_badge, GuildProxy::inst().mData.guildBadge);
     UpdateTime();
     RefreshUI();
-    const bool isWaiting = std::ranges::count(GuildProxy::inst().ApplyList, 0, &GuildApply::isHandled) > 0;
-    SwitchViewType(isWaiting ? 1 : 0);
+    SwitchViewType(0);
+    m_isNew = true;
 }
 
 void GuildReviewView::SwitchViewType(int type) {
@@ -109,5 +108,9 @@ void GuildReviewView::AuditRspd(const GC_Guild_Audit_Rspd& reply) {
 
 void GuildReviewView::ApplyListRspd(const GC_Guild_ApplyList_Rspd& reply) {
     PATCHABLE(GuildReviewView::ApplyListRspd, reply);
-    if (reply.errorCode == 0) RefreshUI();
+    if (reply.errorCode != 0) return;
+    RefreshUI();
+    // Who waits is more urgent than what hangs outside.
+    const bool isWaiting = std::ranges::count(reply.applyList, 0, &GuildApply::isHandled) > 0;
+    if (std::exchange(m_isNew, false) && isWaiting) SwitchViewType(1);
 }

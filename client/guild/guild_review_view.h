@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "client/ui/ui_window_base.h"
 #include "common/messages/guild.h"
 #include "ui_packages/Guild/UI_Guild_ReviewUI.h"
@@ -24,4 +26,6 @@ class GuildReviewView : public UIWindowBase<Guild::UI_Guild_ReviewUI> {
     std::string ChangeTimeTo(int time);
     void AuditRspd(const GC_Guild_Audit_Rspd& reply);
     void ApplyListRspd(const GC_Guild_ApplyList_Rspd& reply);
+
+    bool m_isNew = false;  // who waits isn't known yet
 };

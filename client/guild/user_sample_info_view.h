@@ -11,6 +11,7 @@ class UserSampleInfoView : public UIWindowBase<Guild::UI_UserSampleInfoView> {
 
   protected:
     void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
 
   private:
     void HeroRender(int index, Guild::UI_littleheroitem& card);

@@ -2,14 +2,20 @@
 #include "client/guild/guild_sys.h"
 #include "tools/windows/windows.h"
 
+// To what the owl explains.
+static void listen(Practice& game) {
+    while (game.shows("GuideView") && game.tap("GuideView/window")) game.run(1);
+}
+
 // The row of guild_houses.csv in which he lives, and his job there; 0: in none.
 static void live(Practice& game, int house, EGuildJob job = EGuildJob::Common) {
+    game.settle();
     game.debug({"guild " + std::to_string(house)});
     if (house > 0) game.debug({"job " + std::to_string(static_cast<int>(job))});
     game.run(1);
     game.tap("MainView/botomlist/3");
     game.run(1.5);
-    while (game.shows("GuideView") && game.tap("GuideView/window")) game.run(1);
+    listen(game);
 }
 
 static std::function<void(Practice&)> hall(EGuildJob job, std::function<void(Practice&)> then = nothing) {
@@ -35,6 +41,13 @@ static void talk(Practice& game) {
     game.run(2);
 }
 
+static void lookAtSomebody(Practice& game) {
+    for (int line = 19; line >= 0 && !game.shows("UserSampleInfoView"); --line) {
+        const std::string head = "GuildHallView/chatlist/" + std::to_string(line) + "/headicon";
+        if (game.shows(head) && game.tap(head)) game.run(1);
+    }
+}
+
 static std::function<void(Practice&)> taps(std::vector<const char*> places) {
     return [=](Practice& game) {
         for (const char* place : places) {
@@ -57,35 +70,33 @@ static void openDoor(Practice& game) {
     game.tap("GuildCreateView/create_btn");
     game.waitFor([&] { return game.shows("GuildHallView"); }, 5);
     game.run(1);
-    game.tap("GuideView/window");
+    listen(game);
     game.run(700);
     game.tap("GuildHallView/reviewBtn");
     game.run(1);
 }
 
-static const Windows guild({"coin 20000"},
-                           {
-                               {"guild-lock",
-                                [](Practice& game) {
-                                    live(game, 0);
-                                    show("GuildLockView")(game);
-                                }},
-                               {"guild-street", street({})},
-                               {"guild-room", street({"GuildView/recruitBtn"})},
-                               {"guild-house", street({"GuildView/recommondlist/1"})},
-                               {"guild-found", found},
-                               {"guild-badges", street({"GuildView/createType", "GuildCreateView/selectIcon"})},
-                               {"guild-door", openDoor},
-                               {"guild-letter-outside",
-                                [](Practice& game) {
-                                    taps({"GuildHallView/reviewBtn", "GuildReviewView/recruitBtn"})(game);
-                                }},
-                               {"guild-hall", hall(EGuildJob::Common, talk)},
-                               {"guild-own", hall(EGuildJob::VicePresident, taps({"GuildHallView/info_btn"}))},
-                               {"guild-rules", hall(EGuildJob::VicePresident,
-                                                    taps({"GuildHallView/info_btn", "GuildInfoView/settingBtn"}))},
-                               {"guild-member", hall(EGuildJob::VicePresident,
-                                                     taps({"GuildHallView/info_btn", "GuildInfoView/memberlist/3"}))},
-                               {"guild-look", hall(EGuildJob::Common, taps({"GuildHallView/chatlist/3/headicon"}))},
-                               {"guild-invitation", show("InviteJoinGuildView")},
-                           });
+static const Windows guild(
+    {"coin 20000"},
+    {
+        {"guild-street", street({})},
+        {"guild-room", street({"GuildView/recruitBtn"})},
+        {"guild-house", street({"GuildView/recommondlist/1"})},
+        {"guild-found", found},
+        {"guild-badges", street({"GuildView/createType", "GuildCreateView/selectIcon"})},
+        {"guild-door", openDoor},
+        {"guild-letter-outside",
+         taps({"MainView/botomlist/3", "GuildHallView/reviewBtn", "GuildReviewView/recruitBtn"})},
+        {"guild-hall", hall(EGuildJob::Common, talk)},
+        {"guild-own", hall(EGuildJob::VicePresident, taps({"GuildHallView/info_btn"}))},
+        {"guild-rules", hall(EGuildJob::VicePresident, taps({"GuildHallView/info_btn", "GuildInfoView/settingBtn"}))},
+        {"guild-member",
+         hall(EGuildJob::VicePresident, taps({"GuildHallView/info_btn", "GuildInfoView/memberlist/3"}))},
+        {"guild-look", hall(EGuildJob::Common, lookAtSomebody)},
+        {"guild-invitation", show("InviteJoinGuildView")},
+        {"guild-lock",
+         [](Practice& game) {
+             live(game, 0);
+             show("GuildLockView")(game);
+         }},
+    });

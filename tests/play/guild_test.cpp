@@ -1,0 +1,199 @@
+// The guild's tab as people use it: alone, with residents, and two of them in one house.
+#include <algorithm>
+
+#include "client/account/account_prox.h"
+#include "client/guild/guild_proxy.h"
+#include "client/guild/guild_sys.h"
+#include "client/player/game_data_porx.h"
+#include "client/social/mail_proxy.h"
+#include "common/messages/social.h"
+#include "tests/play/guests.h"
+#include "tests/play/play_test.h"
+
+namespace {
+
+const std::string houseName = "Wild Geese";
+
+// To what the owl explains.
+void listen(Practice& game) {
+    while (game.shows("GuideView/window") && game.tap("GuideView/window")) game.run(1);
+}
+
+// On the guild's tab, with a rank and gold for a house.
+bool goToGuilds(Practice& game) {
+    if (!game.enterGame()) return false;
+    game.debug({"cup 300", "coin 3000"});
+    game.settle();
+    if (!game.tap("MainView/botomlist/3")) return false;
+    game.run(1.5);
+    listen(game);
+    return true;
+}
+
+bool found(Practice& game) {
+    const bool isWritten =
+        game.tap("GuildView/createType") && game.waitFor([&] { return game.shows("GuildCreateView"); }, 3);
+    game.run(0.5);
+    return isWritten && game.type("GuildCreateView/name_input", houseName) && game.tap("GuildCreateView/create_btn");
+}
+
+bool isAtHome(Practice& game) {
+    const bool is =
+        game.waitFor([&] { return game.shows("GuildHallView") && !GuildProxy::inst().GuildEvents.empty(); }, 30);
+    game.run(1.5);
+    listen(game);
+    return is;
+}
+
+// ---- Two people
+
+EGuildJob neighboursJob() {
+    const std::vector<GuildMember>& members = GuildProxy::inst().mData.memberList;
+    return members.size() == 2 ? members[1].memberJob : EGuildJob(-1);
+}
+
+// The other one's card, and a button on it.
+bool actOnNeighbour(Practice& game, const char* button, const std::function<bool()>& done) {
+    for (int tries = 0; tries < 5 && !done(); ++tries) {
+        if (!game.shows("GuildInfoView")) game.tap("GuildHallView/info_btn");
+        game.run(2);
+        const bool isFirst = game.text("GuildInfoView/memberlist/0/name") == gameDataPorx::inst()._data.nickName;
+        game.tap(isFirst ? "GuildInfoView/memberlist/1" : "GuildInfoView/memberlist/0");
+        game.waitFor([&] { return game.shows(button); }, 10);
+        game.run(0.5);
+        game.tap(button);
+        game.waitFor(done, 10);
+    }
+    game.run(10);  // for him to see it
+    return done();
+}
+
+bool lead(Practice& game) {
+    if (!goToGuilds(game) || !found(game) || !isAtHome(game)) return false;
+    const auto has = [](EGuildJob job) { return [job] { return neighboursJob() == job; }; };
+    return game.waitFor(has(EGuildJob::Common), 200) &&
+           actOnNeighbour(game, "GuildMemberInfoView/ascensionBtn", has(EGuildJob::Senior)) &&
+           actOnNeighbour(game, "GuildMemberInfoView/kickoutBtn", has(EGuildJob::Common)) &&
+           actOnNeighbour(game, "GuildMemberInfoView/kickoutBtn",
+                          [] { return GuildProxy::inst().mData.memberList.size() == 1; });
+}
+
+TEST_F(PlayTest, ANeighbourJoinsRisesAndReadsWhyHeHadToLeave) {
+    Guests guests;
+    const int leader = guests.invite({.folder = folder() + "/leader", .play = &lead});
+    Practice& game = start(guests.host());
+    guests.open(game);
+    ASSERT_TRUE(goToGuilds(game));
+    // One answer in five is lost, and the server starts anew at each step.
+    const auto trouble = [&] {
+        game.restartServer();
+        game.server().misbehave({.dropShare = 0.2});
+    };
+    game.server().misbehave({.dropShare = 0.2});
+    const auto seesHouse = [&] {
+        if (GuildProxy::inst().mSearchData.empty()) game.tap("GuildView/recommondBtn");
+        game.run(1);
+        return !GuildProxy::inst().mSearchData.empty();
+    };
+    ASSERT_TRUE(game.waitFor(seesHouse, 100));
+    ASSERT_TRUE(game.tap("GuildView/recommondlist/0"));
+    ASSERT_TRUE(game.waitFor([&] { return game.text("GuildInfoView/guildname") == houseName; }, 10));
+    game.run(1);
+    ASSERT_TRUE(game.tap("GuildInfoView/joinBtn"));
+    trouble();
+    ASSERT_TRUE(isAtHome(game));
+    EXPECT_FALSE(game.shows("GuildHallView/reviewBtn"));
+
+    const auto hasJob = [](EGuildJob job) { return [job] { return GuildProxy::inst().OwnJob() == job; }; };
+    ASSERT_TRUE(game.waitFor(hasJob(EGuildJob::Senior), 200));
+    game.run(0.5);
+    EXPECT_TRUE(game.shows("GuildHallView/reviewBtn")) << "it is his job now";
+    trouble();
+    ASSERT_TRUE(game.waitFor(hasJob(EGuildJob::Common), 200));
+    trouble();
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("GuildView"); }, 200)) << "he had to leave";
+    const auto hasLetter = [] {
+        const std::vector<MailData>& box = MailProxy::inst().mailDatas.MailDict;
+        return std::ranges::any_of(
+            box, [](const MailData& mail) { return mail.Detail().title.find(houseName) != std::string::npos; });
+    };
+    EXPECT_TRUE(game.waitFor(hasLetter, 30));
+    ASSERT_TRUE(game.waitFor([&] { return guests.hasLeft(leader); }, 100));
+    EXPECT_TRUE(guests.wentWell(leader));
+}
+
+// ---- One person
+
+class TroubledGuild : public PlayTest, public testing::WithParamInterface<Mishap> {};
+
+TEST_P(TroubledGuild, IsFoundedOnceAndHearsEachLineOnce) {
+    Practice& game = start();
+    ASSERT_TRUE(goToGuilds(game));
+    const int gold = gameDataPorx::inst()._data.coin;
+    const auto happens = [&](int command) {
+        server::Misbehaviour trouble = GetParam().kind;
+        trouble.command = command;
+        game.server().misbehave(trouble);
+    };
+    happens(CG_Guild_Create_Rqst::wCmd);
+    ASSERT_TRUE(found(game));
+    game.tap("GuildCreateView/create_btn");  // he is in a hurry
+    game.run(GetParam().seconds);
+    game.server().misbehave({});
+    for (int tries = 0; tries < 3 && !game.shows("GuildHallView"); ++tries) {
+        game.run(5);
+        if (game.shows("GuildCreateView")) game.tap("GuildCreateView/create_btn");
+    }
+    ASSERT_TRUE(isAtHome(game));
+    EXPECT_TRUE(game.waitFor([&] { return gameDataPorx::inst()._data.coin == gold - 1000; }, 10));
+
+    happens(CG_Guild_Chat_Rqst::wCmd);
+    ASSERT_TRUE(game.type("GuildHallView/chat_input", "Is anybody here?"));
+    game.tap("GuildHallView/chatBtn");
+    game.run(GetParam().seconds);
+    game.server().misbehave({});
+    const auto lines = [] {
+        return std::ranges::count(GuildProxy::inst().GuildEvents, EGuildEventType::Chat, &GuildEvent::eventType);
+    };
+    if (!game.waitFor([&] { return lines() > 0; }, 10)) {
+        EXPECT_EQ(game.text("GuildHallView/chat_input"), "Is anybody here?") << "what wasn't heard stays";
+        game.tap("GuildHallView/chatBtn");
+        game.run(5);
+    }
+    EXPECT_EQ(lines(), 1);
+    EXPECT_EQ(game.text("GuildHallView/chat_input"), "");
+}
+
+INSTANTIATE_TEST_SUITE_P(Answers, TroubledGuild, mishaps(), nameOfMishap);
+
+TEST_F(PlayTest, AGuildOfResidentsShowsWhoSpeaksAndWhoLeads) {
+    Practice& game = start({.server = [](server::Options& options) { options.residents = 60; }});
+    ASSERT_TRUE(goToGuilds(game));
+    ASSERT_TRUE(game.shows("GuildView/recommondlist/0"));
+    game.debug({"guild 1"});
+    ASSERT_TRUE(isAtHome(game)) << "the page follows";
+    const std::vector<GuildEvent>& events = GuildProxy::inst().GuildEvents;
+    const auto spoken =
+        std::ranges::find(events.rbegin(), events.rend(), EGuildEventType::Chat, &GuildEvent::eventType);
+    ASSERT_NE(spoken, events.rend());
+    const auto line = std::distance(spoken, events.rend()) - 1;
+    ASSERT_TRUE(game.tap("GuildHallView/chatlist/" + std::to_string(line) + "/headicon"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("UserSampleInfoView/herolist/3"); }, 5));
+    EXPECT_EQ(GuildProxy::inst().CurMemberInfo.nickName, spoken->nickName);
+    game.back();
+    game.run(0.5);
+
+    ASSERT_TRUE(game.tap("GuildHallView/info_btn"));
+    game.run(1);
+    EXPECT_FALSE(game.shows("GuildInfoView/settingBtn"));
+    GuildSys::inst().OpenMemeberInfo(GuildProxy::inst().mData.presidentUserId, false);
+    GuildProxy::inst().GuildMemberInfo(GuildProxy::inst().mData.presidentUserId);
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("GuildMemberInfoView/impeachmentBtn"); }, 5)) << "he is asleep";
+    game.run(0.5);
+    ASSERT_TRUE(game.tap("GuildMemberInfoView/impeachmentBtn"));
+    game.run(0.5);
+    ASSERT_TRUE(game.tap("MsgBoxView/double_okBtn"));
+    EXPECT_TRUE(game.waitFor([&] { return events.back().eventType == EGuildEventType::BePresident; }, 15));
+}
+
+}  // namespace
