@@ -15,8 +15,8 @@
 
 namespace server {
 
-static constexpr Parameter freeTurnsADay{50312}, gemsForCopper{50313}, gemsForGolden{50314}, gemsForPrizes{50315},
-    opensAtRank{50322};
+static constexpr Parameter freeTurnsADay{50312}, moreForSubscribers{11007}, gemsForCopper{50313}, gemsForGolden{50314},
+    gemsForPrizes{50315}, opensAtRank{50322};
 static constexpr int prizesOnWheel = 8, turnsAtOnce = 10, mostTickets = 999;
 
 namespace {
@@ -103,7 +103,10 @@ static LotterySlot& turnWheel(Visit& visit, const WheelKind& kind, Wheel& wheel)
 static int freeTurns(Visit& visit) {
     const WheelBook& book = visit.look<WheelBook>(visit.player->id);
     const int used = book.freeDay == visit.day() ? book.freeUsed : 0;
-    return std::max(visit.tables.parameter(freeTurnsADay) - used, 0);
+    bool isPrivileged = false;
+    AskPrivilege::run(visit, *visit.player, isPrivileged);
+    const int more = isPrivileged ? visit.tables.parameter(moreForSubscribers) : 0;
+    return std::max(visit.tables.parameter(freeTurnsADay) + more - used, 0);
 }
 
 static int ticketsFor(Visit& visit, const WheelKind& kind) {

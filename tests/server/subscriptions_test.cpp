@@ -30,6 +30,7 @@ struct Subscriptions : testing::Test {
 };
 
 TEST_F(Subscriptions, LastAMonthEachOneAfterTheOther) {
+    player.debug("cup 400");
     const GC_User_Data_Rspd before = data();
     player.debug(monthCard);
     player.debug(subscription);
@@ -37,6 +38,7 @@ TEST_F(Subscriptions, LastAMonthEachOneAfterTheOther) {
     player.logIn("one");
     EXPECT_EQ(data().gem, before.gem + 50 + 300);
     EXPECT_EQ(data().runeData.spriteBlueLimit, before.runeData.spriteBlueLimit + 100);
+    EXPECT_EQ(town().challengeList.freeDraw, 2) << "of the lucky wheel, a day";
     EXPECT_EQ(town().monthCardStatus.remainTime, 30 * day);
     EXPECT_EQ(town().subscriptionStatus.remainTime, 60 * day);
 

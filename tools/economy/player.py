@@ -67,7 +67,7 @@ class Player(Fights, Town, Market):
     def once_a_day(self, day, now):
         if self.has("daily gift"):
             self.get_all(goods(self.t["weekday_gifts"][day % 7 + 1]), "daily gift")
-        self.wheels()
+        self.wheels(now)
         self.watch()
         self.try_trials()
         self.challenges(day)

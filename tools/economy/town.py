@@ -159,10 +159,10 @@ class Town(Belongings):
         self.get(slot["item"], slot["item_sum"], "wheel")
         self.total["golden tickets today"] += kind == 2
 
-    def wheels(self):
+    def wheels(self, now):
         if not self.has("wheel") or self.rank_max < 3:
             return
-        for _ in range(self.par(50312)):
+        for _ in range(self.par(50312) + (self.par(11007) if now < self.subscribed_until else 0)):
             self.turn_wheel(1)
         for ticket, kind in ((COPPER, 1), (GOLDEN, 2)):
             while self.pay(ticket, 1, "wheel"):
