@@ -171,10 +171,10 @@ void ChallengeWinView::SetData() {
 void ChallengeWinView::OnHide() {
     PATCHABLE(ChallengeWinView::OnHide);
     if (uiWindowManager::inst().isHideAllWindow) return;
-    BattleMainSys::inst().CloseGameOver(true, false);
     const EMatchType fought = ActivityProxy::inst().challengeActivityData.curMathchType;
     if (ActivityProxy::inst().challengeActivityData.IsTimedMode(fought))
         ActivitySys::inst().ShowChallengeInfoView(fought, true, true);
     else
         ActivitySys::inst().ShowChallengeInfoView(EChallengeType::Common, true, true);
+    BattleMainSys::inst().CloseGameOver(true, false);
 }

@@ -100,7 +100,6 @@ void PvpDataProxy::FriendlyBattleFightResult() {
 
 void PvpDataProxy::ChallengeFightResult() {
     PATCHABLE(PvpDataProxy::ChallengeFightResult);
-    BattleMainSys::inst().CloseGameOver(true, false);
     const ChallengeActivityData& challenge = ActivityProxy::inst().challengeActivityData;
     const EMatchType type = challenge.curMathchType;
     if (challenge.IsTimedMode(type))
@@ -109,6 +108,8 @@ void PvpDataProxy::ChallengeFightResult() {
         ActivitySys::inst().ShowChallengeWinView();
     else
         ActivitySys::inst().ShowChallengeInfoView(EChallengeType::Common, true, false);
+    // Below them the lobby keeps its own news for later.
+    BattleMainSys::inst().CloseGameOver(true, false);
 
     const char* outcome = isWin ? "win" : "lose";
     if (challenge.currentType == EChallengeType::Common)
