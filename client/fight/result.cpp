@@ -94,8 +94,8 @@ void PvpDataProxy::GameOverResultRspd(const GC_Fight_Result_Rspd& reply) {
 
 void PvpDataProxy::FriendlyBattleFightResult() {
     PATCHABLE(PvpDataProxy::FriendlyBattleFightResult);
-    BattleMainSys::inst().CloseGameOver(true, false);
     FriendSys::inst().ShowFriendlyBattleOverView();
+    BattleMainSys::inst().CloseGameOver(true, false);  // below it, the lobby keeps its own news for later
 }
 
 void PvpDataProxy::ChallengeFightResult() {

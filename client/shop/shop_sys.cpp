@@ -207,6 +207,7 @@ void ShopSys::PiggyBankStatusChange() {
 static bool isBusy() {
     uiWindowManager& windows = uiWindowManager::inst();
     return windows.IsAlreadyShowed<OpenBoxView>() || windows.IsAlreadyShowed("MatchingBattleView") ||
+           windows.IsAlreadyShowed("FriendlyBattleOverView") || windows.IsAlreadyShowed("ChallengeWinView") ||
            !windows.IsAlreadyShowed<MainView>() || BattleMainSys::inst().m_IsInbattle;
 }
 

@@ -59,6 +59,10 @@ static std::optional<OpenMode> modeAt(Visit& visit, int second) {
 static std::optional<OpenMode> openMode(Visit& visit) {
     return modeAt(visit, visit.seconds());
 }
+bool isTimedModeOpen(Visit& visit, EMatchType type) {
+    const std::optional<OpenMode> mode = openMode(visit);
+    return mode && mode->type == type;
+}
 
 // One that is closed is told of, too: else a client would go on showing it.
 static GlobalChallengeActivity recordOf(Visit& visit, EMatchType type) {

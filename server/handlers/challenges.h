@@ -28,6 +28,8 @@ struct TimedModeBook {
     FIELDS(TimedModeBook, season, type, state, wins, losses, runs, claimed)
 };
 
+// Whether this timed mode is on today.
+bool isTimedModeOpen(Visit& visit, EMatchType type);
 // Whether he may fight in this mode now.
 bool runsTimedMode(Visit& visit, EMatchType type);
 

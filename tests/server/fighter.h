@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "common/messages/fight.h"
+#include "common/messages/player.h"
 #include "common/round/round_events.h"
 #include "tests/server/caller.h"
 

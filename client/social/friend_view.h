@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "client/social/friend_proxy.h"
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/FriendUI/UI_FriendItemCom.h"
+#include "ui_packages/FriendUI/UI_FriendView.h"
+
+// The player's friends: first those who are there, then all of them; above them the invitation that is open. Whoever
+// has invited waits here for the answer, or calls it off.
+class FriendView : public UIWindowBase<FriendUI::UI_FriendView> {
+  public:
+    void RefreshView();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+    void OnShown() override;
+    bool MayCloseOnEscape() const override;
+
+  private:
+    std::string GetListItemResource(int index);
+    void ItemRenderder(int index, ui::Widget* item);
+    void ShowFriend(FriendUI::UI_FriendItemCom& row, const FriendData& one);
+    void ShowInvitation();
+    void OnBGClick();
+    void OnInviteFriendsBtnClick();
+    void OnFriendItemClick(const FriendData& data, float posY);
+    void OnRefuseBtnClick();
+    void OnAcceptBtnClick();
+    void OnCancelInviteBtnClick();
+
+    std::vector<FriendData> friends, onlineFriends;
+};

@@ -1,0 +1,106 @@
+#include "client/social/friendly_battle_views.h"
+
+#include <vector>
+
+#include "client/activities/activity_proxy.h"
+#include "client/activities/activity_sys.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/config/event_config.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "ui_packages/FriendUI/UI_FirendlyBattleContent.h"
+#include "ui_packages/FriendUI/UI_specialModeCom.h"
+
+REGISTER_WINDOW(FriendlyBattleView, Layer::Result);
+REGISTER_WINDOW(FriendlyBattleOverView, Layer::Consent);
+
+void FriendlyBattleView::OnInit() {
+    PATCHABLE(FriendlyBattleView::OnInit);
+    mContentPane()->m_closeBtn->onClick.set({this, &FriendlyBattleView::Hide});
+    mContentPane()->m_cover->onClick.set({this, &FriendlyBattleView::Hide});
+    mContentPane()->m_contentList->m_battle_1v1->onClick.set({this, &FriendlyBattleView::OnBattle1V1Click});
+}
+
+void FriendlyBattleView::OnShown() {
+    PATCHABLE(FriendlyBattleView::OnShown);
+    RefreshView();
+}
+
+void FriendlyBattleView::OnHide() {
+    PATCHABLE(FriendlyBattleView::OnHide);
+    _friendData = {};
+}
+
+void FriendlyBattleView::SetFriendData(const FriendData& data) {
+    PATCHABLE(FriendlyBattleView::SetFriendData, data);
+    _friendData = data;
+}
+
+int FriendlyBattleView::GetActivityChallengeRemainTime(EMatchType type) const {
+    PATCHABLE(FriendlyBattleView::GetActivityChallengeRemainTime, type);
+    const auto& modes = ActivityProxy::inst().challengeActivityData.newChallengeDatas;
+    const auto mode = modes.find(type);
+    return mode == modes.end() ? 0 : mode->second.remainTime;
+}
+
+void FriendlyBattleView::RefreshView() {
+    PATCHABLE(FriendlyBattleView::RefreshView);
+    FriendUI::UI_FirendlyBattleContent& tents = *mContentPane()->m_contentList;
+    tents.m_baseLineCom->m_modeCtrl.show(false);
+    tents.m_specialLineCom->m_modeCtrl.show(true);
+    std::vector<EMatchType> open;
+    for (const auto& [type, order] : ActivitySys::inst().matchMap)
+        if (ActivitySys::inst().CheckShowChallengeType(order)) open.push_back(type);
+    tents.m_specialModeList->show<FriendUI::UI_specialModeCom>(
+        open,
+        [this](FriendUI::UI_specialModeCom& tent, EMatchType type) {
+            const EventsBannerConfig* row =
+                EventsBannerConfigManager::Instance().GetConfigByType(static_cast<int>(type));
+            if (!row) return;
+            tent.m_name->setText(UIHepler::GetString(row->name));
+            tent.m_banner->setUrl("ui://common/" + row->resource);
+            tent.m_icon->setUrl("ui://common/" + row->icon);
+            const std::string left = UIHepler::GetTimeStr(GetActivityChallengeRemainTime(type), 2);
+            tent.m_remainTimeTxt->setVar("remain", left)->applyVars();
+        },
+        [this](EMatchType type) { Invite(type); });
+    tents.m_specialModeList->resizeToFit();
+    tents.m_n27->ensureBounds();
+}
+
+void FriendlyBattleView::OnBattle1V1Click() {
+    PATCHABLE(FriendlyBattleView::OnBattle1V1Click);
+    Invite(EMatchType::Fight);
+}
+
+void FriendlyBattleView::Invite(EMatchType type) {
+    PATCHABLE(FriendlyBattleView::Invite, type);
+    FriendProxy::inst().FriendFightRequestRqst(_friendData.uid, type);
+}
+
+// ---- The end
+
+void FriendlyBattleOverView::OnInit() {
+    PATCHABLE(FriendlyBattleOverView::OnInit);
+    mContentPane()->m_okBtn->onClick.set({this, &FriendlyBattleOverView::Hide});
+    UIVfxDatas::PlaceOnce(mContentPane()->m_winVfx, "ui_ray_v");
+}
+
+void FriendlyBattleOverView::OnShown() {
+    PATCHABLE(FriendlyBattleOverView::OnShown);
+    uiWindowManager::inst().HideWindow("GiveUpView");
+    GamePlayController::isInBattle = false;
+    const bool isWin = PvpDataProxy::inst().isWin;
+    mContentPane()->m_winCtrl.show(isWin);
+    mContentPane()->m_content->m_winCtrl.show(isWin);
+    if (isWin) mContentPane()->m_born->play();
+}
+
+void FriendlyBattleOverView::OnHide() {
+    PATCHABLE(FriendlyBattleOverView::OnHide);
+    if (!uiWindowManager::inst().isHideAllWindow) BattleMainSys::inst().CloseGameOver(true, false);
+}

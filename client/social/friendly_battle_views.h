@@ -1,0 +1,35 @@
+#pragma once
+
+#include "client/social/friend_proxy.h"
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/FriendUI/UI_FriendlyBattleOverView.h"
+#include "ui_packages/FriendUI/UI_FriendlyBattleView.h"
+
+// How to play with a friend: a classic fight, or what is on in town.
+class FriendlyBattleView : public UIWindowBase<FriendUI::UI_FriendlyBattleView> {
+  public:
+    void SetFriendData(const FriendData& data);
+    void RefreshView();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+    void OnShown() override;
+    void OnHide() override;
+
+  private:
+    int GetActivityChallengeRemainTime(EMatchType type) const;
+    void OnBattle1V1Click();
+    void Invite(EMatchType type);
+
+    FriendData _friendData;
+};
+
+// Who won, and a cake for both.
+class FriendlyBattleOverView : public UIWindowBase<FriendUI::UI_FriendlyBattleOverView> {
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+    void OnShown() override;
+    void OnHide() override;
+};

@@ -1,0 +1,88 @@
+// Two people on two devices: one invites, the other is at the door, and both sit before the same board.
+#include "client/activities/activity_proxy.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/fight/pvp_data_proxy.h"
+#include "client/player/game_data_porx.h"
+#include "client/social/friend_sys.h"
+#include "tests/play/fight_player.h"
+#include "tests/play/guests.h"
+#include "tests/play/play_test.h"
+
+namespace {
+
+const FriendlyBattleData& invitation() {
+    return FriendProxy::inst().data.friendlyBattleData;
+}
+
+// Through the list, the row's menu and the tent.
+bool invitesHisFriend(Practice& game) {
+    game.tap("BattleMainView/otherBtn");
+    game.run(0.5);
+    if (!game.tap("BattleMainView/friendsBtn")) return false;
+    const auto isThere = [] { return !FriendProxy::inst().GetOnlineFriends().empty(); };
+    for (int i = 0; i < 20 && !isThere(); ++i) {
+        game.run(3);
+        FriendProxy::inst().FriendDataRqst();
+    }
+    game.run(0.5);
+    return game.tap("FriendView/friendList/1") && game.waitFor([&] { return game.shows("FriendMenuView"); }, 5) &&
+           (game.run(0.5), game.tap("FriendMenuView/friendlyBattleBtn")) &&
+           game.waitFor([&] { return game.shows("FriendlyBattleView"); }, 5) &&
+           (game.run(0.5), game.tap("FriendlyBattleView/contentList/battle_1v1")) &&
+           game.waitFor([] { return invitation().opening && invitation().owner; }, 10);
+}
+
+bool fightsTillTheCake(Practice& game) {
+    if (!game.waitFor([] { return GamePlayController::isInBattle; }, 30) || !FightPlayer(game).playToEnd())
+        return false;
+    if (!game.waitFor([&] { return game.shows("FriendlyBattleOverView/okBtn"); }, 30)) return false;
+    game.run(1);
+    return game.tap("FriendlyBattleOverView/okBtn") &&
+           game.waitFor([&] { return game.shows("BattleMainView") && !game.shows("FriendlyBattleOverView"); }, 5) &&
+           gameDataPorx::inst()._data.cup == 100;
+}
+
+bool opensTheDoor(Practice& game) {
+    if (!game.enterGame()) return false;
+    game.debug({"cup 100"});
+    if (!game.waitFor([] { return invitation().opening && !invitation().owner; }, 120)) return false;
+    game.run(2.5);
+    return game.tap("BattleMainView/friendBtn") && game.waitFor([&] { return game.shows("FriendView"); }, 5) &&
+           (game.run(0.5), game.tap("FriendView/friendBattleCom/acceptBtn")) && fightsTillTheCake(game);
+}
+
+class Neighbours : public PlayTest, public testing::WithParamInterface<Mishap> {};
+
+}  // namespace
+
+TEST_P(Neighbours, PlayTogetherAndLoseNoCups) {
+    Guests guests;
+    const int guest = guests.invite({.folder = folder() + "/friend", .play = &opensTheDoor});
+    Practice& game = start(guests.host());
+    guests.open(game);
+    ASSERT_TRUE(game.enterGame());
+    game.debug({"cup 100"});
+    game.server().misbehave(GetParam().kind);
+    ASSERT_TRUE(invitesHisFriend(game));
+    game.tap("FriendView/closeBtn");
+    EXPECT_TRUE(game.shows("FriendView")) << "whoever has invited waits for the answer";
+    game.server().misbehave(GetParam().kind);
+    EXPECT_TRUE(fightsTillTheCake(game));
+    ASSERT_TRUE(game.waitFor([&] { return guests.hasLeft(guest); }, 600));
+    EXPECT_TRUE(guests.wentWell(guest));
+}
+INSTANTIATE_TEST_SUITE_P(Answers, Neighbours,
+                         testing::Values(Mishap{"InTime", {}, 0}, Mishap{"Lost", {.dropShare = 1, .times = 2}, 1},
+                                         Mishap{"Twice", {.repeatShare = 0.5}, 1}),
+                         nameOfMishap);
+
+TEST_F(PlayTest, AnInvitationEndsForBothHoweverItEnds) {
+    Practice& game = start({.server = [](server::Options& options) { options.residents = 60; }});
+    ASSERT_TRUE(game.enterGame());
+    ASSERT_TRUE(invitesHisFriend(game));
+    EXPECT_TRUE(game.tap("FriendView/friendBattleCom/cancelInviteBtn"));
+    ASSERT_TRUE(game.waitFor([] { return !invitation().opening; }, 5));
+    EXPECT_TRUE(game.tap("FriendView/closeBtn"));
+    game.run(0.5);
+    EXPECT_FALSE(game.shows("FriendView"));
+}
