@@ -28,6 +28,7 @@ class Heroes : public PlayTest {
         m_play = &start({.server = [](server::Options& options) { options.seed = 1; }});
         ASSERT_TRUE(game().enterGame());
         change(commands);
+        game().settle();
         ASSERT_TRUE(game().tap("MainView/botomlist/1"));
         game().run(1);
     }
@@ -161,7 +162,9 @@ TEST_F(Heroes, StayAsTheyAreWithoutCardsOrGems) {
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
     game().run(1);
     EXPECT_EQ(level(pip), 1);
-    ASSERT_TRUE(game().tap("HeroInfoView/closetipbtn"));
+    EXPECT_FALSE(game().shows("HeroView")) << "off to where gold is";
+    ASSERT_TRUE(game().tap("MainView/botomlist/1"));
+    game().run(1);
 
     change({"hero 20002", "coin 100"});
     openFirstOfTheTeam();
