@@ -214,12 +214,13 @@ void GameOverView::OfferProtection(ECupRankProtectType type) {
     mContentPane()->m_multipleText->setText(engine::format("+{0}", -result().cup));
     if (offer.advert) return OfferAd(offer.state, offer.tip, *offer.advert, 0);
 
-    // Only what the player can pay: buying gems is still to come.
     const int gems = result().cupRankProtect.gem;
-    if (gameDataPorx::inst()._data.gems < gems) return;
     mContentPane()->m_priceText->setText(
         offer.state == Offer::openByGems ? openForGems(gems) : ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems));
-    ShowExtra(offer.state, offer.tip, [type] { PvpDataProxy::inst().CupProtect(type); });
+    ShowExtra(offer.state, offer.tip, [type, gems] {
+        if (gameDataPorx::inst()._data.gems < gems) return ShopSys::inst().ShowFastPaymentView();
+        PvpDataProxy::inst().CupProtect(type);
+    });
 }
 
 void GameOverView::OfferAd(Offer offer, Tips tip, EAdType type, int fight) {
