@@ -1,23 +1,302 @@
 // Cards given and asked for, the guild's shops and its gold mine.
+#include <algorithm>
+#include <utility>
+
+#include "client/account/sdk_manager.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/config/text_id.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
+#include "client/core/helper.h"
+#include "client/core/logger.h"
+#include "client/core/music_manager.h"
+#include "client/guild/guild_donation_view.h"
+#include "client/guild/guild_gold_view.h"
 #include "client/guild/guild_proxy.h"
+#include "client/guild/guild_shop_view.h"
 #include "client/guild/guild_sys.h"
+#include "client/lobby/main_view.h"
+#include "client/net/net_manager.h"
+#include "client/player/game_data_porx.h"
+#include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/enums.h"
 
-void GuildProxy::ListenForEconomy() {}
-void GuildProxy::ForgetEconomy() {}
+static const TextId noMoreToday = 91003, askAgainIn = 60010, rewardCollected = 60012, aboutTokens = 91101;
 
-void GuildProxy::DonateListRqst() {}
+static FloatTipsController& tips() {
+    return FloatTipsController::inst();
+}
+static bool isHallShowing() {
+    return uiWindowManager::inst().IsAlreadyShowed("GuildHallView");
+}
+
+void GuildProxy::ListenForEconomy() {
+    PATCHABLE(GuildProxy::ListenForEconomy);
+    m_listening.to(this, &GuildProxy::OwnGuildRspd);
+    m_listening.to(this, &GuildProxy::DonateListDataRspd);
+    m_listening.to(this, &GuildProxy::DonateDataRspd);
+    m_listening.to(this, &GuildProxy::DonateSelfDataRspd);
+    m_listening.to(this, &GuildProxy::DonateScoreGetRewardRspd);
+    m_listening.to(this, &GuildProxy::GuildShopListRspd);
+    m_listening.to(this, &GuildProxy::GuildShopBuyRspd);
+    m_listening.to(this, &GuildProxy::BaseDataRspd);
+    m_listening.to(this, &GuildProxy::GoldGetRspd);
+    m_listening.to(this, &GuildProxy::GoldLevelUpRspd);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildProxy::UpdateRemainTime);
+    m_listening.to(NetManager::inst().CatchUpHandler, this, &GuildProxy::CatchUpEconomy);
+}
+
+// An answer is lost for good: what the player looks at is asked for again.
+void GuildProxy::CatchUpEconomy() {
+    PATCHABLE(GuildProxy::CatchUpEconomy);
+    uiWindowManager& windows = uiWindowManager::inst();
+    if (windows.IsAlreadyShowed<GuildDonationView>()) LookForCardRequests();
+    if (windows.IsAlreadyShowed<GuildShopView>()) GetGuildShopListRqst();
+    if (windows.IsAlreadyShowed<GuildGoldView>()) BaseEvent();
+}
+
+// ---- Cards: requests
+
+void GuildProxy::DonateListRqst() {
+    PATCHABLE(GuildProxy::DonateListRqst);
+    m_opensDonations = true;
+    LookForCardRequests();
+}
+
+void GuildProxy::LookForCardRequests() {
+    PATCHABLE(GuildProxy::LookForCardRequests);
+    CG_Guild_DonateList_Rqst().Send(0);
+}
+
 void GuildProxy::DonateRqst(int requestId, const std::string& userId, int itemId, int count,
-                            const std::function<void()>& callBack) {}
-void GuildProxy::DonateRequestRqst(int itemId, int count) {}
-void GuildProxy::GetDonateRewardEvent(int donationId) {}
-void GuildProxy::GetGuildShopListRqst() {}
-void GuildProxy::GuildShopBuyRqst(E_GuildShopType type, int id) {}
-void GuildProxy::BaseEvent() {}
-void GuildProxy::GetGoldEvent() {}
-void GuildProxy::LevelUpGoldEvent(int useGem) {}
+                            const std::function<void()>& callBack) {
+    PATCHABLE(GuildProxy::DonateRqst, requestId, userId, itemId, count, callBack);
+    danationRastCallback = callBack;
+    CG_Guild_Donate_Rqst request;
+    request.requestId = requestId;
+    request.requesterUserId = userId;
+    request.requestItemId = itemId;
+    request.donateItemCount = count;
+    request.Send(1);
+}
 
-void GuildSys::ListenForEconomy() {}
-void GuildSys::RefreshDonateList() {}
-void GuildSys::RefreshDonateRqst() {}
-void GuildSys::ShowGuildShopView(E_GuildShopType type) {}
-void GuildSys::RefreshGuildShopView() {}
+void GuildProxy::DonateRequestRqst(int itemId, int count) {
+    PATCHABLE(GuildProxy::DonateRequestRqst, itemId, count);
+    CG_Guild_DonateRequest_Rqst request;
+    request.requestItemId = itemId;
+    request.requestItemCount = count;
+    request.Send(2);
+}
+
+void GuildProxy::GetDonateRewardEvent(int donationId) {
+    PATCHABLE(GuildProxy::GetDonateRewardEvent, donationId);
+    CG_Guild_DonationActivityReward_Rqst request;
+    request.donationId = donationId;
+    request.Send(0);
+}
+
+// ---- Cards: replies
+
+// The hall's door shows whether somebody inside needs a card.
+void GuildProxy::OwnGuildRspd(const GC_Guild_Data_Rspd& reply) {
+    PATCHABLE(GuildProxy::OwnGuildRspd, reply);
+    if (reply.errorCode == 0 && !reply.guildData.guildId.empty() && isHallShowing()) LookForCardRequests();
+}
+
+void GuildProxy::DonateListDataRspd(const GC_Guild_DonateList_Rspd& reply) {
+    PATCHABLE(GuildProxy::DonateListDataRspd, reply);
+    const bool opens = std::exchange(m_opensDonations, false);
+    if (reply.errorCode != 0) {
+        if (opens) tips().ShowRefusal(reply.message);
+        return;
+    }
+    DonateList = reply;
+    std::ranges::stable_sort(DonateList.donateList, std::greater(), &GuildDonateData::requestTime);
+    Logger::info("获取捐赠列表");
+    if (opens || uiWindowManager::inst().IsAlreadyShowed<GuildDonationView>()) GuildSys::inst().RefreshDonateList();
+    GuildSys::inst().RefreshHallView();
+}
+
+void GuildProxy::DonateDataRspd(const GC_Guild_Donate_Rspd& reply) {
+    PATCHABLE(GuildProxy::DonateDataRspd, reply);
+    if (reply.error<EGuildError>() == EGuildError::NoMoreToday) return tips().ShowTips(noMoreToday);
+    if (reply.errorCode != 0) {
+        tips().ShowRefusal(reply.message);
+        return LookForCardRequests();  // what is here is old
+    }
+    if (const std::function<void()> given = std::exchange(danationRastCallback, nullptr)) given();
+    Logger::info("捐赠成功！");
+    MusicManager::inst().PlaySound("Donation");
+    LookForCardRequests();
+}
+
+void GuildProxy::DonateSelfDataRspd(const GC_Guild_DonateRequest_Rspd& reply) {
+    PATCHABLE(GuildProxy::DonateSelfDataRspd, reply);
+    if (reply.errorCode == 0) {
+        GetGuildRqst();
+        Logger::info("发起请求捐赠成功！");
+        return GuildSys::inst().RefreshDonateRqst();
+    }
+    if (reply.donateRequestCd < 1) return tips().ShowRefusal(reply.message);
+    tips().ShowTips(askAgainIn(Helper::FormatThreeUnit(TimeSpan::seconds(reply.donateRequestCd))));
+}
+
+void GuildProxy::DonateScoreGetRewardRspd(const GC_Guild_DonationActivityReward_Rspd& reply) {
+    PATCHABLE(GuildProxy::DonateScoreGetRewardRspd, reply);
+    if (reply.errorCode == 0) {
+        Logger::info("领取捐赠积分奖励成功");
+        tips().ShowTips(rewardCollected);
+    } else {
+        tips().ShowRefusal(reply.message);
+    }
+    LookForCardRequests();
+}
+
+// ---- Cards: windows
+
+void GuildSys::RefreshDonateList() {
+    PATCHABLE(GuildSys::RefreshDonateList);
+    uiWindowManager& windows = uiWindowManager::inst();
+    const bool isFighting = GamePlayController::isInBattle || windows.IsAlreadyShowed("MatchingBattleView");
+    if (!windows.IsAlreadyShowed<GuildDonationView>() && (isFighting || !windows.ShowWindow<GuildDonationView>()))
+        return;
+    windows.GetWindow<GuildDonationView>()->RefreshUI();
+}
+
+void GuildSys::RefreshDonateRqst() {
+    PATCHABLE(GuildSys::RefreshDonateRqst);
+    if (!uiWindowManager::inst().IsAlreadyShowed<GuildDonateRqstView>()) return;
+    uiWindowManager::inst().HideWindow<GuildDonateRqstView>();
+    GuildProxy::inst().LookForCardRequests();
+}
+
+// ---- Shops
+
+void GuildProxy::GetGuildShopListRqst() {
+    PATCHABLE(GuildProxy::GetGuildShopListRqst);
+    CG_Guild_ShopList_Rqst().Send(0);
+}
+
+void GuildProxy::GuildShopBuyRqst(E_GuildShopType type, int id) {
+    PATCHABLE(GuildProxy::GuildShopBuyRqst, type, id);
+    CG_Guild_ShopBuy_Rqst request;
+    request.shopType = type;
+    request.id = id;
+    request.Send(0);
+}
+
+void GuildProxy::GuildShopListRspd(const GC_Guild_ShopList_Rspd& reply) {
+    PATCHABLE(GuildProxy::GuildShopListRspd, reply);
+    if (reply.errorCode != 0) return;
+    guildShopRefreshTime = reply.guildShopRefreshTime;
+    mysteryShopRefreshTime = reply.mysteryShopRefreshTime;
+    mysteryShopList = reply.mysteryShopList;
+    guildShopList = reply.guildShopList;
+}
+
+void GuildProxy::GuildShopBuyRspd(const GC_Guild_ShopBuy_Rspd& reply) {
+    PATCHABLE(GuildProxy::GuildShopBuyRspd, reply);
+    if (reply.errorCode != 0) return;
+    std::vector<GuildShopItem>& shop = reply.shopType == E_GuildShopType::Mystery ? mysteryShopList : guildShopList;
+    const auto row = std::ranges::find(shop, reply.id, &GuildShopItem::id);
+    if (row == shop.end()) return;
+    if (row->buyType != 0) ++row->buyCount;
+    ShopSys::inst().HideBoxInfoView(false);
+}
+
+void GuildProxy::UpdateRemainTime() {
+    PATCHABLE(GuildProxy::UpdateRemainTime);
+    if (guildShopRefreshTime > 0) --guildShopRefreshTime;
+    if (mysteryShopRefreshTime > 0) --mysteryShopRefreshTime;
+}
+
+void GuildSys::ListenForEconomy() {
+    PATCHABLE(GuildSys::ListenForEconomy);
+    m_listening.to(this, &GuildSys::GuildShopListRspd);
+    m_listening.to(this, &GuildSys::GuildShopBuyRspd);
+}
+
+void GuildSys::ShowGuildShopView(E_GuildShopType type) {
+    PATCHABLE(GuildSys::ShowGuildShopView, type);
+    GuildProxy::inst().GetGuildShopListRqst();
+    if (GuildShopView* shop = uiWindowManager::inst().ShowWindow<GuildShopView>()) shop->SetType(type);
+}
+
+void GuildSys::RefreshGuildShopView() {
+    PATCHABLE(GuildSys::RefreshGuildShopView);
+    if (GuildShopView* shop = uiWindowManager::inst().Showing<GuildShopView>()) shop->RefreshView();
+}
+
+void GuildSys::GuildShopListRspd(const GC_Guild_ShopList_Rspd& reply) {
+    PATCHABLE(GuildSys::GuildShopListRspd, reply);
+    if (reply.errorCode == 0)
+        RefreshGuildShopView();
+    else
+        tips().ShowRefusal(reply.message);
+}
+
+void GuildSys::GuildShopBuyRspd(const GC_Guild_ShopBuy_Rspd& reply) {
+    PATCHABLE(GuildSys::GuildShopBuyRspd, reply);
+    GuildProxy::inst().GetGuildShopListRqst();  // what is here may be old
+    if (reply.errorCode != 0) return tips().ShowRefusal(reply.message);
+    if (reply.chestId != 0)
+        ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+    else
+        ShopSys::inst().ShowGotItems(reply.itemList);
+    RefreshGuildShopView();
+    constexpr int fairToken = 62;
+    if (std::ranges::count(reply.itemList, fairToken, &OneItem::itemId)) tips().ShowTips(aboutTokens);
+}
+
+// ---- The gold mine
+
+void GuildProxy::BaseEvent() {
+    PATCHABLE(GuildProxy::BaseEvent);
+    CG_Base_Data_Rqst().Send(1);
+}
+
+void GuildProxy::GetGoldEvent() {
+    PATCHABLE(GuildProxy::GetGoldEvent);
+    CG_Base_GoldReward_Rqst().Send(0);
+}
+
+void GuildProxy::LevelUpGoldEvent(int useGem) {
+    PATCHABLE(GuildProxy::LevelUpGoldEvent, useGem);
+    CG_Base_GoldLvUp_Rqst request;
+    request.useGem = useGem;
+    request.Send(0);
+}
+
+void GuildProxy::BaseDataRspd(const GC_Base_Data_Rspd& reply) {
+    PATCHABLE(GuildProxy::BaseDataRspd, reply);
+    if (reply.errorCode != 0) return;
+    baseData = reply.baseGold;
+    if (GuildGoldView* mine = uiWindowManager::inst().Showing<GuildGoldView>()) mine->RefreshUI();
+    const bool isFull = baseData.currentGold == baseData.outputLimit;
+    if (isFull && !isHallShowing() && !gameDataPorx::inst()._data.guildId.empty())
+        EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, true, 1);
+    if (baseData.fullSec >= 1) SDKManager::inst().LoacalNotifier(EPush_Type::GUILD_GOLD, baseData.fullSec);
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_MYSTERYGETREWARD);
+}
+
+void GuildProxy::GoldGetRspd(const GC_Base_GoldReward_Rspd& reply) {
+    PATCHABLE(GuildProxy::GoldGetRspd, reply);
+    if (reply.errorCode != 0) return tips().ShowRefusal(reply.message);
+    if (GuildGoldView* mine = uiWindowManager::inst().Showing<GuildGoldView>()) {
+        MusicManager::inst().PlaySound("GoldmineCollect");
+        mine->RefreshUI();
+    }
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, false, 1);
+}
+
+void GuildProxy::GoldLevelUpRspd(const GC_Base_GoldLvUp_Rspd& reply) {
+    PATCHABLE(GuildProxy::GoldLevelUpRspd, reply);
+    if (reply.errorCode != 0) return tips().ShowRefusal(reply.message);
+    if (GuildGoldView* mine = uiWindowManager::inst().Showing<GuildGoldView>()) {
+        mine->RefreshUI();
+        mine->LevelUp();
+    }
+    uiWindowManager::inst().HideWindow<GuildGoldLevelUpView>();
+}

@@ -44,6 +44,8 @@ void GuildProxy::Forget() {
     m_wantedMember = m_askedMember = "";
     m_recruitAt = 0;
     DonateList = {};
+    danationRastCallback = nullptr;
+    m_opensDonations = false;
     baseData = {};
     mysteryShopList.clear();
     guildShopList.clear();
@@ -53,7 +55,6 @@ void GuildProxy::Forget() {
     m_GuildTeamPersonRank = {};
     m_GuildTeamRewardData = {};
     m_GuildTeamHeroList = {};
-    ForgetEconomy();
     ForgetTeamBattle();
 }
 

@@ -65,7 +65,8 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     BaseGold baseData;
     std::vector<GuildShopItem> mysteryShopList, guildShopList;
     int mysteryShopRefreshTime = 0, guildShopRefreshTime = 0;  // seconds
-    void DonateListRqst();
+    void DonateListRqst();         // and opens the window once they are here
+    void LookForCardRequests();    // the same for who only wants to know
     void DonateRqst(int requestId, const std::string& userId, int itemId, int count,
                     const std::function<void()>& callBack);
     void DonateRequestRqst(int itemId, int count);
@@ -113,7 +114,20 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
 
     // ---- guild_economy.cpp
     void ListenForEconomy();
-    void ForgetEconomy();
+    void CatchUpEconomy();
+    void OwnGuildRspd(const GC_Guild_Data_Rspd& reply);
+    void DonateListDataRspd(const GC_Guild_DonateList_Rspd& reply);
+    void DonateDataRspd(const GC_Guild_Donate_Rspd& reply);
+    void DonateSelfDataRspd(const GC_Guild_DonateRequest_Rspd& reply);
+    void DonateScoreGetRewardRspd(const GC_Guild_DonationActivityReward_Rspd& reply);
+    void GuildShopListRspd(const GC_Guild_ShopList_Rspd& reply);
+    void GuildShopBuyRspd(const GC_Guild_ShopBuy_Rspd& reply);
+    void UpdateRemainTime();
+    void BaseDataRspd(const GC_Base_Data_Rspd& reply);
+    void GoldGetRspd(const GC_Base_GoldReward_Rspd& reply);
+    void GoldLevelUpRspd(const GC_Base_GoldLvUp_Rspd& reply);
+    std::function<void()> danationRastCallback;  // of the last card given
+    bool m_opensDonations = false;               // with the next list
 
     // ---- team_battle.cpp
     void ListenForTeamBattle();

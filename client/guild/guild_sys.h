@@ -88,4 +88,6 @@ class GuildSys : public TSingletonHotfix<GuildSys>, public IGameSystem {
 
     // ---- guild_economy.cpp
     void ListenForEconomy();
+    void GuildShopListRspd(const GC_Guild_ShopList_Rspd& reply);
+    void GuildShopBuyRspd(const GC_Guild_ShopBuy_Rspd& reply);
 };

@@ -1,7 +1,5 @@
 #include "client/heroes/hero_info_view.h"
 
-#include <algorithm>
-
 #include "client/config/hero_config.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
@@ -11,6 +9,7 @@
 #include "client/heroes/hero_card.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/hero_sys.h"
+#include "client/heroes/rune_bars.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "client/shop/shop_sys.h"
@@ -20,7 +19,6 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/shop.h"
 #include "engine/base/format.h"
-#include "ui_packages/HeroUI/UI_runeBarCom.h"
 
 using HeroUI::UI_heroBtn1;
 using HeroUI::UI_HeroInfoUI;
@@ -152,22 +150,7 @@ void HeroInfoView::ShowTimeAway() {
 void HeroInfoView::SetRuneData() {
     PATCHABLE(HeroInfoView::SetRuneData);
     UI_HeroInfoUI& view = *mContentPane();
-    const RuneData& runes = gameDataPorx::inst()._data.runeData;
-    const struct {
-        HeroUI::UI_runeBarCom* bar;
-        int count, limit;
-    } bars[] = {{view.m_greenRuneData, runes.spriteGreen, runes.spriteGreenLimit},
-                {view.m_redRuneData, runes.spriteRed, runes.spriteRedLimit},
-                {view.m_blueRuneData, runes.spriteBlue, runes.spriteBlueLimit},
-                {view.m_yellowRuneData, runes.spriteYellow, runes.spriteYellowLimit}};
-    constexpr int least = 5;  // an emptier bar would have no shape
-    for (int colour = 0; const auto& [bar, count, limit] : bars) {
-        bar->m_color->setSelectedIndex(colour);
-        bar->m_runeBar->m_color->setSelectedIndex(colour++);
-        bar->m_runeBar->setMax(limit);
-        bar->m_runeBar->setValue(std::max(count, least));
-        bar->m_countText->setText(engine::format("{0:N0}", count));
-    }
+    ShowRuneBars(*view.m_greenRuneData, *view.m_redRuneData, *view.m_blueRuneData, *view.m_yellowRuneData);
 }
 
 // Gold goes first: an exchange of gems leads here again, and on to the runes.

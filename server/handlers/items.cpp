@@ -57,7 +57,8 @@ static void keepForGood(Visit& visit, const Player& whose, OneItem& item) {
     visit.notDue("item", endOfLoan(whose, item.itemId));
 }
 
-void give(Visit& visit, Player& whose, int itemId, int count, int reason) {
+// Null for what lies in the inventory, piece by piece.
+static const Amount* amountOf(int itemId) {
     static const std::map<EItemId, Amount> amounts = {
         {EItemId::Exp, Amount::Exp},
         {EItemId::Coin, Amount::Coin},
@@ -70,8 +71,21 @@ void give(Visit& visit, Player& whose, int itemId, int count, int reason) {
         {EItemId::ChestKey, Amount::ChestKey},
         {EItemId::GuildCoin, Amount::GuildCoin},
     };
-    if (const auto amount = amounts.find(static_cast<EItemId>(itemId)); amount != amounts.end()) {
-        visit.change(whose, amount->second, count, reason);
+    const auto amount = amounts.find(static_cast<EItemId>(itemId));
+    return amount == amounts.end() ? nullptr : &amount->second;
+}
+
+bool take(Visit& visit, Player& whose, int itemId, int count) {
+    if (const Amount* amount = amountOf(itemId)) return visit.change(whose, *amount, -count);
+    const OneItem* item = visit.look<ItemBook>(whose.id).find(itemId);
+    if (!item || item->count < count) return false;
+    give(visit, whose, itemId, -count);
+    return true;
+}
+
+void give(Visit& visit, Player& whose, int itemId, int count, int reason) {
+    if (const Amount* amount = amountOf(itemId)) {
+        visit.change(whose, *amount, count, reason);
         return;
     }
     ItemBook& book = visit.book<ItemBook>(whose.id);

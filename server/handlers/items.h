@@ -42,6 +42,8 @@ enum class EItemId {
 
 // Gives an amount or a piece as it is, and tells the player. Rewards go by reward(), which also opens them.
 void give(Visit& visit, Player& whose, int itemId, int count, int reason = 0);
+// False, and he keeps all, when he has fewer.
+bool take(Visit& visit, Player& whose, int itemId, int count);
 // A piece that ends after so many seconds, or so much later if he has it already. What he owns for good stays.
 void lend(Visit& visit, Player& whose, int itemId, int seconds);
 // It has ended, and he has it no more.

@@ -38,9 +38,11 @@ struct TestServer : server::Server {
         start();
     }
     void pass(double seconds) { setTime(m_now += static_cast<int64_t>(seconds * 1000)); }
+    double passed() const { return static_cast<double>(m_now - begin) / 1000; }
 
   private:
-    int64_t m_now = 1'800'000'000'000;
+    static constexpr int64_t begin = 1'800'000'000'000;
+    int64_t m_now = begin;
 };
 
 // The same with a file of players: it can start anew, at the port and the time where it stood.

@@ -1,0 +1,229 @@
+#include "client/guild/guild_donation_view.h"
+
+#include "client/account/account_prox.h"
+#include "client/config/hero_config.h"
+#include "client/config/text_id.h"
+#include "client/config/world_par_config.h"
+#include "client/core/helper.h"
+#include "client/guild/guild_proxy.h"
+#include "client/guild/score_detail_view.h"
+#include "client/rewards/item_proxy.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "engine/scene/routine.h"
+
+REGISTER_WINDOW(GuildDonationView, Layer::Result);
+REGISTER_WINDOW(GuildDonateRqstView, Layer::Result);
+REGISTER_WINDOW(GuildDonateTipView, Layer::Result);
+
+static const TextId hours = 10007, minutes = 10008, seconds = 10009, nextRequest = 60010, you = 60011,
+                    enoughGiven = 91003, noCard = 91005;
+
+static constexpr Parameter plainCards{40012}, rareCards{40013}, legendCards{40014};
+
+// ---- What the guild needs
+
+void GuildDonationView::OnInit() {
+    PATCHABLE(GuildDonationView::OnInit);
+    Guild::UI_Guild_DonationUI& view = *mContentPane();
+    const auto explain = [] { uiWindowManager::inst().ShowWindow<GuildDonateTipView>(); };
+    view.m_close->onClick.set({this, &GuildDonationView::Hide});
+    view.m_retipbg->onClick.set({this, &GuildDonationView::Hide});
+    view.m_tipBtn->onClick.set(explain);
+    view.m_bg0di->onClick.set(explain);
+    view.m_createBtn->onClick.set({this, &GuildDonationView::AskForCards});
+}
+
+void GuildDonationView::RefreshUI() {
+    PATCHABLE(GuildDonationView::RefreshUI);
+    SetInfo();
+}
+
+void GuildDonationView::SetInfo() {
+    PATCHABLE(GuildDonationView::SetInfo);
+    Guild::UI_Guild_DonationUI& view = *mContentPane();
+    const std::vector<GuildDonateData>& requests = GuildProxy::inst().DonateList.donateList;
+    view.m_donationList->show(requests.size(), this, &GuildDonationView::DonationRender);
+    view.m_norecordCon.show(requests.empty());
+    ShowWeek();
+}
+
+void GuildDonationView::ShowWeek() {
+    PATCHABLE(GuildDonationView::ShowWeek);
+    Guild::UI_Guild_DonationUI& view = *mContentPane();
+    const GC_Guild_DonateList_Rspd& model = GuildProxy::inst().DonateList;
+    const DonationActivityData& week = model.donationData;
+    configList = model.donationConfig.configList;
+    view.m_remainTime->setVar("time", Helper::FormatThreeUnitDHM(TimeSpan::seconds(week.resetTime)))->applyVars();
+    view.m_rewardCon.show(week.resetTime > 0);
+    view.m_curtxt->setText(std::to_string(week.score));
+
+    const struct {
+        Guild::UI_toprewardItem* gift;
+        ui::TextField* score;
+        int state;
+    } tiers[] = {{view.m_reward1, view.m_rewardTxt1, week.rewardFlag1},
+                 {view.m_reward2, view.m_rewardTxt2, week.rewardFlag2},
+                 {view.m_reward3, view.m_rewardTxt3, week.rewardFlag3},
+                 {view.m_reward4, view.m_rewardTxt4, week.rewardFlag4}};
+    for (int index = 0; const auto& [gift, score, state] : tiers) {
+        const int tier = index++;
+        const bool isThere = static_cast<size_t>(tier) < configList.size();
+        gift->setVisible(isThere);
+        score->setVisible(isThere);
+        if (!isThere) continue;
+        const DonationActivityConfigItem& row = configList[static_cast<size_t>(tier)];
+        gift->setIcon(row.iconAtlas);
+        gift->m_states->setSelectedIndex(state);
+        gift->m_itemcount->setText(row.itemList.empty() ? "" : std::to_string(row.itemList[0].count));
+        gift->onClick.set([this, tier] { OnTierClick(tier); });
+        score->setText(std::to_string(row.score));
+    }
+
+    // The last gift takes as many points as the two before it, and hangs as near.
+    constexpr int length = 40, slower = 30;
+    view.m_numbar1->setMax(length);
+    view.m_numbar1->setValue(week.score < slower ? week.score : slower + (week.score - slower) / 2);
+}
+
+void GuildDonationView::DonationRender(int index, Guild::UI_donationRqstItem& row) {
+    PATCHABLE(GuildDonationView::DonationRender, index, row);
+    const GuildDonateData& request = GuildProxy::inst().DonateList.donateList.at(static_cast<size_t>(index));
+    const bool isOwn = request.requesterUserId == AccountProx::inst().getUId();
+    row.m_donateBar->setMax(request.requestItemCount);
+    row.m_donateBar->setValue(request.donateItemCount);
+    row.m_targetIcon->setUrl(UIHepler::GetItemSmallIcon(request.requestItemId));
+    row.m_item_time->setText(ChangeTimeTo(request.requestTime));
+    if (const Heroconfig* hero = HeroconfigManager::Instance().GetConfig(request.requestItemId)) {
+        row.m_colortype->setSelectedIndex(static_cast<int>(hero->colour) - 1);
+        row.m_heroquality->setSelectedIndex(hero->quality - 1);
+    }
+    row.m_card_num->setText(std::to_string(ItemProxy::inst().GetItemCount(request.requestItemId)));
+    row.m_selfCon.show(isOwn);
+    row.m_memberName->setText(isOwn ? std::string(you) : request.requesterNickName);
+    UIHepler::SetGTextFlash(row.m_memberName, request.activePassport == 1);
+    row.m_donateBtn->setGreyed(false);
+    row.m_donateBtn->onClick.set([this, request, &row] { Donate(request, row); });
+    UIHepler::SetAvatarAndFrame(row.m_requestHead, request.requesterHead, request.requesterHeadFrame);
+}
+
+std::string GuildDonationView::ChangeTimeTo(int secondes) {
+    PATCHABLE(GuildDonationView::ChangeTimeTo, secondes);
+    const auto part = [](int number) { return engine::format("{0:00}", number); };
+    const int hour = secondes / 3600, minute = secondes % 3600 / 60;
+    if (hour > 0 || minute > 0) return hours(part(hour)) + minutes(part(minute));
+    return seconds(part(secondes % 60));
+}
+
+void GuildDonationView::Donate(const GuildDonateData& request, Guild::UI_donationRqstItem& row) {
+    PATCHABLE(GuildDonationView::Donate, request, row);
+    const GuildData& guild = GuildProxy::inst().mData;
+    if (ItemProxy::inst().GetItemCount(request.requestItemId) < 1) return FloatTipsController::inst().ShowTips(noCard);
+    if (guild.donateCoin >= guild.donateCoinMax) return FloatTipsController::inst().ShowTips(enoughGiven);
+    const auto ready = [button = engine::Ref(row.m_donateBtn)] {
+        if (button) button->setGreyed(false);
+    };
+    GuildProxy::inst().DonateRqst(request.requestId, request.requesterUserId, request.requestItemId, 1, ready);
+    row.m_donateBtn->setGreyed(true);
+    engine::after(row.m_donateBtn, 1, ready);
+}
+
+void GuildDonationView::AskForCards() {
+    PATCHABLE(GuildDonationView::AskForCards);
+    const int wait = GuildProxy::inst().mData.donateRequestCd;
+    if (wait < 1)
+        uiWindowManager::inst().ShowWindow<GuildDonateRqstView>();
+    else
+        FloatTipsController::inst().ShowTips(nextRequest(Helper::FormatThreeUnitDHM(TimeSpan::seconds(wait))));
+}
+
+void GuildDonationView::OnTierClick(int tier) {
+    PATCHABLE(GuildDonationView::OnTierClick, tier);
+    Guild::UI_Guild_DonationUI& view = *mContentPane();
+    Guild::UI_toprewardItem* const gifts[] = {view.m_reward1, view.m_reward2, view.m_reward3, view.m_reward4};
+    const DonationActivityConfigItem& row = configList.at(static_cast<size_t>(tier));
+    constexpr int ready = 1;
+    if (gifts[tier]->m_states->selectedIndex() == ready)
+        GuildProxy::inst().GetDonateRewardEvent(row.donationId);
+    else
+        ScoreDetailController::inst().ShowRewardDetail(row.itemList, gifts[tier]);
+}
+
+// ---- What the player needs
+
+void GuildDonateRqstView::OnInit() {
+    PATCHABLE(GuildDonateRqstView::OnInit);
+    Guild::UI_Guild_DonateRqstUI& view = *mContentPane();
+    view.m_close->onClick.set({this, &GuildDonateRqstView::Hide});
+    view.m_searchBtn->onClick.set([this] {
+        constexpr int cards = 5;
+        GuildProxy::inst().DonateRequestRqst(m_curitemID, cards);
+    });
+}
+
+void GuildDonateRqstView::OnShown() {
+    PATCHABLE(GuildDonateRqstView::OnShown);
+    SortHeroConfigs();
+}
+
+void GuildDonateRqstView::RefreshUI() {
+    PATCHABLE(GuildDonateRqstView::RefreshUI);
+    SortHeroConfigs();
+}
+
+void GuildDonateRqstView::SortHeroConfigs() {
+    PATCHABLE(GuildDonateRqstView::SortHeroConfigs);
+    hConfig.clear();
+    int chosen = -1;
+    for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig()) {
+        if (!ItemProxy::inst().CheckHavingItem(hero->ID) || hero->quality == static_cast<int>(E_HeroQulity::Legend))
+            continue;
+        if (hero->ID == m_curitemID) chosen = static_cast<int>(hConfig.size());
+        hConfig.push_back(hero);
+    }
+    ui::List& list = *mContentPane()->m_up_List;
+    list.show(hConfig.size(), this, &GuildDonateRqstView::HeroListRender, [this](int index) { ChooseHero(index); });
+    list.setSelectedIndex(chosen);
+}
+
+void GuildDonateRqstView::HeroListRender(int index, Guild::UI_donateItem& row) {
+    PATCHABLE(GuildDonateRqstView::HeroListRender, index, row);
+    const Heroconfig& hero = *hConfig.at(static_cast<size_t>(index));
+    const OneItem* item = ItemProxy::inst().GetItemData(hero.ID);
+    const int level = item ? item->level : 0, cards = item ? item->count : 0;
+    const int power = HeroconfigManager::Instance().GetHeroCombat(hero.ID, level);
+    const int needed = LevelUpconfigManager::Instance().GetCost(hero.ID, level).cards;
+    row.m_name->setText(UIHepler::GetString(hero.name));
+    row.m_herotype->setSelectedIndex(static_cast<int>(hero.colour) - 1);
+    row.m_heroquality->setSelectedIndex(hero.quality - 1);
+    row.m_level->setText(std::to_string(power));
+    row.m_levelicon->setUrl(UIHepler::GetPowerIcon(power));
+    row.setIcon(UIHepler::GetItemSmallIcon(hero.ID));
+    row.m_number1->setMax(std::max(needed, 1));
+    row.m_number1->setValue(cards);
+    row.m_number1->m_number->setText(needed > 0 ? engine::format("{0}/{1}", cards, needed) : std::to_string(cards));
+    row.m_number1->m_canlevelCon.show(needed > 0 && cards >= needed);
+}
+
+void GuildDonateRqstView::ChooseHero(int index) {
+    PATCHABLE(GuildDonateRqstView::ChooseHero, index);
+    m_curitemID = hConfig.at(static_cast<size_t>(index))->ID;
+}
+
+// ---- How it works
+
+void GuildDonateTipView::OnInit() {
+    PATCHABLE(GuildDonateTipView::OnInit);
+    mContentPane()->m_retipbg->onClick.set({this, &GuildDonateTipView::Hide});
+    mContentPane()->m_close->onClick.set({this, &GuildDonateTipView::Hide});
+}
+
+void GuildDonateTipView::OnShown() {
+    PATCHABLE(GuildDonateTipView::OnShown);
+    Guild::UI_Guild_DonateTipUI& view = *mContentPane();
+    view.m_mid3_1Txt->setVar("count1", std::to_string(valueOf(plainCards)))->applyVars();
+    view.m_mid3_2Txt->setVar("count2", std::to_string(valueOf(rareCards)))->applyVars();
+    view.m_mid3_3Txt->setVar("count3", std::to_string(valueOf(legendCards)))->applyVars();
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "client/ui/ui_window_base.h"
+#include "common/messages/guild.h"
+#include "ui_packages/Guild/UI_donateItem.h"
+#include "ui_packages/Guild/UI_donationRqstItem.h"
+#include "ui_packages/Guild/UI_Guild_DonateRqstUI.h"
+#include "ui_packages/Guild/UI_Guild_DonateTipUI.h"
+#include "ui_packages/Guild/UI_Guild_DonationUI.h"
+
+struct Heroconfig;
+
+// Who in the guild needs which cards, and what it brings to give some.
+class GuildDonationView : public UIWindowBase<Guild::UI_Guild_DonationUI> {
+  public:
+    void RefreshUI();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+
+  private:
+    void SetInfo();
+    void ShowWeek();
+    void DonationRender(int index, Guild::UI_donationRqstItem& row);
+    std::string ChangeTimeTo(int secondes);
+    void Donate(const GuildDonateData& request, Guild::UI_donationRqstItem& row);
+    void AskForCards();
+    void OnTierClick(int tier);
+
+    std::vector<DonationActivityConfigItem> configList;  // the week's gifts
+};
+
+// Of which hero the guild shall give some cards.
+class GuildDonateRqstView : public UIWindowBase<Guild::UI_Guild_DonateRqstUI> {
+  public:
+    void RefreshUI();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+    void OnShown() override;
+
+  private:
+    void SortHeroConfigs();
+    void HeroListRender(int index, Guild::UI_donateItem& row);
+    void ChooseHero(int index);
+
+    std::vector<const Heroconfig*> hConfig;
+    int m_curitemID = 0;
+};
+
+class GuildDonateTipView : public UIWindowBase<Guild::UI_Guild_DonateTipUI> {
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+    void OnShown() override;
+};

@@ -1,0 +1,202 @@
+#include "client/guild/guild_gold_view.h"
+
+#include <algorithm>
+
+#include "client/account/game_ad_manager.h"
+#include "client/config/rank_config.h"
+#include "client/config/text_id.h"
+#include "client/core/music_manager.h"
+#include "client/guide/guide_sys.h"
+#include "client/guild/guild_proxy.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/msg_box_controller.h"
+#include "client/ui/reward_detail_controller.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/messages/account.h"
+#include "common/messages/shop.h"
+#include "engine/base/format.h"
+
+REGISTER_WINDOW(GuildGoldView, Layer::Result);
+REGISTER_WINDOW(GuildGoldLevelUpView, Layer::Level);
+
+static const TextId topLevel = 60009;
+
+// What the next level takes; nothing when the table isn't there yet.
+static GoldCarconfig nextMine() {
+    constexpr int firstRow = 1000;
+    const GoldCarconfig* row = GoldCarconfigManager::Instance().GetConfig(firstRow + GuildProxy::inst().baseData.level);
+    return row ? *row : GoldCarconfig();
+}
+
+static std::string countOfRunes(int count, int needed) {
+    return engine::format(count < needed ? "[color=#c4442b]{0}[/color]" : "{0}", count);
+}
+
+// ---- The mine
+
+void GuildGoldView::OnInit() {
+    PATCHABLE(GuildGoldView::OnInit);
+    Guild::UI_Guild_GoldUI& view = *mContentPane();
+    m_levelUpTitle = view.m_goldlevel_btn->title();
+    view.m_retipbg->onClick.set({this, &GuildGoldView::Hide});
+    view.m_close->onClick.set({this, &GuildGoldView::Hide});
+    view.m_getRewardBtn->onClick.set([] { GuildProxy::inst().GetGoldEvent(); });
+    view.m_getAdRewardBtn->onClick.set([] { GameAdManager::inst().playAdReward(EAdType::GoldCar, 0); });
+    view.m_yetnum->onClick.set([this] {
+        RewardDetailController::inst().ShowRewardDetail(2, 0, GuildProxy::inst().baseData.outputDetail,
+                                                        mContentPane()->m_yetnum);
+    });
+    view.m_goldlevel_btn->onClick.set([this] {
+        if (!mContentPane()->m_goldlevel_btn->greyed()) uiWindowManager::inst().ShowWindow<GuildGoldLevelUpView>();
+    });
+}
+
+void GuildGoldView::AddListeners() {
+    PATCHABLE(GuildGoldView::AddListeners);
+    CloseOnEscape();
+    m_listening.to(gameDataPorx::inst().changed, this, &GuildGoldView::RefreshUI);
+}
+
+void GuildGoldView::OnShown() {
+    PATCHABLE(GuildGoldView::OnShown);
+    GuildProxy::inst().BaseEvent();
+    BattleMainProxy::inst().RuneBoxDataRqst();
+    SetGoldCarData();
+}
+
+void GuildGoldView::OnHide() {
+    PATCHABLE(GuildGoldView::OnHide);
+    mContentPane()->m_vfx->setHeld(nullptr);
+    GuideSys::inst().OfferStep();
+}
+
+void GuildGoldView::RefreshUI() {
+    PATCHABLE(GuildGoldView::RefreshUI);
+    SetGoldCarData();
+}
+
+void GuildGoldView::SetGoldCarData() {
+    PATCHABLE(GuildGoldView::SetGoldCarData);
+    Guild::UI_Guild_GoldUI& view = *mContentPane();
+    const BaseGold& mine = GuildProxy::inst().baseData;
+    const bool isTop = mine.output >= mine.outputNext;
+    view.m_level->setVar("number", std::to_string(mine.level))->applyVars();
+    view.m_yetnum->setVar("number", engine::format("{0:N0}", mine.output))->applyVars();
+    view.m_nownum->setVar("number", isTop ? "" : engine::format("{0:N0}", mine.outputNext))->applyVars();
+    view.m_goldBar->setMax(std::max(mine.outputLimit, 1));
+    view.m_goldBar->setValue(mine.currentGold);
+    SetUpgradData();
+    ShowAdvert();
+}
+
+void GuildGoldView::SetUpgradData() {
+    PATCHABLE(GuildGoldView::SetUpgradData);
+    Guild::UI_Guild_GoldUI& view = *mContentPane();
+    const BaseGold& mine = GuildProxy::inst().baseData;
+    const GoldCarconfig cost = nextMine();
+    const gameData& player = gameDataPorx::inst()._data;
+    const bool isTop = mine.output >= mine.outputNext;
+    view.m_goldlevel_btn->setGreyed(isTop);
+    view.m_goldlevel_btn->setTitle(isTop ? std::string(topLevel) : m_levelUpTitle);
+    view.m_goldlevel_btn->m_goldnum->setText(std::to_string(cost.cost_gold));
+    view.m_goldlevel_btn->m_goldenoughCon.show(player.coin <= cost.cost_gold);
+    const struct {
+        ui::ProgressBar* bar;
+        ui::TextField* text;
+        int count;
+    } runes[] = {{view.m_yellowBar, view.m_yellowText, player.runeData.spriteYellow},
+                 {view.m_redBar, view.m_redText, player.runeData.spriteRed},
+                 {view.m_greenBar, view.m_greenText, player.runeData.spriteGreen},
+                 {view.m_blueBar, view.m_blueText, player.runeData.spriteBlue}};
+    for (const auto& [bar, text, count] : runes) {
+        bar->setMax(std::max(cost.cost_stone, 1));
+        bar->setValue(count);
+        text->setText(countOfRunes(count, cost.cost_stone));
+    }
+}
+
+// An empty cart can be filled for a video.
+void GuildGoldView::ShowAdvert() {
+    PATCHABLE(GuildGoldView::ShowAdvert);
+    const BaseGold& mine = GuildProxy::inst().baseData;
+    const bool isEmpty = mine.currentGold == 0 && mine.outputLimit > 0;
+    mContentPane()->m_ShowAdBtn.show(isEmpty && gameDataPorx::inst()._data.adGoldCarCount >= 1);
+}
+
+void GuildGoldView::LevelUp() {
+    PATCHABLE(GuildGoldView::LevelUp);
+    UIVfxDatas::Place(mContentPane()->m_vfx, "ui_jinkuang_lvup", {});
+    MusicManager::inst().PlaySound("GoldmineLevelUp");
+}
+
+// ---- Its next level
+
+void GuildGoldLevelUpView::OnInit() {
+    PATCHABLE(GuildGoldLevelUpView::OnInit);
+    Guild::UI_Guild_GoldLevelUpUI& view = *mContentPane();
+    view.m_closeBtn->onClick.set({this, &GuildGoldLevelUpView::Hide});
+    view.m_closetipbg->onClick.set({this, &GuildGoldLevelUpView::Hide});
+    view.m_ActiveBtn->onClick.set({this, &GuildGoldLevelUpView::OnActiveClick});
+    for (int colour = 0; auto* bar : {view.m_yellowBar, view.m_redBar, view.m_greenBar, view.m_blueBar})
+        bar->m_color->setSelectedIndex(colour++);
+}
+
+void GuildGoldLevelUpView::AddListeners() {
+    PATCHABLE(GuildGoldLevelUpView::AddListeners);
+    CloseOnEscape();
+    m_listening.to(gameDataPorx::inst().changed, this, &GuildGoldLevelUpView::SetUpgradData);
+}
+
+void GuildGoldLevelUpView::OnShown() {
+    PATCHABLE(GuildGoldLevelUpView::OnShown);
+    SetUpgradData();
+}
+
+void GuildGoldLevelUpView::SetUpgradData() {
+    PATCHABLE(GuildGoldLevelUpView::SetUpgradData);
+    Guild::UI_Guild_GoldLevelUpUI& view = *mContentPane();
+    const GoldCarconfig cost = nextMine();
+    const RuneData& own = gameDataPorx::inst()._data.runeData;
+    view.m_goldTxt->setText(std::to_string(cost.cost_gold));
+    view.m_fstxt->setText(std::to_string(cost.cost_stone));
+    const struct {
+        ui::ProgressBar* bar;
+        ui::TextField* text;
+        int count;
+    } runes[] = {{view.m_yellowBar, view.m_yellowText, own.spriteYellow},
+                 {view.m_redBar, view.m_redText, own.spriteRed},
+                 {view.m_greenBar, view.m_greenText, own.spriteGreen},
+                 {view.m_blueBar, view.m_blueText, own.spriteBlue}};
+    for (const auto& [bar, text, count] : runes) {
+        bar->setMax(std::max(cost.cost_stone, 1));
+        bar->setValue(count);
+        text->setText(countOfRunes(count, cost.cost_stone) + "/" + std::to_string(cost.cost_stone));
+    }
+}
+
+// Runes first: what they cost in gems leads on to the gold.
+void GuildGoldLevelUpView::OnActiveClick() {
+    PATCHABLE(GuildGoldLevelUpView::OnActiveClick);
+    const GoldCarconfig cost = nextMine();
+    const RuneData& own = gameDataPorx::inst()._data.runeData;
+    const int needed = cost.cost_stone, gold = cost.cost_gold;
+    if (std::min({own.spriteYellow, own.spriteRed, own.spriteGreen, own.spriteBlue}) >= needed)
+        return OnClickLevelUp(gold);
+    const engine::Ref<GuildGoldLevelUpView> self(this);
+    const auto goOn = [self, gold] {
+        if (self) self->OnClickLevelUp(gold);
+    };
+    const auto close = [self] {
+        if (self) self->Hide();
+    };
+    MsgBoxController::inst().ShowGemBuyRuneTips(needed, needed, needed, needed, goOn, close);
+}
+
+void GuildGoldLevelUpView::OnClickLevelUp(int gold) {
+    PATCHABLE(GuildGoldLevelUpView::OnClickLevelUp, gold);
+    const auto dig = [] { GuildProxy::inst().LevelUpGoldEvent(0); };
+    if (gameDataPorx::inst()._data.coin >= gold) return dig();
+    MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::BaseGoldLevelUp, gold, dig);
+}

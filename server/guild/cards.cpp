@@ -1,0 +1,344 @@
+// Members help each other with hero cards. Whoever asks gets five, one by one, from those who can spare one; who gives
+// earns gold, guild coins, and points for the week's gifts.
+#include <algorithm>
+#include <cstdlib>
+
+#include "common/messages/lobby.h"
+#include "server/due.h"
+#include "server/goals.h"
+#include "server/guild/guild.h"
+#include "server/handlers/heroes.h"
+#include "server/handlers/items.h"
+#include "server/handlers/mail.h"
+#include "server/handlers/rewards.h"
+#include "server/handlers/talents.h"
+#include "server/residents.h"
+
+namespace server {
+
+static constexpr Parameter hoursToAskAgain{50308}, pointsADay{50328};
+// Of a plain card; the next numbers are those of rarer ones.
+static constexpr Parameter goldForCard{50309}, cardsADay{40012};
+
+namespace {
+struct CardRequest {
+    int id = 0, made = 0;  // Unix second
+    std::string player;
+    int hero = 0, asked = 0, given = 0;
+    FIELDS(CardRequest, id, made, player, hero, asked, given)
+};
+// Of a guild.
+struct CardRequestBook {
+    std::vector<CardRequest> requests;
+    FIELDS(CardRequestBook, requests)
+};
+struct CardGiverBook {
+    int day = 0, points = 0;  // of the running day
+    int week = 0, score = 0;
+    std::vector<int> taken;  // tiers of that week
+    int askedAt = 0;         // Unix second
+    FIELDS(CardGiverBook, day, points, week, score, taken, askedAt)
+};
+}  // namespace
+
+static constexpr const char* giftTiers = "gift_tiers";
+static constexpr int legendaryCard = 3;
+
+static Parameter ofQuality(Parameter plain, int quality) {
+    return Parameter(static_cast<int>(plain) + quality - 1);
+}
+
+static int qualityOfCard(Visit& visit, int hero) {
+    return visit.tables.number("hero_mobile", hero, "quality");
+}
+
+// ---- What the guild asks for
+
+static std::vector<CardRequest>& openRequests(Visit& visit, const std::string& guildId) {
+    std::vector<CardRequest>& requests = visit.book<CardRequestBook>("guild " + guildId).requests;
+    const int oldest = visit.seconds() - visit.tables.parameter(hoursToAskAgain) * hour;
+    std::erase_if(requests, [&](const CardRequest& one) { return one.given >= one.asked || one.made <= oldest; });
+    return requests;
+}
+
+static int addRequest(Visit& visit, const std::string& guildId, const std::string& playerId, int hero) {
+    constexpr int cards = 5;
+    const int id = visit.lists.next("card request");
+    openRequests(visit, guildId).push_back({id, visit.seconds(), playerId, hero, cards});
+    return id;
+}
+
+// Residents have their team, and need no cards for it.
+static void bringCard(Visit& visit, const std::string& guildId, CardRequest& request, const std::string& giver) {
+    ++request.given;
+    if (Membership* member = guildBook(visit, guildId).find(giver)) ++member->cardsGiven;
+    Player* asker = isResident(request.player) ? nullptr : visit.find(request.player);
+    if (asker) give(visit, *asker, request.hero, 1);
+}
+
+static void dropRequest(Visit& visit, const std::string& guildId, const std::string& playerId) {
+    std::erase_if(openRequests(visit, guildId), [&](const CardRequest& one) { return one.player == playerId; });
+}
+static const AtGuildLeft requestOfWhoLeft{&dropRequest};
+
+static void dropRequests(Visit& visit, const std::string& guildId) {
+    visit.book<CardRequestBook>("guild " + guildId) = {};
+}
+static const AtGuildClosed requestsOfAll{&dropRequests};
+
+// ---- What a giver has earned
+
+static int flagOf(Visit& visit, const CardGiverBook& book, int tier) {
+    enum { NotYet, Ready, Taken };
+    if (std::ranges::count(book.taken, tier)) return Taken;
+    return book.score >= visit.tables.number(giftTiers, tier, "score") ? Ready : NotYet;
+}
+
+static std::vector<int> allTiers(Visit& visit) {
+    std::vector<int> ids;
+    if (const Tables::Table* table = visit.tables.find(giftTiers))
+        for (const auto& [id, cells] : table->rows) ids.push_back(id);
+    return ids;
+}
+
+// What he has earned and not collected isn't lost with the week.
+static void sendLeftTiers(Visit& visit, const std::string& playerId, const CardGiverBook& book) {
+    constexpr int letter = 45;
+    std::vector<OneItem> left;
+    for (const int tier : allTiers(visit))
+        if (flagOf(visit, book, tier) == 1)
+            std::ranges::copy(goodsIn(visit, giftTiers, tier), std::back_inserter(left));
+    if (!left.empty()) post(visit, playerId, {.row = letter, .gifts = left});
+}
+
+static CardGiverBook& giverBook(Visit& visit, const std::string& playerId) {
+    CardGiverBook& book = visit.book<CardGiverBook>(playerId);
+    if (visit.isNewDay(book.day)) book.points = 0;
+    if (visit.isNewWeek(book.week)) {
+        sendLeftTiers(visit, playerId, book);
+        book.score = 0;
+        book.taken.clear();
+    }
+    return book;
+}
+
+// Two for a plain card: so many as make the day's points with the cards that one can give a day.
+static int pointsFor(Visit& visit, int quality) {
+    return visit.tables.parameter(pointsADay) / std::max(visit.tables.parameter(ofQuality(cardsADay, quality)), 1);
+}
+static int mostPoints(Visit& visit, const std::string& playerId) {
+    return visit.tables.parameter(pointsADay) + talentValue(visit, playerId, TalentEffect::Gifts) * pointsFor(visit, 1);
+}
+
+static int secondsToAskAgain(Visit& visit, const CardGiverBook& book) {
+    if (book.askedAt == 0) return 0;
+    return std::max(book.askedAt + visit.tables.parameter(hoursToAskAgain) * hour - visit.seconds(), 0);
+}
+
+static void tellOwnCards(Visit& visit, GC_Guild_Data_Rspd& reply) {
+    const std::string& player = visit.player->id;
+    const CardGiverBook& book = giverBook(visit, player);
+    reply.guildData.donateCoin = book.points;
+    reply.guildData.donateCoinMax = mostPoints(visit, player);
+    reply.guildData.donateRequestCd = secondsToAskAgain(visit, book);
+}
+static const GuildDataPart ownCards{&tellOwnCards};
+
+static std::string iconOfTier(Visit& visit, int tier) {
+    const std::vector<OneItem> goods = goodsIn(visit, giftTiers, tier);
+    if (goods.empty()) return "";
+    const std::string icon = visit.tables.text("item_mobile", goods[0].itemId, "icon_small");
+    return kindOf(visit, goods[0].itemId) == E_ItemType::CHEST ? "Chest/" + icon : icon;
+}
+
+static DonationActivityData weekOf(Visit& visit, const CardGiverBook& book) {
+    DonationActivityData data;
+    data.resetTime = beginOf(week, visit.seconds()) + week - visit.seconds();
+    data.score = book.score;
+    data.rewardFlag1 = flagOf(visit, book, 1);
+    data.rewardFlag2 = flagOf(visit, book, 2);
+    data.rewardFlag3 = flagOf(visit, book, 3);
+    data.rewardFlag4 = flagOf(visit, book, 4);
+    return data;
+}
+
+// ---- Requests
+
+static void sendCardRequests(Visit& visit, const CG_Guild_DonateList_Rqst& request) {
+    const std::string guildId = guildIdOf(visit, visit.player->id);
+    if (guildId.empty()) {
+        visit.refuse<GC_Guild_DonateList_Rspd>(EServerError::Refused, "You are in no guild");
+        return;
+    }
+    GC_Guild_DonateList_Rspd& reply = visit.answer<GC_Guild_DonateList_Rspd>();
+    for (const CardRequest& one : openRequests(visit, guildId)) {
+        const Player* asker = visit.find(one.player);
+        if (!asker) continue;
+        GuildDonateData& row = reply.donateList.emplace_back();
+        row.requestId = one.id;
+        row.requestTime = visit.seconds() - one.made;
+        row.requesterUserId = one.player;
+        row.requesterNickName = asker->nickName;
+        row.requesterHead = asker->head;
+        row.requesterHeadFrame = asker->headFrame;
+        row.requestItemId = one.hero;
+        row.requestItemCount = one.asked;
+        row.donateItemCount = one.given;
+    }
+    for (const int tier : allTiers(visit))
+        reply.donationConfig.configList.push_back({tier, visit.tables.number(giftTiers, tier, "score"),
+                                                   iconOfTier(visit, tier), goodsIn(visit, giftTiers, tier)});
+    reply.donationData = weekOf(visit, giverBook(visit, visit.player->id));
+}
+static const Handles<&sendCardRequests> cardRequests;
+
+static void giveCard(Visit& visit, const CG_Guild_Donate_Rqst& request) {
+    const auto refuse = [&](auto code, const char* why) { visit.refuse<GC_Guild_Donate_Rspd>(code, why); };
+    Player& player = *visit.player;
+    const std::string guildId = guildIdOf(visit, player.id);
+    if (guildId.empty()) return refuse(EServerError::Refused, "You are in no guild");
+    std::vector<CardRequest>& requests = openRequests(visit, guildId);
+    const auto wish = std::ranges::find(requests, request.requestId, &CardRequest::id);
+    if (wish == requests.end()) return refuse(EServerError::Refused, "They have all the cards they asked for");
+    if (wish->player == player.id) return refuse(EServerError::Refused, "These cards are for you");
+    CardGiverBook& book = giverBook(visit, player.id);
+    if (book.points >= mostPoints(visit, player.id))
+        return refuse(EGuildError::NoMoreToday, "You have given as much as you can today");
+    if (!take(visit, player, wish->hero, 1))
+        return refuse(EServerError::TooPoor, "You have no card of this hero to give");
+
+    const int quality = qualityOfCard(visit, wish->hero), points = pointsFor(visit, quality);
+    const int gold = visit.tables.parameter(ofQuality(goldForCard, quality));
+    bringCard(visit, guildId, *wish, player.id);
+    book.points += points;
+    book.score += quality == 1 ? 1 : 3;
+    visit.answer<GC_Guild_Donate_Rspd>();
+    visit.change(Amount::Coin, gold + talentGain(visit, player.id, TalentEffect::GiftGold, gold));
+    visit.change(Amount::GuildCoin, points);
+    AtGoal::run(visit, player, Goal::CardGiven, 1);
+    tellGuildChanged(visit, player.id);
+}
+static const Handles<&giveCard> cardGift;
+
+static constexpr int untilHelp = 3 * 60;
+
+static void askForCards(Visit& visit, const CG_Guild_DonateRequest_Rqst& request) {
+    using Reply = GC_Guild_DonateRequest_Rspd;
+    const auto refuse = [&](const char* why) -> Reply& { return visit.refuse<Reply>(EServerError::Refused, why); };
+    const std::string& player = visit.player->id;
+    const int hero = request.requestItemId;
+    const std::string guildId = guildIdOf(visit, player);
+    CardGiverBook& book = giverBook(visit, player);
+    if (guildId.empty()) {
+        refuse("You are in no guild");
+    } else if (const int wait = secondsToAskAgain(visit, book); wait > 0) {
+        refuse("You have asked for cards already").donateRequestCd = wait;
+    } else if (kindOf(visit, hero) != E_ItemType::HERO || !visit.look<ItemBook>(player).find(hero)) {
+        refuse("Choose a hero first");
+    } else if (qualityOfCard(visit, hero) >= legendaryCard) {
+        refuse("Nobody gives cards of legends away");
+    } else {
+        book.askedAt = visit.seconds();
+        const int id = addRequest(visit, guildId, player, hero);
+        visit.due("card help", visit.seconds() + untilHelp, guildId + " " + std::to_string(id));
+        visit.answer<Reply>();
+        AtGoal::run(visit, *visit.player, Goal::CardsAsked, 1);
+    }
+}
+static const Handles<&askForCards> cardWish;
+
+// The client only says that the rest has arrived.
+static void openGift(Visit& visit, const OneItem& gift) {
+    if (kindOf(visit, gift.itemId) != E_ItemType::CHEST) {
+        reward(visit, *visit.player, gift.itemId, gift.count);
+        return;
+    }
+    GC_Chest_RewardList_Rspd& reveal = visit.answer<GC_Chest_RewardList_Rspd>();
+    Reward chest = reward(visit, *visit.player, gift.itemId, gift.count);
+    reveal.chestId = chest.chestId;
+    reveal.itemList = std::move(chest.items);
+}
+
+static void collectTier(Visit& visit, const CG_Guild_DonationActivityReward_Rqst& request) {
+    using Reply = GC_Guild_DonationActivityReward_Rspd;
+    CardGiverBook& book = giverBook(visit, visit.player->id);
+    if (!visit.tables.hasRow(giftTiers, request.donationId) || flagOf(visit, book, request.donationId) != 1) {
+        visit.refuse<Reply>(EServerError::Refused, "There is nothing to collect").donationData = weekOf(visit, book);
+        return;
+    }
+    book.taken.push_back(request.donationId);
+    visit.answer<Reply>().donationData = weekOf(visit, book);
+    for (const OneItem& gift : goodsIn(visit, giftTiers, request.donationId)) openGift(visit, gift);
+}
+static const Handles<&collectTier> tierReward;
+
+// ---- What residents do
+
+// Somebody's request gets a card every few minutes, as long as there is a resident in the guild.
+static void helpOut(Visit& visit, const std::string& owner) {
+    const size_t gap = owner.find(' ');
+    const std::string guildId = owner.substr(0, gap);
+    std::vector<CardRequest>& requests = openRequests(visit, guildId);
+    const auto wish = std::ranges::find(requests, std::atoi(owner.c_str() + gap + 1), &CardRequest::id);
+    std::vector<std::string> helpers;
+    for (const Membership& one : lookAtGuild(visit, guildId).members)
+        if (isResident(one.player)) helpers.push_back(one.player);
+    if (wish == requests.end() || helpers.empty()) return;
+    fight::Dice dice = residentDice(guildId, "card help", visit.seconds());
+    bringCard(visit, guildId, *wish, helpers[static_cast<size_t>(dice.roll(static_cast<int>(helpers.size())))]);
+    if (wish->given < wish->asked) visit.due("card help", visit.seconds() + untilHelp, owner);
+}
+static const Due<&helpOut> cardHelp{"card help"};
+
+// A hero of whom somebody in the guild could give a card; else any.
+static int heroToAskFor(Visit& visit, const std::string& guildId, const Player& resident, fight::Dice& dice) {
+    std::vector<int> heroes;
+    for (const Membership& one : lookAtGuild(visit, guildId).members) {
+        if (isResident(one.player)) continue;
+        for (const OneItem& item : visit.look<ItemBook>(one.player).items)
+            if (item.count > 0 && kindOf(visit, item.itemId) == E_ItemType::HERO &&
+                qualityOfCard(visit, item.itemId) < legendaryCard)
+                heroes.push_back(item.itemId);
+    }
+    constexpr int others = 4;  // one in so many is for somebody whom they may not have
+    if (heroes.empty() || dice.roll(others) == 0) return drawHero(visit, resident, 1);
+    return heroes[static_cast<size_t>(dice.roll(static_cast<int>(heroes.size())))];
+}
+
+// They keep a few requests open, and fill those of other residents in some hours.
+static void shareCards(Visit& visit, Player& resident, int hours) {
+    const std::string guildId = guildIdOf(visit, resident.id);
+    if (guildId.empty()) return;
+    constexpr int few = 2, many = 4, cardEvery = 8, wishEvery = 10;  // hours
+    fight::Dice dice = residentDice(resident.id, "cards", visit.seconds() / hour);
+    std::vector<CardRequest>& requests = openRequests(visit, guildId);
+    const auto isOfResidents = [](const CardRequest& one) { return isResident(one.player); };
+    for (CardRequest& one : requests)
+        if (isOfResidents(one) && one.player != resident.id && one.given + 1 < one.asked &&
+            dice.roll(cardEvery) < hours)
+            bringCard(visit, guildId, one, resident.id);
+    const auto open = std::ranges::count_if(requests, isOfResidents);
+    const bool hasOwn = std::ranges::count(requests, resident.id, &CardRequest::player) > 0;
+    if (hasOwn || open >= many || (open >= few && dice.roll(wishEvery) >= hours)) return;
+    if (const int hero = heroToAskFor(visit, guildId, resident, dice)) addRequest(visit, guildId, resident.id, hero);
+}
+static const AsResidentsLive sharing{&shareCards};
+
+// ---- For trying out
+
+// "score 25" of this week; "wish 20002": a neighbour asks for cards of this hero.
+static void tryCards(Visit& visit, const std::string& name, int value, bool& known) {
+    const std::string guildId = guildIdOf(visit, visit.player->id);
+    if (name == "score") giverBook(visit, visit.player->id).score = value;
+    if (name == "wish")
+        for (const Membership& one : lookAtGuild(visit, guildId).members)
+            if (one.player != visit.player->id &&
+                !std::ranges::count(openRequests(visit, guildId), one.player, &CardRequest::player)) {
+                addRequest(visit, guildId, one.player, value);
+                break;
+            }
+    known = known || name == "score" || name == "wish";
+}
+static const DebugCommand cardCommand{&tryCards};
+
+}  // namespace server

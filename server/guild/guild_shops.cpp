@@ -1,0 +1,148 @@
+// The guild's shop, and the mystery stall beside it with other goods every day.
+#include <algorithm>
+#include <chrono>
+
+#include "server/guild/guild.h"
+#include "server/handlers/items.h"
+#include "server/handlers/rewards.h"
+
+namespace server {
+
+namespace {
+struct GuildSale {
+    int row = 0, count = 0;
+    FIELDS(GuildSale, row, count)
+};
+struct GuildShopBook {
+    int day = 0, month = 0;
+    std::vector<int> stall;  // today's rows
+    std::vector<GuildSale> today, thisMonth;
+    FIELDS(GuildShopBook, day, month, stall, today, thisMonth)
+};
+}  // namespace
+
+static constexpr const char* guildWares = "guild_shop";
+constexpr int aMonth = 2;  // column "period"; 1 is a day, 0 for ever
+
+static int saleNumber(Visit& visit, int row, const char* column) {
+    return visit.tables.number(guildWares, row, column);
+}
+
+static std::vector<int> rowsOf(Visit& visit, E_GuildShopType shop) {
+    std::vector<int> rows;
+    if (const Tables::Table* table = visit.tables.find(guildWares))
+        for (const auto& [id, cells] : table->rows)
+            if (saleNumber(visit, id, "shop") == static_cast<int>(shop)) rows.push_back(id);
+    return rows;
+}
+
+static std::vector<int> drawStall(Visit& visit) {
+    constexpr size_t places = 6;
+    std::vector<int> left = rowsOf(visit, E_GuildShopType::Mystery), drawn;
+    while (drawn.size() < places && !left.empty()) {
+        int sum = 0;
+        for (const int row : left) sum += std::max(saleNumber(visit, row, "share"), 1);
+        int ticket = static_cast<int>(visit.world.chance() % static_cast<unsigned>(sum));
+        const auto hit = std::ranges::find_if(
+            left, [&](int row) { return (ticket -= std::max(saleNumber(visit, row, "share"), 1)) < 0; });
+        drawn.push_back(*hit);
+        left.erase(hit);
+    }
+    return drawn;
+}
+
+static std::chrono::year_month monthAt(int seconds) {
+    using namespace std::chrono;
+    const year_month_day date{floor<days>(sys_seconds{std::chrono::seconds{seconds}})};
+    return date.year() / date.month();
+}
+static int secondsToNextMonth(int now) {
+    using namespace std::chrono;
+    const sys_days next{(monthAt(now) + months{1}) / 1};
+    return static_cast<int>(sys_seconds{next}.time_since_epoch().count() - now);
+}
+
+static GuildShopBook& salesOf(Visit& visit) {
+    GuildShopBook& book = visit.book<GuildShopBook>();
+    if (visit.isNewDay(book.day)) {
+        book.today.clear();
+        book.stall = drawStall(visit);
+    }
+    const std::chrono::year_month month = monthAt(visit.seconds());
+    const int thisMonth = static_cast<int>(month.year()) * 12 + static_cast<int>(static_cast<unsigned>(month.month()));
+    if (std::exchange(book.month, thisMonth) != thisMonth) book.thisMonth.clear();
+    return book;
+}
+
+static std::vector<int> onSale(Visit& visit, const GuildShopBook& book, E_GuildShopType shop) {
+    std::vector<int> rows = shop == E_GuildShopType::Mystery ? book.stall : rowsOf(visit, shop);
+    std::erase_if(rows, [&](int row) { return !visit.tables.hasRow(guildWares, row); });  // the list has changed today
+    return rows;
+}
+
+// How often the player has bought it in its period.
+static int& bought(Visit& visit, GuildShopBook& book, int row) {
+    std::vector<GuildSale>& sales = saleNumber(visit, row, "period") == aMonth ? book.thisMonth : book.today;
+    const auto sale = std::ranges::find(sales, row, &GuildSale::row);
+    return sale != sales.end() ? sale->count : sales.emplace_back(GuildSale{row}).count;
+}
+
+static std::vector<GuildShopItem> salesShown(Visit& visit, GuildShopBook& book, E_GuildShopType shop) {
+    std::vector<GuildShopItem> items;
+    for (const int row : onSale(visit, book, shop))
+        items.push_back({row, saleNumber(visit, row, "item"), saleNumber(visit, row, "item_sum"),
+                         saleNumber(visit, row, "currency"), saleNumber(visit, row, "cost"), bought(visit, book, row),
+                         saleNumber(visit, row, "limit"), saleNumber(visit, row, "period"),
+                         saleNumber(visit, row, "frame")});
+    return items;
+}
+
+static void sendShops(Visit& visit, const CG_Guild_ShopList_Rqst& request) {
+    if (guildIdOf(visit, visit.player->id).empty()) {
+        visit.refuse<GC_Guild_ShopList_Rspd>(EServerError::Refused, "You are in no guild");
+        return;
+    }
+    GuildShopBook& book = salesOf(visit);
+    GC_Guild_ShopList_Rspd& reply = visit.answer<GC_Guild_ShopList_Rspd>();
+    reply.mysteryShopRefreshTime = visit.secondsToNextDay();
+    reply.guildShopRefreshTime = secondsToNextMonth(visit.seconds());
+    reply.mysteryShopList = salesShown(visit, book, E_GuildShopType::Mystery);
+    reply.guildShopList = salesShown(visit, book, E_GuildShopType::Guild);
+}
+static const Handles<&sendShops> shopList;
+
+static void sellToMember(Visit& visit, const CG_Guild_ShopBuy_Rqst& request) {
+    const auto refuse = [&](EServerError code, const char* why) { visit.refuse<GC_Guild_ShopBuy_Rspd>(code, why); };
+    if (guildIdOf(visit, visit.player->id).empty()) return refuse(EServerError::Refused, "You are in no guild");
+    GuildShopBook& book = salesOf(visit);
+    const int price = saleNumber(visit, request.id, "cost");
+    if (!std::ranges::count(onSale(visit, book, request.shopType), request.id) || price <= 0)
+        return refuse(EServerError::Refused, "This one isn't for sale");
+    int& count = bought(visit, book, request.id);
+    if (saleNumber(visit, request.id, "period") != 0 && count >= saleNumber(visit, request.id, "limit"))
+        return refuse(EServerError::Refused, "This is sold out");
+    if (!take(visit, *visit.player, saleNumber(visit, request.id, "currency"), price))
+        return refuse(EServerError::TooPoor, "You have too little to pay with");
+    ++count;
+    // The reveal comes before what it changes.
+    GC_Guild_ShopBuy_Rspd& reply = visit.answer<GC_Guild_ShopBuy_Rspd>();
+    reply.shopType = request.shopType;
+    reply.id = request.id;
+    Reward came =
+        reward(visit, *visit.player, saleNumber(visit, request.id, "item"), saleNumber(visit, request.id, "item_sum"));
+    reply.chestId = came.chestId;
+    reply.itemList = std::move(came.items);
+}
+static const Handles<&sellToMember> shopSale;
+
+// "purse 500" brings so many guild coins and fair tokens.
+static void fillPurse(Visit& visit, const std::string& name, int count, bool& known) {
+    if (name != "purse" || count <= 0) return;
+    constexpr int fairToken = 62;
+    give(visit, *visit.player, static_cast<int>(EItemId::GuildCoin), count);
+    give(visit, *visit.player, fairToken, count);
+    known = true;
+}
+static const DebugCommand purseCommand{&fillPurse};
+
+}  // namespace server
