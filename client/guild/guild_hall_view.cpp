@@ -223,16 +223,27 @@ void GuildHallView::SendChat() {
     GuildProxy::inst().ChatRqst(m_said);
 }
 
-// What he has written since then stays.
 void GuildHallView::ChatDataRspd(const GC_Guild_Chat_Rspd& reply) {
     PATCHABLE(GuildHallView::ChatDataRspd, reply);
-    if (reply.errorCode == 0 && mContentPane()->m_chat_input->text() == m_said)
-        mContentPane()->m_chat_input->setText("");
+    if (reply.errorCode == 0) ClearChat();
 }
 
+// What he has written since then stays.
+void GuildHallView::ClearChat() {
+    PATCHABLE(GuildHallView::ClearChat);
+    ui::InputField* field = mContentPane()->m_chat_input;
+    if (field->text() == std::exchange(m_said, "")) field->setText("");
+}
+
+// His own line may come back though its answer was lost.
 void GuildHallView::EventListDataRspd(const GC_Guild_EventList_Rspd& reply) {
     PATCHABLE(GuildHallView::EventListDataRspd, reply);
-    if (reply.errorCode == 0) ShowWall();
+    if (reply.errorCode != 0) return;
+    const auto isHis = [&](const GuildEvent& event) {
+        return event.userId == AccountProx::inst().getUId() && event.eventCont == m_said;
+    };
+    if (!m_said.empty() && std::ranges::any_of(reply.eventList, isHis)) ClearChat();
+    ShowWall();
 }
 
 // ---- Coming and going

@@ -30,6 +30,7 @@ class GuildHallView : public UIWindowBase<Guild::UI_Guild_HallUI>, public LobbyP
     std::string GetColorString(int index);
     void OpenTeamBattle();
     void SendChat();
+    void ClearChat();
     void EventListDataRspd(const GC_Guild_EventList_Rspd& reply);
     void ChatDataRspd(const GC_Guild_Chat_Rspd& reply);
     void OnSwipeGesture(engine::Vec2 way);

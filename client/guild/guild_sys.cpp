@@ -166,6 +166,7 @@ void GuildSys::PopUserSampleInfoView() {
     m_showSample = false;
     UserSampleInfoView* card = uiWindowManager::inst().PopupWindow<UserSampleInfoView>();
     if (!card || !card->contentPane()) return;
+    card->setSortingOrder(static_cast<int>(Layer::Detail));
     const ui::Root& screen = ui::Root::inst();
     const float lowest = screen.height() - card->height();
     card->setPosition(screen.width() - card->width() - fromRight, std::min(m_tempPosY, lowest));
@@ -230,7 +231,9 @@ void GuildSys::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
     if (reply.errorCode != 0) return;
     if (!uiWindowManager::inst().IsAlreadyShowed<GuildHallView>()) GuildProxy::inst().BaseEvent();
     const bool hasLeft = reply.guildData.guildId.empty();
-    if (hasLeft && reply.guildData.kickFlag != 0) FloatTipsController::inst().ShowTips(hadToLeave);
+    // In a fight he has other worries, and there is a letter, too.
+    if (hasLeft && reply.guildData.kickFlag != 0 && !GamePlayController::isInBattle)
+        FloatTipsController::inst().ShowTips(hadToLeave);
     if (hasLeft)
         for (const char* ofMembers : {"GuildSettingView", "GuildReviewView"})
             uiWindowManager::inst().HideWindow(ofMembers);

@@ -60,7 +60,7 @@ static std::string speakerIn(Visit& visit, const GuildBook& guild, const std::st
 static void speak(Visit& visit, const std::string& guildId, const std::string& occasion, const std::string& about = "",
                   std::string speaker = "", int ago = 0) {
     GuildBook& guild = guildBook(visit, guildId);
-    fight::Dice dice = residentDice(guildId, occasion, visit.seconds());
+    fight::Dice dice = residentDice(guildId, occasion, guild.events.empty() ? 0 : guild.events.back().eventId);
     if (speaker.empty()) speaker = speakerIn(visit, guild, about, dice);
     const int line = lineFor(visit, guild, occasion, dice);
     if (speaker.empty() || line == 0) return;
@@ -328,7 +328,7 @@ static void tryGuild(Visit& visit, const std::string& name, int value, bool& kno
         return tellGuildChanged(visit, id);
     }
     if (!guildIdOf(visit, id).empty()) leaveGuild(visit, id);
-    for (const Listed& one : visit.lists.best("guilds", 1000))
+    for (const Listed& one : visit.lists.best("guilds", value > 0 ? 1000 : 0))
         if (lookAtGuild(visit, one.id).house == value) letIn(visit, one.id, id);
 }
 static const DebugCommand trying{&tryGuild};

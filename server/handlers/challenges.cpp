@@ -216,7 +216,7 @@ static bool hasPrizes(const TimedModeBook& book) {
 
 // What nobody has taken by the end arrives as a letter.
 static void sendPrizes(Visit& visit, const std::string& playerId, TimedModeBook& book) {
-    constexpr int letter = 20;
+    constexpr int letter = 21;
     std::vector<OneItem> gifts;
     for (int step = 1; step <= book.wins; ++step) {
         if (!isWaiting(book, step)) continue;

@@ -12,9 +12,9 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/clock.h"
 #include "server/goals.h"
+#include "server/guild/guild.h"
 #include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
-#include "server/handlers/player_data.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
 
@@ -51,23 +51,11 @@ const server::AtGoal counting{&count};
 // "pact 1": who has said so belongs to one guild.
 void swear(server::Visit& visit, const std::string& name, int, bool& known) {
     if (name != "pact") return;
-    visit.lists.set("pact", visit.player->id, 1);
+    server::guildBook(visit, "77").name = "Three Owls";
+    server::joinGuild(visit, "77", visit.player->id, EGuildJob::Common);
     known = true;
 }
 const server::DebugCommand swearing{&swear};
-void nameGuild(server::Visit& visit, const std::string& playerId, server::GuildCard& card) {
-    if (!visit.lists.find("pact", playerId).id.empty()) card = {"77", "Three Owls", "1001"};
-}
-const server::AskGuild guild{&nameGuild};
-void nameMembers(server::Visit& visit, const std::string& guildId, std::vector<std::string>& members) {
-    if (guildId == "77")
-        for (const server::Listed& one : visit.lists.best("pact", 100)) members.push_back(one.id);
-}
-const server::AskGuildMembers members{&nameMembers};
-void tellGuild(server::Visit& visit, GC_User_Data_Rspd& data) {
-    if (const std::string id = server::guildOf(visit, visit.player->id).id; id == "77") data.guildId = id;
-}
-const server::PlayerDataPart guildPart{&tellGuild};
 
 class Expeditions : public PlayTest {
   protected:

@@ -4,6 +4,7 @@
 #include "client/account/account_prox.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
+#include "client/guild/invite_join_guild_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/social/mail_proxy.h"
 #include "common/messages/social.h"
@@ -30,10 +31,11 @@ bool goToGuilds(Practice& game) {
     return true;
 }
 
-bool found(Practice& game) {
+bool found(Practice& game, bool hasBell = false) {
     const bool isWritten =
         game.tap("GuildView/createType") && game.waitFor([&] { return game.shows("GuildCreateView"); }, 3);
     game.run(0.5);
+    if (hasBell) game.tap("GuildCreateView/limit_next");
     return isWritten && game.type("GuildCreateView/name_input", houseName) && game.tap("GuildCreateView/create_btn");
 }
 
@@ -166,6 +168,46 @@ TEST_P(TroubledGuild, IsFoundedOnceAndHearsEachLineOnce) {
 
 INSTANTIATE_TEST_SUITE_P(Answers, TroubledGuild, mishaps(), nameOfMishap);
 
+TEST_F(PlayTest, WhoeverLivesNowhereIsInvitedOnce) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.debug({"cup 300"});
+    const auto isInvited = [&] { return game.shows("InviteJoinGuildView"); };
+    for (int news = 0; news < 30 && !isInvited(); ++news) {
+        game.run(0.7);
+        if (!isInvited()) game.closeNews();
+    }
+    ASSERT_TRUE(isInvited());
+    game.run(0.5);
+    ASSERT_TRUE(game.tap("InviteJoinGuildView/notipbtn"));
+    ASSERT_TRUE(game.tap("InviteJoinGuildView/double_okBtn"));
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("GuildView"); }, 5));
+    EXPECT_FALSE(isInvited());
+    EXPECT_TRUE(InviteJoinGuildView::isUnwanted.get());
+}
+
+TEST_F(PlayTest, NeighboursRingAndMoveIn) {
+    Practice& game = start({.server = [](server::Options& options) { options.residents = 300; }});
+    ASSERT_TRUE(goToGuilds(game));
+    ASSERT_TRUE(found(game, true));
+    ASSERT_TRUE(isAtHome(game));
+    game.run(150);
+    ASSERT_TRUE(game.tap("GuildHallView/reviewBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("GuildReviewView/up_List/0/yesBtn"); }, 5));
+    const std::string name = game.text("GuildReviewView/up_List/0/playerName");
+    game.run(0.5);
+    ASSERT_TRUE(game.tap("GuildReviewView/up_List/0/yesBtn"));
+    EXPECT_TRUE(game.waitFor([] { return GuildProxy::inst().mData.memberList.size() == 2; }, 10));
+    EXPECT_EQ(GuildProxy::inst().mData.memberList.back().nickName, name);
+    ASSERT_TRUE(game.tap("GuildReviewView/recruitBtn"));
+    ASSERT_TRUE(game.type("GuildReviewView/recruitInput", "Two beds, one blanket"));
+    ASSERT_TRUE(game.tap("GuildReviewView/okBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.text("GuildView/recruitlist/0/desc") == "Two beds, one blanket"; }, 10));
+    game.run(1);
+    ASSERT_TRUE(game.tap("GuildView/close"));
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("GuildHallView"); }, 5));
+}
+
 TEST_F(PlayTest, AGuildOfResidentsShowsWhoSpeaksAndWhoLeads) {
     Practice& game = start({.server = [](server::Options& options) { options.residents = 60; }});
     ASSERT_TRUE(goToGuilds(game));
@@ -180,6 +222,7 @@ TEST_F(PlayTest, AGuildOfResidentsShowsWhoSpeaksAndWhoLeads) {
     ASSERT_TRUE(game.tap("GuildHallView/chatlist/" + std::to_string(line) + "/headicon"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("UserSampleInfoView/herolist/3"); }, 5));
     EXPECT_EQ(GuildProxy::inst().CurMemberInfo.nickName, spoken->nickName);
+    EXPECT_TRUE(game.tap("UserSampleInfoView/herolist/0")) << "nothing lies over it";
     game.back();
     game.run(0.5);
 

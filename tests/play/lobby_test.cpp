@@ -196,7 +196,7 @@ TEST_F(PlayTest, NewsComeOneAfterTheOther) {
     ASSERT_TRUE(game.enterGame());
     game.run(2);
     game.debug({"chest 10211", "cup 200", "exp 60"});
-    const char* const news[] = {"UnlockNewModeView", "BaseBaseCarView", "FloatTipsView"};
+    const char* const news[] = {"UnlockNewModeView", "BaseBaseCarView", "FloatTipsView", "InviteJoinGuildView"};
     std::set<std::string> seen;
     game.waitFor(
         [&] {
@@ -208,7 +208,7 @@ TEST_F(PlayTest, NewsComeOneAfterTheOther) {
             }
             EXPECT_LE(atOnce, 1);
             if (atOnce > 1) return true;
-            for (const char* window : {news[0], news[1]})
+            for (const char* window : {news[0], news[1], news[3]})
                 if (game.shows(window)) game.back();
             return seen.size() == std::size(news) && game.shows("BattleMainView/n52/openBox");
         },

@@ -12,7 +12,7 @@
 #include "common/messages/player.h"
 #include "engine/base/csv.h"
 #include "engine/files/files.h"
-#include "server/handlers/player_data.h"
+#include "server/guild/guild.h"
 #include "tests/server/caller.h"
 
 namespace {
@@ -24,19 +24,11 @@ const std::vector<int> second = {20005, 20007, 20011, 20020};  // one of each co
 // "pact 1": who has said so belongs to one guild.
 void swear(server::Visit& visit, const std::string& name, int, bool& known) {
     if (name != "pact") return;
-    visit.lists.set("pact", visit.player->id, 1);
+    server::guildBook(visit, "77").name = "Three Owls";
+    server::joinGuild(visit, "77", visit.player->id, EGuildJob::Common);
     known = true;
 }
 const server::DebugCommand swearing{&swear};
-void nameGuild(server::Visit& visit, const std::string& playerId, server::GuildCard& card) {
-    if (!visit.lists.find("pact", playerId).id.empty()) card = {"77", "Three Owls", "1001"};
-}
-const server::AskGuild guild{&nameGuild};
-void nameMembers(server::Visit& visit, const std::string& guildId, std::vector<std::string>& members) {
-    if (guildId == "77")
-        for (const server::Listed& one : visit.lists.best("pact", 100)) members.push_back(one.id);
-}
-const server::AskGuildMembers members{&nameMembers};
 
 struct Expeditions : testing::Test {
     KeptServer server;

@@ -203,6 +203,17 @@ TEST_F(Guilds, LetInWhomAnOfficerWants) {
     EXPECT_EQ(other.ask<GC_Guild_Create_Rspd>(house("Wild Geese")).errorCode, 0) << "the name is free";
 }
 
+TEST_F(Guilds, HaveThirtyPlaces) {
+    found();
+    for (int i = 2; i <= 30; ++i) {
+        Caller neighbour(*server, "neighbour " + std::to_string(i));
+        EXPECT_EQ(enter(neighbour, guildId).errorCode, 0) << i;
+    }
+    EXPECT_NE(enter(other, guildId).errorCode, 0);
+    EXPECT_EQ(ownGuild(founder).memberList.size(), 30u);
+    EXPECT_TRUE(ownGuild(other).guildId.empty());
+}
+
 TEST_F(Guilds, ReplaceALeaderWhoIsAway) {
     found();
     enter(other, guildId);

@@ -44,7 +44,7 @@ static void talk(Practice& game) {
 static void lookAtSomebody(Practice& game) {
     for (int line = 19; line >= 0 && !game.shows("UserSampleInfoView"); --line) {
         const std::string head = "GuildHallView/chatlist/" + std::to_string(line) + "/headicon";
-        if (game.shows(head) && game.tap(head)) game.run(1);
+        if (game.shows(head) && game.tap(head)) game.waitFor([&] { return game.shows("UserSampleInfoView"); }, 3);
     }
 }
 
@@ -62,7 +62,8 @@ static void found(Practice& game) {
     street({"GuildView/createType"})(game);
     game.type("GuildCreateView/name_input", "Wild Geese");
     game.type("GuildCreateView/desc_input", "We fly in a line, most of the time.");
-    game.tap("GuildCreateView/limit_next");
+    for (const char* arrow : {"limit_last", "limit_last", "limit_next"})
+        game.tap(std::string("GuildCreateView/") + arrow);
 }
 
 static void openDoor(Practice& game) {
