@@ -122,6 +122,7 @@ static void buyCards(const ShopInfoData& offer) {
 
 void ShopInfoView::BuyCards() {
     PATCHABLE(ShopInfoView::BuyCards);
+    if (m_DelayTimeCor.isRunning()) return;  // he has them: a hurried finger doesn't buy them again
     const ShopInfoData offer = ShopProxy::inst().shopInfoData;
     const gameData& player = gameDataPorx::inst()._data;
     const int missing = offer.price - player.coin, rate = valueOf(goldForOneGem);

@@ -33,6 +33,9 @@ void ShopSys::BuyCommodity(int shopId, E_ShopBuyType type, int itemId, E_Currenc
     request.shopType = type;
     request.shopId = shopId;
     request.itemId = itemId;
+    // The server knows cards by their place alone, and others may lie there by now.
+    const std::optional<CardShopData>& cards = ShopProxy::inst().shopDatas.cardShopData;
+    if (type == E_ShopBuyType::CARD && cards) request.lastTs = cards->startTime;
     request.Send(2);
     m_isBuying = true;
 }

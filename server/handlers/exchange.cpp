@@ -14,7 +14,8 @@ static void buyGold(Visit& visit, const CG_Item_GemBuyCoin_Rqst& request) {
         visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems").coin = visit.player->coin;
         return;
     }
-    visit.change(Amount::Coin, request.gem * visit.tables.parameter(goldForAGem));
+    const int64_t gold = int64_t{request.gem} * visit.tables.parameter(goldForAGem);
+    visit.change(Amount::Coin, static_cast<int>(std::min<int64_t>(gold, INT32_MAX)));
     Reply& reply = visit.answer<Reply>();
     reply.buyType = request.buyType;
     reply.buyArgs = request.buyArgs;

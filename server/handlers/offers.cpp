@@ -261,9 +261,10 @@ static const Handles<&buyForTheWeek> weekSale;
 
 // From 1; 0: it's another day.
 static int weekendOfSeason(Visit& visit, int at) {
-    const int since = at - seasonBegin(visit);
+    const int length = seasonEnd(visit) - seasonBegin(visit);
+    const int since = ((at - seasonBegin(visit)) % length + length) % length;  // also in an earlier season
     constexpr int friday = 4;
-    return since >= 0 && since % week / day > friday ? since / week + 1 : 0;
+    return since % week / day > friday ? since / week + 1 : 0;
 }
 
 static int atWeekend(Visit& visit, const char* column) {
@@ -274,11 +275,11 @@ static int weekendEnd(Visit& visit) {
     return beginOf(week, visit.seconds()) + week;
 }
 
-static void raiseGems(Visit& visit, const Player& player, int& percent) {
-    constexpr int toPay = 600;  // seconds
-    const int weekend = weekendOfSeason(visit, visit.seconds() - toPay);
-    percent =
-        std::max({percent, atWeekend(visit, "extra_gems"), visit.tables.number("weekends", weekend, "extra_gems")});
+// A little longer than it shows: he may have tapped in time.
+static void raiseGems(Visit& visit, const Player& player, int at, int& percent) {
+    constexpr int longestWay = 600;  // seconds
+    for (const int when : {at, at - longestWay})
+        percent = std::max(percent, visit.tables.number("weekends", weekendOfSeason(visit, when), "extra_gems"));
 }
 static const AskGemBonus gemWeekends{&raiseGems};
 

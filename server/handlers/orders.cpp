@@ -44,7 +44,8 @@ struct PayerBook {
     std::vector<std::string> untold;  // settled, and he hasn't seen what came
     std::vector<std::string> told;    // an answer to this login says so
     std::vector<Bought> bought;
-    FIELDS(PayerBook, open, untold, told, bought)
+    int orderedAt = 0;  // what he was given last; a Unix second
+    FIELDS(PayerBook, open, untold, told, bought, orderedAt)
 };
 }  // namespace
 
@@ -85,6 +86,10 @@ static void countBought(Visit& visit, const std::string& playerId, int shopId) {
     visit.book<PayerBook>(playerId).bought.push_back({shopId, count, periodOf(visit, shopId)});
 }
 
+int orderedAt(Visit& visit, const std::string& playerId) {
+    return visit.look<PayerBook>(playerId).orderedAt;
+}
+
 // ---- The order
 
 // Numbers begin anew with a new players' file, and the store's ledger still has the old ones.
@@ -102,11 +107,23 @@ static std::string nameOf(Visit& visit, int shopId) {
            visit.tables.text("item_mobile", visit.tables.number(shopRows, shopId, "item_id"), "name");
 }
 
+static std::string whyNotSold(Visit& visit, int shopId) {
+    const Product* product = ProductEntry::find(shopTypeOf(visit, shopId));
+    const bool isForMoney = product && !visit.tables.text(shopRows, shopId, "google_id").empty();
+    return isForMoney ? product->refusal(visit, *visit.player, shopId) : "This isn't for sale";
+}
+
+static bool settlePaid(Visit& visit, const std::vector<Payment>& payments);
+
 static void order(Visit& visit, const CG_Pay_Order_Rqst& request) {
     const std::string productId = visit.tables.text(shopRows, request.shopId, "google_id");
-    const Product* product = ProductEntry::find(shopTypeOf(visit, request.shopId));
-    const std::string why =
-        productId.empty() || !product ? "This isn't for sale" : product->refusal(visit, *visit.player, request.shopId);
+    std::string why = whyNotSold(visit, request.shopId);
+    // He may have paid for it without anybody's hearing of it yet, and would pay for the same again.
+    if (why.empty()) {
+        std::vector<Payment> payments = engine::StoreLedger(visit.options.ledger).payments();
+        std::erase_if(payments, [&](const Payment& one) { return one.product != productId; });
+        if (settlePaid(visit, payments)) why = whyNotSold(visit, request.shopId);
+    }
     if (!why.empty()) {
         // He may have seen an older offer.
         tellActivities(visit);
@@ -163,6 +180,7 @@ static void settle(Visit& visit, const std::string& id, const Payment& payment) 
     if (!payer) throw std::runtime_error("nobody has made order " + id);
     PayerBook& book = visit.book<PayerBook>(payer->id);
     std::erase(book.open, id);
+    book.orderedAt = order.created;
     countBought(visit, payer->id, order.shopId);
 
     Answers before = std::exchange(visit.answers, {});
@@ -185,23 +203,27 @@ static void settle(Visit& visit, const std::string& id, const Payment& payment) 
     std::ranges::move(news, std::back_inserter(visit.answers));
 }
 
-// What is paid and hasn't been settled, and what he was given while he couldn't see it.
-static bool settleAll(Visit& visit, const std::vector<Payment>& payments) {
-    const PayerBook& known = visit.look<PayerBook>(visit.player->id);
-    bool any = !known.untold.empty();
-    if (any) {
-        PayerBook& book = visit.book<PayerBook>();
-        for (const std::string& id : book.untold)
-            visit.answers.push_back(receipt(id, visit.look<OrderBook>(bookOf(id))));
-        book.told = std::exchange(book.untold, {});
-    }
-    for (const std::string& id : std::vector(known.open)) {
+static bool settlePaid(Visit& visit, const std::vector<Payment>& payments) {
+    bool any = false;
+    for (const std::string& id : std::vector(visit.look<PayerBook>(visit.player->id).open)) {
         const auto paid = std::ranges::find(payments, id, &Payment::order);
         if (paid == payments.end() || paid->product != visit.look<OrderBook>(bookOf(id)).productId) continue;
         settle(visit, id, *paid);
         any = true;
     }
     return any;
+}
+
+// What is paid and hasn't been settled, and what he was given while he couldn't see it.
+static bool settleAll(Visit& visit, const std::vector<Payment>& payments) {
+    const bool isUntold = !visit.look<PayerBook>(visit.player->id).untold.empty();
+    if (isUntold) {
+        PayerBook& book = visit.book<PayerBook>();
+        for (const std::string& id : book.untold)
+            visit.answers.push_back(receipt(id, visit.look<OrderBook>(bookOf(id))));
+        book.told = std::exchange(book.untold, {});
+    }
+    return settlePaid(visit, payments) || isUntold;
 }
 
 static void confirm(Visit& visit, const CG_Pay_Balance_Rqst& request) {

@@ -29,6 +29,8 @@ int timesBought(Visit& visit, const std::string& playerId, int shopId);
 bool isSoldOut(Visit& visit, const std::string& playerId, int shopId);
 // He can buy it anew before its period is over.
 void forgetBought(Visit& visit, const std::string& playerId, int shopId);
+// While something is delivered: the Unix second at which he ordered it, and saw what he would get.
+int orderedAt(Visit& visit, const std::string& playerId);
 // What is in a package.
 inline std::vector<OneItem> packageOf(Visit& visit, int shopId) {
     return goodsIn(visit, "packages", shopId);

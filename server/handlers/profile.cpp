@@ -128,6 +128,10 @@ static void unlockHead(Visit& visit, const CG_User_UnlockHead_Rqst& request) {
         visit.refuse<GC_User_UnlockHead_Rspd>(EServerError::Refused, "This one isn't for sale");
         return;
     }
+    if (visit.player->rankMax < visit.tables.number(portraits, portrait, "limit_rk")) {
+        visit.refuse<GC_User_UnlockHead_Rspd>(EServerError::Refused, "Your rank is too low for this");
+        return;
+    }
     if (!visit.change(how == E_HeadUnlockType::GOLD ? Amount::Coin : Amount::Gem, -price)) {
         visit.refuse<GC_User_UnlockHead_Rspd>(EServerError::TooPoor,
                                               how == E_HeadUnlockType::GOLD ? "Not enough gold" : "Not enough gems");

@@ -136,15 +136,15 @@ static const Sells<E_ShopBuyType::BOX> chestSale{&buyChest};
 
 // ---- Gems for money
 
-static int gemBonus(Visit& visit, const Player& player) {
+static int gemBonus(Visit& visit, const Player& player, int at) {
     int percent = 0;
-    AskGemBonus::run(visit, player, percent);
+    AskGemBonus::run(visit, player, at, percent);
     return percent;
 }
 
 static void showGems(Visit& visit, GC_Shop_Data_Rspd& shop) {
     shop.stone.opening = 1;
-    const bool isBonus = gemBonus(visit, *visit.player) > 0;
+    const bool isBonus = gemBonus(visit, *visit.player, visit.seconds()) > 0;
     for (const int row : wares(visit, E_ShopType::GEMS)) {
         ShopStoneItem& pack = shop.stone.stoneList.emplace_back();
         pack.shopId = row;
@@ -163,8 +163,10 @@ static std::string neverRefused(Visit&, const Player&, int) {
 
 static Reward giveGems(Visit& visit, Player& player, int shopId) {
     const int gems = visit.tables.number(shopTable, shopId, "item_sum");
-    return reward(visit, player, visit.tables.number(shopTable, shopId, "item_id"),
-                  gems + gems * gemBonus(visit, player) / 100);
+    // The payment may be heard of days after the offer's end.
+    const int percent =
+        std::max(gemBonus(visit, player, orderedAt(visit, player.id)), gemBonus(visit, player, visit.seconds()));
+    return reward(visit, player, visit.tables.number(shopTable, shopId, "item_id"), gems + gems * percent / 100);
 }
 static const ForMoney<E_ShopType::GEMS> gemPacks{{&neverRefused, &giveGems}};
 

@@ -42,8 +42,8 @@ inline int priceOf(Visit& visit, int shopId) {
     return visit.tables.number("shop_mobile", shopId, "cost");
 }
 
-// Percent more gems in each pack for money, while he has such an offer. Whoever knows one raises `percent`. It counts a
-// few minutes longer than it shows: who ordered in time pays later.
-using AskGemBonus = Joint<struct GemBonus, Visit&, const Player&, int&>;
+// Percent more gems in each pack for money, for whoever orders at this Unix second. Whoever knows such an offer raises
+// `percent`.
+using AskGemBonus = Joint<struct GemBonus, Visit&, const Player&, int, int&>;
 
 }  // namespace server

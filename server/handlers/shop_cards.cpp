@@ -21,7 +21,8 @@ struct CardStallBook {
     std::vector<ShopCardItem> cards;
     int until = 0;  // Unix second at which others come
     int since = 0;  // these came by themselves
-    FIELDS(CardStallBook, cards, until, since)
+    int name = 0;   // of these cards: when they were laid out, and never twice the same
+    FIELDS(CardStallBook, cards, until, since, name)
 };
 }  // namespace
 
@@ -36,6 +37,7 @@ static int qualityAt(Visit& visit, size_t place) {
 
 static void layOut(Visit& visit, CardStallBook& stall) {
     std::vector<int> heroes;
+    stall.name = std::max(visit.seconds(), stall.name + 1);
     stall.cards.clear();
     for (size_t place = 0; place < std::size(ranksOfCards); ++place) {
         const int hero = drawHero(visit, *visit.player, qualityAt(visit, place), heroes);
@@ -64,7 +66,7 @@ static ShopCard shown(Visit& visit) {
     const CardStallBook& stall = cardStall(visit);
     ShopCard offer;
     offer.opening = 1;
-    offer.startTime = stall.since;
+    offer.startTime = stall.name;
     offer.endTime = stall.until;
     offer.cardList = stall.cards;
     offer.refreshOpening = 1;
@@ -77,14 +79,19 @@ static void showCards(Visit& visit, GC_Shop_Data_Rspd& shop) {
 }
 static const ShopPart cardStalls{&showCards};
 
-// The client names a card by its place.
+// The client names a card by its place, and others may have come there since he looked. Some clients tell which ones he
+// saw; for the rest none is sold while they may still show yesterday's.
+static bool hasSeen(Visit& visit, const CardStallBook& stall, const CG_Shop_Buy_Rqst& request) {
+    constexpr int longestWay = 5;  // seconds
+    return request.lastTs != 0 ? request.lastTs == stall.name : visit.seconds() - stall.since >= longestWay;
+}
+
 static void buyCards(Visit& visit, const CG_Shop_Buy_Rqst& request) {
-    constexpr int longestWay = 5;  // seconds: he may have tapped on yesterday's cards
     const auto refuse = [&](const char* why) { refuseSale(visit, request, EServerError::Refused, why); };
     CardStallBook& stall = cardStall(visit);
     const size_t place = static_cast<size_t>(request.itemId);
     if (request.itemId < 0 || place >= stall.cards.size()) return refuse("This isn't for sale");
-    if (visit.seconds() - stall.since < longestWay) return refuse("There are other cards now");
+    if (!hasSeen(visit, stall, request)) return refuse("There are other cards now");
     if (visit.player->rankMax < visit.tables.parameter(ranksOfCards[place]))
         return refuse("Your rank is too low for this");
     ShopCardItem& card = stall.cards[place];

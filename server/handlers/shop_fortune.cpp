@@ -69,7 +69,9 @@ static void buyFortune(Visit& visit, const CG_Shop_Buy_Rqst& request) {
     if (chest == 0 || request.itemId != chest) return refuse("This isn't for sale");
     if (visit.player->rankMax < visit.tables.number(fortuneChestRows, chest, "limit_rk"))
         return refuse("Your rank is too low for this");
+    const int shown = visit.look<FortuneBook>(visit.player->id).day;
     FortuneBook& book = fortuneOf(visit, chest);
+    if (shown != book.day) return refuse("There are other cards now");
     if (book.bought > 0) return refuse("This is sold out");
     const auto currency = static_cast<E_CurrencyType>(visit.tables.number("shop_mobile", rows[0], "cost_type"));
     if (!takePrice(visit, request, currency, priceOf(visit, rows[0]))) return;

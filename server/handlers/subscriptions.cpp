@@ -132,8 +132,10 @@ static Reward deliver(Visit& visit, Player& player, int shopId) {
     FavourBook& book = visit.book<FavourBook>(player.id);
     Pass& pass = row("shop_type") == static_cast<int>(E_ShopType::MONTH_CARD) ? book.monthCard : book.subscription;
     const bool isFirst = book.until() <= visit.seconds();
+    const int waiting = basketsReady(visit, book);  // from an earlier subscription
     const int begin = std::max(visit.seconds(), book.until());
-    if (isFirst) book.basketsFrom = begin - secondsOfABasket(visit);  // the first basket is there at once
+    // The first basket is there at once.
+    if (isFirst) book.basketsFrom = begin - std::min(waiting + 1, mostBaskets) * secondsOfABasket(visit);
     if (pass.until <= visit.seconds()) pass.from = begin;
     pass.until = begin + visit.tables.parameter(daysOfFavours) * day;
     tellRuneRoom(visit, player, room);

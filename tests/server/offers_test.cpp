@@ -129,6 +129,21 @@ TEST_F(PaidOffers, EachWeekendHasOneThingAndWeekdaysNone) {
     EXPECT_EQ(gemDays, 2);
 }
 
+TEST_F(PaidOffers, WhoeverOrdersAtTheWeekendGetsItsGemsHoweverLateThePaymentIsHeardOf) {
+    player.debug("cup 1400");
+    for (int day = 0; day < 28 && town().extraGem.opening == 0; ++day) server->pass(aDay);
+    const int percent = town().extraGem.extraValue;
+    ASSERT_GT(percent, 0);
+    const GC_Pay_Order_Rspd ordered = order(20002);
+    server->pass(20 * aDay);
+    ASSERT_EQ(town().extraGem.opening, 0);
+    const int before = me().gem;
+    EXPECT_EQ(pay(ordered).errorCode, 0);
+    EXPECT_EQ(me().gem, before + 450 + 450 * percent / 100);
+    EXPECT_TRUE(buy(20002));
+    EXPECT_EQ(me().gem, before + 450 + 450 * percent / 100 + 450);
+}
+
 struct Lesson {
     const char* name;
     int shopId, level;

@@ -133,6 +133,16 @@ TEST_F(Orders, AreRefusedBeforeThePlayerPaysAndNeverAfter) {
     EXPECT_EQ(order(supplies).errorCode, 0);
 }
 
+// The store's news got lost, he sees the offer still there, and taps once more.
+TEST_F(Orders, NobodyPaysTwiceForWhatIsSoldOnce) {
+    pay(order(supplies));
+    EXPECT_NE(order(supplies).errorCode, 0);
+    ASSERT_TRUE(player.last<GC_Pay_Balance_Rspd>()) << "here it is";
+    EXPECT_EQ(player.last<GC_Pay_Balance_Rspd>()->shopId, supplies);
+    EXPECT_FALSE(player.last<GC_Pay_Balance_Rspd>()->itemList.empty());
+    EXPECT_EQ(confirm(player).error<EPayError>(), EPayError::NotPaid) << "nothing is left";
+}
+
 TEST_F(Orders, ANewRankBringsAPackageForTwoDays) {
     player.debug("cup 40");
     const auto offer = [&] { return player.ask<GC_Shop_Data_Rspd>(CG_Shop_Data_Rqst()).rankPromote; };

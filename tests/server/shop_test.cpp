@@ -136,6 +136,35 @@ TEST_F(Shop, OtherCardsComeForGemsOrAVideo) {
     EXPECT_NE(player.ask<GC_Shop_CardRefresh_Rspd>(CG_Shop_CardRefresh_Rqst()).errorCode, 0);
 }
 
+// He taps on a card while the answer with others is on its way.
+TEST_F(Shop, NoCardIsSoldInThePlaceOfTheOneThatWasTapped) {
+    player.debug("coin 5000");
+    player.debug("gem 500");
+    const auto buyAsSeen = [&](const ShopCard& seen) {
+        CG_Shop_Buy_Rqst request;
+        request.shopType = E_ShopBuyType::CARD;
+        request.lastTs = seen.startTime;
+        return player.ask<GC_Shop_Buy_Rspd>(request);
+    };
+    const ShopCard before = shop().card;
+    const ShopCard others = player.ask<GC_Shop_CardRefresh_Rspd>(CG_Shop_CardRefresh_Rqst()).card;
+    const int gold = data().coin;
+    EXPECT_NE(buyAsSeen(before).errorCode, 0);
+    EXPECT_EQ(data().coin, gold);
+    const GC_Shop_Buy_Rspd reply = buyAsSeen(others);
+    EXPECT_EQ(reply.errorCode, 0) << reply.message;
+    EXPECT_EQ(reply.shopId, others.cardList.at(0).itemId);
+}
+
+TEST_F(Shop, NoAmountRunsOver) {
+    player.debug("gem 2000000000");
+    CG_Item_GemBuyCoin_Rqst request;
+    request.gem = 1900000000;
+    EXPECT_EQ(player.ask<GC_Item_GemBuyCoin_Rspd>(request).coin, INT32_MAX);
+    EXPECT_EQ(buy(E_ShopBuyType::GOLD, 10001).errorCode, 0);
+    EXPECT_EQ(data().coin, INT32_MAX);
+}
+
 TEST_F(Shop, BasketsFillAgainOneAfterTheOther) {
     const ShopFreeChest full = shop().freeChest;
     EXPECT_TRUE(full.chestId1 == 1 && full.chestId2 == 1);
@@ -163,7 +192,9 @@ TEST_F(Shop, BasketsFillAgainOneAfterTheOther) {
 TEST_F(Shop, TheFortuneChestHoldsWhatItShowsOnceADay) {
     player.debug("cup 100");
     player.debug("gem 100");
+    const int chest = shop().fortuneChest.chestId;
     server.pass(day);
+    EXPECT_NE(buy(E_ShopBuyType::FORTUNE, 0, chest).errorCode, 0) << "he saw yesterday's";
     const ShopFortuneChest tent = shop().fortuneChest;
     ASSERT_FALSE(tent.poolList.empty());
     const GC_Shop_Buy_Rspd opened = buy(E_ShopBuyType::FORTUNE, 0, tent.chestId);
@@ -211,6 +242,9 @@ TEST_F(Shop, OffersAvatarsThatThePlayerDoesntHave) {
     (heads[0].itemType == 1 ? request.head : request.headFrame) = heads[0].headId;
     EXPECT_EQ(player.ask<GC_User_UnlockHead_Rspd>(request).errorCode, 0);
     EXPECT_EQ(shop().head.headList[0].headId, heads[0].headId) << "it hangs there as bought";
+    CG_User_UnlockHead_Rqst early;
+    early.headFrame = 50105;  // from rank 10
+    EXPECT_NE(player.ask<GC_User_UnlockHead_Rspd>(early).errorCode, 0);
 }
 
 }  // namespace

@@ -73,6 +73,14 @@ TEST_F(Subscriptions, BringABasketEveryFewHours) {
     EXPECT_EQ(baskets(), 2);
 }
 
+TEST_F(Subscriptions, ANewOneTakesNoBasketsAway) {
+    player.debug(monthCard);
+    server->pass(40 * day);
+    EXPECT_EQ(baskets(), 2);
+    player.debug(subscription);
+    EXPECT_EQ(baskets(), 2);
+}
+
 TEST_F(Subscriptions, AddBasketsForVideos) {
     EXPECT_EQ(watch(), 0);
     EXPECT_EQ(baskets(), 0) << "without a subscription it brings none";
