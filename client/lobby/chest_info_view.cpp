@@ -95,7 +95,7 @@ void ChestInfoView::SetState(const BattleChest& chest, const BattleChestInfo& in
     PATCHABLE(ChestInfoView::SetState, chest, info);
     UI_ChestInfo& view = *mContentPane();
     const bool isFree = info.currentUnlockPosition == -1, isThis = info.currentUnlockPosition == chest.position;
-    const bool hasAdvert = isThis && chest.canAd && gameDataPorx::inst()._data.adFreeChestCount > 0;
+    const bool hasAdvert = isThis && chest.canAd;
     view.m_freeUnlock.show(info.freeUnlock);
     view.m_state.show(!isFree);
     view.m_canUnlock.show(isFree);

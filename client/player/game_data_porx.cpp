@@ -199,10 +199,6 @@ void gameDataPorx::AdEndRspd(const GC_Ad_End_Rspd& data) {
         case EAdType::FightReward:
             --_data.adFightRewardCount;
             break;
-        case EAdType::ChestSpeedUp:
-        case EAdType::ChestOpen:
-            --_data.adFreeChestCount;
-            break;
         case EAdType::LotteryRefreshCommon:
             --_data.adLotteryRefreshCommonCount;
             break;

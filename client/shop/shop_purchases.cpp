@@ -7,6 +7,7 @@
 #include "client/config/text_id.h"
 #include "client/lobby/main_view.h"
 #include "client/net/net_manager.h"
+#include "client/payment/maze_pass_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_avatar_info_view.h"
 #include "client/shop/shop_info_view.h"
@@ -124,14 +125,12 @@ void ShopSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
     const ShopConfig* row = ShopConfigManager::Instance().GetConfig(reply.shopId);
     if (!row) return;
     switch (static_cast<E_ShopType>(row->shop_type)) {
-        case E_ShopType::GEMS:
-            return;  // the number counts up
+        case E_ShopType::GEMS:               // the number counts up
+        case E_ShopType::HERO_FLASH_UPGRAD:  // the hero shows himself
+            return;
         case E_ShopType::MAZE_PASS:
-            uiWindowManager::inst().HideWindow("MazePassView");
+            uiWindowManager::inst().HideWindow<MazePassView>();
             RefreshShopView();
-            break;
-        case E_ShopType::LIMITED_PACKAGE:
-            uiWindowManager::inst().HideWindow("LimitedChargeView");
             break;
         case E_ShopType::BASE_LEVEL:
             RefreshShopView();

@@ -14,13 +14,19 @@
 #include "client/lobby/main_view.h"
 #include "client/net/net_manager.h"
 #include "client/payment/fast_payment_view.h"
+#include "client/payment/maze_pass_info_view.h"
+#include "client/payment/month_card_info_view.h"
+#include "client/payment/vip_info_view.h"
 #include "client/rewards/box_info_view.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/rewards/open_box_view.h"
 #include "client/shop/buy_item_sure_view.h"
+#include "client/shop/daily_fortune_info_view.h"
+#include "client/shop/piggy_info_view.h"
 #include "client/shop/shop_avatar_info_view.h"
 #include "client/shop/shop_info_view.h"
 #include "client/shop/shop_proxy.h"
+#include "client/shop/shop_view.h"
 #include "client/tasks/task_status_change_view.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
@@ -28,6 +34,7 @@
 #include "common/messages/payment.h"
 #include "common/messages/shop.h"
 #include "engine/base/clock.h"
+#include "engine/toolkit/root.h"
 
 void ShopSys::OnEnter() {
     m_listening.to(this, &ShopSys::ShopBuyRspd);
@@ -57,14 +64,25 @@ void ShopSys::Forget() {
 
 // ---- The shop page
 
+// Whatever the player looked at would hide the shop.
+static void hideDialogs() {
+    const std::vector<engine::ui::Widget*> shown = engine::ui::Root::inst().children();
+    for (engine::ui::Widget* one : shown) {
+        auto* window = dynamic_cast<FeatureWindow*>(one);
+        const int layer = window ? window->sortingOrder() : 0;
+        if (layer > static_cast<int>(Layer::Frame) && layer <= static_cast<int>(Layer::Progress)) window->Hide();
+    }
+}
+
 void ShopSys::ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from) {
     uiWindowManager& windows = uiWindowManager::inst();
     MainView* frame = windows.Showing<MainView>();
     if (!frame) return;
+    hideDialogs();
     ShopProxy::inst().shopType = tab;
     skipShopFrom = from;
     m_pageOrigin = tab == E_ShopOrderType::GEMS ? E_OrderFrom::Gems_LackGemsSkip : E_OrderFrom::NONE;
-    if (windows.IsAlreadyShowed("ShopView")) return TabSought.raise();
+    if (windows.IsAlreadyShowed<ShopView>()) return TabSought.raise();
     frame->ChangeUIView(E_MainViewRelevanceView::SHOP);
 }
 
@@ -75,7 +93,7 @@ void ShopSys::LeaveShopPage() {
 }
 
 E_OrderFrom ShopSys::GetShopOrderFrom() const {
-    return uiWindowManager::inst().IsAlreadyShowed("ShopView") ? m_pageOrigin : E_OrderFrom::NONE;
+    return uiWindowManager::inst().IsAlreadyShowed<ShopView>() ? m_pageOrigin : E_OrderFrom::NONE;
 }
 
 void ShopSys::SeekGems(E_ShopOrderType tab) {
@@ -113,9 +131,10 @@ void ShopSys::ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply) {
 // ---- Windows about one thing
 
 // The window from which something can be bought; it closes when he can't pay, and when his chest opens.
-void ShopSys::ShowPurchaseWindow(const char* name) {
-    uiWindowManager::inst().HideWindow(name);
-    currView = uiWindowManager::inst().ShowWindow(name);
+template <class Window>
+void ShopSys::ShowPurchaseWindow() {
+    uiWindowManager::inst().HideWindow<Window>();
+    currView = uiWindowManager::inst().ShowWindow<Window>();
 }
 
 void ShopSys::HidePurchaseWindow() {
@@ -149,38 +168,39 @@ void ShopSys::ShowFastPaymentView() {
 }
 
 void ShopSys::ShowPiggyInfoView() {
-    ShowPurchaseWindow("PiggyInfoView");
+    ShowPurchaseWindow<PiggyInfoView>();
 }
 
 void ShopSys::HidePiggyInfoView() {
-    uiWindowManager::inst().HideWindow("PiggyInfoView");
+    uiWindowManager::inst().HideWindow<PiggyInfoView>();
 }
 
 void ShopSys::ShowDailyFortuneInfoView() {
-    ShowPurchaseWindow("DailyFortuneInfoView");
+    ShowPurchaseWindow<DailyFortuneInfoView>();
 }
 
 // A second tap doesn't change where he came from.
-static void showOffer(const char* name, E_OrderFrom& origin, E_OrderFrom from) {
-    if (uiWindowManager::inst().IsAlreadyShowed(name)) return;
+template <class Window>
+static void showOffer(E_OrderFrom& origin, E_OrderFrom from) {
+    if (uiWindowManager::inst().IsAlreadyShowed<Window>()) return;
     origin = from;
-    uiWindowManager::inst().ShowWindow(name);
+    uiWindowManager::inst().ShowWindow<Window>();
 }
 
 void ShopSys::ShowMazePassInfoView(E_OrderFrom from) {
-    showOffer("MazePassInfoView", orderFrom, from);
+    showOffer<MazePassInfoView>(orderFrom, from);
 }
 
 void ShopSys::HideMazePassInfoView() {
-    uiWindowManager::inst().HideWindow("MazePassInfoView");
+    uiWindowManager::inst().HideWindow<MazePassInfoView>();
 }
 
 void ShopSys::ShowVipInfoView(E_OrderFrom from) {
-    showOffer("VipInfoView", orderFrom, from);
+    showOffer<VipInfoView>(orderFrom, from);
 }
 
 void ShopSys::ShowMonthCardView(E_OrderFrom from) {
-    showOffer("MonthCardInfoView", orderFrom, from);
+    showOffer<MonthCardInfoView>(orderFrom, from);
 }
 
 // At the right edge, a little above this height.
@@ -246,7 +266,7 @@ bool ShopSys::OpenRankChest() {
 }
 
 void ShopSys::ShowGotItems(const std::vector<OneItem>& items) {
-    reveal({E_ItemShowType::ShowAll, items});
+    if (!isToldTwice(items, 0)) reveal({E_ItemShowType::ShowAll, items});
 }
 
 void ShopSys::HideOpenBoxView() {

@@ -92,7 +92,8 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     // What came during a reveal or a fight.
     void ShowNextGift();
     void LookForBaskets();
-    void ShowPurchaseWindow(const char* name);
+    template <class Window>
+    void ShowPurchaseWindow();
     void HidePurchaseWindow();
     void CatchUp();
     void ShopBuyRspd(const GC_Shop_Buy_Rspd& reply);

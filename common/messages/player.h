@@ -22,7 +22,7 @@ struct GC_User_Data_Rspd : Reply<10103> {
     std::string guildId;            // guild id, "" = none
     int guideId = 0;                // tutorial step
     int canFreeName = 0;            // 1 = a free name change is available
-    int adFreeChestCount = 0;       // chest ad views left
+    int adFreeChestCount = 0;       // ad views left for free baskets
     int adGoldCarCount = 0;         // gold-mine ad views left
     int adFightRewardCount = 0;     // fight-reward ad views left
     int fightRewardCount = 0;       // fight rewards taken in the period

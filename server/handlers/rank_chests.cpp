@@ -13,8 +13,9 @@ namespace server {
 
 namespace {
 struct RankChestBook {
-    int rank = 0;  // up to which he has had them
-    FIELDS(RankChestBook, rank)
+    int rank = 0;         // up to which he has had them
+    std::string request;  // that brought the last one
+    FIELDS(RankChestBook, rank, request)
 };
 }  // namespace
 
@@ -26,9 +27,14 @@ static void giveOwed(Visit& visit, const Player& whose, Give give) {
         if (const int chest = visit.tables.number("rank_mobile", rank, "gift"); chest != 0) give(rank, chest);
 }
 
+static void noteRank(Visit& visit, Player& whose) {
+    if (!isResident(whose.id)) visit.book<RankChestBook>(whose.id).request = visit.request;
+}
+static const AtNewRank ranks{&noteRank};
+
 static void openAfterFight(Visit& visit, const FightEnd& end) {
-    const bool isHere = visit.player && visit.player->id == end.player.id;
-    if (!isHere || isResident(end.player.id)) return;
+    const bool isHere = visit.player && visit.player->id == end.player.id && !visit.request.empty();
+    if (!isHere || visit.look<RankChestBook>(end.player.id).request != visit.request) return;
     giveOwed(visit, end.player, [&](int, int chest) {
         GC_Chest_RewardList_Rspd& reveal = visit.answer<GC_Chest_RewardList_Rspd>();
         reveal.chestId = chest;

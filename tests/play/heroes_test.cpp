@@ -162,7 +162,8 @@ TEST_F(Heroes, StayAsTheyAreWithoutCardsOrGems) {
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
     game().run(1);
     EXPECT_EQ(level(pip), 1);
-    EXPECT_FALSE(game().shows("HeroView")) << "off to where gold is";
+    EXPECT_TRUE(game().shows("ShopView")) << "off to where gold is";
+    EXPECT_FALSE(game().shows("HeroInfoView")) << "it would lie over it";
     ASSERT_TRUE(game().tap("MainView/botomlist/1"));
     game().run(1);
 

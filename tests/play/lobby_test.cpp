@@ -313,7 +313,7 @@ TEST_P(ChestOverTheNetwork, IsWonUnlockedAndOpenedOnce) {
     }
     const auto chest = [] { return BattleMainProxy::inst().GetBattleChestByPosition(1); };
     ASSERT_TRUE(game.waitFor([&] { return chest() && chest()->chestId != 0; }, 60));
-    game.run(3);
+    game.settle();
 
     ASSERT_TRUE(game.tap("BattleMainView/n52"));
     ASSERT_TRUE(game.tap("ChestInfoView/startUlockBtn"));

@@ -143,6 +143,33 @@ TEST_F(Till, PaymentsWaitOnTheDeviceUntilTheyAreSettled) {
     EXPECT_EQ(payData.get(), "made up::halfboard.gems.80SlZllMrjnMjfVxyNZbroken") << "nobody has confirmed these";
 }
 
+// He has paid and nobody answers. His sister plays on, and finds nothing of his.
+TEST_F(Till, WhoeverPaidGetsTheGoodsThoughAnotherOnePlaysNow) {
+    begin();
+    const std::string payer = AccountProx::inst().getUId();
+    const auto changePlayer = [&](engine::NativeSdk::Login login) {
+        engine::NativeSdk::choices().login = login;
+        ASSERT_TRUE(game().openSettings() && game().tap("SettingView/loginOutBtn"));
+        game().run(0.5);
+        if (game().shows("MsgBoxView")) game().tap("MsgBoxView/double_okBtn");  // a guest is warned
+        ASSERT_TRUE(soon([&] { return !game().shows("MainView"); }));
+        ASSERT_TRUE(game().enterGame());
+        game().run(3);
+    };
+    const int before = player().gems;
+    game().server().misbehave({.refuseShare = 1, .command = CG_Pay_Balance_Rqst::wCmd});
+    ShopSys::inst().RechargeBuy(fewGems, E_OrderFrom::NONE);
+    ASSERT_TRUE(soon([] { return !payData.get().empty(); }));
+    ASSERT_NO_FATAL_FAILURE(changePlayer(engine::NativeSdk::Login::Account));
+    ASSERT_NE(AccountProx::inst().getUId(), payer);
+    game().server().misbehave({});
+    EXPECT_TRUE(soon([] { return payData.get().empty(); }, 30));
+    EXPECT_EQ(player().gems, before) << "she begins with as many as he";
+    ASSERT_NO_FATAL_FAILURE(changePlayer(engine::NativeSdk::Login::Guest));
+    ASSERT_EQ(AccountProx::inst().getUId(), payer);
+    EXPECT_TRUE(soon([&] { return player().gems == before + gemsInIt; }));
+}
+
 TEST_F(Till, TellsPricesAsTheStoreDoes) {
     begin();
     const ShopProxy& shop = ShopProxy::inst();
@@ -209,9 +236,13 @@ TEST_F(Till, CardsFlyHomeAndOthersAreNeverSoldInTheirPlace) {
     EXPECT_TRUE(soon([&] { return !game().shows("ShopInfoView"); })) << "it closes behind them";
 
     open();
-    game().debug({"time 86400"});
-    game().run(1);
-    ShopProxy::inst().GetShopData();
+    const auto first = [] { return ShopProxy::inst().shopDatas.cardShopData.value().cardList[0].itemId; };
+    for (int day = 0; day < 9 && first() == card.itemId; ++day) {  // chance may bring the same hero again
+        game().debug({"time 86400"});
+        game().run(4);
+        ShopProxy::inst().GetShopData();
+        game().run(1);
+    }
     EXPECT_TRUE(soon([&] { return !game().shows("ShopInfoView"); })) << "these cards are gone";
     EXPECT_EQ(player().coin, gold - card.currencyValue);
 }
