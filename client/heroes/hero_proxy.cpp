@@ -39,15 +39,16 @@ HeroRef heroProxy::GetHeroById(int heroId) const {
     return hero == HeroData.heroes.end() ? nullptr : hero->second;
 }
 
-const std::vector<HeroRef>* heroProxy::GetHeroesListByColor(E_HeroColor color) const {
+std::optional<std::vector<HeroRef>> heroProxy::GetHeroesListByColor(E_HeroColor color) const {
     PATCHABLE(heroProxy::GetHeroesListByColor, color);
     const auto list = allColorHeroes.find(color);
-    return list == allColorHeroes.end() ? nullptr : &list->second;
+    if (list == allColorHeroes.end()) return {};
+    return list->second;
 }
 
 int heroProxy::GetHeroesCountByColro(E_HeroColor color) const {
     PATCHABLE(heroProxy::GetHeroesCountByColro, color);
-    const std::vector<HeroRef>* list = GetHeroesListByColor(color);
+    const auto list = GetHeroesListByColor(color);
     return list ? static_cast<int>(list->size()) : 0;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "client/core/system_registry.h"
@@ -26,8 +27,8 @@ class heroProxy : public TSingletonHotfix<heroProxy>, public IModleProx {
     void Forget() override;
 
     HeroRef GetHeroById(int heroId) const;
-    // Strongest first; null for what is no colour.
-    const std::vector<HeroRef>* GetHeroesListByColor(E_HeroColor color) const;
+    // Strongest first; nothing for what is no colour. A copy, since a script may have made the list.
+    std::optional<std::vector<HeroRef>> GetHeroesListByColor(E_HeroColor color) const;
     int GetHeroesCountByColro(E_HeroColor color) const;
     std::vector<HeroRef> GetHeroesByColor(E_HeroColor color) const;
     bool CheckInTeam(int heroid) const;

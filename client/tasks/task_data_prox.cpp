@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
 #include "client/core/time_utils.h"
 #include "client/net/net_manager.h"
@@ -14,6 +15,7 @@ void TaskDataProx::OnEnter() {
     m_listening.to(this, &TaskDataProx::RewardtaskRspd);
     m_listening.to(this, &TaskDataProx::TaskResetRspd);
     m_listening.to(NetManager::inst().CatchUpHandler, this, &TaskDataProx::CatchUp);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &TaskDataProx::AskWhenDue);
 }
 
 void TaskDataProx::Forget() {
@@ -52,6 +54,13 @@ void TaskDataProx::TaskRqstEvent() {
 
 void TaskDataProx::CatchUp() {
     if (m_isTold) TaskRqstEvent();
+}
+
+// New tasks count from their first second, whether somebody looks at them or not.
+void TaskDataProx::AskWhenDue() {
+    const bool areNew = m_data.acceptTime > 0 && TimeToAccept() == 0;
+    const bool isChangeFree = m_data.refreshTime > 0 && TimeToRefresh() == 0;
+    if (areNew || isChangeFree) TaskRqstEvent();
 }
 
 // A list that is on its way shows what has changed, and the player taps what he saw before.

@@ -35,6 +35,7 @@ class TaskDataProx : public Singleton<TaskDataProx>, public IModleProx {
 
   private:
     void CatchUp();
+    void AskWhenDue();
     void taskRspd(const GC_Task_Data_Rspd& reply);
     void RefreshtaskRspd(const GC_Task_Refresh_Rspd& reply);
     void RewardtaskRspd(const GC_Task_Reward_Rspd& reply);

@@ -158,17 +158,12 @@ void TaskView::ShowTimes() {
     mContentPane()->m_cd_time->setText(timeText(TaskDataProx::inst().TimeToAccept()));
 }
 
-// To the end of a wait: then the server tells what comes next.
 engine::Routine TaskView::ReduceTime() {
     PATCHABLE_ROUTINE(TaskView::ReduceTime);
-    TaskDataProx& model = TaskDataProx::inst();
-    const TaskDataModel& told = model.GetTaskData();
+    const TaskDataModel& told = TaskDataProx::inst().GetTaskData();
     while (told.acceptTime > 0 || told.refreshTime > 0) {
         co_await engine::Seconds(1);
         ShowTimes();
-        const bool isOver =
-            (told.acceptTime > 0 && model.TimeToAccept() == 0) || (told.refreshTime > 0 && model.TimeToRefresh() == 0);
-        if (isOver) co_return model.TaskRqstEvent();
     }
 }
 

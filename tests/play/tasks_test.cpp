@@ -150,6 +150,28 @@ TEST_F(ToDo, NewTasksComeWhileHeLooksOn) {
     EXPECT_TRUE(soon([&] { return game().shows(task(0, "refreshbtn")); }));
 }
 
+// He never opens the page, as after a start in the middle of the wait.
+TEST_F(ToDo, NewTasksCountWhileHeIsElsewhere) {
+    begin();
+    game().debug({"task 1", "task 2", "task 3"});
+    Caller same(game().server());
+    same.token = AccountProx::inst().account.token;
+    CG_Task_Reward_Rqst collecting;
+    for (const Task& task : same.ask<GC_Task_Data_Rspd>(CG_Task_Data_Rqst()).taskList) {
+        collecting.taskId = task.taskId;
+        same.ask<GC_Task_Reward_Rspd>(collecting);
+    }
+    collecting.taskId = 0;
+    same.ask<GC_Task_Reward_Rspd>(collecting);
+    TaskDataProx::inst().TaskRqstEvent();
+    ASSERT_TRUE(soon([] { return TaskDataProx::inst().TimeToAccept() > 0; }));
+    game().debug({"time " + std::to_string(TaskDataProx::inst().TimeToAccept() - 4)});
+    game().run(8);
+    EXPECT_EQ(redPoint(), "");
+    game().debug({"task 1"});
+    EXPECT_TRUE(soon([&] { return redPoint() == "1"; }));
+}
+
 TEST_F(ToDo, TellsAfterAFightHowFarItBroughtHim) {
     begin();
     const auto line = [&] { return game().shows("TaskStatusChangeView"); };
