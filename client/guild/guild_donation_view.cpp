@@ -132,11 +132,11 @@ void GuildDonationView::Donate(const GuildDonateData& request, Guild::UI_donatio
 
 void GuildDonationView::AskForCards() {
     PATCHABLE(GuildDonationView::AskForCards);
-    const int wait = GuildProxy::inst().mData.donateRequestCd;
+    const int wait = GuildProxy::inst().SecondsToNextRequest();
     if (wait < 1)
         uiWindowManager::inst().ShowWindow<GuildDonateRqstView>();
     else
-        FloatTipsController::inst().ShowTips(nextRequest(Helper::FormatThreeUnitDHM(TimeSpan::seconds(wait))));
+        FloatTipsController::inst().ShowTips(nextRequest(Helper::FormatThreeUnit(TimeSpan::seconds(wait))));
 }
 
 void GuildDonationView::OnTierClick(int tier) {

@@ -10,6 +10,7 @@
 #include "client/core/helper.h"
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
+#include "client/core/time_utils.h"
 #include "client/guild/guild_donation_view.h"
 #include "client/guild/guild_gold_view.h"
 #include "client/guild/guild_proxy.h"
@@ -102,7 +103,14 @@ void GuildProxy::GetDonateRewardEvent(int donationId) {
 // The hall's door shows whether somebody inside needs a card.
 void GuildProxy::OwnGuildRspd(const GC_Guild_Data_Rspd& reply) {
     PATCHABLE(GuildProxy::OwnGuildRspd, reply);
-    if (reply.errorCode == 0 && !reply.guildData.guildId.empty() && isHallShowing()) LookForCardRequests();
+    if (reply.errorCode != 0) return;
+    m_askAgainAt = TimeUtils::ServerTime() + reply.guildData.donateRequestCd;
+    if (!reply.guildData.guildId.empty() && isHallShowing()) LookForCardRequests();
+}
+
+int GuildProxy::SecondsToNextRequest() const {
+    PATCHABLE(GuildProxy::SecondsToNextRequest);
+    return static_cast<int>(std::max<int64_t>(m_askAgainAt - TimeUtils::ServerTime(), 0));
 }
 
 void GuildProxy::DonateListDataRspd(const GC_Guild_DonateList_Rspd& reply) {

@@ -7,6 +7,7 @@
 #include "client/core/date_time.h"
 #include "client/guide/guide_sys.h"
 #include "client/guild/guild_parts.h"
+#include "client/guild/guild_gold_view.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_review_view.h"
 #include "client/guild/guild_sys.h"
@@ -36,7 +37,7 @@ void GuildHallView::OnInit() {
     });
     view.m_donatBtn->onClick.set([] { GuildProxy::inst().DonateListRqst(); });
     view.m_guildShopBtn->onClick.set([] { GuildSys::inst().ShowGuildShopView(E_GuildShopType::Mystery); });
-    view.m_guildGoldBtn->onClick.set([] { uiWindowManager::inst().ShowWindow("GuildGoldView"); });
+    view.m_guildGoldBtn->onClick.set([] { uiWindowManager::inst().ShowWindow<GuildGoldView>(); });
     view.m_guildBattleBtn->onClick.set({this, &GuildHallView::OpenTeamBattle});
     view.m_fushiBtn->onClick.set([] { BattleMainSys::inst().ShowRuneBoxView(); });
     view.m_chat_input->onFocusLost.set({this, &GuildHallView::SendChat});

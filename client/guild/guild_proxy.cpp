@@ -46,6 +46,7 @@ void GuildProxy::Forget() {
     DonateList = {};
     danationRastCallback = nullptr;
     m_opensDonations = false;
+    m_askAgainAt = 0;
     baseData = {};
     mysteryShopList.clear();
     guildShopList.clear();

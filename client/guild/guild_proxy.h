@@ -70,6 +70,7 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void DonateRqst(int requestId, const std::string& userId, int itemId, int count,
                     const std::function<void()>& callBack);
     void DonateRequestRqst(int itemId, int count);
+    int SecondsToNextRequest() const;
     void GetDonateRewardEvent(int donationId);
     void GetGuildShopListRqst();
     void GuildShopBuyRqst(E_GuildShopType type, int id);
@@ -128,6 +129,7 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void GoldLevelUpRspd(const GC_Base_GoldLvUp_Rspd& reply);
     std::function<void()> danationRastCallback;  // of the last card given
     bool m_opensDonations = false;               // with the next list
+    int64_t m_askAgainAt = 0;                    // by the server's clock: when he may ask for cards again
 
     // ---- team_battle.cpp
     void ListenForTeamBattle();

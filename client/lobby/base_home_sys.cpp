@@ -1,11 +1,14 @@
 #include "client/lobby/base_home_sys.h"
 
+#include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
 #include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
+#include "client/guild/base_data_porx.h"
 #include "client/lobby/base_level_views.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/lobby/main_view.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/enums.h"
 #include "common/messages/player.h"
@@ -13,6 +16,12 @@
 void BaseHomeSys::OnEnter() {
     m_listening.to(this, &BaseHomeSys::UserDataChangeRspd);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BaseHomeSys::Celebrate);
+    m_listening.to(GameEventType::EVENT_MYSTERYGETREWARD, this, &BaseHomeSys::AwaitShopReward);
+}
+
+void BaseHomeSys::Forget() {
+    m_levelWaits = false;
+    m_shopReward.stop();
 }
 
 void BaseHomeSys::ShowBaseHomeView() {
@@ -24,6 +33,17 @@ void BaseHomeSys::ShowBaseHomeView() {
 void BaseHomeSys::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
     if (reply.errorCode == 0 && reply.dataType == EUserDataChangeType::Level && reply.newValue > reply.oldValue)
         m_levelWaits = true;
+}
+
+// Scripts may have opened a shop beside the gold mine. Of several rewards the last one is waited for.
+void BaseHomeSys::AwaitShopReward() {
+    for (const BaseShopItem& item : BaseDataPorx::inst().baseData.baseShop.itemList) {
+        if (item.buyStatus != 1 || item.rewardTime <= 0) continue;
+        m_shopReward.stop();
+        m_shopReward = engine::after(item.rewardTime, [] {
+            EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, true, 3);
+        });
+    }
 }
 
 void BaseHomeSys::Celebrate() {

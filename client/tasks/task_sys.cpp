@@ -6,6 +6,7 @@
 #include "client/config/task_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
+#include "client/guild/guild_gold_view.h"
 #include "client/guild/guild_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/battle_main_view.h"
@@ -137,7 +138,7 @@ void TaskSys::GotoTargetActivityTaskView(int target) {
             return BattleMainSys::inst().ShowRuneBoxView();
         case 4:
             if (!isInGuild) return MainView::Open(Tab::UNION);
-            uiWindowManager::inst().ShowWindow("GuildGoldView");
+            uiWindowManager::inst().ShowWindow<GuildGoldView>();
             return;
         case 5:
             return ActivityProxy::inst().GetLotteryData(ELotteryType::CommonLevel);

@@ -212,6 +212,7 @@ static void giveCard(Visit& visit, const CG_Guild_Donate_Rqst& request) {
     bringCard(visit, guildId, *wish, player.id);
     book.points += points;
     book.score += quality == 1 ? 1 : 3;
+    if (isResident(wish->player)) residentsSpeak(visit, guildId, "thanks", player.id);
     visit.answer<GC_Guild_Donate_Rspd>();
     visit.change(Amount::Coin, gold + talentGain(visit, player.id, TalentEffect::GiftGold, gold));
     visit.change(Amount::GuildCoin, points);

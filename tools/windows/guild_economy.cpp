@@ -2,7 +2,14 @@
 #include "client/guild/guild_sys.h"
 #include "tools/windows/windows.h"
 
+static void joinHouse(Practice& game) {
+    if (!GuildProxy::inst().mData.guildId.empty()) return;
+    game.debug({"guild 3"});
+    game.run(1);
+}
+
 static void shareCards(Practice& game) {
+    joinHouse(game);
     GuildProxy::inst().DonateListRqst();
     game.run(1.5);
 }
@@ -19,11 +26,15 @@ static std::function<void(Practice&)> cards(std::vector<std::string> gifts, std:
 }
 
 static std::function<void(Practice&)> guildShop(E_GuildShopType type) {
-    return [=](Practice&) { GuildSys::inst().ShowGuildShopView(type); };
+    return [=](Practice& game) {
+        joinHouse(game);
+        GuildSys::inst().ShowGuildShopView(type);
+    };
 }
 
 static std::function<void(Practice&)> mine(const char* level) {
     return [=](Practice& game) {
+        joinHouse(game);
         game.debug({level});
         show("GuildGoldView")(game);
     };
