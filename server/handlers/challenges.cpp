@@ -290,6 +290,7 @@ static const Handles<&givePrize> prizes;
 // "mode 5" lets time go by until that one is open, "run 1" begins a challenge for nothing and "run 3" a mode, "wins 4"
 // and "losses 2" are what the run has then.
 static void moveRun(Visit& visit, const std::string& name, int number, bool& known) {
+    if (name != "mode" && name != "run" && name != "wins" && name != "losses") return;
     ChallengeBook& run = visit.book<ChallengeBook>();
     TimedModeBook& mode = visit.book<TimedModeBook>();
     const std::optional<OpenMode> open = openMode(visit);

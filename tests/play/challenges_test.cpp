@@ -349,6 +349,7 @@ bool playOn(const std::string& folder, const Plan& plan) {
         ActivityProxy::inst().ActivityDataRqst();
         readAllNews(*game);
         diary.write(std::to_string(gold()));
+        return true;  // what his ranks owe him waits in letters when he comes back
     }
     Runner runner(*game, plan);
     constexpr int patience = 4000;

@@ -206,7 +206,9 @@ TEST(Challenges, OutliveTheServer) {
     ASSERT_TRUE(ann.findRival(EMatchType::Challenge));
     server.restart();
     ann.moveTo(*server);
-    EXPECT_TRUE(ann.end("win").isWin);
+    const GC_Fight_Result_Rspd second = ann.end("win");
+    EXPECT_TRUE(second.isWin);
+    EXPECT_EQ(second.winCount, 0) << "only ranked fights make a streak";
     EXPECT_EQ(ann.activities().challengeList.commonChallenge.winCount, 2);
 }
 
