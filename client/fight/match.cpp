@@ -35,7 +35,7 @@ void PvpDataProxy::MatchResultRqst() {
     PATCHABLE(PvpDataProxy::MatchResultRqst);
     m_ReceivedMatchResult = false;
     searchAskedAt = engine::Clock::sinceStart();
-    if (!matchKey) return MatchRegisterRqst(m_matchType);
+    if (!matchKey) return MatchRegisterRqst(m_matchType, sought.heroId, sought.params1, sought.params2);
     CG_Match_Result_Rqst request;
     request.matchKey = *matchKey;
     request.Send(0);

@@ -8,6 +8,7 @@
 #include "client/core/system_registry.h"
 #include "common/messages/guild.h"
 
+struct GC_Match_Register_Rspd;
 struct GC_User_DataChange_Rspd;
 
 // A player whom somebody has looked up.
@@ -134,4 +135,13 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     // ---- team_battle.cpp
     void ListenForTeamBattle();
     void ForgetTeamBattle();
+    void GuildTeamBattleDataRspd(const GC_Guild_TeamBattleData_Rspd& reply);
+    void GuildTeamBattleJoinRspd(const GC_Guild_TeamBattleJoin_Rspd& reply);
+    void GuildTeamBattleRewardListDataRspd(const GC_Guild_TeamBattleRewardList_Rspd& reply);
+    void GuildTeamBattleRewardClaimedDataRspd(const GC_Guild_TeamBattleRewardClaimed_Rspd& reply);
+    void GuildTeamBattleGuildRankDataRspd(const GC_Guild_TeamBattleGuildRank_Rspd& reply);
+    void GuildTeamBattlePersonRankDataRspd(const GC_Guild_TeamBattlePersonRank_Rspd& reply);
+    void GuildTeamBattleHeroListDataRspd(const GC_Guild_TeamBattleHeroList_Rspd& reply);
+    void SpotRefusedRspd(const GC_Match_Register_Rspd& reply);
+    void PassTeamBattleTime();
 };

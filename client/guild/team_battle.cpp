@@ -1,22 +1,194 @@
 // The battle that a guild fights together.
+#include "client/config/text_id.h"
+#include "client/core/game_event_type.h"
+#include "client/fight_ui/matching_battle_view.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
+#include "client/guild/guild_team_battle_view.h"
+#include "client/guild/guild_team_lists.h"
+#include "client/guild/guild_team_work_view.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
+#include "common/messages/fight.h"
 
-void GuildProxy::ListenForTeamBattle() {}
-void GuildProxy::ForgetTeamBattle() {}
+static const TextId prizeCollected = 60012;
 
-void GuildProxy::GetGuild_TeamBattleDataRqst() {}
-void GuildProxy::GetGuild_TeamBattleJoinRqst() {}
-void GuildProxy::GetGuild_TeamBattleRewardListRqst() {}
-void GuildProxy::GetGuild_TeamBattleRewardClaimedRqst(int index) {}
-void GuildProxy::GetGuild_TeamBattleGuildRankRqst() {}
-void GuildProxy::GetGuild_TeamBattlePersonRankRqst() {}
-void GuildProxy::GetGuild_TeamBattleHeroListRqst() {}
+// ---- What is known
 
-void GuildSys::GuildTeamFightResultView() {}
-void GuildSys::OpenGuildTeamView() {}
-void GuildSys::OpenTeamRewadView() {}
-void GuildSys::OpenTeamRankingView() {}
-void GuildSys::OpenTeamBattleView(GuildSpotType type, const GuildTeamBattleLevel& level) {}
-void GuildSys::OpenTeamChooseHeroView(int bonusHero, int combat) {}
-void GuildSys::OpenTeamTipView() {}
+void GuildProxy::ListenForTeamBattle() {
+    PATCHABLE(GuildProxy::ListenForTeamBattle);
+    m_listening.to(this, &GuildProxy::GuildTeamBattleDataRspd);
+    m_listening.to(this, &GuildProxy::GuildTeamBattleJoinRspd);
+    m_listening.to(this, &GuildProxy::GuildTeamBattleRewardListDataRspd);
+    m_listening.to(this, &GuildProxy::GuildTeamBattleRewardClaimedDataRspd);
+    m_listening.to(this, &GuildProxy::GuildTeamBattleGuildRankDataRspd);
+    m_listening.to(this, &GuildProxy::GuildTeamBattlePersonRankDataRspd);
+    m_listening.to(this, &GuildProxy::GuildTeamBattleHeroListDataRspd);
+    m_listening.to(this, &GuildProxy::SpotRefusedRspd);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildProxy::PassTeamBattleTime);
+}
+
+void GuildProxy::ForgetTeamBattle() {
+    PATCHABLE(GuildProxy::ForgetTeamBattle);
+    m_GuildTeamBattleData = {};
+    m_GuildTeamRankData = {};
+    m_GuildTeamPersonRank = {};
+    m_GuildTeamRewardData = {};
+    m_GuildTeamHeroList = {};
+}
+
+// A new phase changes the whole map.
+void GuildProxy::PassTeamBattleTime() {
+    PATCHABLE(GuildProxy::PassTeamBattleTime);
+    int& fighting = m_GuildTeamBattleData.rewardTime;
+    int& next = m_GuildTeamBattleData.nextOpenTime;
+    const bool isOver = fighting == 1 || next == 1;
+    if (fighting > 0) --fighting;
+    if (next > 0) --next;
+    if (isOver && uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>()) GetGuild_TeamBattleDataRqst();
+}
+
+// ---- Requests
+
+void GuildProxy::GetGuild_TeamBattleDataRqst() {
+    PATCHABLE(GuildProxy::GetGuild_TeamBattleDataRqst);
+    CG_Guild_TeamBattleData_Rqst().Send(0);
+}
+
+void GuildProxy::GetGuild_TeamBattleJoinRqst() {
+    PATCHABLE(GuildProxy::GetGuild_TeamBattleJoinRqst);
+    CG_Guild_TeamBattleJoin_Rqst().Send(0);
+}
+
+void GuildProxy::GetGuild_TeamBattleRewardListRqst() {
+    PATCHABLE(GuildProxy::GetGuild_TeamBattleRewardListRqst);
+    CG_Guild_TeamBattleRewardList_Rqst().Send(0);
+}
+
+void GuildProxy::GetGuild_TeamBattleRewardClaimedRqst(int index) {
+    PATCHABLE(GuildProxy::GetGuild_TeamBattleRewardClaimedRqst, index);
+    CG_Guild_TeamBattleRewardClaimed_Rqst request;
+    request.personOrGuild = 1;
+    request.rewardIndex = index;
+    request.Send(0);
+}
+
+void GuildProxy::GetGuild_TeamBattleGuildRankRqst() {
+    PATCHABLE(GuildProxy::GetGuild_TeamBattleGuildRankRqst);
+    CG_Guild_TeamBattleGuildRank_Rqst().Send(0);
+}
+
+void GuildProxy::GetGuild_TeamBattlePersonRankRqst() {
+    PATCHABLE(GuildProxy::GetGuild_TeamBattlePersonRankRqst);
+    CG_Guild_TeamBattlePersonRank_Rqst().Send(0);
+}
+
+void GuildProxy::GetGuild_TeamBattleHeroListRqst() {
+    PATCHABLE(GuildProxy::GetGuild_TeamBattleHeroListRqst);
+    CG_Guild_TeamBattleHeroList_Rqst().Send(0);
+}
+
+// ---- Replies
+
+void GuildProxy::GuildTeamBattleDataRspd(const GC_Guild_TeamBattleData_Rspd& reply) {
+    PATCHABLE(GuildProxy::GuildTeamBattleDataRspd, reply);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    m_GuildTeamBattleData = reply;
+    GuildSys::inst().OpenGuildTeamView();
+    if (reply.selfBattleId == 0) GetGuild_TeamBattleJoinRqst();
+}
+
+void GuildProxy::GuildTeamBattleJoinRspd(const GC_Guild_TeamBattleJoin_Rspd& reply) {
+    PATCHABLE(GuildProxy::GuildTeamBattleJoinRspd, reply);
+}
+
+void GuildProxy::GuildTeamBattleRewardListDataRspd(const GC_Guild_TeamBattleRewardList_Rspd& reply) {
+    PATCHABLE(GuildProxy::GuildTeamBattleRewardListDataRspd, reply);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    m_GuildTeamRewardData = reply;
+    GuildSys::inst().OpenTeamRewadView();
+}
+
+// The list tells what is still to be had, also when he was late.
+void GuildProxy::GuildTeamBattleRewardClaimedDataRspd(const GC_Guild_TeamBattleRewardClaimed_Rspd& reply) {
+    PATCHABLE(GuildProxy::GuildTeamBattleRewardClaimedDataRspd, reply);
+    if (reply.errorCode != 0)
+        FloatTipsController::inst().ShowRefusal(reply.message);
+    else
+        FloatTipsController::inst().ShowTips(prizeCollected);
+    if (uiWindowManager::inst().IsAlreadyShowed<GuildTeamRewardView>()) GetGuild_TeamBattleRewardListRqst();
+}
+
+void GuildProxy::GuildTeamBattleGuildRankDataRspd(const GC_Guild_TeamBattleGuildRank_Rspd& reply) {
+    PATCHABLE(GuildProxy::GuildTeamBattleGuildRankDataRspd, reply);
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    m_GuildTeamRankData = reply;
+    GetGuild_TeamBattlePersonRankRqst();
+    GuildSys::inst().OpenTeamRankingView();
+}
+
+void GuildProxy::GuildTeamBattlePersonRankDataRspd(const GC_Guild_TeamBattlePersonRank_Rspd& reply) {
+    PATCHABLE(GuildProxy::GuildTeamBattlePersonRankDataRspd, reply);
+    if (reply.errorCode == 0) m_GuildTeamPersonRank = reply;
+}
+
+void GuildProxy::GuildTeamBattleHeroListDataRspd(const GC_Guild_TeamBattleHeroList_Rspd& reply) {
+    PATCHABLE(GuildProxy::GuildTeamBattleHeroListDataRspd, reply);
+    if (reply.errorCode == 0) m_GuildTeamHeroList = reply;
+}
+
+// The others may have taken the camp meanwhile.
+void GuildProxy::SpotRefusedRspd(const GC_Match_Register_Rspd& reply) {
+    PATCHABLE(GuildProxy::SpotRefusedRspd, reply);
+    if (reply.errorCode != 0 && uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>())
+        GetGuild_TeamBattleDataRqst();
+}
+
+// ---- Windows
+
+// The window as it shows, or opened now. An answer that comes late opens nothing over a search or a fight: null.
+template <class View>
+static View* teamWindow() {
+    uiWindowManager& windows = uiWindowManager::inst();
+    if (View* shown = windows.Showing<View>()) return shown;
+    const bool isBusy = BattleMainSys::inst().m_IsInbattle || windows.IsAlreadyShowed<MatchingBattleView>();
+    return isBusy ? nullptr : windows.ShowWindow<View>();
+}
+
+// The old numbers stand until the new ones are here, and then grow.
+void GuildSys::GuildTeamFightResultView() {
+    PATCHABLE(GuildSys::GuildTeamFightResultView);
+    GuildProxy::inst().GetGuild_TeamBattleDataRqst();
+    if (GuildProxy::inst().m_GuildTeamBattleData.guildBattleId > 0) OpenGuildTeamView();
+}
+
+void GuildSys::OpenGuildTeamView() {
+    PATCHABLE(GuildSys::OpenGuildTeamView);
+    if (GuildTeamWorkView* view = teamWindow<GuildTeamWorkView>()) view->RefreshUI();
+}
+
+void GuildSys::OpenTeamRewadView() {
+    PATCHABLE(GuildSys::OpenTeamRewadView);
+    if (GuildTeamRewardView* view = teamWindow<GuildTeamRewardView>()) view->RefreshUI();
+}
+
+void GuildSys::OpenTeamRankingView() {
+    PATCHABLE(GuildSys::OpenTeamRankingView);
+    teamWindow<GuildTeamRankView>();
+}
+
+void GuildSys::OpenTeamBattleView(GuildSpotType type, const GuildTeamBattleLevel& level) {
+    PATCHABLE(GuildSys::OpenTeamBattleView, type, level);
+    if (GuildTeamBattleView* view = teamWindow<GuildTeamBattleView>()) view->RefreshUI(type, level);
+}
+
+void GuildSys::OpenTeamChooseHeroView(int bonusHero, int combat) {
+    PATCHABLE(GuildSys::OpenTeamChooseHeroView, bonusHero, combat);
+    if (auto* view = teamWindow<GuildTeamChooseHeroView>()) view->SetSuperHero(bonusHero, combat);
+}
+
+void GuildSys::OpenTeamTipView() {
+    PATCHABLE(GuildSys::OpenTeamTipView);
+    teamWindow<GuildTeamTipView>();
+}

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <fstream>
+#include <set>
 
 #include "common/messages/player.h"
 #include "common/messages/social.h"
@@ -189,3 +191,15 @@ TEST_F(Mail, HearsTheMakersOnceAMinute) {
 }
 
 }  // namespace
+
+// Of two with the same one the wrong letter would go out.
+TEST(Letters, HaveEachTheirOwnNumber) {
+    std::ifstream file(TestServer::options().data + "/letters.csv");
+    std::set<int> known;
+    for (std::string line; std::getline(file, line);)
+        if (const size_t comma = line.find(','); comma != std::string::npos && comma > 0 &&
+                                                 line.find_first_not_of("0123456789") == comma) {
+            EXPECT_TRUE(known.insert(std::stoi(line)).second) << line;
+        }
+    EXPECT_FALSE(known.empty());
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "common/messages/guild.h"
+#include "ui_packages/Guild/UI_Guild_TeamRankingView.h"
+#include "ui_packages/Guild/UI_Guild_TeamRewardView.h"
+#include "ui_packages/Guild/UI_guildrankItem.h"
+#include "ui_packages/Guild/UI_guildTeamRewardItem.h"
+
+enum class EGuildTeamRankTyep { Person, Guild };
+enum class EGuildTeamRewardTyep { Person, Guild };
+
+// How the guilds stand in the team battle, and who did what in the own one.
+class GuildTeamRankView : public UIWindowBase<Guild::UI_Guild_TeamRankingView> {
+  public:
+    void RefreshUI() {}
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override;
+    void OnShown() override;
+
+  private:
+    void SwitchViewType(EGuildTeamRankTyep type);
+    void PersonRankRspd(const GC_Guild_TeamBattlePersonRank_Rspd& reply);
+    void SetGuildPlayerInfo(const GC_Guild_TeamBattleGuildRank_Rspd& data);
+    void SetSelfPlayerInfo(const GC_Guild_TeamBattlePersonRank_Rspd& data);
+    void RankItemRender(int index, Guild::UI_guildrankItem& row);
+    EGuildTeamRankTyep m_Type = EGuildTeamRankTyep::Guild;
+};
+
+// Prizes of the team battle, by what was reached: the player's, which he takes, and the guild's, which come by letter.
+class GuildTeamRewardView : public UIWindowBase<Guild::UI_Guild_TeamRewardView> {
+  public:
+    void RefreshUI();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+    void OnShown() override;
+
+  private:
+    void SwitchViewType(EGuildTeamRewardTyep type);
+    void RewardRender(int index, Guild::UI_guildTeamRewardItem& row);
+    void ShowGuildReward(const GuildTeamBattleReward& tier, Guild::UI_guildTeamRewardItem& row);
+    void ShowPersonReward(const GuildTeamBattleReward& tier, Guild::UI_guildTeamRewardItem& row);
+    void SetGuildAllPercent();
+    EGuildTeamRewardTyep m_Type = EGuildTeamRewardTyep::Person;
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "common/messages/guild.h"
+#include "ui_packages/Guild/UI_fianlworkHeroItem.h"
+#include "ui_packages/Guild/UI_finalspotItem.h"
+#include "ui_packages/Guild/UI_Guild_TeamFinalTipView.h"
+#include "ui_packages/Guild/UI_Guild_TeamTipView.h"
+#include "ui_packages/Guild/UI_Guild_TeamWorkView.h"
+#include "ui_packages/Guild/UI_spotItem.h"
+
+// The map of the team battle: four camps, and the castle behind them. Between two battles a notice lies over it.
+class GuildTeamWorkView : public UIWindowBase<Guild::UI_Guild_TeamWorkView> {
+  public:
+    void RefreshUI();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override;
+    void OnShown() override;
+
+  private:
+    void SetInfo();
+    void UpdateTime();
+    void SpotInfo(int index);
+    void FinalSpotInfo();
+    void FinalHeroRender(int index, Guild::UI_fianlworkHeroItem& row);
+    bool SpotAllClaimed() const;
+    void OnSpotClick(int index);
+    void OnFinalSpotClick();
+};
+
+// Its rules.
+class GuildTeamTipView : public UIWindowBase<Guild::UI_Guild_TeamTipView> {
+  public:
+    void RefreshUI() {}
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+};
+
+// Those of the castle, for scripts to open.
+class GuildTeamFinalTipView : public UIWindowBase<Guild::UI_Guild_TeamFinalTipView> {
+  public:
+    void RefreshUI() {}
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+};
