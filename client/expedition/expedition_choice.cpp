@@ -67,7 +67,7 @@ void ExpeditionHeroView::UpdateUI() {
     size_t longest = 0;
     for (int i = 0; i < queues; ++i) {
         std::vector<HeroRef>& queue = m_queues[static_cast<size_t>(i)];
-        if (const auto heroes = heroProxy::inst().GetHeroesListByColor(static_cast<E_HeroColor>(i + 1)))
+        if (const auto* heroes = heroProxy::inst().GetHeroesListByColor(static_cast<E_HeroColor>(i + 1)))
             queue = *heroes;
         std::ranges::stable_partition(queue, [](const HeroRef& hero) { return ExpeditionProxy::MayGo(*hero); });
         longest = std::max(longest, queue.size());

@@ -16,7 +16,7 @@ bool ExpeditionProxy::MayGo(const HeroInfoData& hero) {
 
 std::vector<HeroRef> ExpeditionProxy::AtHome(E_HeroColor colour) {
     std::vector<HeroRef> free;
-    if (const auto heroes = heroProxy::inst().GetHeroesListByColor(colour))
+    if (const std::vector<HeroRef>* heroes = heroProxy::inst().GetHeroesListByColor(colour))
         std::ranges::copy_if(*heroes, std::back_inserter(free), [](const HeroRef& hero) { return MayGo(*hero); });
     return free;
 }

@@ -39,16 +39,9 @@ HeroRef heroProxy::GetHeroById(int heroId) const {
     return hero == HeroData.heroes.end() ? nullptr : hero->second;
 }
 
-std::optional<std::vector<HeroRef>> heroProxy::GetHeroesListByColor(E_HeroColor color) const {
-    PATCHABLE(heroProxy::GetHeroesListByColor, color);
-    const auto list = allColorHeroes.find(color);
-    if (list == allColorHeroes.end()) return {};
-    return list->second;
-}
-
 int heroProxy::GetHeroesCountByColro(E_HeroColor color) const {
     PATCHABLE(heroProxy::GetHeroesCountByColro, color);
-    const auto list = GetHeroesListByColor(color);
+    const std::vector<HeroRef>* list = GetHeroesListByColor(color);
     return list ? static_cast<int>(list->size()) : 0;
 }
 
@@ -211,3 +204,5 @@ void heroProxy::UpdateAllColorHeroes() {
     for (const E_HeroColor colour : {E_HeroColor::RED, E_HeroColor::BLUE, E_HeroColor::GREEN, E_HeroColor::YELLOW})
         allColorHeroes[colour] = GetHeroesByColor(colour);
 }
+
+OFFER(heroProxy::GetHeroesListByColor);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "client/core/system_registry.h"
@@ -27,8 +26,12 @@ class heroProxy : public TSingletonHotfix<heroProxy>, public IModleProx {
     void Forget() override;
 
     HeroRef GetHeroById(int heroId) const;
-    // Strongest first; nothing for what is no colour. A copy, since a script may have made the list.
-    std::optional<std::vector<HeroRef>> GetHeroesListByColor(E_HeroColor color) const;
+    // Strongest first; null for what is no colour. Without a slot, since a list that a script returns is gone with its
+    // call: scripts replace GetHeroesByColor, which fills these.
+    const std::vector<HeroRef>* GetHeroesListByColor(E_HeroColor color) const {
+        const auto list = allColorHeroes.find(color);
+        return list == allColorHeroes.end() ? nullptr : &list->second;
+    }
     int GetHeroesCountByColro(E_HeroColor color) const;
     std::vector<HeroRef> GetHeroesByColor(E_HeroColor color) const;
     bool CheckInTeam(int heroid) const;
