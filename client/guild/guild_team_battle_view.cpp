@@ -217,7 +217,7 @@ void GuildTeamChooseHeroView::ShowHeroes() {
 
 HeroRef GuildTeamChooseHeroView::GetHeroInfoByListIndex(int index) const {
     PATCHABLE(GuildTeamChooseHeroView::GetHeroInfoByListIndex, index);
-    const auto* queue = heroProxy::inst().GetHeroesListByColor(static_cast<E_HeroColor>(index % colours + 1));
+    const auto queue = heroProxy::inst().GetHeroesListByColor(static_cast<E_HeroColor>(index % colours + 1));
     const auto place = static_cast<size_t>(index / colours);
     return queue && place < queue->size() ? (*queue)[place] : nullptr;
 }
