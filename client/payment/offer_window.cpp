@@ -3,6 +3,7 @@
 #include "client/config/text_id.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/ui_hepler.h"
+#include "client/ui/ui_window_manager.h"
 #include "engine/base/format.h"
 
 void ShowOnSill(ui::Widget* picture, ui::Widget* number, int count) {
@@ -15,6 +16,10 @@ void ShowOnSill(ui::Loader* picture, ui::Widget* number, int chestId, int count)
     ShowOnSill(picture, number, chestId == 0 ? 0 : count);
     picture->setUrl(UIHepler::GetItemSmallIcon(chestId));
     picture->onClick.set([chestId] { ShopSys::inst().ShowBoxInfoView(chestId, false, E_CurrencyType::NONE, 0, {}); });
+}
+
+bool MayOpenAfterPayment() {
+    return !BattleMainSys::inst().m_IsInbattle && !uiWindowManager::inst().IsAlreadyShowed("MatchingBattleView");
 }
 
 std::string OfferTime(int seconds) {

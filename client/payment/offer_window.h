@@ -45,5 +45,9 @@ void ShowOnSill(ui::Widget* picture, ui::Widget* number, int count);
 // A chest, which can be looked into.
 void ShowOnSill(ui::Loader* picture, ui::Widget* number, int chestId, int count);
 
+// Whether what comes with a payment may open now. The store may confirm it much later, and neither a fight nor the
+// search for one is interrupted.
+bool MayOpenAfterPayment();
+
 // "2h 5m", "5m 20s" or "20s". Hours may be more than a day's.
 std::string OfferTime(int seconds);

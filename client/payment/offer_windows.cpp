@@ -227,14 +227,14 @@ void ActivitySys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
     if (reply.errorCode != 0 || !row) return;
     switch (static_cast<E_ShopType>(row->shop_type)) {
         case E_ShopType::FIRST_OFFER:
-            ShowDailyOfferView();
+            if (MayOpenAfterPayment()) ShowDailyOfferView();
             return uiWindowManager::inst().HideWindow<FirstChargeView>();
         case E_ShopType::LIMITED_PACKAGE:
             ActivityProxy::inst().ActivityDataRqst();
             return uiWindowManager::inst().HideWindow<LimitedChargeView>();
         case E_ShopType::HERO_FLASH_UPGRAD:
             ActivityProxy::inst().ActivityDataRqst();
-            if (!reply.itemList.empty())
+            if (!reply.itemList.empty() && MayOpenAfterPayment())
                 if (const HeroRef hero = heroProxy::inst().GetHeroById(reply.itemList[0].itemId))
                     HeroSys::inst().ShowHeroInfo(hero);
             return uiWindowManager::inst().HideWindow<HeroFlashUpgradeView>();

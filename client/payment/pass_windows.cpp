@@ -5,6 +5,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/payment/hero_flash_upgrade_view.h"
 #include "client/payment/maze_pass_view.h"
+#include "client/payment/offer_window.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
@@ -71,6 +72,7 @@ void BattleMainSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
     const ShopConfig* row = ShopConfigManager::Instance().GetConfig(reply.shopId);
     if (reply.errorCode != 0 || !row || row->shop_type != static_cast<int>(E_ShopType::MAZE_PASS)) return;
     ShopSys::inst().HideMazePassInfoView();
+    if (!MayOpenAfterPayment()) return;
     ShowMazePassView(E_OrderFrom::NONE);
     engine::startRoutine(celebrateInPass([](MazePassView& view) { view.ActivatePass(); }));
 }

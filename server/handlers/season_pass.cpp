@@ -117,7 +117,8 @@ static PassBook& passOf(Visit& visit, const std::string& playerId) {
     if (book.season == season) return book;
     const PassBook last = book;
     book = {.season = season, .paid = std::max(last.paid - 1, 0)};
-    if (last.wins > 0) sendWhatWasLeft(visit, playerId, last);
+    // The first lantern needs no win, and whoever paid for its gift gets it.
+    if (last.wins > 0 || last.paid > 0) sendWhatWasLeft(visit, playerId, last);
     return book;
 }
 

@@ -123,7 +123,7 @@ static std::string refusal(Visit& visit, const Player& player, int shopId) {
     const FavourBook& book = visit.look<FavourBook>(player.id);
     const bool isCard =
         visit.tables.number("shop_mobile", shopId, "shop_type") == static_cast<int>(E_ShopType::MONTH_CARD);
-    return (isCard ? book.monthCard : book.subscription).until > visit.seconds() ? "You have this already" : "";
+    return (isCard ? book.monthCard : book.subscription).until > visit.seconds() ? "You have this one already" : "";
 }
 
 static Reward deliver(Visit& visit, Player& player, int shopId) {

@@ -111,6 +111,17 @@ TEST_F(SeasonPass, SendsWhatWasLeftOnce) {
     EXPECT_LE(lettersOfTheLamplighter().size(), 1u) << "he didn't play since";
 }
 
+TEST_F(SeasonPass, SendsThePassGiftThatNeedsNoWin) {
+    EXPECT_TRUE(buy(seasonPass));
+    const SeasonRank first = season().rankList.at(0);
+    ASSERT_EQ(first.vipRewardIsActive, 1);
+    server->pass(daysOfASeason * aDay);
+    season();
+    const std::vector<OneMail> letters = lettersOfTheLamplighter();
+    ASSERT_EQ(letters.size(), 1u);
+    EXPECT_EQ(std::ranges::count(letters[0].itemList, first.vipRewardItemId, &OneItem::itemId), 1);
+}
+
 TEST_F(SeasonPass, OpensTheNextLanternForGemsAlone) {
     player.debug("season 100");
     player.debug("gem 100");
