@@ -223,6 +223,8 @@ void ActivityProxy::UpdateRemainTime() {
     bool isOver = false;
     if (data.extraGemPackageData) isOver = ends(data.extraGemPackageData->remainTime);
     if (data.weekDailyGiftData && data.weekDailyGiftData->opening) --data.weekDailyGiftData->time;
+    for (auto* pass : {&data.vipPassData, &data.monthCardData})
+        if (*pass) isOver = ends((*pass)->remainTime) || isOver;
     for (auto* offer : {&data.rareHeroFlash, &data.legendHeroFlash})
         if (*offer && (*offer)->isOpen) isOver = ends((*offer)->remainTime) || isOver;
     for (auto& [type, mode] : challengeActivityData.newChallengeDatas)

@@ -6,7 +6,6 @@
 #include "client/config/item_config.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
-#include "client/core/time_utils.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -62,9 +61,7 @@ class PassWindow : public UIWindowBase<T> {
                 ->setVar("days", std::to_string(valueOf(daysOfFavours)))
                 ->applyVars();
         }
-        // The other one may go on when this one ends, and then nothing tells of it.
-        const int isActive = pass.opening && pass.endTime > TimeUtils::ServerTime() ? 1 : 0;
-        view.m_activate->setSelectedIndex(isActive);
+        view.m_activate->setSelectedIndex(pass.opening ? 1 : 0);
         view.m_winsCtrl->setSelectedIndex(pass.winsCount > 0 ? 1 : 0);
         if (pass.winsCount > 0) {
             ShowWins(*view.m_winsTips, pass);
@@ -73,7 +70,7 @@ class PassWindow : public UIWindowBase<T> {
         }
         for (int row = 0; row < view.m_list->numChildren(); ++row)
             if (auto* favour = view.m_list->template row<ShopUI::UI_vipItem>(row)) {
-                favour->m_activate->setSelectedIndex(isActive);
+                favour->m_activate->setSelectedIndex(pass.opening ? 1 : 0);
                 favour->m_no->setText(std::to_string(row + 1));
                 constexpr int firstFavour = 100201;
                 favour->m_content->setText(UIHepler::GetString(firstFavour + row));
