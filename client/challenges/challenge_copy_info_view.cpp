@@ -47,9 +47,11 @@ void ChallengeCopyInfoView::OnHide() {
 
 void ChallengeCopyInfoView::RefreshView() {
     PATCHABLE(ChallengeCopyInfoView::RefreshView);
-    type = ActivityProxy::inst().challengeActivityData.curMathchType;
-    const GlobalChallengeActivity* mode = modeOf(type);
+    // A friend's invitation to a usual fight changes it, too, and may come to nothing.
+    const EMatchType current = ActivityProxy::inst().challengeActivityData.curMathchType;
+    const GlobalChallengeActivity* mode = modeOf(current);
     if (!mode) return;
+    type = current;
     ChallengeUI::UI_CopyChallengeInfoView& view = *mContentPane();
     m_CurRewardsconfig = EventsConfigManger::Instance().GetConfigByType(static_cast<int>(type));
     // The first one stands at the lowest mark.

@@ -85,7 +85,10 @@ std::vector<RoundEvent> Room::eventsAfter(int seat, int seenBatch, int64_t now) 
 fight::Refusal Room::play(Visit& visit, int seat, const std::string& line) {
     if (state != RoomState::Drawing) return fight::Refusal::NotYourTurn;
     const fight::Refusal refusal = fight->play(seat, line);
-    if (refusal == fight::Refusal::None) batchMade(visit, visit.now);
+    if (refusal != fight::Refusal::None) return refusal;
+    // Also who never asks for news: else he could leave a lost fight as if he had never come.
+    seats[seat].presence = Presence::Here;
+    batchMade(visit, visit.now);
     return refusal;
 }
 

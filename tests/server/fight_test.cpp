@@ -132,6 +132,19 @@ TEST(Match, WhoHasSeenTheBoardCantCallItOff) {
     EXPECT_EQ(ann.load().errorCode, 0);
 }
 
+// A client of his own making fetches boards and never asks for news.
+TEST(Match, WhoHasDrawnALineCantCallItOff) {
+    TestServer server;
+    Fighter ann(server, "ann");
+    ann.match();
+    for (int i = 0; i < 20 && !ann.findsRival(); ++i) server.pass(1);
+    ann.load();
+    for (int i = 0; i < 60 && !ann.mayDraw(); ++i) server.pass(1), ann.load();
+    ASSERT_EQ(ann.draw(ann.anyLine()).errorCode, 0);
+    ann.ask<GC_Match_Cancel_Rspd>(CG_Match_Cancel_Rqst());
+    EXPECT_EQ(ann.load().errorCode, 0);
+}
+
 TEST(Match, ASearchLeadsBackToTheFightThatStillRuns) {
     TestServer server;
     Pair pair(server);
