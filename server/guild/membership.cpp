@@ -226,7 +226,7 @@ std::string foundGuild(Visit& visit, const std::string& name, const std::string&
 static std::string faultOfRules(Visit& visit, const std::string& badge, const std::string& description,
                                 EGuildEnter enter, int cups) {
     constexpr int longest = 80, mostCups = 9900;
-    const bool isBadge = !badge.empty() && badge.size() < 9 &&
+    const bool isBadge = !badge.empty() && badge.size() < 9 && badge[0] != '0' &&
                          std::ranges::all_of(badge, [](char c) { return c >= '0' && c <= '9'; }) &&
                          visit.tables.hasRow("badge_mobile", std::stoi(badge));
     if (!isBadge) return "There is no such badge";
@@ -284,7 +284,8 @@ void ringTheBell(Visit& visit, const std::string& guildId, const std::string& pl
     std::vector<JoinRequest>& requests = guildBook(visit, guildId).requests;
     const auto isWaiting = [](const JoinRequest& one) { return one.isHandled == 0; };
     const auto isHis = [&](const JoinRequest& one) { return isWaiting(one) && one.player == playerId; };
-    if (std::ranges::any_of(requests, isHis)) return;
+    // Who opens may have changed since he rang first.
+    if (std::ranges::any_of(requests, isHis)) return AtJoinRequest::run(visit, guildId);
     if (std::ranges::count_if(requests, isWaiting) >= mostWaiting)
         requests.erase(std::ranges::find_if(requests, isWaiting));
     requests.push_back({.id = visit.lists.next("guild request"), .made = visit.seconds(), .player = playerId});

@@ -132,6 +132,8 @@ static void tellFriend(Visit& visit, const std::string& playerId, EFriendEvent k
                        EMatchType type, const std::string& matchKey = "") {
     if (isResident(playerId)) return;
     FriendBook& book = visit.book<FriendBook>(playerId);
+    // A new invitation ends all that was to say of earlier ones, however many he hasn't heard of.
+    if (kind == EFriendEvent::FightInvite || kind == EFriendEvent::FightBeInvite) book.news.clear();
     book.lastTime = std::max(book.lastTime + 1, visit.seconds());
     book.news.push_back({book.lastTime, kind, type, matchKey, partner});
 }
@@ -234,6 +236,8 @@ static const Handles<&requestFight> friendsRequests;
 static std::optional<FriendBook> invitationOf(Visit& visit, const std::string& partner, bool isOwner) {
     const FriendBook& book = visit.look<FriendBook>(visit.player->id);
     if (book.partner.empty() || book.partner != partner || (book.isOwner != 0) != isOwner) return {};
+    // It has lapsed for the other one a moment earlier, and he may have a new one.
+    if (!isResident(partner) && visit.look<FriendBook>(partner).partner != visit.player->id) return {};
     return book;
 }
 

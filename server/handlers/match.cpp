@@ -169,8 +169,13 @@ static void askForRival(Visit& visit, const CG_Match_Result_Rqst& request) {
         return;
     }
     mine->askedAt = visit.now;
-    // The other one may have called off meanwhile.
+    // The other one may have called off meanwhile. Nobody takes the place of a friend.
     const Room* met = rooms.find(mine->roomKey, visit.player->id);
+    if (mine->isFriendly && (!met || met->state == RoomState::Void)) {
+        forget(rooms, visit.player->id);
+        visit.answer<GC_Match_Result_Rspd>().matchResult = 1;
+        return;
+    }
     if (met && met->state == RoomState::Void) mine->roomKey.clear();
     if (mine->roomKey.empty()) findRival(visit, *mine);
     GC_Match_Result_Rspd& reply = visit.answer<GC_Match_Result_Rspd>();
@@ -207,7 +212,8 @@ std::string inviteToFight(Visit& visit, const std::string& playerId, const std::
     const std::string key = "friends-" + std::to_string(visit.now) + "-" + std::to_string(++rooms.lastKey);
     for (const std::string& id : {playerId, friendId}) {
         forget(rooms, id);
-        rooms.searches.push_back({.key = key, .playerId = id, .type = type, .since = visit.now, .askedAt = visit.now});
+        rooms.searches.push_back(
+            {.key = key, .playerId = id, .type = type, .since = visit.now, .askedAt = visit.now, .isFriendly = true});
     }
     Search* const both = &rooms.searches[rooms.searches.size() - 2];
     Room& room = openRoom(visit, both[0], &both[1]);

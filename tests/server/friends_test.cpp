@@ -151,6 +151,32 @@ TEST(Friends, AlwaysLearnHowAnInvitationEnded) {
     EXPECT_NE(ben.invite(ann.id, EMatchType::ExtraTime), 0) << "no such mode";
 }
 
+TEST(Friends, HearOnlyOfTheNewestInvitation) {
+    Street street;
+    Friend &ann = street.ann, &ben = street.ben;
+    for (int i = 0; i < 5; ++i) {
+        ASSERT_EQ(ann.invite(ben.id), 0);
+        ASSERT_EQ(ann.cancel(ben.id), 0);
+    }
+    ASSERT_EQ(ann.invite(ben.id), 0);
+    EXPECT_EQ(ben.news().eventType, EFriendEvent::FightBeInvite);
+    EXPECT_EQ(ben.news().eventType, static_cast<EFriendEvent>(9)) << "and of none that is over";
+}
+
+TEST(Friends, MeetNobodyElseWhenOneComesTooLate) {
+    Street street;
+    Friend &ann = street.ann, &ben = street.ben;
+    ASSERT_EQ(ann.invite(ben.id), 0);
+    ASSERT_EQ(ben.accept(ann.id), 0);
+    street.server.pass(61);
+    GC_Friend_FightEvent_Rspd event = ann.news();
+    if (event.eventType == EFriendEvent::FightInvite) event = ann.news();
+    ASSERT_EQ(event.eventType, EFriendEvent::FightAccept);
+    ann.matchKey = event.matchKey;
+    EXPECT_FALSE(ann.findsRival());
+    EXPECT_EQ(ann.found.matchResult, 1) << "her search is over";
+}
+
 TEST(Friends, ComeWithACode) {
     Street street;
     CG_User_Login_Rqst login;
