@@ -208,7 +208,10 @@ void MazePassView::AskToSkip(int gems) {
     box.title = title;
     box.content = explanation;
     box.btnText = engine::format("<img src='ui://common/gem' width='64' height='64'/> {0}", gems);
-    box.okBtnClick = [this] { SkipCurrentLevel(); };
+    // Its day may come while he thinks about it, and he wouldn't pay for the next one instead.
+    box.okBtnClick = [this, tier = season().lockTire] {
+        if (season().lockTire == tier) SkipCurrentLevel();
+    };
     box.cancelBtnText = MsgBoxContent::cancel;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
 }
