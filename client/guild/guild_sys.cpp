@@ -235,7 +235,9 @@ void GuildSys::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
     if (hasLeft && reply.guildData.kickFlag != 0 && !GamePlayController::isInBattle)
         FloatTipsController::inst().ShowTips(hadToLeave);
     if (hasLeft)
-        for (const char* ofMembers : {"GuildSettingView", "GuildReviewView"})
+        for (const char* ofMembers :
+             {"GuildSettingView", "GuildReviewView", "GuildTeamChooseHeroView", "GuildTeamBattleView",
+              "GuildTeamFinalView", "GuildTeamRankView", "GuildTeamRewardView", "GuildTeamWorkView"})
             uiWindowManager::inst().HideWindow(ofMembers);
     GuildChanged();
 }

@@ -96,9 +96,10 @@ static GuildBattle& guildBattle(Visit& visit, const std::string& guildId) {
         next.difficulty = std::clamp(book.now.difficulty + (book.now.isCastleOpen() ? 1 : -1), 1, hardest);
     next.percents = next.byNeighbours = std::vector<int>(camps);
     measureGuild(visit, guildId, next);
+    // Not by the calendar: after a long pause of the server, prizes of the battle before it are still to be paid.
+    visit.lists.clear(scoresSince(book.last.began));
     book.last = std::exchange(book.now, next);
     noteScore(visit, guildId, book.now);
-    visit.lists.clear(scoresSince(began - 2 * battleLength));
     return book.now;
 }
 
@@ -407,7 +408,7 @@ static void takeBattlePrize(Visit& visit, const CG_Guild_TeamBattleRewardClaimed
     using Reply = GC_Guild_TeamBattleRewardClaimed_Rspd;
     const CampBook& mine = campBookOf(visit, visit.player->id);
     const std::vector<int> rows = rowsOfPrizes(visit, BattlePrize::Own);
-    const auto place = static_cast<size_t>(request.rewardIndex - 1);
+    const auto place = static_cast<size_t>(request.rewardIndex) - 1;
     if (place >= rows.size() || !isReached(visit, mine, rows[place])) {
         visit.refuse<Reply>(EServerError::Refused, "There is nothing to collect");
         return;
