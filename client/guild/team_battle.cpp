@@ -93,7 +93,13 @@ void GuildProxy::GetGuild_TeamBattleHeroListRqst() {
 
 void GuildProxy::GuildTeamBattleDataRspd(const GC_Guild_TeamBattleData_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildTeamBattleDataRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) {
+        // Its old numbers would stay, with camps that he can't enter any more.
+        uiWindowManager::inst().HideWindow<GuildTeamBattleView>();
+        uiWindowManager::inst().HideWindow<GuildTeamFinalView>();
+        uiWindowManager::inst().HideWindow<GuildTeamWorkView>();
+        return FloatTipsController::inst().ShowRefusal(reply.message);
+    }
     m_GuildTeamBattleData = reply;
     GuildSys::inst().OpenGuildTeamView();
     if (reply.selfBattleId == 0) GetGuild_TeamBattleJoinRqst();
