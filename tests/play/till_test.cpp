@@ -2,6 +2,7 @@
 #include "client/account/account_prox.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
+#include "client/lobby/battle_main_sys.h"
 #include "client/payment/goods.h"
 #include "client/payment/paying.h"
 #include "client/player/game_data_porx.h"
@@ -143,6 +144,20 @@ TEST_F(Till, PaymentsWaitOnTheDeviceUntilTheyAreSettled) {
     EXPECT_EQ(payData.get(), "made up::halfboard.gems.80SlZllMrjnMjfVxyNZbroken") << "nobody has confirmed these";
 }
 
+TEST_F(Till, APaymentThatIsHeardOfInAFightOpensNothingOverIt) {
+    constexpr int welcomeBasket = 30002;
+    begin();
+    game().debug({"cup 90"});
+    game().run(1);
+    const int before = player().gems;
+    BattleMainSys::inst().m_IsInbattle = true;
+    ShopSys::inst().RechargeBuy(welcomeBasket, E_OrderFrom::NONE);
+    ASSERT_TRUE(soon([&] { return player().gems > before; }));
+    game().run(1);
+    EXPECT_FALSE(uiWindowManager::inst().IsAlreadyShowed("DaillyOfferView"));
+    BattleMainSys::inst().m_IsInbattle = false;
+}
+
 // He has paid and nobody answers. His sister plays on, and finds nothing of his.
 TEST_F(Till, WhoeverPaidGetsTheGoodsThoughAnotherOnePlaysNow) {
     begin();
@@ -229,8 +244,12 @@ TEST_F(Till, CardsFlyHomeAndOthersAreNeverSoldInTheirPlace) {
     };
     const ShopCardItem card = open();
     const int before = ItemProxy::inst().GetItemCount(card.itemId), gold = player().coin;
+    game().server().misbehave({.delayShare = 1, .delaySeconds = 2.1, .command = CG_Shop_Buy_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game().tap("ShopInfoView/buyBtn"));
     ASSERT_TRUE(soon([&] { return player().coin == gold - card.currencyValue; }));
+    game().tap("ShopInfoView/buyBtn");  // he has waited for long
+    game().run(0.3);
+    EXPECT_EQ(player().coin, gold - card.currencyValue);
     EXPECT_EQ(ItemProxy::inst().GetItemCount(card.itemId), before + card.count);
     EXPECT_EQ(ShopProxy::inst().shopDatas.cardShopData->cardList[0].buyCount, 1);
     EXPECT_TRUE(soon([&] { return !game().shows("ShopInfoView"); })) << "it closes behind them";
