@@ -111,6 +111,18 @@ int Lists::place(const std::string& list, const std::string& id) {
     return 1 + count("AND value > ?", {list, value}) + count("AND value = ? AND number < ?", {list, value, number});
 }
 
+Listed Lists::ahead(const std::string& list, const std::string& id) {
+    const std::vector<Database::Row> own =
+        m_database.select("SELECT value, number" + inList + "AND id = ?", {list, id});
+    if (own.empty()) return {};
+    const int64_t value = std::stoll(own[0][0]), number = std::stoll(own[0][1]);
+    std::vector<Listed> next = listed(
+        m_database.select(selected + "AND value = ? AND number < ? ORDER BY number DESC LIMIT 1", {list, value, number}));
+    if (next.empty())
+        next = listed(m_database.select(selected + "AND value > ? ORDER BY value, number DESC LIMIT 1", {list, value}));
+    return next.empty() ? Listed() : next[0];
+}
+
 std::vector<Listed> Lists::near(const std::string& list, int64_t value, int most) {
     std::vector<Listed> found =
         listed(m_database.select(selected + "AND value >= ? ORDER BY value LIMIT ?", {list, value, most}));

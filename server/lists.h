@@ -39,6 +39,8 @@ class Lists {
     std::vector<Listed> best(const std::string& list, int most, int behind = 0);
     // From 1; 0 for who isn't in it.
     int place(const std::string& list, const std::string& id);
+    // Who stands right before him; an empty id for the first one, and for who isn't in it.
+    Listed ahead(const std::string& list, const std::string& id);
     // Those whose values are nearest to this one, best first.
     std::vector<Listed> near(const std::string& list, int64_t value, int most);
     // Whose name has this in it, in capitals or not, best first; among very many, the best of some.

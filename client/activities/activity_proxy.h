@@ -87,6 +87,7 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
 
     // ---- activities/gifts.cpp
     void ListenForGifts();
+    void ActivityGloryRoadReward(const GC_Activity_GloryRoadReward_Rspd& reply);
     void ActivityFreeChestRspd(const GC_Activity_FreeChest_Rspd& reply);
     void ActivityDailyGiftRewardRspd(const GC_Activity_DailyGiftReward_Rspd& reply);
 

@@ -24,6 +24,7 @@ void ActivitySys::Forget() {
 
 void ActivitySys::ListenForGifts() {
     PATCHABLE(ActivitySys::ListenForGifts);
+    m_listening.to(this, &ActivitySys::ActivityGloryRoadReward);
     m_listening.to(this, &ActivitySys::ActivityDailyGiftRewardRspd);
     m_listening.to(this, &ActivitySys::AdEndRspd);
 }

@@ -69,6 +69,7 @@ class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
 
     // ---- activities/activity_sys.cpp
     void ListenForGifts();
+    void ActivityGloryRoadReward(const GC_Activity_GloryRoadReward_Rspd& reply);
     void ActivityDailyGiftRewardRspd(const GC_Activity_DailyGiftReward_Rspd& reply);
     void AdEndRspd(const GC_Ad_End_Rspd& reply);
 

@@ -1,10 +1,15 @@
 // Gifts: the subscribers' chest, the day's gift and those on the road of cups.
 #include "client/activities/activity_proxy.h"
+#include "client/activities/activity_sys.h"
+#include "client/config/rank_config.h"
+#include "client/config/text_id.h"
+#include "client/lobby/battle_main_sys.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/float_tips_controller.h"
 
 void ActivityProxy::ListenForGifts() {
     PATCHABLE(ActivityProxy::ListenForGifts);
+    m_listening.to(this, &ActivityProxy::ActivityGloryRoadReward);
     m_listening.to(this, &ActivityProxy::ActivityFreeChestRspd);
     m_listening.to(this, &ActivityProxy::ActivityDailyGiftRewardRspd);
 }
@@ -30,6 +35,26 @@ void ActivityProxy::ClaimRoadReward(int id) {
     CG_Activity_GloryRoadReward_Rqst request;
     request.id = id;
     request.Send(0);
+}
+
+void ActivityProxy::ActivityGloryRoadReward(const GC_Activity_GloryRoadReward_Rspd& reply) {
+    PATCHABLE(ActivityProxy::ActivityGloryRoadReward, reply);
+    // He may have taken it on another device.
+    if (reply.errorCode != 0) return ActivityDataRqst();
+    for (GloryRoadData& reward : data.gloryRoadData)
+        if (reward.cfg->ID == reply.id) reward.rewarded = true;
+}
+
+void ActivitySys::ActivityGloryRoadReward(const GC_Activity_GloryRoadReward_Rspd& reply) {
+    PATCHABLE(ActivitySys::ActivityGloryRoadReward, reply);
+    static const TextId collected = 60012;
+    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.chestId == 0)
+        FloatTipsController::inst().ShowTips(collected);
+    else
+        ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+    BattleMainSys::inst().RefeshRankInfoView();
+    BattleMainSys::inst().RefreshActivity();
 }
 
 void ActivityProxy::ActivityDailyGiftRewardRspd(const GC_Activity_DailyGiftReward_Rspd& reply) {

@@ -141,6 +141,16 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
 
     // ---- ranking/ranking_proxy.cpp
     void ListenForRankings();
+    void RankListDataRspd(const GC_RankList_Data_Rspd& reply);
+    void GuildRankingRewordRspd(const GC_Guild_RankList_Rspd& reply);
+    void WeekRankUserDataRspd(const GC_WeekRank_UserData_Rspd& reply);
+    void SeasonRankingDataRspd(const GC_WeekRank_Data_Rspd& reply);
+    void SeasonRankingRewordConfigRspd(const GC_WeekRank_Config_Rspd& reply);
+    void SeasonRankingRewordRspd(const GC_WeekRank_Reward_Rspd& reply);
+    void FightHIstoryRspd(const GC_Fight_History_Rspd& reply);
+    void SetHistoryListData(const std::vector<FightHistoryItem>& historyList);
+    HistoryHeroInfoData GetHistoryHeroData(const OneItem& data) const;
+    void CountSeasonDown();
 
     int m_bestRank = 0;  // each one above it brings gold, once
 };

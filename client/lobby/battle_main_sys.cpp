@@ -45,7 +45,8 @@ void BattleMainSys::ShowBattleMianView() {
 void BattleMainSys::ShowGetAsset() {
     PATCHABLE(BattleMainSys::ShowGetAsset);
     uiWindowManager& windows = uiWindowManager::inst();
-    if (windows.IsAlreadyShowed("OpenBoxView") || windows.IsAlreadyShowed("GameOverView")) return;
+    for (const char* hides : {"OpenBoxView", "GameOverView", "RankInfoView"})
+        if (windows.IsAlreadyShowed(hides)) return;
     if (MainView* frame = windows.Showing<MainView>()) {
         auto& gains = BattleMainProxy::inst().battleMainData.changeDataDict;
         if (const auto gold = gains.extract(EUserDataChangeType::Coin))

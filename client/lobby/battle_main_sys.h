@@ -17,8 +17,10 @@ struct GC_Chest_KeyOpen_Rspd;
 struct GC_Chest_Open_Rspd;
 struct GC_Chest_Queue_Rspd;
 struct GC_Chest_Unlock_Rspd;
+struct GC_Fight_History_Rspd;
 struct GC_Item_Change_Rspd;
 struct GC_Item_New_Rspd;
+struct GC_RankList_Data_Rspd;
 struct GC_RuneBox_Active_Rspd;
 struct GC_RuneBox_Data_Rspd;
 struct GC_RuneBox_LevelUp_Rspd;
@@ -153,6 +155,8 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
 
     // ---- ranking/ranking_sys.cpp
     void ListenForRankings();
+    void RankListDataRspd(const GC_RankList_Data_Rspd& reply);
+    void FightHistoryRspd(const GC_Fight_History_Rspd& reply);
 
     // ---- payment/pass_windows.cpp
     void ListenForPass();

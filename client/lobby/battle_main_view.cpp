@@ -135,16 +135,12 @@ void BattleMainView::SetBtnClickEvent() {
     view.m_avatarBtn->onClick.set([] { BattleMainSys::inst().ShowHeadView(); });
     view.m_ExpeditionBtn->onClick.set([] { BattleMainSys::inst().ShowRuneBoxView(); });
     view.m_BindCom->onClick.set([] { BattleMainSys::inst().ShowBindView(); });
-    if (uiWindowManager::IsBuilt("RankInfoView")) {
-        const auto road = [] {
-            MusicManager::inst().PlaySound("CLICK3newC", 1, false, true);
-            BattleMainSys::inst().ShowRankInfoView();
-        };
-        view.m_rankIcon->onClick.set(road);
-        view.m_gloryRoadCom->onClick.set(road);
-    } else {
-        view.m_rankIcon->onClick.set({this, &BattleMainView::TellNextRank});
-    }
+    const auto road = [] {
+        MusicManager::inst().PlaySound("CLICK3newC", 1, false, true);
+        BattleMainSys::inst().ShowRankInfoView();
+    };
+    view.m_rankIcon->onClick.set(road);
+    view.m_gloryRoadCom->onClick.set(road);
     view.m_piggy->onClick.set([] { ShopSys::inst().ShowPiggyInfoView(); });
     view.m_labyrinth->onClick.set({this, &BattleMainView::ShowMazePassView});
     view.m_weekGift->onClick.set({this, &BattleMainView::ClamWeedDailGift});
@@ -158,13 +154,6 @@ void BattleMainView::ShowFriendsOrRanking() {
     PATCHABLE(BattleMainView::ShowFriendsOrRanking);
     if (mContentPane()->m_friendlyBattleCtrl.isOn()) return FriendSys::inst().ShowFriendView();
     BattleMainSys::inst().ShowRankingView(BattleMainSys::inst().rankingType);
-}
-
-void BattleMainView::TellNextRank() {
-    PATCHABLE(BattleMainView::TellNextRank);
-    static const TextId opensAtCups = 50014;
-    const Rankconfig* next = RankconfigManager::Instance().GetConfig(gameDataPorx::inst()._data.rank + 1);
-    if (next) FloatTipsController::inst().ShowTips(opensAtCups(UIHepler::GetString(next->name), next->cup));
 }
 
 void BattleMainView::PopupOtherView() {
@@ -247,7 +236,8 @@ void BattleMainView::ShowRank() {
     PATCHABLE(BattleMainView::ShowRank);
     static const TextId leagueAndRank = 50015;
     const BattleMainProxy& hub = BattleMainProxy::inst();
-    const int rank = hub.rankChange ? hub.oldLevel : gameDataPorx::inst()._data.rank;
+    const bool isToBeTold = hub.rankChange || hub.rankGold > 0;
+    const int rank = isToBeTold ? hub.oldLevel : gameDataPorx::inst()._data.rank;
     mContentPane()->m_rankIcon->setUrl(UIHepler::GetMainRankIcon(rank));
     const Rankconfig* row = RankconfigManager::Instance().GetConfig(rank);
     mContentPane()->m_rankName->setText(row ? leagueAndRank(UIHepler::GetString(row->group_name), rank) : "");
@@ -267,24 +257,24 @@ bool BattleMainView::IsCelebrating() const {
     return mContentPane()->m_newRank->playing() || m_flyingKeys > 0;
 }
 
-void BattleMainView::ShowNewRank() {
-    PATCHABLE(BattleMainView::ShowNewRank);
-    if (mContentPane()->m_born->playing()) return;
-    BattleMainProxy::inst().rankChange = false;
+bool BattleMainView::TellRankGold() {
+    PATCHABLE(BattleMainView::TellRankGold);
+    if (BattleMainProxy::inst().rankGold == 0) return false;
+    if (mContentPane()->m_born->playing()) return true;
     MusicManager::inst().PlaySound("Upgrade1");
     mContentPane()->m_newRank->play();
+    return true;
 }
 
 void BattleMainView::TellNewRank() {
     PATCHABLE(BattleMainView::TellNewRank);
     static const TextId withItsGold = 50016;
+    BattleMainProxy& hub = BattleMainProxy::inst();
+    const int gold = std::exchange(hub.rankGold, 0);
     ShowRank();
     UIVfxDatas::Place(mContentPane()->m_rankIconVfx, "ui_base_lvup", {});
-    const Rankconfig* row = RankconfigManager::Instance().GetConfig(gameDataPorx::inst()._data.rank);
-    if (!row) return;
-    const std::string name = UIHepler::GetString(row->name);
-    const int gold = std::exchange(BattleMainProxy::inst().rankGold, 0);
-    FloatTipsController::inst().ShowTips(gold > 0 ? withItsGold(name, gold) : name);
+    const Rankconfig* row = RankconfigManager::Instance().GetConfig(hub.newLevel);
+    if (row) FloatTipsController::inst().ShowTips(withItsGold(UIHepler::GetString(row->name), gold));
 }
 
 void BattleMainView::ShowGuild() {

@@ -16,9 +16,8 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void CrossMovie(MovieType movie) override;
     ui::Widget* GetGObject(const std::string& name) override;
     void RefreshUserInfo();
-    // The emblem turns over: a new rank that nobody has seen yet.
-    void ShowNewRank();
-    // False when there is nothing to tell.
+    // False when there is nothing to tell. The emblem turns over for the gold that a new rank brought.
+    bool TellRankGold();
     bool AnnounceFreeFights();
     bool IsCelebrating() const;
     // Or all offers.
@@ -65,7 +64,6 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void HideWhatIsToCome();
     void SetBtnClickEvent();
     void ShowFriendsOrRanking();
-    void TellNextRank();
     void TellNewRank();
     void PopupOtherView();
     void ShowFights();

@@ -149,10 +149,9 @@ void BattleMainSys::RefreshBattleChest() {
         ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest).has_value();
     if (!keysWait) page->RefreshChest();
     if (!MayCelebrate()) return;
-    if (BattleMainProxy::inst().rankChange)
-        return uiWindowManager::IsBuilt("RankInfoView") ? CheckRankSkip() : page->ShowNewRank();
-    // What a new rank opens comes next: free fights, then chests.
-    if (page->AnnounceFreeFights()) return;
+    if (BattleMainProxy::inst().rankChange) return CheckRankSkip();
+    // What a new rank brings comes behind the road: gold, free fights, then chests.
+    if (page->TellRankGold() || page->AnnounceFreeFights()) return;
     if (keysWait) return page->PlayOpenAllChestAni();
     if (ShopSys::inst().OpenRankChest()) return;
     AutoPopViewSys::inst().CheckPopView();

@@ -17,11 +17,16 @@ struct RankInfoData {
     std::string guildId;  // the guild's badge; empty without a guild
     int rankLevel = 0;
     bool isActivePassport = false, isGuard = false;
+
+    static RankInfoData Of(const RankListItem& row, int position);
+    // The player himself.
+    static RankInfoData Own(int place, int score);
 };
 
 struct RankingData {
     std::vector<RankInfoData> RankingList;
     RankInfoData playerData;
+    std::optional<RankInfoData> ahead;  // who stands right before him
     int group = 0;
 };
 

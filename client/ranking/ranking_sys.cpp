@@ -1,43 +1,115 @@
 // Opens and redraws rankings, the road of cups, the notes about a season and past fights.
+#include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/ranking/history_view.h"
+#include "client/ranking/rank_award_view.h"
+#include "client/ranking/rank_info_view.h"
+#include "client/ranking/ranking_view.h"
+#include "client/ranking/season_views.h"
+#include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/ui_window_manager.h"
 
-void BattleMainSys::ListenForRankings() {}
+static void popUp(AutoPopViewSys::Order order, EWeekRankStatus status, E_SeasonRankingState page) {
+    AutoPopViewSys::inst().Add(
+        order,
+        {"SeasonRankingsTipsView", [status] { return BattleMainSys::inst().CheckAutoShowSeasonRankingView(status); },
+         [page] { return BattleMainSys::inst().ShowSeasonRankingTipsView(page); }});
+}
+
+void BattleMainSys::ListenForRankings() {
+    PATCHABLE(BattleMainSys::ListenForRankings);
+    m_listening.to(this, &BattleMainSys::RankListDataRspd);
+    m_listening.to(this, &BattleMainSys::FightHistoryRspd);
+    popUp(AutoPopViewSys::SeasonStart, EWeekRankStatus::Starting, E_SeasonRankingState::Underway);
+    popUp(AutoPopViewSys::SeasonEnd, EWeekRankStatus::Rewarding, E_SeasonRankingState::Reward);
+}
+
+// ---- The road of cups
 
 void BattleMainSys::CheckRankSkip() {
     PATCHABLE(BattleMainSys::CheckRankSkip);
-    if (!BattleMainProxy::inst().rankChange || uiWindowManager::inst().IsAlreadyShowed("GameOverView")) return;
-    // Until there is a road of ranks, the lobby's emblem tells it.
-    if (uiWindowManager::IsBuilt("RankInfoView")) ShowRankInfoView();
-}
-
-void BattleMainSys::ShowHistoryView() {
-    PATCHABLE(BattleMainSys::ShowHistoryView);
-    uiWindowManager::inst().ShowWindow("HistoryView");
+    if (BattleMainProxy::inst().rankChange && !uiWindowManager::inst().IsAlreadyShowed("GameOverView") &&
+        MayCelebrate())
+        ShowRankInfoView();
 }
 
 void BattleMainSys::ShowRankInfoView() {
     PATCHABLE(BattleMainSys::ShowRankInfoView);
-    uiWindowManager::inst().ShowWindow("RankInfoView");
+    uiWindowManager::inst().ShowWindow<RankInfoView>();
 }
+
+void BattleMainSys::RefeshRankInfoView() {
+    PATCHABLE(BattleMainSys::RefeshRankInfoView);
+    if (RankInfoView* road = uiWindowManager::inst().Showing<RankInfoView>()) road->RefreshView();
+}
+
+void BattleMainSys::ShowRankAwardView(int rank) {
+    PATCHABLE(BattleMainSys::ShowRankAwardView, rank);
+    if (RankAwardView* view = uiWindowManager::inst().ShowWindow<RankAwardView>()) view->SetInfo(rank);
+}
+
+// ---- Rankings
 
 void BattleMainSys::ShowRankingView(E_RankingType type) {
     PATCHABLE(BattleMainSys::ShowRankingView, type);
     rankingType = type;
-    uiWindowManager::inst().ShowWindow("RankingView");
+    uiWindowManager::inst().ShowWindow<RankingView>();
+    BattleMainProxy::inst().RankingRqst();
+    if (type == E_RankingType::SeasonRanking) BattleMainProxy::inst().WeekRankDataRqst();
+    if (type == E_RankingType::GuildRanking) BattleMainProxy::inst().GuildRankRqst();
 }
 
-void BattleMainSys::ShowRankAwardView(int rank) {}
-void BattleMainSys::ShowWeekRewardView() {}
+void BattleMainSys::RankListDataRspd(const GC_RankList_Data_Rspd& reply) {
+    PATCHABLE(BattleMainSys::RankListDataRspd, reply);
+    RefrshRankingView();
+}
+
+void BattleMainSys::RefrshRankingView() {
+    PATCHABLE(BattleMainSys::RefrshRankingView);
+    if (RankingView* ranking = uiWindowManager::inst().Showing<RankingView>()) ranking->RefreshView();
+}
+
+// ---- The season
+
+void BattleMainSys::ShowWeekRewardView() {
+    PATCHABLE(BattleMainSys::ShowWeekRewardView);
+    if (!uiWindowManager::inst().IsAlreadyShowed<seasonRankingRewardView>())
+        uiWindowManager::inst().ShowWindow<seasonRankingRewardView>();
+}
+
+void BattleMainSys::RefrshWeekRewardView() {
+    PATCHABLE(BattleMainSys::RefrshWeekRewardView);
+    if (seasonRankingRewardView* prizes = uiWindowManager::inst().Showing<seasonRankingRewardView>()) prizes->SetData();
+}
+
 bool BattleMainSys::ShowSeasonRankingTipsView(E_SeasonRankingState state) {
     PATCHABLE(BattleMainSys::ShowSeasonRankingTipsView, state);
-    return false;
+    seasonState = state;
+    if (!uiWindowManager::inst().IsAlreadyShowed<SeasonRankingsTipsView>())
+        uiWindowManager::inst().ShowWindow<SeasonRankingsTipsView>();
+    return true;
 }
+
 bool BattleMainSys::CheckAutoShowSeasonRankingView(EWeekRankStatus status) {
     PATCHABLE(BattleMainSys::CheckAutoShowSeasonRankingView, status);
-    return false;
+    const auto& season = BattleMainProxy::inst().battleMainData.seasonRankingData;
+    const bool isOver = status == EWeekRankStatus::Rewarding;
+    if (!season || (!isOver && status != EWeekRankStatus::Starting)) return false;
+    // Whoever has collected his reward knows that it is over.
+    return season->rankingState == status && season->entry && (!isOver || season->reward) &&
+           !SeasonRankingsTipsView::WasSeen(isOver, season->seasonId);
 }
-void BattleMainSys::RefeshRankInfoView() {}
-void BattleMainSys::RefrshRankingView() {}
-void BattleMainSys::RefrshWeekRewardView() {}
+
+// ---- Past fights
+
+void BattleMainSys::ShowHistoryView() {
+    PATCHABLE(BattleMainSys::ShowHistoryView);
+    uiWindowManager::inst().ShowWindow<HistoryView>();
+    BattleMainProxy::inst().HistoryRqst();
+}
+
+void BattleMainSys::FightHistoryRspd(const GC_Fight_History_Rspd& reply) {
+    PATCHABLE(BattleMainSys::FightHistoryRspd, reply);
+    if (HistoryView* history = uiWindowManager::inst().Showing<HistoryView>()) history->Refresh();
+}

@@ -29,7 +29,8 @@ struct GC_RankList_Data_Rspd : Reply<10901> {
     std::vector<RankListItem> rankList;  // cup ranking's top players
     int selfRank = 0;                    // player's rank in the cup ranking
     int selfRankGroup = 0;
-    FIELDS(GC_RankList_Data_Rspd, rankList, selfRank, selfRankGroup)
+    RankListItem ahead;  // who stands right before the player; without a userId nobody does
+    FIELDS(GC_RankList_Data_Rspd, rankList, selfRank, selfRankGroup, ahead)
 };
 
 struct CG_Guild_RankList_Rqst : Request<11138> {

@@ -34,6 +34,14 @@ inline GuildCard guildOf(Visit& visit, const std::string& playerId) {
     return card;
 }
 
+// Whether a player has the season's pass: his name shines wherever others see it. Whoever sells it joins in.
+using AskPass = Joint<struct PassOf, Visit&, const std::string&, bool&>;
+inline bool hasPass(Visit& visit, const std::string& playerId) {
+    bool has = false;
+    AskPass::run(visit, playerId, has);
+    return has;
+}
+
 // A player's cups have changed by so many.
 using AtNewCups = Joint<struct NewCups, Visit&, const Player&, int>;
 

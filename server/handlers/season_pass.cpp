@@ -12,6 +12,7 @@
 #include "server/goals.h"
 #include "server/handlers/items.h"
 #include "server/handlers/mail.h"
+#include "server/handlers/player_data.h"
 #include "server/handlers/orders.h"
 #include "server/handlers/shop.h"
 #include "server/residents.h"
@@ -121,6 +122,12 @@ static PassBook& passOf(Visit& visit, const std::string& playerId) {
     if (last.wins > 0 || last.paid > 0) sendWhatWasLeft(visit, playerId, last);
     return book;
 }
+
+static void askPass(Visit& visit, const std::string& playerId, bool& has) {
+    const PassBook& book = visit.look<PassBook>(playerId);
+    has = book.paid > (book.season == seasonBegin(visit) ? 0 : 1);
+}
+static const AskPass shiningNames{&askPass};
 
 // ---- What his client shows
 

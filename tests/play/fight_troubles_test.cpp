@@ -215,8 +215,13 @@ TEST_F(PlayTest, AfterAWonFightEverythingLandsInTheLobby) {
     ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 10)) << "all places were taken";
     game.run(1);
     EXPECT_FALSE(game.shows("GameOverView"));
-    // Each new rank has brought a chest, too.
-    while (game.waitFor([&] { return game.shows("OpenBoxView"); }, 3)) ShopSys::inst().HideOpenBoxView();
+    const auto isOnTheRoad = [&] {
+        if (game.shows("OpenBoxView")) game.back();
+        return game.shows("RankInfoView");
+    };
+    ASSERT_TRUE(game.waitFor(isOnTheRoad, 20));
+    game.run(1);
+    ASSERT_TRUE(game.tap("RankInfoView/closeBtn"));
     EXPECT_TRUE(game.waitFor([&] { return game.shows("UnlockNewModeView"); }, 20));
 }
 

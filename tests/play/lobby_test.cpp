@@ -6,6 +6,7 @@
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/lobby/battle_main_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "client/rewards/open_box_proxy.h"
@@ -83,10 +84,22 @@ TEST_F(PlayTest, ANewPlayerIsLedFromHisFirstFightToHisFirstLevel) {
     expectNothingLostOrDoubled(game);
 }
 
+// A new rank opens its chest and then the road of cups. What else it brings waits behind them.
+void walkOn(Practice& game) {
+    const auto isThere = [&] {
+        if (game.shows("OpenBoxView")) game.back();
+        return game.shows("RankInfoView");
+    };
+    ASSERT_TRUE(game.waitFor(isThere, 20));
+    game.run(1);
+    ASSERT_TRUE(game.tap("RankInfoView/closeBtn"));
+}
+
 TEST_F(PlayTest, ANewRankUnlocksEveryChest) {
     Practice& game = start();
     ASSERT_TRUE(game.enterGame());
     game.debug({"chest 10211", "chest 10221", "cup 40"});
+    ASSERT_NO_FATAL_FAILURE(walkOn(game));
     for (const char* slot : {"n52", "n53"})
         EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/" + std::string(slot) + "/openBox"); }, 10));
 }
@@ -95,6 +108,7 @@ TEST_F(PlayTest, WhatArrivesDuringARevealIsSeenAfterIt) {
     Practice& game = start();
     ASSERT_TRUE(game.enterGame());
     game.debug({"chest 10221", "cup 40"});
+    ASSERT_NO_FATAL_FAILURE(walkOn(game));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/n52/openBox"); }, 10));
     game.run(4);
     BattleMainProxy::inst().ChestKeyOpenRqst(1);
@@ -179,41 +193,42 @@ TEST_F(PlayTest, ANewRankTellsTheGoldThatItBrings) {
     Practice& game = start();
     ASSERT_TRUE(game.enterGame());
     game.run(1);
-    const int before = gameDataPorx::inst()._data.coin;
     int told = 0;
     game.debug({"cup 200"});
+    ASSERT_NO_FATAL_FAILURE(walkOn(game));
     const auto isTold = [&] {
         told = std::max(told, BattleMainProxy::inst().rankGold);
         return told > 0 && BattleMainProxy::inst().rankGold == 0;
     };
     ASSERT_TRUE(game.waitFor(isTold, 10));
-    EXPECT_EQ(gameDataPorx::inst()._data.coin, before + told);
+    EXPECT_EQ(told, 50 + 100 + 200) << "for ranks 2 to 4";
 }
 
-// A rank's name, what it opens, the keys for the chests, a new level: nothing lies over another.
+// The road of cups, the gold that a rank brings, what it opens, the keys for the chests, a new level: nothing lies over
+// another.
 TEST_F(PlayTest, NewsComeOneAfterTheOther) {
     Practice& game = start();
     ASSERT_TRUE(game.enterGame());
     game.run(2);
     game.debug({"chest 10211", "cup 200", "exp 60"});
-    const char* const news[] = {"UnlockNewModeView", "BaseBaseCarView", "FloatTipsView", "InviteJoinGuildView"};
+    const char* const windows[] = {"UnlockNewModeView", "BaseBaseCarView", "RankInfoView", "InviteJoinGuildView"};
     std::set<std::string> seen;
     game.waitFor(
         [&] {
             int atOnce = 0;
-            for (const char* one : news) {
-                const bool shows = one == news[2] ? FloatTipsController::inst().IsTipShowing() : game.shows(one);
+            const auto note = [&](const char* one, bool shows) {
                 atOnce += shows;
                 if (shows) seen.insert(one);
-            }
+            };
+            for (const char* window : windows) note(window, game.shows(window));
+            note("a tip", FloatTipsController::inst().IsTipShowing());
             EXPECT_LE(atOnce, 1);
             if (atOnce > 1) return true;
-            for (const char* window : {news[0], news[1], news[3]})
-                if (game.shows(window)) game.back();
-            return seen.size() == std::size(news) && game.shows("BattleMainView/n52/openBox");
+            if (!uiWindowManager::inst().IsOnTop("MainView")) game.back();
+            return seen.size() == std::size(windows) + 1 && game.shows("BattleMainView/n52/openBox");
         },
         30);
-    EXPECT_EQ(seen.size(), std::size(news));
+    EXPECT_THAT(seen, testing::SizeIs(std::size(windows) + 1));
     EXPECT_TRUE(game.shows("BattleMainView/n52/openBox"));
 }
 
@@ -288,7 +303,9 @@ TEST_F(PlayTest, TheFriendsSignLightsForTheInvitationOfSomebodyElse) {
     for (const bool isOwn : {true, false}) {
         battle = {true, isOwn};
         BattleMainSys::inst().RefreshFriendlyBattleState();
-        EXPECT_EQ(game.shows("BattleMainView/friendBtn"), !isOwn);
+        const BattleMainView* page = uiWindowManager::inst().Showing<BattleMainView>();
+        ASSERT_TRUE(page && page->mContentPane()->m_friendBtn->visible());
+        EXPECT_EQ(page->mContentPane()->m_friendlyBattleCtrl.isOn(), !isOwn);
     }
 }
 

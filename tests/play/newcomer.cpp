@@ -46,6 +46,7 @@ static constexpr struct {
     {"HeroLevelUpView", "HeroLevelUpView"},
     {"GuideView/window", "GuideView/window"},
     {"GameOverView/sureBtn", "GameOverView/sureBtn"},
+    {"RankInfoView/closeBtn", "RankInfoView/closeBtn"},
     {"HeroUpTipsView/ToBattleBtn", "HeroUpTipsView/ToBattleBtn"},
     {"BattleMainView/battleBtn", "BattleMainView/battleBtn"},
 };

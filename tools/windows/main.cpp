@@ -125,7 +125,7 @@ int main(int count, char** arguments) {
     }
     BattleMainSys::inst().GetBattleChestInfo(0);
     OpenBoxProxy::inst().later.clear();  // the chests of all those ranks
-    for (int news = 0; news < 2; ++news) {
+    for (int news = 0; news < 6; ++news) {
         game.run(4);
         tour.closeAll();
     }

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/BattleMainUI/UI_History.h"
+#include "ui_packages/BattleMainUI/UI_historyView.h"
+
+// The last fights: both teams, who won, and the cups that it brought.
+class HistoryView : public UIWindowBase<BattleMainUI::UI_historyView> {
+  public:
+    void Refresh();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+    void OnShown() override;
+
+  private:
+    void RendererItem(int index, BattleMainUI::UI_History& ticket);
+};

@@ -1,0 +1,315 @@
+#include "client/ranking/rank_info_view.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "client/activities/activity_proxy.h"
+#include "client/config/hero_config.h"
+#include "client/config/item_config.h"
+#include "client/config/rank_config.h"
+#include "client/config/text_id.h"
+#include "client/core/game_event_type.h"
+#include "client/core/music_manager.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/lobby/battle_main_view.h"
+#include "client/player/game_data_porx.h"
+#include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
+#include "engine/base/format.h"
+#include "engine/toolkit/scroll_pane.h"
+#include "ui_packages/BattleMainUI/UI_roadHero.h"
+
+using BattleMainUI::UI_rankCupRwardItem;
+using BattleMainUI::UI_RankinfoItem;
+
+REGISTER_WINDOW(RankInfoView, Layer::Dialog);
+
+// As the layout has it: the height of a stretch, and how high above its foot its stones lie.
+static constexpr int ITEM_HIGHT = 1488, MIN_VARLUE = 29;
+static constexpr int rankPos = 715, cupRewardPos[] = {200, 534, 935, 1286};
+
+static const gameData& player() {
+    return gameDataPorx::inst()._data;
+}
+
+void RankInfoView::OnInit() {
+    PATCHABLE(RankInfoView::OnInit);
+    ui::List& list = *mContentPane()->m_content->m_RnakInfoList;
+    list.setVirtual();
+    list.scrollPane()->onScroll.add({this, &RankInfoView::onScroll});
+    mContentPane()->m_closeBtn->onClick.set({this, &RankInfoView::Hide});
+}
+
+void RankInfoView::AddListeners() {
+    PATCHABLE(RankInfoView::AddListeners);
+    CloseOnEscape();
+    m_listening.to(this, &RankInfoView::GiftsChanged);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &RankInfoView::SetBuffCD);
+}
+
+void RankInfoView::OnShown() {
+    PATCHABLE(RankInfoView::OnShown);
+    using League = BattleMainUI::UI_RankInfoView::League;
+    BattleMainProxy& hub = BattleMainProxy::inst();
+    rankChange = hub.rankChange;
+    const Rankconfig* rank = RankconfigManager::Instance().GetConfig(player().rank);
+    mContentPane()->m_league.show(rank ? static_cast<League>(rank->group) : League::unknown);
+    InitItemDatas();
+    mContentPane()->m_content->m_RnakInfoList->show(itemDataList.size(), this, &RankInfoView::RnakItemRenderer);
+    SetCup();
+    const int row = GetItemIndex(player().cup);
+    if (!rankChange) return SkipToView(row, false);
+    SkipToView(row - 1, false);
+    SkipToView(row, true);
+    hub.rankChange = false;
+    hub.WeekRankDataRqst();
+    MusicManager::inst().PlaySound("field_next", 1, false, true);
+}
+
+// The lobby tells what else a new rank brings.
+void RankInfoView::OnHide() {
+    PATCHABLE(RankInfoView::OnHide);
+    if (uiWindowManager::inst().isHideAllWindow) return;
+    if (BattleMainView* lobby = uiWindowManager::inst().Showing<BattleMainView>()) lobby->RefreshUserInfo();
+    BattleMainSys::inst().ShowGetAsset();
+    BattleMainSys::inst().RefreshBattleChest();
+}
+
+void RankInfoView::RefreshView() {
+    PATCHABLE(RankInfoView::RefreshView);
+    mContentPane()->m_content->m_RnakInfoList->refreshVirtualList();
+}
+
+// He may have collected some on another device.
+void RankInfoView::GiftsChanged(const GC_Activity_Data_Rspd& reply) {
+    PATCHABLE(RankInfoView::GiftsChanged, reply);
+    RefreshView();
+}
+
+// ---- The way
+
+void RankInfoView::InitItemDatas() {
+    PATCHABLE(RankInfoView::InitItemDatas);
+    itemDataList.clear();
+    for (const Rankconfig* row : RankconfigManager::Instance().GetAllConfig()) {
+        itemDataList.push_back({row->rank, row->cup, E_RankItemType::RankInfo});
+        const std::vector<GloryRoadData> gifts = ActivityProxy::inst().GetGloryRoadDataByRank(row->rank);
+        if (!gifts.empty()) itemDataList.push_back({row->rank, gifts[0].cfg->value, E_RankItemType::CupReward});
+    }
+    std::ranges::stable_sort(itemDataList, [](const RankItemData& one, const RankItemData& other) {
+        return one.Cup != other.Cup ? one.Cup > other.Cup : one.type > other.type;
+    });
+}
+
+// The number, from below, of the stretch where somebody with so many cups is.
+int RankInfoView::GetItemIndex(int cup) const {
+    PATCHABLE(RankInfoView::GetItemIndex, cup);
+    const auto row = std::ranges::find_if(itemDataList, [cup](const RankItemData& one) { return one.Cup <= cup; });
+    return static_cast<int>(itemDataList.end() - row);
+}
+
+float RankInfoView::RowPitch() const {
+    PATCHABLE(RankInfoView::RowPitch);
+    return ITEM_HIGHT + mContentPane()->m_content->m_RnakInfoList->lineGap();
+}
+
+float RankInfoView::RoadHeight() const {
+    PATCHABLE(RankInfoView::RoadHeight);
+    return static_cast<float>(itemDataList.size()) * RowPitch() - mContentPane()->m_content->m_RnakInfoList->lineGap();
+}
+
+std::vector<RankInfoView::Mark> RankInfoView::MarksOf(int row) const {
+    PATCHABLE(RankInfoView::MarksOf, row);
+    const RankItemData& data = itemDataList.at(itemDataList.size() - static_cast<size_t>(row));
+    const float foot = static_cast<float>(row - 1) * RowPitch();
+    if (data.type == E_RankItemType::RankInfo) return {{data.Cup, foot + rankPos}};
+    std::vector<Mark> marks;
+    for (const GloryRoadData& gift : ActivityProxy::inst().GetGloryRoadDataByRank(data.rank))
+        if (marks.size() < std::size(cupRewardPos))
+            marks.push_back({gift.cfg->value, foot + static_cast<float>(cupRewardPos[marks.size()])});
+    // The road may have closed since.
+    if (marks.empty()) marks.push_back({data.Cup, foot + cupRewardPos[0]});
+    return marks;
+}
+
+// The gold reaches from stone to stone, by the cups between them.
+void RankInfoView::SetCup() {
+    PATCHABLE(RankInfoView::SetCup);
+    BattleMainUI::UI_RankInfoContent& content = *mContentPane()->m_content;
+    if (itemDataList.empty()) return;
+    const int rows = static_cast<int>(itemDataList.size()), cups = player().cup;
+    const float top = itemDataList[0].type == E_RankItemType::RankInfo ? rankPos : cupRewardPos[0];
+    const float height = RoadHeight() - top + MIN_VARLUE;
+    content.m_bar->setHeight(height);
+    content.m_bar->setMax(height);
+
+    const int row = std::max(GetItemIndex(cups), 1);
+    std::vector<Mark> marks = MarksOf(row);
+    if (row < rows)
+        marks.push_back(MarksOf(row + 1).front());
+    else
+        marks.push_back({2 * marks.back().cup, height});
+    size_t next = 1;
+    while (next + 1 < marks.size() && marks[next].cup <= cups) ++next;
+    const Mark &last = marks[next - 1], &goal = marks[next];
+    const float share =
+        goal.cup > last.cup ? static_cast<float>(cups - last.cup) / static_cast<float>(goal.cup - last.cup) : 0;
+    m_place = last.height + std::trunc(std::clamp(share, 0.f, 1.f) * (goal.height - last.height));
+
+    content.m_cupNumTxt->setText(std::to_string(cups));
+    const float below = top - MIN_VARLUE;
+    content.m_bar->setValue(last.height - below);
+    content.m_bar->tweenValue(m_place - below, 0.5, [this](double) { RefreshCupGroupPos(); });
+    RefreshCupGroupPos();
+}
+
+// The player stands in the middle when it is his own stretch, else he is as far away as the other one.
+void RankInfoView::SkipToView(int rank, bool ani) {
+    PATCHABLE(RankInfoView::SkipToView, rank, ani);
+    ui::ScrollPane& pane = *mContentPane()->m_content->m_RnakInfoList->scrollPane();
+    const float aside = static_cast<float>(GetItemIndex(player().cup) - rank) * RowPitch();
+    pane.setPos(0, RoadHeight() - m_place + aside - pane.viewHeight() / 2, ani);
+}
+
+void RankInfoView::onScroll() {
+    PATCHABLE(RankInfoView::onScroll);
+    BattleMainUI::UI_RankInfoContent& content = *mContentPane()->m_content;
+    content.m_bar->setY(-content.m_RnakInfoList->scrollPane()->posY());
+    RefreshCupGroupPos();
+}
+
+// The sign with his cups stands where the gold ends.
+void RankInfoView::RefreshCupGroupPos() {
+    PATCHABLE(RankInfoView::RefreshCupGroupPos);
+    BattleMainUI::UI_RankInfoContent& content = *mContentPane()->m_content;
+    const float end = content.m_bar->m_bar_v->localTo(&content, engine::Vec2{}).y;
+    float y = end - content.m_cupGroup->height() / 2;
+    const float least = -content.height() / 2, most = 1.5f * content.height();
+    const auto isNear = [&](float at) { return at >= least && at <= most; };
+    if (!isNear(y) && !isNear(content.m_cupGroup->y())) return;
+    if (content.m_bar->y() == 0) y = std::max(y, 0.f);
+    content.m_cupGroup->setY(y);
+}
+
+// ---- Its stretches
+
+void RankInfoView::RnakItemRenderer(int index, UI_RankinfoItem& row) {
+    PATCHABLE(RankInfoView::RnakItemRenderer, index, row);
+    const RankItemData& data = itemDataList.at(static_cast<size_t>(index));
+    row.m_place->setSelectedIndex(std::clamp(data.rank, 1, row.m_place->pageCount()) - 1);
+    row.m_typeCtrl.show(data.type == E_RankItemType::CupReward);
+    data.type == E_RankItemType::CupReward ? SetGloryRoadItem(data, row) : SetRankInfoItem(index, row);
+}
+
+void RankInfoView::SetRankInfoItem(int index, UI_RankinfoItem& row) {
+    PATCHABLE(RankInfoView::SetRankInfoItem, index, row);
+    static const TextId speedUp = 100401;
+    const Rankconfig* cfg = RankconfigManager::Instance().GetConfig(itemDataList.at(static_cast<size_t>(index)).rank);
+    if (!cfg) return;
+    const bool isHere = cfg->rank == player().rank;
+    row.m_rankNameText->setText(UIHepler::GetString(cfg->name));
+    row.m_rankLevel->setVar("level", std::to_string(cfg->rank))->applyVars();
+    row.m_BarCupNumTxt->m_BarCupNumTxt->setText(engine::format("{0:N0}", cfg->cup));
+    row.m_rankIcon->setUrl(UIHepler::GetMainRankIcon(cfg->rank));
+    row.m_boxInfoBtn->onClick.set([this, rank = cfg->rank] { ShowBoxView(rank); });
+    row.m_unlock.show(player().rank >= cfg->rank);
+    row.m_selected.show(isHere);
+    row.m_ShowVfx.show(isHere);
+    row.m_n41->setText(speedUp);
+    row.m_showBuff->setSelectedIndex(cfg->rank > player().rankMax ? 1 : 0);
+    if (isHere) {
+        itemIndex = index;
+        UIVfxDatas::PlaceOnce(row.m_vfx, "ui_star_up");
+        const auto& chests = BattleMainProxy::inst().battleMainData.battleChestInfo;
+        if (player().rankMaxChange && rankChange) {
+            row.m_showBuff->setSelectedIndex(1);
+            LoadSpeedUpVFX(row.m_keyvfx);
+        } else if (chests && chests->rankUpSpeedRemainTime > 0) {
+            row.m_showBuff->setSelectedIndex(2);
+            LoadSpeedUpVFX(row.m_buffvfx);
+            row.m_n41->setText(UIHepler::GetTimeStr(chests->rankUpSpeedRemainTime, 2));
+        }
+    }
+    row.m_vfx->setVisible(isHere);
+    row.m_keyvfx->setVisible(isHere && row.m_showBuff->selectedIndex() == 1);
+    row.m_buffvfx->setVisible(isHere && row.m_showBuff->selectedIndex() == 2);
+    SetHeroes(cfg->unlock, player().rank >= cfg->rank, row);
+}
+
+void RankInfoView::SetHeroes(const std::vector<int>& heroes, bool isMet, UI_RankinfoItem& row) {
+    PATCHABLE(RankInfoView::SetHeroes, heroes, isMet, row);
+    using BattleMainUI::UI_roadHero;
+    const bool isNobody = heroes == std::vector{0};
+    row.m_isHero.show(!isNobody);
+    row.m_heroList->show<UI_roadHero>(isNobody ? std::vector<int>() : heroes, [isMet](UI_roadHero& card, int hero) {
+        const Heroconfig* cfg = HeroconfigManager::Instance().GetConfig(hero);
+        card.setVisible(cfg);
+        if (!cfg) return;
+        card.m_colorCtr->setSelectedIndex(static_cast<int>(cfg->colour) - 1);
+        card.m_Quality->setSelectedIndex(cfg->quality - 1);
+        card.m_lock.show(isMet);
+        card.m_heroIcon->setUrl(UIHepler::GetItemSmallIcon(hero));
+        const bool isLegend = cfg->quality == static_cast<int>(E_HeroQulity::Legend);
+        if (isLegend) UIVfxDatas::PlaceOnce(card.m_LegendVfx, "ui_epicshine");
+        card.m_LegendVfx->setVisible(isLegend);
+    });
+}
+
+void RankInfoView::SetBuffCD() {
+    PATCHABLE(RankInfoView::SetBuffCD);
+    static const TextId speedUp = 100401;
+    constexpr int runs = 2;
+    const auto& chests = BattleMainProxy::inst().battleMainData.battleChestInfo;
+    auto* row = mContentPane()->m_content->m_RnakInfoList->row<UI_RankinfoItem>(itemIndex);
+    if (!chests || !row || row->m_showBuff->selectedIndex() != runs) return;
+    const int left = chests->rankUpSpeedRemainTime;
+    row->m_n41->setText(left > 0 ? UIHepler::GetTimeStr(left, 2) : std::string(speedUp));
+}
+
+void RankInfoView::LoadSpeedUpVFX(ui::Graph* holder) {
+    PATCHABLE(RankInfoView::LoadSpeedUpVFX, holder);
+    UIVfxDatas::PlaceOnce(holder, "ui_m_glow");
+}
+
+void RankInfoView::ShowBoxView(int rank) {
+    PATCHABLE(RankInfoView::ShowBoxView, rank);
+    BattleMainSys::inst().ShowRankAwardView(rank);
+}
+
+void RankInfoView::SetGloryRoadItem(const RankItemData& data, UI_RankinfoItem& row) {
+    PATCHABLE(RankInfoView::SetGloryRoadItem, data, row);
+    BattleMainUI::UI_barGizmoItem* const stones[] = {row.m_barGizmo1, row.m_barGizmo2, row.m_barGizmo3,
+                                                     row.m_barGizmo4};
+    UI_rankCupRwardItem* const stages[] = {row.m_rankCupRwardItem1, row.m_rankCupRwardItem2, row.m_rankCupRwardItem3,
+                                           row.m_rankCupRwardItem4};
+    const std::vector<GloryRoadData> gifts = ActivityProxy::inst().GetGloryRoadDataByRank(data.rank);
+    for (size_t i = 0; i < std::size(stages); ++i) {
+        const bool isThere = i < gifts.size();
+        stones[i]->setVisible(isThere);
+        stages[i]->setVisible(isThere);
+        if (!isThere) continue;
+        stones[i]->m_BarCupNumTxt->setText(std::to_string(gifts[i].cfg->value));
+        SetGift(gifts[i], *stages[i]);
+    }
+}
+
+void RankInfoView::SetGift(const GloryRoadData& gift, UI_rankCupRwardItem& stage) {
+    PATCHABLE(RankInfoView::SetGift, gift, stage);
+    static const TextId notYet = 99001;
+    enum Status { ahead, there, taken };
+    const gloryroadconfig& cfg = *gift.cfg;
+    const Itemconfig* item = ItemconfigManager::Instance().GetConfig(cfg.item_id);
+    const bool isHero = item && item->type == E_ItemType::HERO;
+    stage.m_isHero.show(isHero);
+    if (isHero) stage.m_heroQuality->setSelectedIndex(item->quality - 1);
+    (isHero ? stage.m_heroIcon : stage.m_icon)->setUrl(UIHepler::GetItemSmallIcon(cfg.item_id));
+    stage.m_numTxt->setText(cfg.item_sum == 1 ? "" : std::to_string(cfg.item_sum));
+    const Status status = gift.rewarded ? taken : cfg.value > player().cup ? ahead : there;
+    stage.m_statusCtrl->setSelectedIndex(status);
+    stage.onClick.clear();
+    if (status == ahead) stage.onClick.set([cups = cfg.value] { FloatTipsController::inst().ShowTips(notYet(cups)); });
+    if (status == there) stage.onClick.set([id = cfg.ID] { ActivityProxy::inst().ClaimRoadReward(id); });
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "client/ui/ui_window_base.h"
+#include "ui_packages/BattleMainUI/UI_rankRewardItem.h"
+#include "ui_packages/BattleMainUI/UI_seasonRankingRewardView.h"
+#include "ui_packages/BattleMainUI/UI_SeasonRankingsTips.h"
+
+struct GC_WeekRank_Data_Rspd;
+struct SeasonRankingData;
+
+// Tells once that a season begins, or that it is over and what it brought.
+class SeasonRankingsTipsView : public UIWindowBase<BattleMainUI::UI_SeasonRankingsTips> {
+  public:
+    // The device remembers it for each season.
+    static bool WasSeen(bool isOver, int seasonId);
+
+  protected:
+    void AddListeners() override;
+    void OnInit() override;
+    void OnShown() override;
+    void OnHide() override;
+
+  private:
+    void SetStartInfo();
+    void SetEndInfo();
+    void SetCoolDown();
+    void SeasonChanged(const GC_WeekRank_Data_Rspd& reply);
+    void ShowWeekRankView();
+    void GetReward();
+    bool ShowGroup(ui::Loader& icon, const SeasonRankingData& season);
+};
+
+// What each place of the player's league brings at the end of a season.
+class seasonRankingRewardView : public UIWindowBase<BattleMainUI::UI_seasonRankingRewardView> {
+  public:
+    void SetData();
+
+  protected:
+    void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
+    void OnShown() override;
+
+  private:
+    void RendererRankRewardItem(int index, BattleMainUI::UI_rankRewardItem& row);
+};

@@ -1,0 +1,291 @@
+#include <algorithm>
+#include <cmath>
+
+#include "server/due.h"
+#include "server/handlers/mail.h"
+#include "server/handlers/rankings.h"
+#include "server/handlers/rewards.h"
+#include "server/match/outcome.h"
+#include "server/residents.h"
+
+// Each week the players of a league compete for points, in groups in which everybody can come far. Six days they
+// fight, on the seventh they collect, and what is left then comes by letter.
+namespace server {
+
+static constexpr Parameter rankOfTheRanking{41}, pointsForAWin{50329}, pointsForALoss{50330}, playersInAGroup{50331};
+
+namespace {
+struct WeekSeat {
+    std::string player;
+    int points = 0;
+    int since = 0;  // Unix second: of equal ones the first who got there is ahead
+    int isPaid = 0;
+    FIELDS(WeekSeat, player, points, since, isPaid)
+};
+struct WeekGroupBook {
+    int week = 0, league = 0;
+    std::vector<WeekSeat> people;
+    std::vector<std::string> residents;  // who make room for people
+    FIELDS(WeekGroupBook, week, league, people, residents)
+};
+// Of a league: where the next one sits down.
+struct WeekDoorBook {
+    int week = 0;
+    std::string group;
+    FIELDS(WeekDoorBook, week, group)
+};
+// Of a player: where he sits, or sat last.
+struct WeekBook {
+    int week = 0;
+    std::string group;
+    FIELDS(WeekBook, week, group)
+};
+
+// Fights that end in time count, also when their result is fetched a little later.
+constexpr int playing = 6 * day, counting = 10 * 60;
+
+struct Season {
+    explicit Season(const Visit& visit) : Season(visit.week(), visit.seconds()) {}
+    Season(int number, int now) : week(number), begin((7 * number - 3) * day), end(begin + playing) {
+        const int paysFrom = end + counting;
+        status = now < end        ? EWeekRankStatus::Starting
+                 : now < paysFrom ? EWeekRankStatus::Calculating
+                                  : EWeekRankStatus::Rewarding;
+        left = (now < end ? end : now < paysFrom ? paysFrom : begin + server::week) - now;
+    }
+    int week, begin, end, left;
+    EWeekRankStatus status;
+};
+}  // namespace
+
+// ---- Who stands where
+
+// Some residents fight forty times a day, others hardly once, so that everybody finds some of his kind.
+static WeekSeat seatOfResident(Visit& visit, const std::string& id, const Season& season) {
+    constexpr double most = 45, spread = 4.1;
+    constexpr int sessionsADay = 6;
+    fight::Dice life = residentDice(id, "season", season.week);
+    const double fightsEach = most * std::exp(-spread * life.roll(1000) / 1000.0) / sessionsADay;
+    WeekSeat seat{id};
+    const int until = std::min(visit.seconds(), season.end);
+    for (int at = season.begin + life.roll(hour); at < until; at += hour) {
+        fight::Dice dice = residentDice(id, "points", at / hour);
+        if (dice.roll(24 / sessionsADay) != 0) continue;
+        const int fights = static_cast<int>(fightsEach + dice.roll(1000) / 1000.0);
+        if (fights > 0) seat.since = at;
+        for (int i = 0; i < fights; ++i)
+            seat.points = std::max(seat.points + (dice.roll(2) == 0 ? visit.tables.parameter(pointsForAWin)
+                                                                    : -visit.tables.parameter(pointsForALoss)),
+                                   0);
+    }
+    return seat;
+}
+
+static std::vector<WeekSeat> standings(Visit& visit, const WeekGroupBook& group) {
+    const Season season(group.week, visit.seconds());
+    std::vector<WeekSeat> all = group.people;
+    for (const std::string& id : group.residents) all.push_back(seatOfResident(visit, id, season));
+    std::ranges::stable_sort(all, [](const WeekSeat& one, const WeekSeat& other) {
+        return one.points != other.points ? one.points > other.points : one.since < other.since;
+    });
+    return all;
+}
+
+static std::vector<WeekRankReward> weekPrizesOf(Visit& visit, int league) {
+    constexpr const char* table = "week_ranking";
+    std::vector<WeekRankReward> prizes;
+    const Tables::Table* rows = visit.tables.find(table);
+    if (!rows) return prizes;
+    for (const auto& [row, cells] : rows->rows) {
+        const auto number = [&, row = row](const char* column) { return visit.tables.number(table, row, column); };
+        if (number("league") == league)
+            prizes.push_back({number("from"), number("to"), {number("item"), number("item_sum")}});
+    }
+    return prizes;
+}
+
+static WeekRankReward prizeOfPlace(Visit& visit, int league, int place) {
+    for (const WeekRankReward& one : weekPrizesOf(visit, league))
+        if (one.minRank <= place && place <= one.maxRank) return one;
+    return {};
+}
+
+static int leagueOf(Visit& visit, int rank) {
+    return visit.tables.number("rank_mobile", rank, "group");
+}
+
+// ---- Taking part
+
+static void openGroup(Visit& visit, const std::string& name, const Player& first) {
+    constexpr int asked = 150;
+    const int league = leagueOf(visit, first.rank);
+    WeekGroupBook& group = visit.book<WeekGroupBook>(name);
+    group = {visit.week(), league};
+    for (const std::string& id : residentsNear(visit, first.cup, asked))
+        if (leagueOf(visit, visit.look<Player>(id).rank) == league &&
+            static_cast<int>(group.residents.size()) < visit.tables.parameter(playersInAGroup))
+            group.residents.push_back(id);
+    visit.lists.set("week groups", name, 0);
+}
+
+// Nobody rises by it: the resident with the fewest points leaves.
+static void makeRoomInGroup(Visit& visit, WeekGroupBook& group) {
+    const std::vector<WeekSeat> all = standings(visit, group);
+    const auto last =
+        std::ranges::find_if(all.rbegin(), all.rend(), [](const WeekSeat& seat) { return isResident(seat.player); });
+    if (last != all.rend()) std::erase(group.residents, last->player);
+}
+
+static void takePart(Visit& visit, const Player& player) {
+    const Season season(visit);
+    if (season.status != EWeekRankStatus::Starting || isResident(player.id) ||
+        player.rank < visit.tables.parameter(rankOfTheRanking) || visit.look<WeekBook>(player.id).week == season.week)
+        return;
+    const size_t size = static_cast<size_t>(std::max(visit.tables.parameter(playersInAGroup), 1));
+    WeekDoorBook& door = visit.book<WeekDoorBook>("league " + std::to_string(leagueOf(visit, player.rank)));
+    if (door.week != season.week || visit.look<WeekGroupBook>(door.group).people.size() >= size) {
+        door = {season.week, "week group " + std::to_string(visit.lists.next("week group"))};
+        openGroup(visit, door.group, player);
+    }
+    WeekGroupBook& group = visit.book<WeekGroupBook>(door.group);
+    if (group.people.size() + group.residents.size() >= size) makeRoomInGroup(visit, group);
+    group.people.push_back({player.id, 0, visit.seconds()});
+    visit.book<WeekBook>(player.id) = {season.week, door.group};
+}
+
+// Null when he doesn't take part in this week's season.
+static WeekSeat* seatOf(Visit& visit, const std::string& playerId) {
+    const WeekBook& mine = visit.look<WeekBook>(playerId);
+    if (mine.week != visit.week()) return nullptr;
+    std::vector<WeekSeat>& people = visit.book<WeekGroupBook>(mine.group).people;
+    const auto seat = std::ranges::find(people, playerId, &WeekSeat::player);
+    return seat == people.end() ? nullptr : &*seat;
+}
+
+static void addPoints(Visit& visit, WeekSeat& seat, int points) {
+    seat.points = std::max(seat.points + points, 0);
+    seat.since = visit.seconds();
+}
+
+// ---- What the client hears
+
+static EWeekRankUserStatus statusOf(const Season& season, const WeekSeat* seat) {
+    if (!seat) return EWeekRankUserStatus::NotJoin;
+    if (season.status != EWeekRankStatus::Rewarding) return EWeekRankUserStatus::Joined;
+    return seat->isPaid ? EWeekRankUserStatus::Rewarded : EWeekRankUserStatus::Rewarding;
+}
+
+template <class Reply>
+static std::vector<WeekSeat> describe(Visit& visit, const Player& player, Reply& reply) {
+    const Season season(visit);
+    reply.weekRankId = season.week;
+    reply.weekRankStatus = season.status;
+    reply.weekRankStatusRemainTime = season.left;
+    reply.currentRankGroup = leagueOf(visit, player.rank);
+    reply.currentWinPoint = visit.tables.parameter(pointsForAWin);
+    reply.currentLosePoint = -visit.tables.parameter(pointsForALoss);
+    const WeekBook& mine = visit.look<WeekBook>(player.id);
+    // What was left of the last one has come by letter.
+    if (mine.week == season.week - 1) reply.lastStatus = EWeekRankUserStatus::Rewarded;
+    const WeekSeat* seat = seatOf(visit, player.id);
+    reply.currentStatus = statusOf(season, seat);
+    if (!seat) return {};
+    const WeekGroupBook& group = visit.look<WeekGroupBook>(mine.group);
+    std::vector<WeekSeat> all = standings(visit, group);
+    reply.currentRank = static_cast<int>(std::ranges::find(all, player.id, &WeekSeat::player) - all.begin()) + 1;
+    reply.currentPoint = seat->points;
+    reply.currentRankGroup = group.league;
+    reply.reward = prizeOfPlace(visit, group.league, reply.currentRank);
+    return all;
+}
+
+static void sendSeason(Visit& visit) {
+    GC_WeekRank_Data_Rspd& reply = visit.answer<GC_WeekRank_Data_Rspd>();
+    for (const WeekSeat& seat : describe(visit, *visit.player, reply))
+        reply.rankList.push_back(rankingRow(visit, seat.player, seat.points));
+}
+
+static void showSeason(Visit& visit, const CG_WeekRank_Data_Rqst& request) {
+    takePart(visit, *visit.player);
+    sendSeason(visit);
+}
+static const Handles<&showSeason> season;
+
+static void joinAtLogin(Visit& visit) {
+    takePart(visit, *visit.player);
+    describe(visit, *visit.player, visit.answer<GC_WeekRank_UserData_Rspd>());
+}
+static const AtLogin greeting{&joinAtLogin, 10};
+
+static void showPrizes(Visit& visit, const CG_WeekRank_Config_Rqst& request) {
+    visit.answer<GC_WeekRank_Config_Rspd>().rewardList = weekPrizesOf(visit, request.currentRankGroup);
+}
+static const Handles<&showPrizes> showingPrizes;
+
+// ---- Fights
+
+static void countPoints(Visit& visit, const FightEnd& end) {
+    const FightOutcome& fight = end.fight;
+    const Season season(visit);
+    if (fight.type != EMatchType::Fight || fight.result.friendFight || season.status == EWeekRankStatus::Rewarding ||
+        fight.endedAt < season.begin || fight.endedAt >= season.end)
+        return;
+    takePart(visit, end.player);
+    WeekSeat* seat = seatOf(visit, end.player.id);
+    if (!seat) return;
+    addPoints(visit, *seat,
+              fight.result.isWin ? visit.tables.parameter(pointsForAWin) : -visit.tables.parameter(pointsForALoss));
+    describe(visit, end.player, visit.tell<GC_WeekRank_UserData_Rspd>(end.player.id));
+}
+static const AtFightEnd pointsOfFights{&countPoints};
+
+// ---- Prizes
+
+static void collectPrize(Visit& visit, const CG_WeekRank_Reward_Rqst& request) {
+    WeekSeat* seat = seatOf(visit, visit.player->id);
+    if (statusOf(Season(visit), seat) != EWeekRankUserStatus::Rewarding) {
+        visit.refuse<GC_WeekRank_Reward_Rspd>(EServerError::Refused, "There is no season reward to collect now");
+        return sendSeason(visit);
+    }
+    GC_WeekRank_Data_Rspd now;
+    describe(visit, *visit.player, now);
+    seat->isPaid = 1;
+    visit.answer<GC_WeekRank_Reward_Rspd>().rewardList = reward(visit, *visit.player, {now.reward.reward}).items;
+    sendSeason(visit);
+}
+static const Handles<&collectPrize> collectingPrize;
+
+static void sendWeekPrizes(Visit& visit, const std::string& name) {
+    constexpr int letter = 25;
+    const WeekGroupBook& group = visit.look<WeekGroupBook>(name);
+    // Somebody sat down before this week's list was there.
+    if (group.week == visit.week()) return visit.lists.set("week groups", name, 0);
+    int place = 0;
+    for (const WeekSeat& seat : standings(visit, group)) {
+        const OneItem prize = prizeOfPlace(visit, group.league, ++place).reward;
+        if (!isResident(seat.player) && !seat.isPaid && prize.count > 0)
+            post(visit, seat.player, {.row = letter, .values = {std::to_string(place)}, .gifts = {prize}});
+    }
+    visit.players.erase(name);
+}
+static const Due<&sendWeekPrizes> sendingPrizes{"week prizes"};
+
+static void endWeek(Visit& visit) {
+    visit.lists.rename("week groups", "last week groups");
+    visit.dueForAll("week prizes", visit.seconds(), "last week groups");
+}
+static const Due<&endWeek> weeks{"week", server::week};
+
+// "points 50" for the running season.
+static void givePoints(Visit& visit, const std::string& name, int points, bool& known) {
+    if (name != "points") return;
+    takePart(visit, *visit.player);
+    if (WeekSeat* seat = seatOf(visit, visit.player->id)) {
+        addPoints(visit, *seat, points);
+        describe(visit, *visit.player, visit.answer<GC_WeekRank_UserData_Rspd>());
+        known = true;
+    }
+}
+static const DebugCommand pointsByHand{&givePoints};
+
+}  // namespace server
