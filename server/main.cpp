@@ -4,8 +4,8 @@
 #include <cstring>
 #include <string>
 
-#include "engine/device/store_ledger.h"
 #include "engine/files/files.h"
+#include "engine/sdk/store_ledger.h"
 #include "server/server.h"
 
 // halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] [--ledger FILE] [--resources FOLDER]

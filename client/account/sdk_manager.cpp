@@ -12,7 +12,7 @@
 #include "client/ui/msg_box_controller.h"
 #include "engine/base/json.h"
 #include "engine/base/loop.h"
-#include "engine/device/native_sdk.h"
+#include "engine/sdk/native_sdk.h"
 
 using engine::Json;
 using engine::NativeSdk;

@@ -6,10 +6,10 @@
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
-#include "engine/device/native_sdk.h"
 #include "engine/files/files.h"
 #include "engine/scene/node.h"
 #include "engine/scene/routine.h"
+#include "engine/sdk/native_sdk.h"
 #include "engine/toolkit/root.h"
 
 using namespace engine;

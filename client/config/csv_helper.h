@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/base/json.h"
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 
 // Where a table's text comes from, and the braces grammar for arrays inside a cell that scripts use.
 struct CSVHelper {

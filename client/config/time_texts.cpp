@@ -5,18 +5,18 @@
 
 using engine::format;
 
-static const TextId days = 10010, hours = 10007, minutes = 10008, seconds = 10009;  // "{0}h"
+static const TextId dayUnit = 10010, hourUnit = 10007, minuteUnit = 10008, secondUnit = 10009;  // "{0}h"
 static std::string inDays(TimeSpan span) {
-    return days(span.Days());
+    return dayUnit(span.Days());
 }
 static std::string inHours(TimeSpan span) {
-    return hours(span.Hours());
+    return hourUnit(span.Hours());
 }
 static std::string inMinutes(TimeSpan span) {
-    return minutes(span.Minutes());
+    return minuteUnit(span.Minutes());
 }
 static std::string inSeconds(TimeSpan span) {
-    return seconds(span.Seconds());
+    return secondUnit(span.Seconds());
 }
 std::string Helper::FormatAllTime(TimeSpan span) {
     if (span.negative()) return "00:00:00";
@@ -29,7 +29,7 @@ std::string Helper::FromateTimeSpan_DH_HM_MS_zh(TimeSpan span) {
     std::string text;
     int shown = 0;
     for (const auto& [part, unit] :
-         {std::pair(span.Days(), days), {span.Hours(), hours}, {span.Minutes(), minutes}, {span.Seconds(), seconds}}) {
+         {std::pair(span.Days(), dayUnit), {span.Hours(), hourUnit}, {span.Minutes(), minuteUnit}, {span.Seconds(), secondUnit}}) {
         if (part <= 0 || shown == 2) continue;
         text += unit(part);
         ++shown;

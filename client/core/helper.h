@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "client/core/date_time.h"
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 
 namespace engine {
 class Node;

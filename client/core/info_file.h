@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 
 namespace engine {
 struct Picture;

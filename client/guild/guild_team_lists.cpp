@@ -19,10 +19,10 @@ REGISTER_WINDOW(GuildTeamRankView, Layer::Level);
 REGISTER_WINDOW(GuildTeamRewardView, Layer::Level);
 
 static const TextId notJoined = 60031, membersLabel = 100714;
-static constexpr Parameter mostMembers{40002};
+static constexpr Parameter roomInGuild{40002};
 
 static std::string membersOfMost(int members) {
-    return std::to_string(members) + "/" + std::to_string(valueOf(mostMembers));
+    return std::to_string(members) + "/" + std::to_string(valueOf(roomInGuild));
 }
 
 // ---- Ranking

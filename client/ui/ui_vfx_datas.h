@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 
 namespace engine {
 class Node;

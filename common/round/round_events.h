@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/round/board_size.h"
 #include "common/round/records.h"
 
 // Empty for a number that is no event type.
@@ -11,7 +12,7 @@ std::string_view RoundEventName(ERoundEventType type);
 
 // A cell as the mover sees it: his own half is rows 0 to 4.
 struct BoardCell {
-    static constexpr int columns = 5, rows = 10;
+    static constexpr int columns = board::columns, rows = board::rows;
     int x = 0, y = 0;
 
     // "3_7"; none for any other text and for cells beside the board.

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "engine/base/action.h"
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 
 namespace engine {
 

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/math.h"
 #include "engine/render/picture.h"
-#include "engine/scene/math.h"
 
 namespace engine {
 

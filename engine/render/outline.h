@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 
 namespace engine {
 

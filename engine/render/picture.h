@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/base/math.h"
 #include "engine/render/pixels.h"
-#include "engine/scene/math.h"
 
 namespace engine {
 

@@ -4,8 +4,8 @@
 #include <functional>
 #include <memory>
 
+#include "engine/base/math.h"
 #include "engine/scene/behaviour.h"
-#include "engine/scene/math.h"
 
 namespace engine {
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 
 namespace engine {
 

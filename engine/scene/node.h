@@ -6,8 +6,8 @@
 #include <typeinfo>
 #include <vector>
 
+#include "engine/base/math.h"
 #include "engine/base/ref.h"
-#include "engine/scene/math.h"
 
 namespace engine {
 

@@ -2,8 +2,8 @@
 
 #include <functional>
 
+#include "engine/base/math.h"
 #include "engine/scene/behaviour.h"
-#include "engine/scene/math.h"
 
 namespace engine {
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "engine/base/math.h"
 #include "engine/scene/behaviour.h"
-#include "engine/scene/math.h"
 
 namespace engine {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/base/action.h"
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 
 namespace engine {
 

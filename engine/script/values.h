@@ -13,8 +13,8 @@
 
 #include "engine/base/action.h"
 #include "engine/base/fields.h"
+#include "engine/base/math.h"
 #include "engine/base/ref.h"
-#include "engine/scene/math.h"
 
 struct lua_State;
 
@@ -154,7 +154,7 @@ struct ScriptStack {
 template <class T>
 concept ScriptText = std::is_same_v<T, std::string> || std::is_same_v<T, std::string_view>;
 template <class T>
-concept ScriptNumber = std::is_arithmetic_v<T> || (std::is_enum_v<T> && requires { T{0}; });
+concept ScriptNumber = std::is_arithmetic_v<T> ||(std::is_enum_v<T>&& requires { T{0}; });
 template <class T>
 concept ListsFields = requires {
     { T::recordType() } -> std::same_as<const RecordType&>;

@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 
 namespace engine {
 

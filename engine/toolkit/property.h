@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 
 namespace engine {
 class LayoutElement;

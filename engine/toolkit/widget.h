@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/base/action.h"
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 #include "engine/scene/tween.h"
 
 namespace engine {

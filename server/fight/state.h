@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <utility>
 
+#include "common/round/board_size.h"
+
 // Everything that changes during a fight, small enough to be copied for each line that a bot considers.
 namespace fight {
 
@@ -47,7 +49,9 @@ struct Cell {
     bool isPlain() const { return colour != empty && !skill && !hero; }
 };
 
-constexpr int columns = 5, rows = 10, half = columns * rows / 2;
+using board::columns;
+using board::rows;
+constexpr int half = columns * board::half;  // cells
 
 // What a player has done so far; the rules don't ask for it.
 struct Deeds {

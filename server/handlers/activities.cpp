@@ -27,6 +27,6 @@ static const AtNewRank newRank{&tellWhatOpens, 100};
 static void sendActivities(Visit& visit, const CG_Activity_Data_Rqst& request) {
     tellActivities(visit);
 }
-static const Handles<&sendActivities> data;
+static const Handles<&sendActivities> activityData;
 
 }  // namespace server

@@ -118,6 +118,6 @@ static void hurry(Visit& visit, EAdType type) {
     reveal.chestId = chest;
     reveal.itemList = openChest(visit, *visit.player, chest);
 }
-static const AtAdvert advert{&hurry};
+static const AtAdvert chestAdvert{&hurry};
 
 }  // namespace server

@@ -359,7 +359,7 @@ static void followAdvert(Visit& visit, EAdType type) {
                            (type == EAdType::ChestFullOpen && book.offer == ECupRankProtectType::AdOpenChest);
     if (isOffered) takeOffer(visit, book);
 }
-static const AtAdvert advert{&followAdvert};
+static const AtAdvert fightAdvert{&followAdvert};
 
 static void fetchKeys(Visit& visit, const CG_Fight_ChestKey_Rqst& request) {
     visit.change(Amount::ChestKey, std::exchange(bookOf(visit, visit.player->id).keys, 0));

@@ -7,7 +7,7 @@
 
 #include "common/messages/payment.h"
 #include "common/messages/player.h"
-#include "engine/device/store_ledger.h"
+#include "engine/sdk/store_ledger.h"
 #include "server/due.h"
 #include "server/handlers/activities.h"
 #include "server/handlers/player_data.h"

@@ -21,7 +21,7 @@ static const AtLogin whatIsOnSale{&tellShop, 10};
 static void sendShop(Visit& visit, const CG_Shop_Data_Rqst& request) {
     tellShop(visit);
 }
-static const Handles<&sendShop> data;
+static const Handles<&sendShop> shopData;
 
 // ---- For gold and gems
 

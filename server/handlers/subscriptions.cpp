@@ -18,7 +18,7 @@ namespace server {
 
 static constexpr Parameter hoursOfAChest{11001}, moreGold{11002}, runesForFavour{11005}, daysOfFavours{11008},
     timesOfFavour{11012};
-static constexpr int picnicBasket = 10101;
+static constexpr int subscribersBasket = 10101;
 static constexpr int mostBaskets = 2;  // that wait for him
 
 namespace {
@@ -69,7 +69,7 @@ static void bringBasket(Visit& visit, const std::string& playerId) {
     tellActivities(visit, playerId);
     planBasket(visit, playerId);
 }
-static const Due<&bringBasket> baskets{"favour basket"};
+static const Due<&bringBasket> favourBaskets{"favour basket"};
 
 static void openBasket(Visit& visit, const CG_Activity_FreeChest_Rqst&) {
     FavourBook& book = visit.book<FavourBook>();
@@ -87,8 +87,8 @@ static void openBasket(Visit& visit, const CG_Activity_FreeChest_Rqst&) {
         book.basketsFrom = ready < mostBaskets ? book.basketsFrom + period
                                                : std::min(visit.seconds(), book.until()) - (mostBaskets - 1) * period;
     GC_Activity_FreeChest_Rspd& reply = visit.answer<GC_Activity_FreeChest_Rspd>();
-    reply.chestId = picnicBasket;
-    reply.itemList = openChest(visit, *visit.player, picnicBasket);
+    reply.chestId = subscribersBasket;
+    reply.itemList = openChest(visit, *visit.player, subscribersBasket);
     AtGoal::run(visit, *visit.player, Goal::FreeChest, 1);
     tellActivities(visit);
     planBasket(visit, visit.player->id);

@@ -11,10 +11,10 @@
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
-#include "engine/device/native_sdk.h"
 #include "engine/files/files.h"
 #include "engine/scene/node.h"
 #include "engine/scene/routine.h"
+#include "engine/sdk/native_sdk.h"
 #include "engine/toolkit/ui.h"
 
 #include <gtest/gtest.h>

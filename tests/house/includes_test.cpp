@@ -29,7 +29,7 @@ TEST_P(Rooms, IncludeOnlyWhatLiesBelow) {
             if (!std::regex_search(source.lines[i], found, include)) continue;
             const std::string name = found[1];
             const auto begins = [&](const std::string& folder) { return name.starts_with(folder + "/"); };
-            EXPECT_TRUE(begins(room.folder) || begins("engine") ||
+            EXPECT_TRUE(begins(room.folder) || (begins("engine") && !std::string(room.folder).starts_with("engine/")) ||
                         std::any_of(room.mayInclude.begin(), room.mayInclude.end(), begins))
                 << source.path << ":" << i + 1 << ": " << room.folder << " doesn't know " << name;
         }
@@ -46,6 +46,22 @@ std::vector<std::string> below(const std::string& floor) {
 Room floorOf(const char* folder) {
     return {folder, below(folder)};
 }
+
+// The engine's floors. The scene shows the interface, and the interface shows scenes, so these two are one.
+INSTANTIATE_TEST_SUITE_P(
+    Engine, Rooms, testing::ValuesIn([] {
+        const std::vector<std::vector<const char*>> floors = {
+            {"engine/base"},   {"engine/files", "engine/http"},    {"engine/render"},
+            {"engine/device"}, {"engine/scene", "engine/toolkit"}, {"engine/audio", "engine/script", "engine/sdk"}};
+        std::vector<Room> rooms;
+        std::vector<std::string> known;
+        for (const auto& floor : floors) {
+            known.insert(known.end(), floor.begin(), floor.end());
+            for (const char* room : floor) rooms.push_back({room, known});
+        }
+        return rooms;
+    }()),
+    [](const auto& info) { return std::string(info.param.folder).substr(7); });
 
 INSTANTIATE_TEST_SUITE_P(House, Rooms,
                          testing::Values(Room{"engine", {}}, Room{"common", {}}, Room{"server", {"common"}},

@@ -1,5 +1,5 @@
 #include "client/account/game_ad_manager.h"
-#include "engine/device/native_sdk.h"
+#include "engine/sdk/native_sdk.h"
 #include "tests/play/play_test.h"
 
 // An advert watched to its end earns its reward, and the next one has to wait a while.

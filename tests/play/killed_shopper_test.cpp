@@ -17,7 +17,7 @@
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "common/messages/payment.h"
-#include "engine/device/store_ledger.h"
+#include "engine/sdk/store_ledger.h"
 #include "tests/play/play_test.h"
 #include "tools/source_dir.h"
 

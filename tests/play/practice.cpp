@@ -25,12 +25,12 @@
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
-#include "engine/device/store_ledger.h"
 #include "engine/files/files.h"
 #include "engine/http/http_client.h"
 #include "engine/render/canvas.h"
 #include "engine/scene/camera.h"
 #include "engine/scene/node.h"
+#include "engine/sdk/store_ledger.h"
 #include "engine/toolkit/ui.h"
 #include "tools/source_dir.h"
 

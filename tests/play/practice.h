@@ -6,7 +6,7 @@
 #include <string>
 
 #include "client/app/client.h"
-#include "engine/device/native_sdk.h"
+#include "engine/sdk/native_sdk.h"
 #include "server/server.h"
 
 namespace engine::ui {

@@ -11,7 +11,7 @@
 #include "common/messages/activities.h"
 #include "common/messages/shop.h"
 #include "engine/base/clock.h"
-#include "engine/device/native_sdk.h"
+#include "engine/sdk/native_sdk.h"
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/scroll_pane.h"
 #include "tests/play/play_test.h"

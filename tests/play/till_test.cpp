@@ -12,8 +12,8 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/payment.h"
 #include "engine/base/hash.h"
-#include "engine/device/store_ledger.h"
 #include "engine/files/preference.h"
+#include "engine/sdk/store_ledger.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
 

@@ -3,7 +3,7 @@
 #include "client/activities/activity_proxy.h"
 #include "client/core/time_utils.h"
 #include "client/player/game_data_porx.h"
-#include "engine/device/native_sdk.h"
+#include "engine/sdk/native_sdk.h"
 #include "server/handlers/activities.h"
 #include "tests/play/play_test.h"
 

@@ -4,13 +4,15 @@
 #include "common/messages/activities.h"
 #include "common/messages/payment.h"
 #include "common/messages/player.h"
-#include "engine/device/store_ledger.h"
+#include "engine/sdk/store_ledger.h"
+#include "server/due.h"
 #include "tests/server/caller.h"
 
 namespace {
 
 constexpr int fewGems = 20001, supplies = 30015, suppliesForSubscribers = 30017, promotion = 10111;
-constexpr int aDay = 86400;
+using server::day;
+using server::hour;
 
 struct Orders : testing::Test {
     engine::StoreLedger ledger{testing::TempDir() + "/ledger_" + std::to_string(getpid())};
@@ -129,7 +131,7 @@ TEST_F(Orders, AreRefusedBeforeThePlayerPaysAndNeverAfter) {
     EXPECT_EQ(confirm(player, first, one.productId).errorCode, 0);
     EXPECT_NE(order(supplies).errorCode, 0) << "one a week";
     EXPECT_EQ(confirm(player, second, two.productId).errorCode, 0) << "he has paid for it";
-    server->pass(7 * aDay);
+    server->pass(7 * day);
     EXPECT_EQ(order(supplies).errorCode, 0);
 }
 
@@ -155,7 +157,7 @@ TEST_F(Orders, ANewRankBringsAPackageForTwoDays) {
     EXPECT_EQ(offer().opening, 0);
     player.debug("cup 60");
     EXPECT_EQ(offer().opening, 1) << "another rank, another package";
-    server->pass(2 * aDay);
+    server->pass(2 * day);
     EXPECT_EQ(offer().opening, 0);
     EXPECT_NE(order(promotion).errorCode, 0);
 }

@@ -7,11 +7,14 @@
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
 #include "common/messages/shop.h"
+#include "server/due.h"
 #include "tests/server/caller.h"
 
 namespace {
 
-constexpr int minute = 60, hour = 3600, day = 24 * hour;
+constexpr int minute = 60;
+using server::day;
+using server::hour;
 constexpr int goldItem = 2;
 
 struct Shop : testing::Test {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/messages/payment.h"
-#include "engine/device/store_ledger.h"
+#include "engine/sdk/store_ledger.h"
 #include "tests/server/caller.h"
 
 // A player with real money, and the store that takes it.

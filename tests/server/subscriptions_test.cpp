@@ -3,11 +3,13 @@
 
 #include "common/messages/activities.h"
 #include "common/messages/player.h"
+#include "server/due.h"
 #include "tests/server/caller.h"
 
 namespace {
 
-constexpr int hour = 3600, day = 24 * hour;
+using server::day;
+using server::hour;
 const std::string subscription = "favours 30003", monthCard = "favours 30010";
 
 struct Subscriptions : testing::Test {

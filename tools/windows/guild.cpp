@@ -18,7 +18,7 @@ static void live(Practice& game, int house, EGuildJob job = EGuildJob::Common) {
     listen(game);
 }
 
-static std::function<void(Practice&)> hall(EGuildJob job, std::function<void(Practice&)> then = nothing) {
+static std::function<void(Practice&)> guildHall(EGuildJob job, std::function<void(Practice&)> then = nothing) {
     return [=](Practice& game) {
         live(game, 3, job);
         then(game);
@@ -78,26 +78,26 @@ static void openDoor(Practice& game) {
 }
 
 static const Windows guild(
-    {"coin 20000"},
-    {
-        {"guild-street", street({})},
-        {"guild-room", street({"GuildView/recruitBtn"})},
-        {"guild-house", street({"GuildView/recommondlist/1"})},
-        {"guild-found", found},
-        {"guild-badges", street({"GuildView/createType", "GuildCreateView/selectIcon"})},
-        {"guild-door", openDoor},
-        {"guild-letter-outside",
-         taps({"MainView/botomlist/3", "GuildHallView/reviewBtn", "GuildReviewView/recruitBtn"})},
-        {"guild-hall", hall(EGuildJob::Common, talk)},
-        {"guild-own", hall(EGuildJob::VicePresident, taps({"GuildHallView/info_btn"}))},
-        {"guild-rules", hall(EGuildJob::VicePresident, taps({"GuildHallView/info_btn", "GuildInfoView/settingBtn"}))},
-        {"guild-member",
-         hall(EGuildJob::VicePresident, taps({"GuildHallView/info_btn", "GuildInfoView/memberlist/3"}))},
-        {"guild-look", hall(EGuildJob::Common, lookAtSomebody)},
-        {"guild-invitation", show("InviteJoinGuildView")},
-        {"guild-lock",
-         [](Practice& game) {
-             live(game, 0);
-             show("GuildLockView")(game);
-         }},
-    });
+    {"coin 20000"}, {
+                        {"guild-street", street({})},
+                        {"guild-room", street({"GuildView/recruitBtn"})},
+                        {"guild-house", street({"GuildView/recommondlist/1"})},
+                        {"guild-found", found},
+                        {"guild-badges", street({"GuildView/createType", "GuildCreateView/selectIcon"})},
+                        {"guild-door", openDoor},
+                        {"guild-letter-outside",
+                         taps({"MainView/botomlist/3", "GuildHallView/reviewBtn", "GuildReviewView/recruitBtn"})},
+                        {"guild-hall", guildHall(EGuildJob::Common, talk)},
+                        {"guild-own", guildHall(EGuildJob::VicePresident, taps({"GuildHallView/info_btn"}))},
+                        {"guild-rules", guildHall(EGuildJob::VicePresident,
+                                                  taps({"GuildHallView/info_btn", "GuildInfoView/settingBtn"}))},
+                        {"guild-member", guildHall(EGuildJob::VicePresident,
+                                                   taps({"GuildHallView/info_btn", "GuildInfoView/memberlist/3"}))},
+                        {"guild-look", guildHall(EGuildJob::Common, lookAtSomebody)},
+                        {"guild-invitation", show("InviteJoinGuildView")},
+                        {"guild-lock",
+                         [](Practice& game) {
+                             live(game, 0);
+                             show("GuildLockView")(game);
+                         }},
+                    });

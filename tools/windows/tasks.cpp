@@ -23,7 +23,7 @@ static std::function<void(Practice&)> after(const std::vector<std::string>& comm
     };
 }
 
-static void collect(Practice& game, const char* button) {
+static void takeReward(Practice& game, const char* button) {
     game.tap(button);
     game.run(2);
     if (game.shows("OpenBoxView/skipBtn")) game.tap("OpenBoxView/skipBtn");
@@ -32,15 +32,15 @@ static void collect(Practice& game, const char* button) {
     game.tap("OpenBoxView/okBtn");
 }
 
-static void collectOne(Practice& game) {
+static void takeOne(Practice& game) {
     page(game, E_TaskViewType::Task);
-    collect(game, "TaskView/tasklist/1/getbtn");
+    takeReward(game, "TaskView/tasklist/1/getbtn");
 }
 
-static void collectAll(Practice& game) {
+static void takeAll(Practice& game) {
     after({"task 1"}, E_TaskViewType::Task)(game);
     for (const char* task : {"TaskView/tasklist/0/getbtn", "TaskView/tasklist/2/getbtn"}) {
-        collect(game, task);
+        takeReward(game, task);
         game.run(2);
     }
 }
@@ -48,7 +48,7 @@ static void collectAll(Practice& game) {
 // Of those that the last picture shows.
 static void openChest(Practice& game) {
     page(game, E_TaskViewType::Task);
-    collect(game, "TaskView/getall_btn");
+    takeReward(game, "TaskView/getall_btn");
 }
 
 // As after a fight.
@@ -88,8 +88,8 @@ static const Windows tasks({"coin 125206", "gem 500", "cup 300"},
                                {"tasks-four", showFour},
                                {"tasks-change", changeTwice},
                                {"tasks-done", after({"task 2", "task 3"}, E_TaskViewType::Task)},
-                               {"tasks-sign-flies", collectOne, 0.4},
-                               {"tasks-all-done", collectAll},
+                               {"tasks-sign-flies", takeOne, 0.4},
+                               {"tasks-all-done", takeAll},
                                {"tasks-wait", openChest},
                                {"tasks-today", after({"today 1", "today 2", "today 3"}, E_TaskViewType::Activity)},
                                {"tasks-trophies", [](Practice&) { BattleMainSys::inst().ShowAchievementView(); }},

@@ -8,7 +8,7 @@
 #include "client/battle/board/piece_data.h"
 #include "client/core/info_file.h"
 #include "client/core/singleton.h"
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 
 namespace engine {
 struct Picture;

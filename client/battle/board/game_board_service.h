@@ -8,10 +8,10 @@
 // The grid of cell views. Its node is the root of the board.
 class GameBoardService : public SingletonMono<GameBoardService> {
   public:
-    static constexpr int horizontal_count = 5, vertical_count = 10;
+    static constexpr int horizontal_count = board::columns, vertical_count = board::rows;
     static constexpr float horizontalPieceInterval = 2.6f, verticalPieceInterval = 2.3f;
 
-    std::array<std::array<engine::Ref<piecesprite>, 10>, 5> slots;  // by column and row
+    std::array<std::array<engine::Ref<piecesprite>, vertical_count>, horizontal_count> slots;  // by column and row
 
     // Where a cell stands below the board's root; beyond the board the last cell's place.
     static void getPosintor(int x, int y, float& px, float& py);

@@ -6,8 +6,8 @@
 
 #include "client/battle/board/piece_data.h"
 #include "client/core/constructed.h"
+#include "engine/base/math.h"
 #include "engine/scene/behaviour.h"
-#include "engine/scene/math.h"
 
 namespace engine {
 class Animator;

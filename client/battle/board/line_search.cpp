@@ -8,9 +8,10 @@
 #include "client/core/logger.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/guide/guide_mouse_control.h"
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 
-static constexpr int columns = 5, half = 5;
+using board::columns;
+using board::half;
 
 namespace {
 // Follows lines of one colour from a cell on, neighbour after neighbour, and keeps the longest.

@@ -138,7 +138,7 @@ void LocalplayLogic::HerosAttack() {
     for (AttackRspd& blow : blows) {
         if (blow.atkTargetIndex < 0 || blow.TargetheroHp > 0) continue;
         blow.TargetheroHp = 0;
-        data.board[blow.atkTargetIndex % 5][blow.atkTargetIndex / 5] = nullptr;
+        data.board[board::columnOf(blow.atkTargetIndex)][board::rowOf(blow.atkTargetIndex)] = nullptr;
     }
     Refill();
     GamePlayController::inst().onAttackRspd(std::move(blows));

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "common/round/board_size.h"
 #include "engine/base/ref.h"
 
 class piecesprite;
@@ -60,14 +61,14 @@ struct pieceData {
     PieceSkill m_SkillType = PieceSkill::pieceEmpty;
     std::shared_ptr<pieceHeroData> heros;
 
-    int index() const { return x + 5 * y; }
+    int index() const { return board::indexOf(x, y); }
     // A new place; a hero takes the side of its new half.
     void setPoint(int px, int py);
 };
 
 // By column and row; none is an empty cell. Records move between cells, and heroes are still looked at after their cell
 // was emptied.
-using Board = std::array<std::array<std::shared_ptr<pieceData>, 10>, 5>;
+using Board = std::array<std::array<std::shared_ptr<pieceData>, board::rows>, board::columns>;
 
 // One blow, from the rules to its picture.
 struct AttackRspd {

@@ -1,6 +1,7 @@
 #include "client/battle/board/refill.h"
 
-static constexpr int columns = 5, rows = 10;
+using board::columns;
+using board::rows;
 
 static std::shared_ptr<pieceData> takeNext(std::array<std::shared_ptr<pieceData>, rows>& column, int y, int step) {
     for (int from = y + step; from >= 0 && from < rows; from += step)

@@ -25,7 +25,7 @@ using engine::Routine;
 using engine::Seconds;
 
 static Spot spotOf(int index) {
-    return index < 0 ? Spot{} : Spot{index % 5, index / 5};
+    return index < 0 ? Spot{} : Spot{board::columnOf(index), board::rowOf(index)};
 }
 
 void SkillBase::Die(Spot at, int attacker) {

@@ -16,7 +16,7 @@ struct Spot {
     int x = -1, y = -1;
 
     bool isOnBoard() const { return x >= 0; }
-    int index() const { return isOnBoard() ? x + 5 * y : -1; }
+    int index() const { return isOnBoard() ? board::indexOf(x, y) : -1; }
     piecesprite* view() const;
     std::shared_ptr<pieceData> cell() const;
     pieceHeroData* hero() const;

@@ -1,11 +1,11 @@
-#include "engine/device/native_sdk.h"
+#include "engine/sdk/native_sdk.h"
 #include <set>
 
 #include <sys/stat.h>
 
 #include "engine/base/hash.h"
-#include "engine/device/store_ledger.h"
 #include "engine/scene/behaviour.h"
+#include "engine/sdk/store_ledger.h"
 #include "tests/engine/engine_test.h"
 
 using engine::Json;

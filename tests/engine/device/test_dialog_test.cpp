@@ -1,4 +1,4 @@
-#include "engine/device/test_dialog.h"
+#include "engine/sdk/test_dialog.h"
 
 #include "tests/engine/toolkit/content.h"
 

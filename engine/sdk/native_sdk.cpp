@@ -1,4 +1,4 @@
-#include "engine/device/native_sdk.h"
+#include "engine/sdk/native_sdk.h"
 
 #include <cstdlib>
 #include <utility>
@@ -8,12 +8,12 @@
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
-#include "engine/device/native_accounts.h"
-#include "engine/device/store_ledger.h"
-#include "engine/device/test_dialog.h"
 #include "engine/files/files.h"
 #include "engine/scene/node.h"
 #include "engine/scene/routine.h"
+#include "engine/sdk/native_accounts.h"
+#include "engine/sdk/store_ledger.h"
+#include "engine/sdk/test_dialog.h"
 
 namespace engine {
 

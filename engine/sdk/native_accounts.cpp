@@ -1,4 +1,4 @@
-#include "engine/device/native_accounts.h"
+#include "engine/sdk/native_accounts.h"
 
 #include <openssl/crypto.h>
 #include <openssl/evp.h>

@@ -1,10 +1,11 @@
-#include "engine/device/test_dialog.h"
+#include "engine/sdk/test_dialog.h"
 
 #include "engine/toolkit/ui.h"
 
 namespace engine {
 
-static ui::TextField* addText(ui::Component* parent, const std::string& text, float size, Color color, const Rect& place) {
+static ui::TextField* addText(ui::Component* parent, const std::string& text, float size, Color color,
+                              const Rect& place) {
     auto* field = new ui::TextField;
     field->setPosition(place.x, place.y);
     field->setSize(place.width, place.height);

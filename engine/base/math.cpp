@@ -1,4 +1,4 @@
-#include "engine/scene/math.h"
+#include "engine/base/math.h"
 
 namespace engine {
 

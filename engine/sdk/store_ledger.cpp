@@ -1,4 +1,4 @@
-#include "engine/device/store_ledger.h"
+#include "engine/sdk/store_ledger.h"
 
 #include <fcntl.h>
 #include <unistd.h>
