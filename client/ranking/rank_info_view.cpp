@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "client/activities/activity_proxy.h"
 #include "client/config/hero_config.h"
@@ -54,7 +55,7 @@ void RankInfoView::OnShown() {
     PATCHABLE(RankInfoView::OnShown);
     using League = BattleMainUI::UI_RankInfoView::League;
     BattleMainProxy& hub = BattleMainProxy::inst();
-    rankChange = hub.rankChange;
+    rankChange = std::exchange(hub.rankChange, false);  // first, so that it opens by itself only once
     const Rankconfig* rank = RankconfigManager::Instance().GetConfig(player().rank);
     mContentPane()->m_league.show(rank ? static_cast<League>(rank->group) : League::unknown);
     InitItemDatas();
@@ -64,7 +65,6 @@ void RankInfoView::OnShown() {
     if (!rankChange) return SkipToView(row, false);
     SkipToView(row - 1, false);
     SkipToView(row, true);
-    hub.rankChange = false;
     hub.WeekRankDataRqst();
     MusicManager::inst().PlaySound("field_next", 1, false, true);
 }

@@ -131,6 +131,7 @@ static void noteSeason(std::optional<SeasonRankingData>& kept, const Reply& repl
     SeasonRankingData& season = *kept;
     // Another league has other prizes.
     if (season.group != reply.currentRankGroup) season.rankingAwards.reset();
+    if (season.seasonId != reply.weekRankId) season.RankingList.reset();
     season.opening = reply.weekRankStatus != EWeekRankStatus::NotStart;
     season.seasonId = reply.weekRankId;
     season.group = reply.currentRankGroup;
@@ -180,11 +181,13 @@ void BattleMainProxy::SeasonRankingRewordRspd(const GC_WeekRank_Reward_Rspd& rep
     FloatTipsController::inst().ShowTips(collected);
 }
 
-// What comes next, the server says.
+// What comes next, the server says. It is asked until it does: its clock may be a moment behind.
 void BattleMainProxy::CountSeasonDown() {
     PATCHABLE(BattleMainProxy::CountSeasonDown);
     auto& season = battleMainData.seasonRankingData;
-    if (season && season->remainTime > 0 && --season->remainTime == 0) WeekRankDataRqst();
+    if (!season) return;
+    const bool isOver = season->remainTime > 0 ? --season->remainTime == 0 : season->opening;
+    if (isOver) WeekRankDataRqst();
 }
 
 // ---- Past fights

@@ -236,7 +236,9 @@ void RankingView::SetCountDown() {
     PATCHABLE(RankingView::SetCountDown);
     static const TextId endsIn = 100704, counting = 100705, nextIn = 100706;
     const auto& season = kept().seasonRankingData;
-    if (!season || BattleMainSys::inst().rankingType != E_RankingType::SeasonRanking) return;
+    if (BattleMainSys::inst().rankingType != E_RankingType::SeasonRanking) return;
+    // The last request may have been refused, or held back since it came too soon.
+    if (!season || !season->RankingList) return BattleMainProxy::inst().WeekRankDataRqst();
     ui::TextField& text = *mContentPane()->m_rewardTipsTxt;
     switch (season->rankingState) {
         case EWeekRankStatus::NotStart:
@@ -277,12 +279,14 @@ void RankingView::SetGuildRankingData() {
     const auto& ranking = kept().guildRankData;
     mContentPane()->m_titleText->setText(bestOfAll);
     SetList(ranking ? ranking->rankList.size() : 0, ranking.has_value());
-    SetGuildPlayerInfo(ranking.value_or(GuildRankData()));
+    // He may have left his guild since.
+    const GuildRankData own = ranking && hasGuild() ? *ranking : GuildRankData();
+    SetGuildPlayerInfo(own);
     if (!ranking) return BattleMainProxy::inst().GuildRankRqst();
-    const size_t place = static_cast<size_t>(std::max(ranking->selfGuildRank, 0));
+    const size_t place = static_cast<size_t>(std::max(own.selfGuildRank, 0));
     if (place < 2 || place - 2 >= ranking->rankList.size()) return;
     const RankListItem& ahead = ranking->rankList.at(place - 2);
-    SetAhead(ahead.guildName, ahead.cup - ranking->selfGuildCup);
+    SetAhead(ahead.guildName, ahead.cup - own.selfGuildCup);
     m_ahead = ahead.guildId;
 }
 

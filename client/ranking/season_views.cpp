@@ -57,7 +57,8 @@ void SeasonRankingsTipsView::OnShown() {
 
 void SeasonRankingsTipsView::OnHide() {
     PATCHABLE(SeasonRankingsTipsView::OnHide);
-    AutoPopViewSys::inst().CheckPopView();
+    // It may have led to the ranking, where nothing else opens by itself.
+    if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();
 }
 
 bool SeasonRankingsTipsView::ShowGroup(ui::Loader& icon, const SeasonRankingData& season) {

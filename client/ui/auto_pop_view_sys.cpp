@@ -22,9 +22,12 @@ void AutoPopViewSys::CheckPopView() {
     // A window that a fight closes asks, too.
     if (uiWindowManager::inst().isHideAllWindow || (MayPop && !MayPop())) return;
     for (size_t i = 0; i < autoViewQueue.size(); ++i) {
-        const AutoPopViewData entry = autoViewQueue[i].second;
-        if (!entry.CheckPopView() || !entry.PopView()) continue;
+        const auto entry = autoViewQueue[i];
+        if (!entry.second.CheckPopView()) continue;
+        // It leaves first: a window that finds nothing to show closes at once, and asks again.
         autoViewQueue.erase(autoViewQueue.begin() + static_cast<std::ptrdiff_t>(i));
-        return;
+        if (entry.second.PopView()) return;
+        const size_t place = std::min(i, autoViewQueue.size());
+        autoViewQueue.insert(autoViewQueue.begin() + static_cast<std::ptrdiff_t>(place), entry);
     }
 }

@@ -147,6 +147,21 @@ TEST_F(Windows, PopUpByThemselvesOneAfterAnother) {
     GuideSys::Release();
 }
 
+// A window that finds nothing to show closes while it opens, and what closes asks for the next one.
+TEST_F(Windows, PopUpOnceThoughTheyCloseAtOnce) {
+    AutoPopViewSys::Release();
+    AutoPopViewSys& queue = AutoPopViewSys::inst();
+    int opened = 0;
+    queue.Add(AutoPopViewSys::SeasonStart, {"closes at once", [] { return true; },
+                                            [&] {
+                                                if (++opened < 5) queue.CheckPopView();
+                                                return true;
+                                            }});
+    queue.CheckPopView();
+    EXPECT_EQ(opened, 1);
+    AutoPopViewSys::Release();
+}
+
 // Which of its callbacks a box runs, by how it closes.
 TEST_F(Windows, AMessageBoxRunsWhatItsButtonsSay) {
     const struct {
