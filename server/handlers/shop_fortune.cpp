@@ -17,7 +17,7 @@ struct FortuneBook {
 };
 }  // namespace
 
-static int chestOf(Visit& visit, int shopId) {
+static int fortuneChestOf(Visit& visit, int shopId) {
     return visit.tables.number("shop_mobile", shopId, "item_id");
 }
 
@@ -44,7 +44,7 @@ static void showFortune(Visit& visit, GC_Shop_Data_Rspd& shop) {
     const std::vector<int> rows = wares(visit, E_ShopType::FORTUNE);
     if (rows.empty()) return;
     ShopFortuneChest& offer = shop.fortuneChest;
-    offer.chestId = chestOf(visit, rows[0]);
+    offer.chestId = fortuneChestOf(visit, rows[0]);
     const auto number = [&](const char* column) { return visit.tables.number(fortuneChestRows, offer.chestId, column); };
     const FortuneBook& book = fortuneOf(visit, offer.chestId);
     offer.opening = 1;
@@ -65,7 +65,7 @@ static const ShopPart fortuneTent{&showFortune};
 static void buyFortune(Visit& visit, const CG_Shop_Buy_Rqst& request) {
     const auto refuse = [&](const char* why) { refuseSale(visit, request, EServerError::Refused, why); };
     const std::vector<int> rows = wares(visit, E_ShopType::FORTUNE);
-    const int chest = rows.empty() ? 0 : chestOf(visit, rows[0]);
+    const int chest = rows.empty() ? 0 : fortuneChestOf(visit, rows[0]);
     if (chest == 0 || request.itemId != chest) return refuse("This isn't for sale");
     if (visit.player->rankMax < visit.tables.number(fortuneChestRows, chest, "limit_rk"))
         return refuse("Your rank is too low for this");

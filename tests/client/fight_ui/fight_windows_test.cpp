@@ -123,7 +123,7 @@ TEST_F(Result, WritesLossesWithTheirSign) {
     EXPECT_EQ(open(false).m_content->m_jb_getnum->text(), "");
 }
 
-// At most one offer, and none that the player can't take.
+// At most one offer. Who has too few gems for it is led to more.
 TEST_F(Result, OffersWhatFollowsTheFight) {
     using Offer = pvpplay::UI_gameoverUI::ExtraState;
     const struct {
@@ -132,7 +132,7 @@ TEST_F(Result, OffersWhatFollowsTheFight) {
         Offer offer;
     } cases[] = {
         {true, 0, 0, 0, Offer::none},        {true, 0, 0, 2, Offer::multiplyByAd}, {false, 0, 0, 2, Offer::none},
-        {false, 1, 0, 0, Offer::cupsByAd},   {false, 2, 20, 0, Offer::cupsByGems}, {false, 2, 21, 0, Offer::none},
+        {false, 1, 0, 0, Offer::cupsByAd},   {false, 2, 20, 0, Offer::cupsByGems}, {false, 2, 21, 0, Offer::cupsByGems},
         {false, 3, 0, 0, Offer::rankByAd},   {false, 4, 5, 0, Offer::rankByGems},  {true, 5, 0, 2, Offer::openByAd},
         {true, 6, 0, 2, Offer::replaceByAd}, {true, 7, 5, 0, Offer::openByGems},   {true, 9, 0, 0, Offer::none},
     };
