@@ -88,7 +88,7 @@ class Graph {
         } else if (m_in.size() < count) {
             m_fits = false;
             m_in = {};
-        } else {
+        } else if (count > 0) {
             std::memcpy(data, m_in.data(), count);
             m_in.remove_prefix(count);
         }

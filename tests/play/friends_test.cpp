@@ -39,12 +39,12 @@ bool fightsTillTheCake(Practice& game) {
     game.run(1);
     return game.tap("FriendlyBattleOverView/okBtn") &&
            game.waitFor([&] { return game.shows("BattleMainView") && !game.shows("FriendlyBattleOverView"); }, 5) &&
-           gameDataPorx::inst()._data.cup == 100;
+           gameDataPorx::inst()._data.cup == 9;
 }
 
 bool opensTheDoor(Practice& game) {
     if (!game.enterGame()) return false;
-    game.debug({"cup 100"});
+    game.debug({"cup 9"});
     if (!game.waitFor([] { return invitation().opening && !invitation().owner; }, 120)) return false;
     game.run(2.5);
     return game.tap("BattleMainView/friendBtn") && game.waitFor([&] { return game.shows("FriendView"); }, 5) &&
@@ -61,7 +61,7 @@ TEST_P(Neighbours, PlayTogetherAndLoseNoCups) {
     Practice& game = start(guests.host());
     guests.open(game);
     ASSERT_TRUE(game.enterGame());
-    game.debug({"cup 100"});
+    game.debug({"cup 9"});
     game.server().misbehave(GetParam().kind);
     ASSERT_TRUE(invitesHisFriend(game));
     game.tap("FriendView/closeBtn");

@@ -44,6 +44,10 @@ bool isAtHome(Practice& game) {
         game.waitFor([&] { return game.shows("GuildHallView") && !GuildProxy::inst().GuildEvents.empty(); }, 30);
     game.run(1.5);
     listen(game);
+    // The owl's last word leads to the cards.
+    game.run(1);
+    if (game.shows("GuildDonationView")) game.tap("GuildDonationView/close");
+    game.run(0.5);
     return is;
 }
 

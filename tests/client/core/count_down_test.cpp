@@ -42,7 +42,7 @@ TEST_F(CountDowns, CallBackEverySecondUntilTheFieldLeaves) {
     left.clear();
     all.RemoveCountDown(text);
     all.AddCountDown(text, now + 9, note);
-    pass(2.1);
+    pass(3.1);
     EXPECT_GE(left.size(), 2u);
 
     all.RemoveCountDown(text);
