@@ -57,7 +57,6 @@ void SettingView::OnInit() {
     view.m_privacyPolicyBtn->onClick.set({this, &SettingView::OpenPrivacyPolicy});
     view.m_loginOutBtn->onClick.set({this, &SettingView::OnLoginOutClick});
     view.m_contactUsBtn->onClick.set([] { MailSys::inst().ShowFeedbackView(); });
-    if (!uiWindowManager::IsBuilt("FeedbackView")) HideContact();
     view.m_sound->m_btn->onClick.set({this, &SettingView::SwitchSound});
     view.m_music->m_btn->onClick.set({this, &SettingView::SwitchMusic});
     view.m_energy->m_btn->onClick.set({this, &SettingView::SwitchEnergy});
@@ -65,15 +64,6 @@ void SettingView::OnInit() {
 }
 
 // The other buttons close the gap.
-void SettingView::HideContact() {
-    PATCHABLE(SettingView::HideContact);
-    SettingUI::UI_SettingUI& view = *mContentPane();
-    const ui::Group& contact = *view.m_contactUsBtnGroup;
-    view.m_contactUsBtnGroup->setVisible(false);
-    view.m_loginOutBtnInfo->setX((view.m_privacyPolicyBtnInfo->x() + contact.x()) / 2);
-    view.m_privacyPolicyBtnInfo->setPosition(contact.x(), contact.y());
-}
-
 void SettingView::AddListeners() {
     PATCHABLE(SettingView::AddListeners);
     m_listening.to(this, &SettingView::UserBindingRspd);

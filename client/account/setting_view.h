@@ -19,7 +19,6 @@ class SettingView : public UIWindowBase<SettingUI::UI_SettingUI> {
     void OnHide() override;
 
   private:
-    void HideContact();
     void ShowSettingMianView();
     void SetItems();
     void SetOn_Off(SettingUI::UI_settingItem* item, bool On);

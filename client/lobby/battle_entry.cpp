@@ -10,6 +10,7 @@
 #include "client/core/player_prefs.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/battle_limit_view.h"
+#include "client/fight_ui/exit_battle_view.h"
 #include "client/fight_ui/matching_battle_view.h"
 #include "client/fight_ui/playui.h"
 #include "client/fight_ui/skill_info_tip_view.h"
@@ -121,5 +122,5 @@ void BattleMainSys::HideSkillInfoView() {
 
 void BattleMainSys::OpenExitBattleView() {
     PATCHABLE(BattleMainSys::OpenExitBattleView);
-    uiWindowManager::inst().ShowWindow("ExitBattleView");
+    uiWindowManager::inst().ShowWindow<ExitBattleView>();
 }

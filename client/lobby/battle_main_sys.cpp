@@ -9,10 +9,15 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/lack_of_power_view.h"
 #include "client/guide/guide_sys.h"
+#include "client/heroes/hero_up_tips_view.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_view.h"
+#include "client/lobby/chest_info_view.h"
+#include "client/lobby/head_view.h"
 #include "client/lobby/main_view.h"
+#include "client/lobby/rune_box_views.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
@@ -108,24 +113,24 @@ void BattleMainSys::ShowWaitLoadingView() {
 
 void BattleMainSys::ShowHeadView() {
     PATCHABLE(BattleMainSys::ShowHeadView);
-    uiWindowManager::inst().ShowWindow("HeadView");
+    uiWindowManager::inst().ShowWindow<HeadView>();
 }
 
 void BattleMainSys::ShowBattleInfoView(int chestPos) {
     PATCHABLE(BattleMainSys::ShowBattleInfoView, chestPos);
     BattleMainProxy::inst().currentSelectChestPosition = chestPos;
-    uiWindowManager::inst().ShowWindow("ChestInfoView");
+    uiWindowManager::inst().ShowWindow<ChestInfoView>();
 }
 
 void BattleMainSys::ShowRuneBoxView() {
     PATCHABLE(BattleMainSys::ShowRuneBoxView);
-    uiWindowManager::inst().ShowWindow("RuneBoxView");
+    uiWindowManager::inst().ShowWindow<RuneBoxView>();
 }
 
 void BattleMainSys::ShowRuneBoxTipeView(E_RuneBoxTipsType type) {
     PATCHABLE(BattleMainSys::ShowRuneBoxTipeView, type);
     currType = type;
-    uiWindowManager::inst().ShowWindow("RuneBoxTipsView");
+    uiWindowManager::inst().ShowWindow<RuneBoxTipsView>();
 }
 
 void BattleMainSys::ShowHeroUpgradeTips() {
@@ -133,12 +138,12 @@ void BattleMainSys::ShowHeroUpgradeTips() {
     // Nothing keeps a new player from his first rival.
     const bool foughtNobody = gameDataPorx::inst()._data.cup < 1 && PvpDataProxy::inst().fightId < 1;
     if (foughtNobody || !GuideSys::inst().isInLobby()) return ShowBattleMatchingView();
-    uiWindowManager::inst().ShowWindow("HeroUpTipsView");
+    uiWindowManager::inst().ShowWindow<HeroUpTipsView>();
 }
 
 void BattleMainSys::ShowLackOfPowerView() {
     PATCHABLE(BattleMainSys::ShowLackOfPowerView);
-    uiWindowManager::inst().ShowWindow("LackOfPowerView");
+    uiWindowManager::inst().ShowWindow<LackOfPowerView>();
 }
 
 // ---- Requests

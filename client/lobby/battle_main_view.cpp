@@ -12,6 +12,7 @@
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
 #include "client/core/player_prefs.h"
+#include "client/fight_ui/unlock_new_mode_view.h"
 #include "client/guide/guide_sys.h"
 #include "client/guild/guild_proxy.h"
 #include "client/heroes/hero_proxy.h"
@@ -249,7 +250,7 @@ bool BattleMainView::AnnounceFreeFights() {
     const gameData& player = gameDataPorx::inst()._data;
     const bool isNew = player.rankMaxChange && player.rank >= valueOf(freeFightRank);
     if (!isNew || PlayerPrefsUtil::GetStringPlayerPrefs(E_PlayerPrefs::FreeBattleTips)) return false;
-    return uiWindowManager::inst().ShowWindow("UnlockNewModeView") != nullptr;
+    return uiWindowManager::inst().ShowWindow<UnlockNewModeView>() != nullptr;
 }
 
 bool BattleMainView::IsCelebrating() const {

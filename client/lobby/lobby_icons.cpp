@@ -242,10 +242,9 @@ void BattleMainView::RefreshFriendlyBattleState() {
     if (!mContentPane()) return;
     // Somebody else's invitation, not the player's own.
     const FriendlyBattleData& battle = FriendProxy::inst().data.friendlyBattleData;
-    const bool invited = battle.opening && !battle.owner && uiWindowManager::IsBuilt("FriendView");
+    const bool invited = battle.opening && !battle.owner;
     UI_BattleMainUI& view = *mContentPane();
     view.m_friendlyBattleCtrl.show(invited);
-    view.m_friendBtn->setVisible(invited || uiWindowManager::IsBuilt("RankingView"));
     view.m_friendlyBattleAni->stop();
     view.m_friendBtn->setScale(1, 1);
     if (invited) view.m_friendlyBattleAni->play({}, -1);
@@ -268,7 +267,7 @@ void BattleMainView::RefreshMaze() {
     UI_BattleMainUI& view = *mContentPane();
     const MazeData& maze = BattleMainProxy::inst().battleMainData.mazeData;
     view.m_mazeAward.show(false);
-    if (!maze.passport || maze.passport->opening != 1 || !uiWindowManager::IsBuilt("MazePassView"))
+    if (!maze.passport || maze.passport->opening != 1)
         return view.m_mazePassState.show(State::none);
     view.m_mazeIcom->setUrl(engine::format("ui://common/bg_BP_season{0}", maze.passport->iconUrl));
     if (gameDataPorx::inst()._data.rank >= maze.passport->unlockRank) {

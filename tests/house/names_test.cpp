@@ -33,4 +33,11 @@ TEST(Names, AParameterHasItsRow) {
     EXPECT_GT(named, 40u);
 }
 
+// A misspelt text would open nothing; a misspelt class doesn't compile.
+TEST(Names, AWindowIsOpenedByItsClass) {
+    for (const Source& source : sourcesIn("client"))
+        for (const std::string& line : source.lines)
+            EXPECT_EQ(line.find("ShowWindow(\""), std::string::npos) << source.path << ": " << line;
+}
+
 }  // namespace

@@ -309,8 +309,12 @@ TEST_P(TroubledToDo, PaysOnce) {
     ASSERT_NO_FATAL_FAILURE(collect(CG_DailyTask_Reward_Rqst::wCmd, "TaskView/gift0",
                                     [] { return ActivityTaskProxy::inst().RedPoint() == 0; }));
     ASSERT_NO_FATAL_FAILURE(openPage());
-    ASSERT_NO_FATAL_FAILURE(
-        collect(CG_Task_Reward_Rqst::wCmd, task(0, "getbtn"), [] { return TaskDataProx::inst().RedPoint() == 0; }));
+    // What it brings may finish another one.
+    const std::vector<Task>& tasks = TaskDataProx::inst().GetTaskData().taskList;
+    const int done = std::ranges::find(tasks, ETaskStatus::Achieved, &Task::taskStatus)->taskId;
+    ASSERT_NO_FATAL_FAILURE(collect(CG_Task_Reward_Rqst::wCmd, task(0, "getbtn"), [&] {
+        return std::ranges::find(tasks, done, &Task::taskId)->taskStatus == ETaskStatus::Rewarded;
+    }));
     if (game().shows("OpenBoxView")) closeGifts();
     BattleMainSys::inst().ShowAchievementView();
     game().run(1);

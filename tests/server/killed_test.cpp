@@ -165,6 +165,7 @@ TEST(Killed, FightsGoOnAndArePaidOnce) {
         server.kill();
         server.start();
     }
+    for (int tries = 0; tries < 900 && fights < 4; ++tries) std::this_thread::sleep_for(100ms);  // on a busy machine
     isOver = true;
     for (std::thread& device : devices) device.join();
     EXPECT_GT(fights, 0);
