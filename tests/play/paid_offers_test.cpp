@@ -82,8 +82,8 @@ bool playEvening(const std::string& home, int evening) {
     watch("at-the-start");
     for (int fight = 1; fight <= 4; ++fight) {
         const bool isWin = fight % 2 == 0;
-        game.debug({isWin ? "cup 26" : "cup -6"});
         endFight(isWin);
+        game.debug({isWin ? "cup 26" : "cup -6"});
         watch(isWin ? "after-a-win" : "after-a-defeat");
     }
     game.debug({"time 86400"});
