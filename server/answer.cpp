@@ -106,7 +106,7 @@ static void refuse(Visit& visit, int command, EServerError code, const std::stri
 
 static void carryOut(Visit& visit, int command, const std::string& content, bool hasToken) {
     const HandlerEntry* handler = HandlerEntry::find(command);
-    if (!handler) return refuse(visit, command, EServerError::Refused, "This server doesn't answer it yet");
+    if (!handler) return refuse(visit, command, EServerError::Refused, "This server doesn't know what you ask for");
     if (handler->who == Who::Players && !visit.player) {
         // Each login ends the one before it.
         if (hasToken) return refuse(visit, command, EServerError::LoggedInElsewhere, "You play on another device now");

@@ -122,10 +122,9 @@ void AccountProx::loginRspd(const GC_User_Login_Rspd& reply) {
 }
 
 void AccountProx::SDKBindRqst(const std::string& data) {
-    CG_User_Binding_Rqst request;
-    request.platformToken = engine::toBase64(data);
-    request.platform = static_cast<ELoginType>(SDKUtil::GetCurrPlatform());
-    request.Send(0);
+    CG_User_Binding_Rqst{.platform = static_cast<ELoginType>(SDKUtil::GetCurrPlatform()),
+                         .platformToken = engine::toBase64(data)}
+        .Send(0);
 }
 
 void AccountProx::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
@@ -181,19 +180,14 @@ static ELoginType loginType(const std::string& name) {
 void AccountProx::GoogleLogin(const std::string& data) {
     const size_t first = data.find("::"), second = first == std::string::npos ? first : data.find("::", first + 2);
     if (second == std::string::npos) return;
-    CG_User_Binding_Rqst request;
-    request.platformUid = data.substr(0, first);
-    request.platformToken = data.substr(first + 2, second - first - 2);
-    request.platform = loginType(data.substr(second + 2));
-    request.Send(0);
+    CG_User_Binding_Rqst{.platform = loginType(data.substr(second + 2)),
+                         .platformUid = data.substr(0, first),
+                         .platformToken = data.substr(first + 2, second - first - 2)}
+        .Send(0);
 }
 
 void AccountProx::GooglePlayGameLogin(const std::string& uid, const std::string& token) {
-    CG_User_Binding_Rqst request;
-    request.platform = ELoginType::Google;
-    request.platformUid = uid;
-    request.platformToken = token;
-    request.Send(0);
+    CG_User_Binding_Rqst{.platform = ELoginType::Google, .platformUid = uid, .platformToken = token}.Send(0);
 }
 
 void AccountProx::GoogleLoginError(const std::string& message) {
@@ -238,9 +232,7 @@ void AccountProx::AddictedPrevention() {
 }
 
 void AccountProx::UserLogOut() {
-    CG_User_Logout_Rqst request;
-    request.onlineTime = AccountSys::inst().SecondsOnline();
-    request.Send(0);
+    CG_User_Logout_Rqst{.onlineTime = AccountSys::inst().SecondsOnline()}.Send(0);
 }
 
 void AccountProx::Forget() {

@@ -68,9 +68,7 @@ void GameAdManager::playAdReward(EAdType type, int fight) {
 }
 
 void GameAdManager::onPlayAd() {
-    CG_Ad_Start_Rqst request;
-    request.adType = adType;
-    request.Send(2);
+    CG_Ad_Start_Rqst{.adType = adType}.Send(2);
 }
 
 void GameAdManager::AdStartRspd(const GC_Ad_Start_Rspd& reply) {
@@ -80,13 +78,12 @@ void GameAdManager::AdStartRspd(const GC_Ad_Start_Rspd& reply) {
 }
 
 void GameAdManager::onReward() {
-    CG_Ad_End_Rqst request;
-    request.adType = adType;
-    request.adId = adId;
-    request.fightId = fightId;
-    request.multiple = PvpDataProxy::inst().Multiple;
-    request.chestIdx = chestIndex;
-    request.Send(0);
+    CG_Ad_End_Rqst{.adType = adType,
+                   .adId = adId,
+                   .fightId = fightId,
+                   .multiple = PvpDataProxy::inst().Multiple,
+                   .chestIdx = chestIndex}
+        .Send(0);
     dis.stop();
     cooltime = valueOf(secondsBetweenVideos);
     dis = engine::startRoutine(CoolDown());

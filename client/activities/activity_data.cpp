@@ -30,9 +30,7 @@ void ActivityProxy::CatchUp() {
 
 void ActivityProxy::ActivityDataRqst() {
     PATCHABLE(ActivityProxy::ActivityDataRqst);
-    CG_Activity_Data_Rqst request;
-    request.platform = SDKUtil::GetCurrPlatform();
-    request.Send(0);
+    CG_Activity_Data_Rqst{.platform = SDKUtil::GetCurrPlatform()}.Send(0);
 }
 
 void ActivityProxy::ActivityDataRspd(const GC_Activity_Data_Rspd& reply) {

@@ -30,25 +30,18 @@ void ActivityProxy::GetLotteryData(ELotteryType type) {
 
 void ActivityProxy::RenewLotteryData(ELotteryType type) {
     PATCHABLE(ActivityProxy::RenewLotteryData, type);
-    CG_Activity_LotteryData_Rqst request;
-    request.lotteryType = type;
-    request.Send(0);
+    CG_Activity_LotteryData_Rqst{.lotteryType = type}.Send(0);
 }
 
 void ActivityProxy::GetLotteryRefresh(ELotteryType type) {
     PATCHABLE(ActivityProxy::GetLotteryRefresh, type);
-    CG_Activity_LotteryRefresh_Rqst request;
-    request.lotteryType = type;
-    request.Send(1);
+    CG_Activity_LotteryRefresh_Rqst{.lotteryType = type}.Send(1);
 }
 
 void ActivityProxy::GetLotteryBuyItem(ELotteryType type, int count) {
     PATCHABLE(ActivityProxy::GetLotteryBuyItem, type, count);
     isQuickBuyLottery = false;
-    CG_Activity_LotteryBuyItem_Rqst request;
-    request.lotteryType = type;
-    request.buyCount = count;
-    request.Send(0);
+    CG_Activity_LotteryBuyItem_Rqst{.lotteryType = type, .buyCount = count}.Send(0);
 }
 
 void ActivityProxy::QuickGetLotteryBuyItem(ELotteryType type, int count) {
@@ -60,10 +53,7 @@ void ActivityProxy::QuickGetLotteryBuyItem(ELotteryType type, int count) {
 void ActivityProxy::GetLotteryDraw(ELotteryType type, int times) {
     PATCHABLE(ActivityProxy::GetLotteryDraw, type, times);
     m_isDrawing = true;
-    CG_Activity_LotteryDraw_Rqst request;
-    request.lotteryType = type;
-    request.times = times;
-    request.Send(0);
+    CG_Activity_LotteryDraw_Rqst{.lotteryType = type, .times = times}.Send(0);
 }
 
 void ActivityProxy::GetLotteryRecord() {

@@ -30,29 +30,20 @@ void ActivityProxy::GetActivityChallengeData() {
 
 void ActivityProxy::StartChallenge(EChallengeType type) {
     PATCHABLE(ActivityProxy::StartChallenge, type);
-    CG_Activity_ChallengeStart_Rqst request;
-    request.challengeType = type;
-    request.Send(0);
+    CG_Activity_ChallengeStart_Rqst{.challengeType = type}.Send(0);
 }
 
 void ActivityProxy::ClaimRewardChallenge(EChallengeType type) {
     PATCHABLE(ActivityProxy::ClaimRewardChallenge, type);
-    CG_Activity_ChallengeReward_Rqst request;
-    request.challengeType = type;
-    request.Send(0);
+    CG_Activity_ChallengeReward_Rqst{.challengeType = type}.Send(0);
 }
 
 void ActivityProxy::GlobalChallengeStartChallenge(EMatchType type) {
     PATCHABLE(ActivityProxy::GlobalChallengeStartChallenge, type);
-    CG_Activity_GlobalChallengeStart_Rqst request;
-    request.matchType = type;
-    request.Send(0);
+    CG_Activity_GlobalChallengeStart_Rqst{.matchType = type}.Send(0);
 }
 
 void ActivityProxy::GlobalChallengeRewardChallenge(EMatchType type, int step) {
     PATCHABLE(ActivityProxy::GlobalChallengeRewardChallenge, type, step);
-    CG_Activity_GlobalChallengeReward_Rqst request;
-    request.matchType = type;
-    request.rewardId = step;
-    request.Send(0);
+    CG_Activity_GlobalChallengeReward_Rqst{.matchType = type, .rewardId = step}.Send(0);
 }

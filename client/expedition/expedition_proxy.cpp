@@ -86,9 +86,7 @@ void ExpeditionProxy::ExpeditionRefreshRqst() {
 
 void ExpeditionProxy::ExpeditionRewardRqst(int index) {
     PATCHABLE(ExpeditionProxy::ExpeditionRewardRqst, index);
-    CG_Expedition_Reward_Rqst request;
-    request.taskIndex = index;
-    request.Send(0);
+    CG_Expedition_Reward_Rqst{.taskIndex = index}.Send(0);
 }
 
 // With the time of the list that the player sees: a newer one may be on its way, with other errands in these places.

@@ -14,18 +14,12 @@ void PvpDataProxy::ShowChooseHeroView() {
 
 void PvpDataProxy::ChooseHeroToFightData() {
     PATCHABLE(PvpDataProxy::ChooseHeroToFightData);
-    CG_Fight_ChooseHeroData_Rqst request;
-    request.roomKey = MatchResultData.roomKey;
-    request.Send(0);
+    CG_Fight_ChooseHeroData_Rqst{.roomKey = MatchResultData.roomKey}.Send(0);
 }
 
 void PvpDataProxy::ChooseHeroToFight(int color, int heroid) {
     PATCHABLE(PvpDataProxy::ChooseHeroToFight, color, heroid);
-    CG_Fight_ChooseHero_Rqst request;
-    request.roomKey = MatchResultData.roomKey;
-    request.colour = color;
-    request.heroId = heroid;
-    request.Send(0);
+    CG_Fight_ChooseHero_Rqst{.roomKey = MatchResultData.roomKey, .colour = color, .heroId = heroid}.Send(0);
 }
 
 // The fight begins with the teams that were chosen, once the player has seen them.

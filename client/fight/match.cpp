@@ -22,13 +22,8 @@ static void endSearch(bool found) {
 void PvpDataProxy::MatchRegisterRqst(EMatchType type, int heroId, int guildbattletype, const std::string& heroIds) {
     PATCHABLE(PvpDataProxy::MatchRegisterRqst, type, heroId, guildbattletype, heroIds);
     m_ReceivedMatchResult = true;
-    CG_Match_Register_Rqst request;
-    request.matchType = type;
-    request.heroId = heroId;
-    request.params1 = guildbattletype;
-    request.params2 = heroIds;
-    sought = request;
-    m_register.start(request);
+    sought = {.matchType = type, .heroId = heroId, .params1 = guildbattletype, .params2 = heroIds};
+    m_register.start(sought);
 }
 
 void PvpDataProxy::MatchResultRqst() {
@@ -36,18 +31,14 @@ void PvpDataProxy::MatchResultRqst() {
     m_ReceivedMatchResult = false;
     searchAskedAt = engine::Clock::sinceStart();
     if (!matchKey) return MatchRegisterRqst(m_matchType, sought.heroId, sought.params1, sought.params2);
-    CG_Match_Result_Rqst request;
-    request.matchKey = *matchKey;
-    request.Send(0);
+    CG_Match_Result_Rqst{.matchKey = *matchKey}.Send(0);
 }
 
 void PvpDataProxy::MatchCancelRqst() {
     PATCHABLE(PvpDataProxy::MatchCancelRqst);
     m_register.stop();
     if (!matchKey || matchKey->empty()) return Logger::info("取消匹配matchKey为空");
-    CG_Match_Cancel_Rqst request;
-    request.matchKey = *matchKey;
-    request.Send(0);
+    CG_Match_Cancel_Rqst{.matchKey = *matchKey}.Send(0);
 }
 
 void PvpDataProxy::StopSearch() {
@@ -76,9 +67,7 @@ void PvpDataProxy::LookForAnother() {
 void PvpDataProxy::FriendlyBattleMatch(const std::string& key) {
     PATCHABLE(PvpDataProxy::FriendlyBattleMatch, key);
     matchKey = key;
-    CG_Match_Result_Rqst request;
-    request.matchKey = key;
-    request.Send(0);
+    CG_Match_Result_Rqst{.matchKey = key}.Send(0);
 }
 
 void PvpDataProxy::MatchRegisterRspd(const GC_Match_Register_Rspd& reply) {

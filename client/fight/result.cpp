@@ -27,24 +27,18 @@ void PvpDataProxy::ResulrRqst() {
     storedRoom.remove();
     if (awaited != Awaited::Result) asked = 0;
     Await(Awaited::Result);
-    CG_Fight_Result_Rqst request;
-    request.roomKey = MatchResultData.roomKey;
-    request.Send(0);
+    CG_Fight_Result_Rqst{.roomKey = MatchResultData.roomKey}.Send(0);
 }
 
 void PvpDataProxy::EndGameFightRqst() {
     PATCHABLE(PvpDataProxy::EndGameFightRqst);
     if (GuideSys::inst().isOpeningFight()) return;
-    CG_Fight_Close_Rqst request;
-    request.roomKey = MatchResultData.roomKey;
-    request.Send(0);
+    CG_Fight_Close_Rqst{.roomKey = MatchResultData.roomKey}.Send(0);
 }
 
 void PvpDataProxy::CupProtect(ECupRankProtectType type) {
     PATCHABLE(PvpDataProxy::CupProtect, type);
-    CG_Fight_Protect_Rqst request;
-    request.cupRankProtectType = type;
-    request.Send(2);
+    CG_Fight_Protect_Rqst{.cupRankProtectType = type}.Send(2);
 }
 
 void PvpDataProxy::FightChestKeyRqst() {
@@ -54,17 +48,12 @@ void PvpDataProxy::FightChestKeyRqst() {
 
 void PvpDataProxy::GiveUpToFight() {
     PATCHABLE(PvpDataProxy::GiveUpToFight);
-    CG_Fight_GiveUp_Rqst request;
-    request.roomKey = MatchResultData.roomKey;
-    request.Send(0);
+    CG_Fight_GiveUp_Rqst{.roomKey = MatchResultData.roomKey}.Send(0);
 }
 
 void PvpDataProxy::EmoChatToFight(int emoID) {
     PATCHABLE(PvpDataProxy::EmoChatToFight, emoID);
-    CG_Fight_Chat_Rqst request;
-    request.roomKey = MatchResultData.roomKey;
-    request.emoji = emoID;
-    request.Send(0);
+    CG_Fight_Chat_Rqst{.roomKey = MatchResultData.roomKey, .emoji = emoID}.Send(0);
 }
 
 void PvpDataProxy::GameOverResultRspd(const GC_Fight_Result_Rspd& reply) {

@@ -28,9 +28,7 @@ void PvpDataProxy::FightDataRqst() {
     PATCHABLE(PvpDataProxy::FightDataRqst);
     if (awaited != Awaited::FightData) asked = 0;
     Await(Awaited::FightData);
-    CG_Fight_Data_Rqst request;
-    request.roomKey = MatchResultData.roomKey;
-    request.Send(0);
+    CG_Fight_Data_Rqst{.roomKey = MatchResultData.roomKey}.Send(0);
 }
 
 void PvpDataProxy::ContinueFight(const std::string& roomKey) {
@@ -48,13 +46,12 @@ void PvpDataProxy::FightRefreshRqst() {
     PATCHABLE(PvpDataProxy::FightRefreshRqst);
     if (!m_StartRefreshRqst) return;
     const RoundData& round = RefreshData.roundData;
-    CG_Fight_Refresh_Rqst request;
-    request.roomKey = MatchResultData.roomKey;
-    request.roundId = round.roundId;
-    request.roundState = round.roundState;
-    request.roundEventId = round.roundEventId;
-    request.chatId = m_chatID;
-    request.Send(0);
+    CG_Fight_Refresh_Rqst{.roomKey = MatchResultData.roomKey,
+                          .roundId = round.roundId,
+                          .roundState = round.roundState,
+                          .roundEventId = round.roundEventId,
+                          .chatId = m_chatID}
+        .Send(0);
 }
 
 void PvpDataProxy::FightMovePieceRqst(const std::vector<engine::Ref<piecesprite>>& line) {
@@ -73,9 +70,7 @@ void PvpDataProxy::FightMovePieceRqst(const std::vector<engine::Ref<piecesprite>
 
 void PvpDataProxy::RoundEndRqst() {
     PATCHABLE(PvpDataProxy::RoundEndRqst);
-    CG_Fight_RoundEnd_Rqst request;
-    request.roomKey = MatchResultData.roomKey;
-    request.Send(0);
+    CG_Fight_RoundEnd_Rqst{.roomKey = MatchResultData.roomKey}.Send(0);
 }
 
 static RoleInfo fighter(const FightUser& user) {

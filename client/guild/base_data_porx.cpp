@@ -16,30 +16,22 @@ void BaseDataPorx::GetGoldEvent() {
 
 void BaseDataPorx::LevelUpGoldEvent(int isuse) {
     PATCHABLE(BaseDataPorx::LevelUpGoldEvent, isuse);
-    CG_Base_GoldLvUp_Rqst request;
-    request.useGem = isuse;
-    request.Send(0);
+    CG_Base_GoldLvUp_Rqst{.useGem = isuse}.Send(0);
 }
 
 void BaseDataPorx::RefreshEvent(int isuse) {
     PATCHABLE(BaseDataPorx::RefreshEvent, isuse);
-    CG_Base_ShopRefresh_Rqst request;
-    request.useGem = isuse;
-    request.Send(0);
+    CG_Base_ShopRefresh_Rqst{.useGem = isuse}.Send(0);
 }
 
 void BaseDataPorx::ShopBuyEvent(int id) {
     PATCHABLE(BaseDataPorx::ShopBuyEvent, id);
-    CG_Base_ShopBuy_Rqst request;
-    request.shopId = id;
-    request.Send(2);
+    CG_Base_ShopBuy_Rqst{.shopId = id}.Send(2);
 }
 
 void BaseDataPorx::ShopRewardEvent(int id) {
     PATCHABLE(BaseDataPorx::ShopRewardEvent, id);
-    CG_Base_ShopReward_Rqst request;
-    request.shopId = id;
-    request.Send(0);
+    CG_Base_ShopReward_Rqst{.shopId = id}.Send(0);
 }
 
 void BaseDataPorx::BaseDataRspd(const GC_Base_Data_Rspd& reply) {
@@ -68,6 +60,5 @@ void BaseDataPorx::ShopBuyRspd(const GC_Base_ShopBuy_Rspd& reply) {
 
 void BaseDataPorx::ShopGetRewardRspd(const GC_Base_ShopReward_Rspd& reply) {
     PATCHABLE(BaseDataPorx::ShopGetRewardRspd, reply);
-    if (reply.errorCode == 0)
-        EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, false, 3);
+    if (reply.errorCode == 0) EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, false, 3);
 }

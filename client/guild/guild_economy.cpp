@@ -75,27 +75,19 @@ void GuildProxy::DonateRqst(int requestId, const std::string& userId, int itemId
                             const std::function<void()>& callBack) {
     PATCHABLE(GuildProxy::DonateRqst, requestId, userId, itemId, count, callBack);
     danationRastCallback = callBack;
-    CG_Guild_Donate_Rqst request;
-    request.requestId = requestId;
-    request.requesterUserId = userId;
-    request.requestItemId = itemId;
-    request.donateItemCount = count;
-    request.Send(1);
+    CG_Guild_Donate_Rqst{
+        .requestId = requestId, .requesterUserId = userId, .requestItemId = itemId, .donateItemCount = count}
+        .Send(1);
 }
 
 void GuildProxy::DonateRequestRqst(int itemId, int count) {
     PATCHABLE(GuildProxy::DonateRequestRqst, itemId, count);
-    CG_Guild_DonateRequest_Rqst request;
-    request.requestItemId = itemId;
-    request.requestItemCount = count;
-    request.Send(2);
+    CG_Guild_DonateRequest_Rqst{.requestItemId = itemId, .requestItemCount = count}.Send(2);
 }
 
 void GuildProxy::GetDonateRewardEvent(int donationId) {
     PATCHABLE(GuildProxy::GetDonateRewardEvent, donationId);
-    CG_Guild_DonationActivityReward_Rqst request;
-    request.donationId = donationId;
-    request.Send(0);
+    CG_Guild_DonationActivityReward_Rqst{.donationId = donationId}.Send(0);
 }
 
 // ---- Cards: replies
@@ -189,10 +181,7 @@ void GuildProxy::GetGuildShopListRqst() {
 
 void GuildProxy::GuildShopBuyRqst(E_GuildShopType type, int id) {
     PATCHABLE(GuildProxy::GuildShopBuyRqst, type, id);
-    CG_Guild_ShopBuy_Rqst request;
-    request.shopType = type;
-    request.id = id;
-    request.Send(0);
+    CG_Guild_ShopBuy_Rqst{.shopType = type, .id = id}.Send(0);
 }
 
 void GuildProxy::GuildShopListRspd(const GC_Guild_ShopList_Rspd& reply) {
@@ -272,9 +261,7 @@ void GuildProxy::GetGoldEvent() {
 
 void GuildProxy::LevelUpGoldEvent(int useGem) {
     PATCHABLE(GuildProxy::LevelUpGoldEvent, useGem);
-    CG_Base_GoldLvUp_Rqst request;
-    request.useGem = useGem;
-    request.Send(0);
+    CG_Base_GoldLvUp_Rqst{.useGem = useGem}.Send(0);
 }
 
 void GuildProxy::BaseDataRspd(const GC_Base_Data_Rspd& reply) {

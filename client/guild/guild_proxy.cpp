@@ -94,19 +94,14 @@ void GuildProxy::GetGuildRqst() {
 
 void GuildProxy::SearchRqst(const std::string& str, int nocheck) {
     PATCHABLE(GuildProxy::SearchRqst, str, nocheck);
-    CG_Guild_List_Rqst request;
-    request.guildId = str;
-    request.noCheck = gameDataPorx::inst()._data.guildId.empty() ? nocheck : 1;
-    request.Send(0);
+    CG_Guild_List_Rqst{.guildId = str, .noCheck = gameDataPorx::inst()._data.guildId.empty() ? nocheck : 1}.Send(0);
 }
 
 // Of several in a row the last one counts: it is asked for once the first answer is there.
 void GuildProxy::GuildInfoRqst(int id) {
     PATCHABLE(GuildProxy::GuildInfoRqst, id);
     m_wantedGuild = id;
-    CG_Guild_DetailData_Rqst request;
-    request.guildId = id;
-    request.Send(0);
+    CG_Guild_DetailData_Rqst{.guildId = id}.Send(0);
 }
 
 void GuildProxy::GuildMemberInfo(const std::string& userId) {
@@ -114,38 +109,25 @@ void GuildProxy::GuildMemberInfo(const std::string& userId) {
     m_wantedMember = userId;
     if (NetManager::inst().isQueued(CG_User_DetailData_Rqst::wCmd)) return;
     m_askedMember = userId;
-    CG_User_DetailData_Rqst request;
-    request.userId = userId;
-    request.Send(0);
+    CG_User_DetailData_Rqst{.userId = userId}.Send(0);
 }
 
 void GuildProxy::CreateRqst(const std::string& name, const std::string& desc, EGuildEnter joinType, int cups,
                             const std::string& badge) {
     PATCHABLE(GuildProxy::CreateRqst, name, desc, joinType, cups, badge);
-    CG_Guild_Create_Rqst request;
-    request.guildName = name;
-    request.guildDesc = desc;
-    request.guildBadge = badge;
-    request.enterSetting = joinType;
-    request.enterCup = cups;
-    request.Send(1);
+    CG_Guild_Create_Rqst{
+        .guildName = name, .guildDesc = desc, .guildBadge = badge, .enterSetting = joinType, .enterCup = cups}
+        .Send(1);
 }
 
 void GuildProxy::SettingRqst(const std::string& badge, const std::string& desc, EGuildEnter setting, int cups) {
     PATCHABLE(GuildProxy::SettingRqst, badge, desc, setting, cups);
-    CG_Guild_Setting_Rqst request;
-    request.guildBadge = badge;
-    request.guildDesc = desc;
-    request.enterSetting = setting;
-    request.enterCup = cups;
-    request.Send(0);
+    CG_Guild_Setting_Rqst{.guildBadge = badge, .guildDesc = desc, .enterSetting = setting, .enterCup = cups}.Send(0);
 }
 
 void GuildProxy::EnterRqst(const std::string& guildId, bool isShowTips) {
     PATCHABLE(GuildProxy::EnterRqst, guildId, isShowTips);
-    CG_Guild_Enter_Rqst request;
-    request.guildId = guildId;
-    request.Send(0);
+    CG_Guild_Enter_Rqst{.guildId = guildId}.Send(0);
 }
 
 void GuildProxy::LevelRqst() {
@@ -160,17 +142,12 @@ void GuildProxy::DisbandRqst() {
 
 void GuildProxy::KickRqst(const std::string& userId) {
     PATCHABLE(GuildProxy::KickRqst, userId);
-    CG_Guild_Kick_Rqst request;
-    request.userId = userId;
-    request.Send(0);
+    CG_Guild_Kick_Rqst{.userId = userId}.Send(0);
 }
 
 void GuildProxy::ChangeJobRqst(const std::string& userId, EGuildJob job) {
     PATCHABLE(GuildProxy::ChangeJobRqst, userId, job);
-    CG_Guild_ChangeJob_Rqst request;
-    request.userId = userId;
-    request.memberJob = job;
-    request.Send(0);
+    CG_Guild_ChangeJob_Rqst{.userId = userId, .memberJob = job}.Send(0);
 }
 
 void GuildProxy::ImpeachRqst() {
@@ -185,32 +162,22 @@ void GuildProxy::ApplyListRqst() {
 
 void GuildProxy::AuditListRqst(int applyID, const std::string& userID, int agree) {
     PATCHABLE(GuildProxy::AuditListRqst, applyID, userID, agree);
-    CG_Guild_Audit_Rqst request;
-    request.applyId = applyID;
-    request.userId = userID;
-    request.isAgree = agree;
-    request.Send(0);
+    CG_Guild_Audit_Rqst{.applyId = applyID, .userId = userID, .isAgree = agree}.Send(0);
 }
 
 void GuildProxy::SetRecruitRqst(const std::string& text) {
     PATCHABLE(GuildProxy::SetRecruitRqst, text);
-    CG_Guild_SetRecruit_Rqst request;
-    request.recruitContent = text;
-    request.Send(0);
+    CG_Guild_SetRecruit_Rqst{.recruitContent = text}.Send(0);
 }
 
 void GuildProxy::ChatRqst(const std::string& text) {
     PATCHABLE(GuildProxy::ChatRqst, text);
-    CG_Guild_Chat_Rqst request;
-    request.chatContent = text;
-    request.Send(2);
+    CG_Guild_Chat_Rqst{.chatContent = text}.Send(2);
 }
 
 void GuildProxy::EventListRqst() {
     PATCHABLE(GuildProxy::EventListRqst);
-    CG_Guild_EventList_Rqst request;
-    request.eventId = GuildEvents.empty() ? 0 : GuildEvents.back().eventId;
-    request.Send(0);
+    CG_Guild_EventList_Rqst{.eventId = GuildEvents.empty() ? 0 : GuildEvents.back().eventId}.Send(0);
 }
 
 void GuildProxy::RecGuildEventsRqst() {

@@ -68,10 +68,7 @@ void GuildProxy::GetGuild_TeamBattleRewardListRqst() {
 
 void GuildProxy::GetGuild_TeamBattleRewardClaimedRqst(int index) {
     PATCHABLE(GuildProxy::GetGuild_TeamBattleRewardClaimedRqst, index);
-    CG_Guild_TeamBattleRewardClaimed_Rqst request;
-    request.personOrGuild = 1;
-    request.rewardIndex = index;
-    request.Send(0);
+    CG_Guild_TeamBattleRewardClaimed_Rqst{.personOrGuild = 1, .rewardIndex = index}.Send(0);
 }
 
 void GuildProxy::GetGuild_TeamBattleGuildRankRqst() {

@@ -86,25 +86,17 @@ void heroProxy::HeroListEvent() {
 
 void heroProxy::LevelUPEvent(int heroId, int type) {
     PATCHABLE(heroProxy::LevelUPEvent, heroId, type);
-    CG_Hero_LevelUp_Rqst request;
-    request.heroId = heroId;
-    request.useGem = type;
-    request.Send(0);
+    CG_Hero_LevelUp_Rqst{.heroId = heroId, .useGem = type}.Send(0);
 }
 
 void heroProxy::LevelUpHeroListEvent(const std::vector<int>& heroLists, int usegem) {
     PATCHABLE(heroProxy::LevelUpHeroListEvent, heroLists, usegem);
-    CG_Hero_LevelUpList_Rqst request;
-    request.heroIdList = heroLists;
-    request.useGem = usegem;
-    request.Send(0);
+    CG_Hero_LevelUpList_Rqst{.heroIdList = heroLists, .useGem = usegem}.Send(0);
 }
 
 void heroProxy::AddTeamEvent(int heroId) {
     PATCHABLE(heroProxy::AddTeamEvent, heroId);
-    CG_Hero_AddTeam_Rqst request;
-    request.heroId = heroId;
-    request.Send(0);
+    CG_Hero_AddTeam_Rqst{.heroId = heroId}.Send(0);
 }
 
 void heroProxy::TraingEvent() {

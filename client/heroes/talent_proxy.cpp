@@ -43,15 +43,11 @@ void TalentProxy::GetTalentData() {
 }
 
 void TalentProxy::TalentLevelUp(int id) {
-    CG_Talent_LevelUp_Rqst request;
-    request.talentId = id;
-    request.Send(0);
+    CG_Talent_LevelUp_Rqst{.talentId = id}.Send(0);
 }
 
 void TalentProxy::TalentReset() {
-    CG_Talent_Reset_Rqst request;
-    request.useGem = data.FreeReset ? 0 : 1;
-    request.Send(0);
+    CG_Talent_Reset_Rqst{.useGem = data.FreeReset ? 0 : 1}.Send(0);
 }
 
 void TalentProxy::TalentDataRspd(const GC_Talent_Data_Rspd& reply) {

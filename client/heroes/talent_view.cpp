@@ -73,22 +73,10 @@ static int cellOf(const TalentConfig& row) {
     return (row.position / 10 - 1) * 3 + row.position % 10 - 1;
 }
 
-// What it improves comes with a later version.
-static bool isAsleep(const TalentConfig& row) {
-    static constexpr struct {
-        int effect;
-        const char* window;
-    } needs[] = {{4, "GuildGoldView"},   {5, "GuildGoldView"},      {24, "ExpeditionView"},   {25, "ExpeditionView"},
-                 {26, "ExpeditionView"}, {28, "GuildDonationView"}, {29, "GuildDonationView"}};
-    return std::ranges::any_of(
-        needs, [&](const auto& one) { return one.effect == row.effect && !uiWindowManager::IsBuilt(one.window); });
-}
-
 // Why its next level can't be learnt now.
 static UI_TalentView::Why obstacle(const TalentConfig& row) {
     using Why = UI_TalentView::Why;
     const TalentProxy& talents = TalentProxy::inst();
-    if (isAsleep(row)) return Why::asleep;
     if (talents.LevelOf(row.ID) >= row.maxlevel) return Why::top;
     if (row.condition != 0 && talents.LevelOf(row.condition) == 0) return Why::below;
     return talents.data.TalentPoint < row.condition2 ? Why::points : Why::none;

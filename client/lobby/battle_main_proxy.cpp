@@ -137,27 +137,17 @@ void BattleMainProxy::FightChestKeyOpenRspd(const GC_Fight_ChestKey_Rspd& reply)
 
 void BattleMainProxy::OpenBattleChest(int index, bool usGem) {
     PATCHABLE(BattleMainProxy::OpenBattleChest, index, usGem);
-    CG_Chest_Open_Rqst request;
-    request.chestIdx = index;
-    request.useGem = usGem ? 1 : 0;
-    request.Send(0);
-}
-
-template <class Request>
-static void sendAbout(int place) {
-    Request request;
-    request.chestIdx = place;
-    request.Send(0);
+    CG_Chest_Open_Rqst{.chestIdx = index, .useGem = usGem ? 1 : 0}.Send(0);
 }
 
 void BattleMainProxy::ChestKeyOpenRqst(int index) {
     PATCHABLE(BattleMainProxy::ChestKeyOpenRqst, index);
-    sendAbout<CG_Chest_KeyOpen_Rqst>(index);
+    CG_Chest_KeyOpen_Rqst{.chestIdx = index}.Send(0);
 }
 
 void BattleMainProxy::BattleChestQueueRqst(int pos) {
     PATCHABLE(BattleMainProxy::BattleChestQueueRqst, pos);
-    sendAbout<CG_Chest_Queue_Rqst>(pos);
+    CG_Chest_Queue_Rqst{.chestIdx = pos}.Send(0);
 }
 
 // ---- The rune box
@@ -250,18 +240,12 @@ void BattleMainProxy::SeasonInfoRqst() {
 
 void BattleMainProxy::SeasonUnlockRqst(int id) {
     PATCHABLE(BattleMainProxy::SeasonUnlockRqst, id);
-    CG_Season_Unlock_Rqst request;
-    request.id = id;
-    request.Send(0);
+    CG_Season_Unlock_Rqst{.id = id}.Send(0);
 }
 
 void BattleMainProxy::SeasonRewardRqst(int id, int free, int vip) {
     PATCHABLE(BattleMainProxy::SeasonRewardRqst, id, free, vip);
-    CG_Season_Reward_Rqst request;
-    request.id = id;
-    request.rewardFree = free;
-    request.rewardVip = vip;
-    request.Send(1);
+    CG_Season_Reward_Rqst{.id = id, .rewardFree = free, .rewardVip = vip}.Send(1);
 }
 
 // ---- Gains and time
@@ -339,8 +323,7 @@ void BattleMainProxy::UpdateTime() {
     }
     MazeData& maze = battleMainData.mazeData;
     const bool isDay = maze.lockRemainTime > 0 && --maze.lockRemainTime == 0;
-    const bool isOver =
-        maze.passport && maze.passport->seasonRemainTime > 0 && --maze.passport->seasonRemainTime == 0;
+    const bool isOver = maze.passport && maze.passport->seasonRemainTime > 0 && --maze.passport->seasonRemainTime == 0;
     if (isDay || isOver) SeasonInfoRqst();
     if (battleMainData.runeBoxData && battleMainData.runeBoxData->nextRefreshTime > 0)
         --battleMainData.runeBoxData->nextRefreshTime;

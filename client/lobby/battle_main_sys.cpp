@@ -155,24 +155,17 @@ void BattleMainSys::GetBattleChestInfo(int interval) {
 
 void BattleMainSys::UnlockBattleChest(int index) {
     PATCHABLE(BattleMainSys::UnlockBattleChest, index);
-    CG_Chest_Unlock_Rqst request;
-    request.chestIdx = index;
-    request.Send(0);
+    CG_Chest_Unlock_Rqst{.chestIdx = index}.Send(0);
 }
 
 void BattleMainSys::UserChangeName(const std::string& newName) {
     PATCHABLE(BattleMainSys::UserChangeName, newName);
-    CG_User_ChangeName_Rqst request;
-    request.nickName = newName;
-    request.Send(0);
+    CG_User_ChangeName_Rqst{.nickName = newName}.Send(0);
 }
 
 void BattleMainSys::ChangeHead(int headId, int headFrame) {
     PATCHABLE(BattleMainSys::ChangeHead, headId, headFrame);
-    CG_User_SetHead_Rqst request;
-    request.head = headId;
-    request.headFrame = headFrame;
-    request.Send(0);
+    CG_User_SetHead_Rqst{.head = headId, .headFrame = headFrame}.Send(0);
 }
 
 void BattleMainSys::BuyHead(int headId) {
@@ -186,9 +179,7 @@ void BattleMainSys::BuyHead(int headId) {
 
 void BattleMainSys::CodeRewardRqst(const std::string& code) {
     PATCHABLE(BattleMainSys::CodeRewardRqst, code);
-    CG_ActiveCode_Reward_Rqst request;
-    request.activeCode = code;
-    request.Send(0);
+    CG_ActiveCode_Reward_Rqst{.activeCode = code}.Send(0);
 }
 
 void BattleMainSys::UserBindingRspd(const GC_User_Binding_Rspd& reply) {

@@ -50,7 +50,6 @@ void BattleMainView::OnInit() {
     view.onSwipe.set({this, &BattleMainView::OnSwipeGesture});
     view.m_bulingbuling->setHook("endPlay", {this, &BattleMainView::SetLightNewPos});
     view.m_newRank->setHook("turned", {this, &BattleMainView::TellNewRank});
-    HideWhatIsToCome();
     PrepareOffers();
     SetBtnClickEvent();
     FriendProxy::inst().FriendInviteRqst();
@@ -93,27 +92,6 @@ void BattleMainView::OnHide() {
 }
 
 // ---- Buttons
-
-void BattleMainView::HideWhatIsToCome() {
-    PATCHABLE(BattleMainView::HideWhatIsToCome);
-    UI_BattleMainUI& view = *mContentPane();
-    const std::pair<ui::Widget*, const char*> ways[] = {{view.m_history, "HistoryView"},
-                                                        {view.m_achievement, "AchieveView"},
-                                                        {view.m_mail, "MailView"},
-                                                        {view.m_friends, "FriendView"},
-                                                        {view.m_rankingGroup, "AchieveView"}};
-    for (const auto& [way, window] : ways) way->setVisible(uiWindowManager::IsBuilt(window));
-
-    // The menu is as long as what is left of it.
-    float y = view.m_history->y();
-    const float edge = y - view.m_n206->y();
-    for (ui::Group* entry : {view.m_history, view.m_achievement, view.m_mail, view.m_friends, view.m_settings}) {
-        if (!entry->visible()) continue;
-        entry->setY(y);
-        y += entry->height() + edge / 2;
-    }
-    view.m_n206->setHeight(y + edge / 2 - view.m_n206->y());
-}
 
 void BattleMainView::SetBtnClickEvent() {
     PATCHABLE(BattleMainView::SetBtnClickEvent);

@@ -10,7 +10,7 @@
 struct BattleChest;
 
 // The page between two fights: who the player is, how far he has come, what waits to be opened, and the way into the
-// next fight. It shows what the models hold; what leads to a feature that isn't built yet isn't there.
+// next fight. It shows what the models hold.
 class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, public LobbyPage, public GuideTargets {
   public:
     void CrossMovie(MovieType movie) override;
@@ -61,7 +61,6 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void ShowAllOffers();
     void CloseOffers();
 
-    void HideWhatIsToCome();
     void SetBtnClickEvent();
     void ShowFriendsOrRanking();
     void TellNewRank();

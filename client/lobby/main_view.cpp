@@ -17,7 +17,6 @@
 #include "client/lobby/base_home_sys.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
-#include "client/lobby/quiet_page_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
@@ -189,24 +188,16 @@ void MainView::RefreshPage() {
     ShowPage(mContentPane()->m_mianbottomCon->selectedIndex());
 }
 
-// Tabs whose feature isn't there yet share a quiet page.
-static ui::Window* pageOf(int tab) {
-    const auto registered = pageWindows().find(tab);
-    const std::string name = registered == pageWindows().end() ? "" : registered->second();
-    return uiWindowManager::inst().GetWindow(uiWindowManager::IsBuilt(name) ? name : "QuietPageView");
-}
-
-// From another tab it slides in, and the old one out. One that stands for both stays where it is: beside it there would
-// be nothing.
+// From another tab it slides in, and the old one out.
 void MainView::ShowPage(int tab) {
     PATCHABLE(MainView::ShowPage, tab);
-    const engine::Ref<ui::Window> next = pageOf(tab), last = std::exchange(m_page, next);
+    const engine::Ref<ui::Window> next = uiWindowManager::inst().GetWindow(pageWindows().at(tab)());
+    const engine::Ref<ui::Window> last = std::exchange(m_page, next);
     if (!next) return;
     const bool stays = next == last && next->isShowing();
     const bool slides = last && next != last && last->isShowing() && tab != cur_uiType;
     uiWindowManager::inst().ShowWindow(next->name);
     if (!next || !next->contentPane()) return;  // it can't be shown
-    if (auto* quiet = dynamic_cast<QuietPageView*>(next.get())) quiet->SetTab(tab);
     if (stays) return;
     auto* in = dynamic_cast<LobbyPage*>(next.get());
     auto* out = dynamic_cast<LobbyPage*>(last.get());
@@ -347,9 +338,7 @@ void MainView::GoldBuyEvent() {
     PATCHABLE(MainView::GoldBuyEvent);
     ShopSys::inst().ShopSkipToView(E_ShopOrderType::GOLD, E_ShopSkipFrom::NONE);
     if (!GameConfig::m_OpenGMInput) return;
-    CG_GM_Cmd_Rqst request;
-    request.command = mContentPane()->m_gminput->text();
-    request.Send(0);
+    CG_GM_Cmd_Rqst{.command = mContentPane()->m_gminput->text()}.Send(0);
 }
 
 void MainView::DiamondBuyEvent() {

@@ -17,7 +17,7 @@ enum class MovieType { LEFTIN = 0, LEFTOUT = 1, RIGHTIN = 2, RIGHTOUT = 3 };
 // Only the main frame shows and hides them.
 class LobbyPage {
   public:
-    // A feature says for its tab which window belongs there now, by its class; until that one is built, the tab sleeps:
+    // A feature says for its tab which window belongs there now, by its class:
     // static const bool isOnTab = LobbyPage::Register(E_MainViewRelevanceView::SHOP, [] { return "ShopView"; });
     static bool Register(E_MainViewRelevanceView tab, std::function<std::string()> window);
 

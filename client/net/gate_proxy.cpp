@@ -11,12 +11,10 @@ void GateProxy::OnEnter() {
 }
 
 void GateProxy::GateRqst(const std::string& gameUrl, const std::string& channelCode) {
-    CG_Gate_Rqst request;
-    request.osType = SDKUtil::GetCurrOSType();
-    request.lang = GameConfig::LanguageId;
-    request.gameUrl = gameUrl;
-    request.channelCode = channelCode;
-    m_gate.start(request);
+    m_gate.start(CG_Gate_Rqst{.osType = SDKUtil::GetCurrOSType(),
+                              .lang = GameConfig::LanguageId,
+                              .gameUrl = gameUrl,
+                              .channelCode = channelCode});
 }
 
 void GateProxy::gateRspd(const GC_Gate_Rspd& reply) {
@@ -43,10 +41,7 @@ const NoticeDetailData* GateProxy::GetCurrentNotice() const {
 }
 
 void GateProxy::PingRqst() {
-    CG_Ping_Rqst request;
-    request.osType = SDKUtil::GetCurrOSType();
-    request.clientProtoVersion = engine::Device::appVersion();
-    m_ping.start(request);
+    m_ping.start(CG_Ping_Rqst{.osType = SDKUtil::GetCurrOSType(), .clientProtoVersion = engine::Device::appVersion()});
 }
 
 void GateProxy::pingRspd(const GC_Ping_Rspd& reply) {

@@ -19,10 +19,7 @@ void ActivityProxy::GetDailyReward() {
 
 void ActivityProxy::ActivitySelectHero(int id, int heroId) {
     PATCHABLE(ActivityProxy::ActivitySelectHero, id, heroId);
-    CG_Activity_SelectHero_Rqst request;
-    request.id = id;
-    request.selectedHeroId = heroId;
-    request.Send(0);
+    CG_Activity_SelectHero_Rqst{.id = id, .selectedHeroId = heroId}.Send(0);
 }
 
 void ActivityProxy::LimitedTimePackageResetRqst() {
@@ -32,9 +29,7 @@ void ActivityProxy::LimitedTimePackageResetRqst() {
 
 void ActivityProxy::LimitWeekPackageButRqst(int packageId) {
     PATCHABLE(ActivityProxy::LimitWeekPackageButRqst, packageId);
-    CG_Activity_GemPackageBuy_Rqst request;
-    request.packageId = packageId;
-    request.Send(0);
+    CG_Activity_GemPackageBuy_Rqst{.packageId = packageId}.Send(0);
 }
 
 // ---- Answers

@@ -72,11 +72,7 @@ void ShopProxy::AskAgain() {
 
 void ShopProxy::PayBalanceRqst(const std::string& purchase, const std::string& productId) {
     PATCHABLE(ShopProxy::PayBalanceRqst, purchase, productId);
-    CG_Pay_Balance_Rqst request;
-    request.platform = EPlatform::Quell;
-    request.purchase = purchase;
-    request.productId = productId;
-    request.Send(0);
+    CG_Pay_Balance_Rqst{.platform = EPlatform::Quell, .purchase = purchase, .productId = productId}.Send(0);
 }
 
 void ShopProxy::CheckPay(int index) {

@@ -49,9 +49,7 @@ void gameDataPorx::FightRewardCountRqst() {
 void gameDataPorx::ContinueRsst() {
     const std::string roomKey = storedRoom.get();
     if (roomKey.empty()) return;
-    CG_Fight_Query_Rqst request;
-    request.roomKey = roomKey;
-    request.Send(0);
+    CG_Fight_Query_Rqst{.roomKey = roomKey}.Send(0);
 }
 
 void gameDataPorx::UserDataRspd(const GC_User_Data_Rspd& data) {

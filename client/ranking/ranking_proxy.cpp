@@ -120,9 +120,7 @@ void BattleMainProxy::WeekRankConfigRqst() {
 void BattleMainProxy::WeekRankRewardRqst() {
     PATCHABLE(BattleMainProxy::WeekRankRewardRqst);
     const auto& season = battleMainData.seasonRankingData;
-    CG_WeekRank_Reward_Rqst request;
-    request.isLast = season && season->lastRankingState == EWeekRankUserStatus::Rewarding;
-    request.Send(1);
+    CG_WeekRank_Reward_Rqst{.isLast = season && season->lastRankingState == EWeekRankUserStatus::Rewarding}.Send(1);
 }
 
 template <class Reply>

@@ -8,6 +8,7 @@
 #include "engine/render/picture.h"
 #include "engine/toolkit/button.h"
 #include "engine/toolkit/package.h"
+#include "ui_packages/PublicBetaUI/PublicBetaUIBinder.h"
 #include "ui_packages/binders.h"
 
 using engine::ui::Package;
@@ -55,6 +56,8 @@ void UIPackageManager::UnloadUIPackageByName(const std::string& packagename) {
     if (Package* package = Package::byName(packagename)) package->unloadAssets();
 }
 
+// Only scripts show this package.
+OFFER(PublicBetaUIBinder::BindAll);
 OFFER_METHOD("UIPackageManager::AddUIPackage", [](UIPackageManager& packages, const std::string& path) {
     return packages.AddUIPackage(path) != nullptr;
 });

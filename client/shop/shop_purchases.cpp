@@ -80,9 +80,7 @@ void ShopSys::PiggyDataRspd(const GC_Shop_PiggyData_Rspd& reply) {
 }
 
 void ShopSys::OpenFreeChest(int slot) {
-    CG_Shop_FreeChest_Rqst request;
-    request.chestId = slot;
-    request.Send(0);
+    CG_Shop_FreeChest_Rqst{.chestId = slot}.Send(0);
 }
 
 void ShopSys::ShopFreeChestRspd(const GC_Shop_FreeChest_Rspd& reply) {
@@ -103,11 +101,7 @@ void ShopSys::UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply) {
 // ---- For money
 
 void ShopSys::RechargeBuy(int shopId, E_OrderFrom from) {
-    CG_Pay_Order_Rqst request;
-    request.shopId = shopId;
-    request.platform = EPlatform::Quell;
-    request.orderFrom = from;
-    request.Send(3);
+    CG_Pay_Order_Rqst{.shopId = shopId, .platform = EPlatform::Quell, .orderFrom = from}.Send(3);
 }
 
 // The store asks the player once, however often this comes.
@@ -149,29 +143,19 @@ void ShopSys::CheckPayBalanceRqst() {
     // Behind another one it would be dropped.
     if (checkPayBalanceFlag || NetManager::inst().isQueued(CG_Pay_Balance_Rqst::wCmd)) return;
     checkPayBalanceFlag = true;
-    CG_Pay_Balance_Rqst request;
-    request.platform = EPlatform::Quell;
-    request.Send(0);
+    CG_Pay_Balance_Rqst{.platform = EPlatform::Quell}.Send(0);
 }
 
 // ---- Gems for gold and runes
 
 void ShopSys::GemByCoin(EGemBuyCoin type, int gems, const std::function<void()>& callBack) {
     m_afterCoin = callBack;
-    CG_Item_GemBuyCoin_Rqst request;
-    request.gem = gems;
-    request.buyType = type;
-    request.Send(0);
+    CG_Item_GemBuyCoin_Rqst{.gem = gems, .buyType = type}.Send(0);
 }
 
 void ShopSys::GemByRune(int red, int green, int blue, int yellow, const std::function<void()>& callBack) {
     m_afterRune = callBack;
-    CG_Item_GemBuyRune_Rqst request;
-    request.spriteRed = red;
-    request.spriteGreen = green;
-    request.spriteBlue = blue;
-    request.spriteYellow = yellow;
-    request.Send(0);
+    CG_Item_GemBuyRune_Rqst{.spriteGreen = green, .spriteRed = red, .spriteBlue = blue, .spriteYellow = yellow}.Send(0);
 }
 
 static void goOn(std::function<void()>& next, const HttpMsgRspdBase& reply) {

@@ -116,11 +116,9 @@ void FriendProxy::FriendInvitee(const std::string& inviteCode) {
 void FriendProxy::FriendInviteRqst() {
     const SDKManager& sdk = SDKManager::inst();
     if (sdk.inviteCode.empty()) return;
-    CG_Friend_Invite_Rqst request;
-    request.inviteCode = sdk.inviteCode;
-    request.deviceBuild = sdk.systemVersion;
-    request.deviceModel = sdk.deviceModel;
-    request.Send(0);
+    CG_Friend_Invite_Rqst{
+        .inviteCode = sdk.inviteCode, .deviceBuild = sdk.systemVersion, .deviceModel = sdk.deviceModel}
+        .Send(0);
 }
 
 void FriendProxy::FriendInviteRspd(const GC_Friend_Invite_Rspd& reply) {
@@ -129,28 +127,17 @@ void FriendProxy::FriendInviteRspd(const GC_Friend_Invite_Rspd& reply) {
 
 // ---- The invitation
 
-template <class Request>
-static void answerTo(const std::string& uid) {
-    if (uid.empty()) return;
-    Request request;
-    request.userId = uid;
-    request.Send(0);
-}
-
 void FriendProxy::FriendFightRequestRqst(const std::string& friendUid, EMatchType type) {
-    CG_Friend_FightRequest_Rqst request;
-    request.userId = friendUid;
-    request.matchType = type;
-    request.Send(0);
+    CG_Friend_FightRequest_Rqst{.userId = friendUid, .matchType = type}.Send(0);
 }
 void FriendProxy::FriendFightAcceptRqst(const std::string& uid) {
-    answerTo<CG_Friend_FightAccept_Rqst>(uid);
+    if (!uid.empty()) CG_Friend_FightAccept_Rqst{.userId = uid}.Send(0);
 }
 void FriendProxy::FriendFightRejectRqst(const std::string& uid) {
-    answerTo<CG_Friend_FightReject_Rqst>(uid);
+    if (!uid.empty()) CG_Friend_FightReject_Rqst{.userId = uid}.Send(0);
 }
 void FriendProxy::FriendFightCancelRqst(const std::string& uid) {
-    answerTo<CG_Friend_FightCancel_Rqst>(uid);
+    if (!uid.empty()) CG_Friend_FightCancel_Rqst{.userId = uid}.Send(0);
 }
 
 void FriendProxy::ClearFriendlyBattleData() {
@@ -178,9 +165,7 @@ void FriendProxy::FriendFightCancelRspd(const GC_Friend_FightCancel_Rspd& reply)
 }
 
 void FriendProxy::FriendEventL() {
-    CG_Friend_FightEvent_Rqst request;
-    request.eventTime = data.friendlyBattleData.eventTime;
-    request.Send(0);
+    CG_Friend_FightEvent_Rqst{.eventTime = data.friendlyBattleData.eventTime}.Send(0);
 }
 
 void FriendProxy::FriendFightEventRspd(const GC_Friend_FightEvent_Rspd& reply) {

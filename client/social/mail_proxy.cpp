@@ -166,31 +166,22 @@ void MailProxy::CatchUp() {
 
 void MailProxy::MailListRqst() {
     PATCHABLE(MailProxy::MailListRqst);
-    CG_Mail_List_Rqst request;
-    request.mailId = m_isOld ? 0 : GetMailMaxId();
-    request.Send(0);
-}
-
-template <class Request>
-static void sendAbout(int mailId) {
-    Request request;
-    request.mailId = mailId;
-    request.Send(0);
+    CG_Mail_List_Rqst{.mailId = m_isOld ? 0 : GetMailMaxId()}.Send(0);
 }
 
 void MailProxy::ReadMail(int mailId) {
     PATCHABLE(MailProxy::ReadMail, mailId);
-    sendAbout<CG_Mail_Read_Rqst>(mailId);
+    CG_Mail_Read_Rqst{.mailId = mailId}.Send(0);
 }
 
 void MailProxy::ClaimMailAttachment(int mailId) {
     PATCHABLE(MailProxy::ClaimMailAttachment, mailId);
-    sendAbout<CG_Mail_Claimed_Rqst>(mailId);
+    CG_Mail_Claimed_Rqst{.mailId = mailId}.Send(0);
 }
 
 void MailProxy::DeleteMail(int mailId) {
     PATCHABLE(MailProxy::DeleteMail, mailId);
-    sendAbout<CG_Mail_Delete_Rqst>(mailId);
+    CG_Mail_Delete_Rqst{.mailId = mailId}.Send(0);
 }
 
 void MailProxy::SendFeedback(const std::string& feedbackStr) {
@@ -198,11 +189,9 @@ void MailProxy::SendFeedback(const std::string& feedbackStr) {
     constexpr int shortest = 5, longest = 200;
     const int length = engine::utf16Length(feedbackStr);
     if (length < shortest || length > longest) return;
-    CG_User_Feedback_Rqst request;
-    request.osType = SDKUtil::GetCurrOSType();
-    request.ver = engine::Device::appVersion();
-    request.feedback = feedbackStr;
-    request.Send(0);
+    CG_User_Feedback_Rqst{
+        .osType = SDKUtil::GetCurrOSType(), .ver = engine::Device::appVersion(), .feedback = feedbackStr}
+        .Send(0);
 }
 
 // ---- Replies

@@ -41,9 +41,7 @@ void AchieveDataPorx::CatchUp() {
 }
 
 void AchieveDataPorx::RewardEvent(int achieveId) {
-    CG_Achievement_Reward_Rqst request;
-    request.achievementId = achieveId;
-    request.Send(0);
+    CG_Achievement_Reward_Rqst{.achievementId = achieveId}.Send(0);
 }
 
 void AchieveDataPorx::RewardCount() {

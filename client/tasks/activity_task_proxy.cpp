@@ -28,9 +28,7 @@ void ActivityTaskProxy::DailyTaskDataRqst(int cd) {
 
 void ActivityTaskProxy::DailyTaskRewardRqst(int giftId) {
     PATCHABLE(ActivityTaskProxy::DailyTaskRewardRqst, giftId);
-    CG_DailyTask_Reward_Rqst request;
-    request.giftId = giftId;
-    request.Send(0);
+    CG_DailyTask_Reward_Rqst{.giftId = giftId}.Send(0);
 }
 
 void ActivityTaskProxy::CatchUp() {

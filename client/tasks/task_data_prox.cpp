@@ -69,16 +69,11 @@ static bool isOld() {
 }
 
 void TaskDataProx::RefreshEvent(int taskId, int useGem) {
-    CG_Task_Refresh_Rqst request;
-    request.taskId = taskId;
-    request.useGem = useGem;
-    if (!isOld()) request.Send(0);
+    if (!isOld()) CG_Task_Refresh_Rqst{.taskId = taskId, .useGem = useGem}.Send(0);
 }
 
 void TaskDataProx::RewardEvent(int taskId) {
-    CG_Task_Reward_Rqst request;
-    request.taskId = taskId;
-    if (!isOld()) request.Send(0);
+    if (!isOld()) CG_Task_Reward_Rqst{.taskId = taskId}.Send(0);
 }
 
 void TaskDataProx::RefreshAllTask() {

@@ -24,16 +24,6 @@ bool uiWindowManager::Register(const char* name, Layer layer, std::function<Wind
     return windowClasses().emplace(name, WindowClass{layer, std::move(make)}).second;
 }
 
-bool uiWindowManager::IsBuilt(const std::string& name) {
-    return windowClasses().contains(name);
-}
-
-std::vector<std::string> uiWindowManager::BuiltWindows() {
-    std::vector<std::string> names;
-    for (const auto& [name, window] : windowClasses()) names.push_back(name);
-    return names;
-}
-
 Window* uiWindowManager::GetWindow(const std::string& name) {
     if (const auto known = windowList.find(name); known != windowList.end()) {
         if (known->second) return known->second;
@@ -57,7 +47,7 @@ Window* uiWindowManager::prepare(const std::string& name) {
     if (const auto frame = windowList.find("MainView"); frame != windowList.end() && frame->second)
         if (frame->second->isShowing()) frame->second->setSortingOrder(100);
     Window* window = GetWindow(name);
-    if (!window) engine::Log::warningOnce("there is no window " + name + " yet");
+    if (!window) engine::Log::warningOnce("there is no window " + name);
     return window;
 }
 

@@ -45,14 +45,11 @@ class uiWindowManager : public Singleton<uiWindowManager> {
   public:
     using UIShowCallback = std::function<void()>;
     static bool Register(const char* name, Layer layer, std::function<ui::Window*()> make);
-    // Whether any window class has the name. What would open another one isn't shown: its feature is still to come.
-    static bool IsBuilt(const std::string& name);
-    static std::vector<std::string> BuiltWindows();
 
     // Only while HideAllWindow runs; hide hooks skip what makes sense for a single close.
     bool isHideAllWindow = false;
 
-    // Null, for a name that no window class has: its feature isn't built.
+    // Null for a name that no window class has.
     ui::Window* GetWindow(const std::string& name);
     ui::Window* ShowWindow(const std::string& name, const UIShowCallback& OnUIShow = {});
     // Exceptionally on another layer than its own.

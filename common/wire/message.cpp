@@ -18,7 +18,7 @@ static bool isReply(const Announcement& entry) {
 // look like a repetition.
 static std::atomic<uint32_t> lastSequence = std::random_device()() >> 2;  // others read it as an int
 
-HttpMsgRqstBase::HttpMsgRqstBase() : msgSeq(++lastSequence) {}
+HttpMsgRqstBase::HttpMsgRqstBase(int command) : msgSeq(++lastSequence), m_command(command) {}
 
 bool MsgObjectFactory::ContainsCMD(int command) {
     const Announcement* entry = Announcement::find(command);
@@ -44,9 +44,10 @@ std::unique_ptr<HttpMsgRspdBase> MsgObjectFactory::createRspdMsgObjectByCommand(
     return std::unique_ptr<HttpMsgRspdBase>(static_cast<HttpMsgRspdBase*>(Announcement::find(command)->make()));
 }
 
-std::unique_ptr<HttpMsgRqstBase> MsgObjectFactory::createRqstMsgObjectByCommand(int command) {
+std::shared_ptr<HttpMsgRqstBase> MsgObjectFactory::createRqstMsgObjectByCommand(int command) {
     const Announcement* entry = Announcement::find(command);
     if (!entry || !isRequest(*entry))
         throw std::invalid_argument("count not find msg object for " + std::to_string(command));
-    return std::unique_ptr<HttpMsgRqstBase>(static_cast<HttpMsgRqstBase*>(entry->make()));
+    const std::shared_ptr<void> request(entry->make(), entry->free);
+    return {request, static_cast<HttpMsgRqstBase*>(request.get())};
 }

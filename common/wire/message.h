@@ -7,15 +7,12 @@
 
 #include "engine/base/fields.h"
 
-// What the client asks the game server. Fill it and send it:
+// What the client asks the game server, with its fields in their order:
 //
-//     CG_Shop_Buy_Rqst request;
-//     request.shopId = shopId;
-//     request.Send(2);
+//     CG_Season_Reward_Rqst{.id = id, .rewardFree = 1}.Send(1);
 class HttpMsgRqstBase {
   public:
-    virtual ~HttpMsgRqstBase() = default;
-    virtual int GetCMD() const = 0;
+    int GetCMD() const { return m_command; }
     // Hands it to the request queue; the same command is sent at most once in so many seconds (0: no limit).
     void Send(int sendFrequencyLimit) const;
 
@@ -24,7 +21,10 @@ class HttpMsgRqstBase {
     uint32_t msgSeq;
 
   protected:
-    HttpMsgRqstBase();
+    explicit HttpMsgRqstBase(int command);
+
+  private:
+    int m_command;
 };
 
 // What the server answers, or says unasked.
@@ -53,7 +53,7 @@ template <int Command>
 class Request : public HttpMsgRqstBase {
   public:
     static constexpr int wCmd = Command;
-    int GetCMD() const override { return Command; }
+    Request() : HttpMsgRqstBase(Command) {}
 };
 template <int Command>
 class Reply : public HttpMsgRspdBase {
@@ -70,5 +70,5 @@ struct MsgObjectFactory {
     static std::vector<int> ReplyCommands();
     // New objects; std::invalid_argument for an id that no class has.
     static std::unique_ptr<HttpMsgRspdBase> createRspdMsgObjectByCommand(int command);
-    static std::unique_ptr<HttpMsgRqstBase> createRqstMsgObjectByCommand(int command);
+    static std::shared_ptr<HttpMsgRqstBase> createRqstMsgObjectByCommand(int command);
 };

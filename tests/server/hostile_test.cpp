@@ -58,7 +58,7 @@ class Crowd {
         server::AsTimePasses::run(visit);
         if (roll(200) == 0) server::AtLogin::run(visit);
 
-        const std::unique_ptr<HttpMsgRqstBase> request = MsgObjectFactory::createRqstMsgObjectByCommand(command);
+        const auto request = MsgObjectFactory::createRqstMsgObjectByCommand(command);
         fill(visit, engine::Announcement::find(command)->type(), request.get());
         std::map<std::string, std::pair<size_t, int>> before;  // moves, and who is next
         for (const auto& room : server::roomsOf(visit).rooms)

@@ -129,7 +129,7 @@ int main(int count, char** arguments) {
         game.run(4);
         tour.closeAll();
     }
-    if (uiWindowManager::IsBuilt(wanted)) windows = {{wanted, show(wanted.c_str())}};
+    if (uiWindowManager::inst().GetWindow(wanted)) windows = {{wanted, show(wanted.c_str())}};
     tour.visit(windows);
     if (tour.pictures.empty()) return fail("no window is called " + wanted);
     constexpr int columns = 9;
