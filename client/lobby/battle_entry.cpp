@@ -14,6 +14,7 @@
 #include "client/fight_ui/matching_battle_view.h"
 #include "client/fight_ui/playui.h"
 #include "client/fight_ui/skill_info_tip_view.h"
+#include "client/fight_ui/unlock_new_mode_view.h"
 #include "client/guild/guild_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/main_view.h"
@@ -28,8 +29,18 @@ bool BattleMainSys::IsLimited(EMatchType type) {
     const bool limited = player.fightRewardCountLimit > 0 && player.fightRewardCount >= player.fightRewardCountLimit &&
                          !GameConfig::m_IsAIBattle && !PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::FightLimit);
     if (!limited) return false;
-    if (BattleLimitView* view = uiWindowManager::inst().ShowWindow<BattleLimitView>()) view->SetMatchType(type);
+    ShowBattleLimitView(type);
     return true;
+}
+
+void BattleMainSys::ShowBattleLimitView(EMatchType type) {
+    PATCHABLE(BattleMainSys::ShowBattleLimitView, type);
+    if (BattleLimitView* view = uiWindowManager::inst().ShowWindow<BattleLimitView>()) view->SetMatchType(type);
+}
+
+bool BattleMainSys::ShowUnlockNewModeView() {
+    PATCHABLE(BattleMainSys::ShowUnlockNewModeView);
+    return uiWindowManager::inst().ShowWindow<UnlockNewModeView>() != nullptr;
 }
 
 void BattleMainSys::ShowBattleMatchingView() {

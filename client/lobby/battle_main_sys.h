@@ -66,6 +66,8 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void ShowRuneBoxTipeView(E_RuneBoxTipsType type);
     void ShowHeroUpgradeTips();
     void ShowLackOfPowerView();
+    void ShowBattleLimitView(EMatchType type);
+    bool ShowUnlockNewModeView();
     // Windows of other features, which look here for what the player tapped and where.
     void ShowAchievementView();  // tasks/achieve_view.cpp
     void ShowHistoryView();

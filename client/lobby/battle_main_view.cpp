@@ -12,7 +12,6 @@
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
 #include "client/core/player_prefs.h"
-#include "client/fight_ui/unlock_new_mode_view.h"
 #include "client/guide/guide_sys.h"
 #include "client/guild/guild_proxy.h"
 #include "client/heroes/hero_proxy.h"
@@ -228,7 +227,7 @@ bool BattleMainView::AnnounceFreeFights() {
     const gameData& player = gameDataPorx::inst()._data;
     const bool isNew = player.rankMaxChange && player.rank >= valueOf(freeFightRank);
     if (!isNew || PlayerPrefsUtil::GetStringPlayerPrefs(E_PlayerPrefs::FreeBattleTips)) return false;
-    return uiWindowManager::inst().ShowWindow<UnlockNewModeView>() != nullptr;
+    return BattleMainSys::inst().ShowUnlockNewModeView();
 }
 
 bool BattleMainView::IsCelebrating() const {
