@@ -1,10 +1,13 @@
 // The game is changed by scripts while it runs, and outlives those that are broken.
+#include "client/core/event_ctrl.h"
+#include "client/core/time_utils.h"
 #include "client/heroes/talent_proxy.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/resources/orvel_manager.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/activities.h"
 #include "engine/base/loop.h"
 #include "engine/render/canvas.h"
 #include "engine/render/render_texture.h"
@@ -52,6 +55,34 @@ TEST_F(PlayTest, TheExamplesOfScriptsWork) {
     EXPECT_TRUE(game.tap(greeting->name + "/okBtn"));
     game.run(0.5);
     EXPECT_TRUE(game.shows("MainView/botomlist/1"));
+}
+
+// The rebate of the beta: no code of the game shows it.
+TEST_F(PlayTest, AScriptOffersWhatTheServerOpens) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    const std::string offer = "BattleMainView/rebateBtn";
+    game.run(1);
+    EXPECT_FALSE(game.shows(offer));
+
+    GC_Activity_Data_Rspd town;
+    town.timestamp = static_cast<int>(TimeUtils::ServerTime());
+    using State = EPublicBetaRewardState;
+    town.publicBeta = {.opening = 1, .status = 1, .payMoney = 3000, .totalGem = 6000};
+    for (const State state : {State::Rewarded, State::Active, State::Inactive, State::Inactive, State::Inactive})
+        town.publicBeta.rewardList.push_back({1, state, {{3, 1200}}});
+    EventCtrl::inst().ServerRspd(town);
+    ASSERT_TRUE(game.tap(offer)) << game.picture("rebate offer");
+    game.run(1);
+    const std::string window = engine::ui::Root::inst().children().back()->name;
+    EXPECT_EQ(game.text(window + "/n41/1/gemCount"), "1,200") << game.picture("rebate");
+    EXPECT_FALSE(game.shows(window + "/n41/0/cliamBtn")) << "it was taken";
+    ASSERT_TRUE(game.tap(window + "/n41/1/cliamBtn"));
+    game.run(0.5);
+    EXPECT_TRUE(game.shows("MailView/closeBtn"));
+
+    EventCtrl::inst().ServerRspd(GC_Activity_Data_Rspd());
+    EXPECT_FALSE(game.shows(offer));
 }
 
 TEST_F(PlayTest, BrokenAndEndlessScriptsDoNoHarm) {

@@ -4,6 +4,7 @@ GameStart = {}
 
 function GameStart.Init()
     require 'Windows.HeroView'
+    require 'Windows.RebateView'
     -- An example shows when its line is added here:
     -- require 'Examples.PriceText'
 end

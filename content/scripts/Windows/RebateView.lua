@@ -3,6 +3,11 @@
 local RebateView = {package = 'UIRes/PublicBetaUI', uiname = 'RebateView'}
 local rebate = {open = false}
 
+-- 12345 as 12,345.
+local function grouped(number)
+    return (('%d'):format(number):reverse():gsub('(%d%d%d)', '%1,'):reverse():gsub('^,', ''))
+end
+
 local function gemsIn(items)
     local gems = 0
     for _, item in ipairs(items) do
@@ -17,14 +22,14 @@ function RebateView:OnInit()
     pane.cover:setClick(close)
     pane.closeBtn:setClick(close)
     pane:controller('status'):setSelectedIndex(rebate.status)
-    pane.n25:setVar('gems', rebate.gems)
-    pane.n31:setVar('gems', rebate.gems)
+    pane.n25:setVar('gems', grouped(rebate.gems))
+    pane.n31:setVar('gems', grouped(rebate.gems))
     pane.n41:setRenderer(function(index, row)
         local share = rebate.shares[index + 1]
         row:controller('status'):setSelectedIndex(share.state)
         row:controller('itemIndex'):setSelectedIndex(index + 1 == #rebate.shares and 1 or 0)
         row.n34:setVar('number', index + 1)
-        row.gemCount:setText(share.gems)
+        row.gemCount:setText(grouped(share.gems))
         row.cliamBtn:setClick(function()
             close()
             MailSys:ShowMailView()
