@@ -169,3 +169,5 @@ void SDKManager::CallVexor(std::string_view text) {
     else
         EventCtrl::inst().TriggerEvent(event);
 }
+
+OFFER(SDKManager::WeChatInvite);

@@ -139,3 +139,5 @@ void AlignCamera::CheckFPS() {
 void InitCameraContro::start() {
     piecesSpawn::inst().m_sainCamera = node();
 }
+
+OFFER(AlignCamera::SetFPS);

@@ -203,3 +203,6 @@ const PhraseConfig* PhraseConfigManager::GetConfigByIndex(int index) const {
     const auto& all = GetAllConfig();
     return index >= 0 && static_cast<size_t>(index) < all.size() ? all[static_cast<size_t>(index)] : nullptr;
 }
+
+OFFER(EventsConfigManger::GetConfigByWin);
+OFFER(GoldCarconfigManager::GetLevelConfig);

@@ -63,3 +63,5 @@ OFFER_METHOD("GameTimerManager::AddTimer",
                  return timers.AddTimer(TimerItem(id, delay, std::move(callBack), times));
              });
 OFFER(GameTimerManager::RemoveTimer);
+OFFER(GameTimerManager::CloseTimer);
+OFFER(GameTimerManager::OpenTimer);

@@ -94,3 +94,4 @@ void MusicManager::StopSound(const std::string& name) {
 }
 
 OFFER_METHOD("MusicManager::PlaySound", [](MusicManager& music, const std::string& name) { music.PlaySound(name); });
+OFFER(MusicManager::BGMPause);

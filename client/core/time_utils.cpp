@@ -95,6 +95,12 @@ OFFER(TimeUtils::DateTimeToUnixTimestamp);
 OFFER(TimeUtils::UnixTimestampToDateTime);
 OFFER(TimeUtils::SecondsToTimeString);
 OFFER(TimeUtils::getDateTimeStr);
+OFFER(TimeUtils::DateStringToDateTime);
+OFFER(TimeUtils::TimeStringToDateTime);
+OFFER(TimeUtils::ConvertClientTime_GMT);
+OFFER_AS("TimeUtils::CheckCurrentTimeInTime",
+         [](int64_t cur, int64_t start, int64_t end) { return TimeUtils::CheckCurrentTimeInTime(cur, start, end); });
+OFFER(GameInfo::UpdateTimeZone);
 OFFER(GameInfo::CurrentTime);
 OFFER(TimeSpan::Days);
 OFFER(TimeSpan::Hours);

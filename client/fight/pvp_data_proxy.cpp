@@ -162,3 +162,5 @@ Board PvpDataProxy::BoardReversed(const Board& board) {
             turned[board.size() - 1 - x][board[x].size() - 1 - y] = board[x][y];
     return turned;
 }
+
+OFFER(PvpDataProxy::BoardReversed);

@@ -282,3 +282,6 @@ bool gameDataPorx::RefreshGems(int gemsAmount) {
     _data.gems = static_cast<int>(sum);
     return true;
 }
+
+OFFER(gameDataPorx::RefreshGold);
+OFFER(gameDataPorx::RefreshGems);

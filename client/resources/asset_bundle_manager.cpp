@@ -141,3 +141,13 @@ void AssetBundleManager::RemoveUIAssetBundle(const std::string& key) {
     std::erase(UIBundleList, key);
     assetBundleDic.erase(key);
 }
+
+OFFER(AssetBundleManager::ResType2AbType);
+OFFER(AssetBundleManager::GetConfigByAB);
+OFFER(AssetBundleManager::UnloadAssetBundle);
+OFFER(AssetBundleManager::RemoveUIAssetBundle);
+OFFER_AS("AssetBundleManager::GetAssetPathAndAssetNameByResPath", [](const std::string& resPath) {
+    std::vector<std::string> names(2);
+    AssetBundleManager::GetAssetPathAndAssetNameByResPath(resPath, names[0], names[1]);
+    return names;
+});

@@ -54,3 +54,5 @@ std::vector<const HeadPortraitConfig*> ItemProxy::GetHeadList() const {
         if (CheckHavingItem(row->ID)) owned.push_back(row);
     return owned;
 }
+
+OFFER(ItemProxy::GetFighting);

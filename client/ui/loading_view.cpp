@@ -90,3 +90,5 @@ void LoadingView::OnBgClick() {
     Logger::info("OnBgClick");
     LoadingSys::inst().PictureClick.raise();
 }
+
+OFFER(LoadingSys::SetLoadingTips);

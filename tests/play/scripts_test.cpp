@@ -85,6 +85,19 @@ TEST_F(PlayTest, AScriptOffersWhatTheServerOpens) {
     EXPECT_FALSE(game.shows(offer));
 }
 
+TEST_F(PlayTest, ScriptsAskThePlayer) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    run(R"(
+        MsgBoxController:ShowCheckMsgBox('Leave?', 'The goose would miss you.', 'Never ask again',
+            function(isTicked) ticked = isTicked end, 'Stay', function() answer = 'stay' end, 'Go'))");
+    ASSERT_TRUE(game.tap("CheckMsgBoxView/okBtn")) << game.picture("question");
+    game.run(0.5);
+    EXPECT_EQ(OrvelManager::inst().GetGlobal("answer").as<std::string>(), "stay");
+    EXPECT_FALSE(OrvelManager::inst().GetGlobal("ticked").as<bool>());
+    EXPECT_FALSE(game.shows("CheckMsgBoxView/okBtn"));
+}
+
 TEST_F(PlayTest, BrokenAndEndlessScriptsDoNoHarm) {
     Practice& game = start();
     ASSERT_TRUE(game.enterGame());

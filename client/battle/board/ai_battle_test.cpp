@@ -14,3 +14,6 @@ engine::Routine AIBattleTest::AIBattleSelect() {
     co_await engine::Seconds(5);
     if (GameConfig::m_IsAIBattle && PvpDataProxy::inst().isSelfCamp()) LocalplayLogic::inst().SelectPieces();
 }
+
+OFFER(AIBattleTest::AIBattle);
+OFFER(AIBattleTest::AIBattleSelect);
