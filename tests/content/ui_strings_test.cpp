@@ -27,7 +27,7 @@ bool hasLetters(const std::string& text) {
 
 // What a player would see: an English word in the middle of a Chinese window, a text that lost its number, or a
 // translation that nobody shows.
-TEST(UiStrings, EveryDesignedTextIsTranslated) {
+TEST(UiStrings, EveryTextIsTranslated) {
     Layouts layouts;
     layouts.read(sourceDir() + "/content/ui");
     ASSERT_TRUE(layouts.faults.empty()) << layouts.faults[0];
@@ -53,7 +53,7 @@ TEST(UiStrings, EveryDesignedTextIsTranslated) {
                     const std::string address = name + "/" + item + "/" + child.attribute("name").value();
                     children.insert(address);
                     const std::string english = child.attribute(tag == "input" ? "prompt" : "text").value();
-                    if (layout.root.attribute("draft").as_bool() || !hasLetters(english)) continue;
+                    if (!hasLetters(english)) continue;
                     const auto found = translated.find(address);
                     if (found == translated.end())
                         missing += "  <text of=\"" + address + "\">" + english + "</text>\n";

@@ -8,7 +8,6 @@ std::set<std::string> boundParts(const std::string& layout) {
     pugi::xml_document document;
     if (!document.load_string(layout.c_str())) return {};
     pugi::xml_node root = document.first_child();
-    if (root.attribute("draft").as_string() == std::string("yes")) return {};
     engine::writeOut(root);
     std::set<std::string> parts = {"kind " + std::string(root.attribute("kind").as_string("component"))};
     for (const pugi::xml_node part : root.children()) {

@@ -40,7 +40,7 @@ const char* const usage =
     "  --page controller=page   by index or name; child/controller for a part's own\n"
     "  --text child=text        --icon child=ui://package/picture   --rows list=count   --value bar=percent\n"
     "                           component:child means the child of one of several components\n"
-    "  --names                  empty texts show the names of their fields (drafts always do)\n"
+    "  --names                  empty texts show the names of their fields\n"
     "  --after 1.5              seconds that transitions have played (1)\n"
     "  --scale 0.5              pixels a unit\n"
     "  --columns 4              of a sheet\n";
@@ -161,15 +161,13 @@ void setLanguage(const std::string& language) {
 }
 
 // Where the game will write something.
-void showNames(ui::Component* component, bool grey) {
+void showNames(ui::Component* component) {
     for (ui::Widget* child : component->children()) {
         auto* text = dynamic_cast<ui::TextField*>(child);
-        if (text && text->text().empty() && !dynamic_cast<ui::InputField*>(child)) {
+        if (text && text->text().empty() && !dynamic_cast<ui::InputField*>(child))
             text->setText(text->name);
-            if (grey) text->setColor(Color::rgb(0x8a8f98));
-        } else if (auto* inner = dynamic_cast<ui::Component*>(child)) {
-            showNames(inner, grey);
-        }
+        else if (auto* inner = dynamic_cast<ui::Component*>(child))
+            showNames(inner);
     }
 }
 
@@ -270,8 +268,7 @@ std::vector<Shown> makeAll(Options& options) {
                 }
                 change.met = apply(component, own) || change.met;
             }
-            const bool draft = package->item(name)->layout()->yes("draft");
-            if (options.names || draft) showNames(component, draft);
+            if (options.names) showNames(component);
             all.push_back({name + given.substr(what.size()), component});
         }
     }
