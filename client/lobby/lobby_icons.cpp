@@ -163,11 +163,13 @@ void BattleMainView::RefreshGloryRoadTips() {
         ActivityProxy::inst().GetGloryRoadDataByRank(gameDataPorx::inst()._data.rank);
     mContentPane()->m_showGloryRoad.show(!rewards.empty());
     ui::Loader* const places[] = {strip.m_reward1, strip.m_reward2, strip.m_reward3, strip.m_reward4};
+    ui::Image* const ahead[] = {strip.m_ahead1, strip.m_ahead2, strip.m_ahead3, strip.m_ahead4};
     int last = 0;
     for (size_t i = 0; i < std::size(places); ++i) {
         const GloryRoadData* reward = i < rewards.size() && rewards[i].cfg ? &rewards[i] : nullptr;
         const bool reached = reward && reward->cfg->value <= gameDataPorx::inst()._data.cup;
         places[i]->setVisible(reward && (reward->rewarded || reached));
+        ahead[i]->setVisible(reward && !places[i]->visible());
         if (!places[i]->visible()) continue;
         places[i]->setUrl(reward->rewarded ? "ui://common/reward_taken" : "ui://common/reward_open");
         if (!reward->rewarded) last = static_cast<int>(i) + 1;

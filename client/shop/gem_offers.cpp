@@ -4,6 +4,7 @@
 
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
+#include "client/core/helper.h"
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_proxy.h"
@@ -36,7 +37,7 @@ void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::
     if (player.gems < gems) return ShopSys::inst().SeekGems(E_ShopOrderType::GOLD);
     MsgBoxContent content;
     content.title = tooLittleGold;
-    content.content = goldForGems(price(gems), gems * rate);
+    content.content = goldForGems(price(gems), Helper::GetMoneyStr(gems * rate));
     content.btnText = content.ok;
     content.okBtnClick = [=] { ShopSys::inst().GemByCoin(type, gems, callBack); };
     content.allCancel = true;

@@ -66,7 +66,7 @@ void ShopInfoView::ShowPrice() {
     mContentPane()->m_CurrencyCount.show(gameDataPorx::inst().CheckCurrencyCount(offer.currencyType, offer.price));
     for (const ShopUI::UI_ok_btn* button : {mContentPane()->m_buyBtn, mContentPane()->m_goldBuyBtn})
         button->m_title->setVar("url", ShopProxy::inst().GetCurrencyUrl(offer.currencyType, 0))
-            ->setVar("price", std::to_string(offer.price))
+            ->setVar("price", engine::format("{0:N0}", offer.price))
             ->applyVars();
 }
 

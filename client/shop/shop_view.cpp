@@ -7,6 +7,7 @@
 #include "client/config/text_id.h"
 #include "client/core/count_down.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/guide/guide_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/fortune_cards.h"
@@ -320,7 +321,7 @@ void ShopView::SetLevelPackgeInfo() {
     banner.m_price->setText(ShopProxy::inst().GetProductPriceStr(package->shopId, package->currencyValue));
     banner.m_click->onClick.set(
         [shopId = package->shopId] { ShopSys::inst().RechargeBuy(shopId, ShopSys::inst().GetShopOrderFrom()); });
-    banner.m_cangetTxt->setVar("count", std::to_string(package->totalGem))->applyVars();
+    banner.m_cangetTxt->setVar("count", Helper::GetMoneyStr(package->totalGem))->applyVars();
     banner.m_percent->setText(std::to_string(package->sales) + "%");
     const auto showLevels = [button = banner.m_tipsBtn] {
         ShopSys::inst().PopBaseLevelDeatilView(button->localToRoot(engine::Vec2{}).y);

@@ -1,3 +1,4 @@
+#include "client/fight/pvp_data_proxy.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/hero_sys.h"
 #include "client/heroes/talent_sys.h"
@@ -7,6 +8,11 @@
 static void showNewLevel(Practice& game) {
     heroProxy::inst().LvUpData = {.itemId = pip, .level = 5};
     show("HeroLevelUpView")(game);
+}
+
+static void passTrial(Practice&) {
+    PvpDataProxy::inst().GameOverResult.fightUserInfo = {.heroTrialId = pip, .heroTrialLv = 3};
+    HeroSys::inst().ShowHeroTrialGameOver();
 }
 
 // They slide away with the page of heroes.
@@ -21,6 +27,7 @@ static const Windows heroes(
         {"heroes", tap({"MainView/botomlist/1"})},
         {"hero", [](Practice&) { HeroSys::inst().ShowHeroInfo(heroProxy::inst().GetHeroById(pip)); }, 2},
         {"hero-trials", [](Practice&) { HeroSys::inst().ShowHeroTrialView(pip); }, 2},
+        {"hero-trial-won", passTrial, 3},
         {"hero-level", showNewLevel, 4},
         {"talents", showTalents, 2},
     });

@@ -1,4 +1,6 @@
+#include "client/account/account_prox.h"
 #include "client/activities/activity_proxy.h"
+#include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
@@ -13,6 +15,25 @@ static std::function<void(Practice&)> settings(const char* place) {
         game.run(0.5);
         game.tap(place);
     };
+}
+
+// Those that came first may have opened meanwhile.
+static void lockedChest(Practice&) {
+    BattleMainProxy::inst().battleMainData.battleChestInfo->battleChestList.at(1) = {
+        .chestId = ironChest, .cdTime = 1800, .position = 1, .costKey = 1};
+    BattleMainSys::inst().ShowBattleInfoView(1);
+}
+
+// The account that he wants to link has one already.
+static void showOtherGame(Practice&) {
+    AccountProx::inst().CloudAccount = {.nickName = "Bartholomew",
+                                        .coinNum = 1234567,
+                                        .gemNum = 98765,
+                                        .level = 12,
+                                        .cup = 4321,
+                                        .alreadyBindUserHead = 50001,
+                                        .alreadyBindUserExp = 90};
+    BattleMainSys::inst().ShowBindTipsView();
 }
 
 static void showSources(Practice& game) {
@@ -50,8 +71,9 @@ static const Windows lobby(
         {"settings-code", settings("SettingView/codeRewardBtn")},
         {"bind", show("BindView")},
         {"bind-account", show("BindAccountView")},
+        {"bind-other", showOtherGame},
         {"looks", show("HeadView")},
-        {"chest", [](Practice&) { BattleMainSys::inst().ShowBattleInfoView(1); }},
+        {"chest", lockedChest},
         {"chest-content",
          [](Practice&) { ShopSys::inst().ShowBoxInfoView(ironChest, false, E_CurrencyType::NONE, 0, {}); }},
         {"chest-price",
@@ -68,9 +90,9 @@ static const Windows lobby(
         {"shop", tap({"MainView/botomlist/0"})},
         {"lobby-new-rank",
          [](Practice& game) {
-             game.debug({"cup 200"});
+             game.debug({"cup 900"});
              game.run(1);
-             game.back();  // from what else it brought
+             game.closeNews();  // what else it brought
          },
          1.8},
         {"lobby-offers", offer},

@@ -1,3 +1,4 @@
+#include "client/social/mail_proxy.h"
 #include "client/social/mail_sys.h"
 #include "tools/windows/windows.h"
 
@@ -15,8 +16,18 @@ static void collect(Practice& game, const char* button) {
     game.tap("OpenBoxView/okBtn");
 }
 
+// Letters of some days ago may be gone.
+static std::function<void(Practice&)> newest(const char* kind) {
+    return [kind](Practice& game) {
+        game.debug({kind});
+        MailProxy::inst().MailListRqst();
+        game.run(1);
+        MailSys::inst().ShowMailInfoView(MailProxy::inst().GetMailMaxId());
+    };
+}
+
 static void collectOne(Practice& game) {
-    MailSys::inst().ShowMailInfoView(5);
+    newest("mail 3")(game);
     collect(game, "MailInfoView/claimBtn");
 }
 
@@ -28,8 +39,8 @@ static void collectAll(Practice& game) {
 static const Windows mail({"news 2", "mail 2", "mail 3", "news 1"},
                           {
                               {"mail", [](Practice&) { MailSys::inst().ShowMailView(); }},
-                              {"mail-gift", [](Practice&) { MailSys::inst().ShowMailInfoView(4); }},
-                              {"mail-news", [](Practice&) { MailSys::inst().ShowMailInfoView(2); }},
+                              {"mail-gift", newest("mail 2")},
+                              {"mail-news", newest("news 1")},
                               {"mail-write", writeToUs},
                               {"mail-collected", collectOne, 3},
                               {"mail-all-collected", collectAll},

@@ -1,8 +1,12 @@
-// windows <folder> [language] [size] [name]: opens every window that a player meets outside fights, off screen, after
-// some play. Leaves a picture of each, and all of them in sheet.jpg. With a name only those that have it in theirs; or
-// the window class that is called so.
+// windows <folder> [language] [size] [name] [rich]: opens every window that a player meets outside fights, off screen, after
+// some play. Leaves a picture of each, all of them in sheet.jpg, and the components that they show in components.txt.
+// With a name only those that have it in theirs (several as "tasks,mail"); or the window class that is called so. Below
+// each picture's name stands what is wrong with its texts and buttons. A rich player has a long name and long numbers.
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
+#include <set>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -13,6 +17,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/toolkit/ui.h"
 #include "tools/opening/sheet.h"
+#include "tools/windows/inspect.h"
 #include "tools/windows/windows.h"
 
 std::vector<const Windows*>& Windows::all() {
@@ -43,13 +48,16 @@ class Tour {
 
     void visit(const std::vector<Windows::Window>& windows) {
         for (const Windows::Window& one : windows) {
-            if (one.name.find(m_wanted) == std::string::npos) continue;
+            if (!isWanted(one.name)) continue;
             one.open(m_game);
             m_game.run(one.settles);
             const std::string number = std::to_string(pictures.size() + 1);
             pictures.push_back(m_game.picture((number.size() < 2 ? "0" : "") + number + "-" + one.name));
             std::printf("%s\n", pictures.back().c_str());
+            for (const std::string& fault : faultsOnScreen())
+                if (m_faults.insert(fault).second) std::printf("    %s\n", fault.c_str());
             std::fflush(stdout);
+            note(ui::Root::inst());
             closeAll();
         }
     }
@@ -67,6 +75,7 @@ class Tour {
             m_game.run(0.4);
         }
         if (m_game.shows("BattleMainView/settingBtn")) m_game.back();
+        if (m_game.shows("BattleMainView/offersClose")) m_game.tap("BattleMainView/offersClose");
         if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) {
             frame->ChangeUIView(E_MainViewRelevanceView::BATTLE_MAIN);
             m_game.run(0.5);
@@ -74,10 +83,24 @@ class Tour {
     }
 
     std::vector<std::string> pictures;
+    std::set<std::string> seen;  // components
 
   private:
+    void note(const ui::Component& shown) {
+        if (shown.item()) seen.insert(shown.item()->package->name() + "/" + shown.item()->name);
+        for (const ui::Widget* child : shown.children())
+            if (const auto* part = dynamic_cast<const ui::Component*>(child); part && part->shown()) note(*part);
+    }
+    bool isWanted(const std::string& name) const {
+        std::istringstream parts(m_wanted);
+        for (std::string part; std::getline(parts, part, ',');)
+            if (name.find(part) != std::string::npos) return true;
+        return m_wanted.empty();
+    }
+
     Practice& m_game;
     std::string m_wanted;
+    std::set<std::string> m_faults;  // each is told once
 };
 
 }  // namespace
@@ -113,6 +136,7 @@ int main(int count, char** arguments) {
         {"register", tap({"LoginView/registerBtn"})},
         {"age", tap({"LoginView/returnBtn", "LoginView/rightAgeBtn"})},
         {"privacy", show("PrivacyPolicyView")},
+        {"consent", show("PolicyLoginView")},
         {"agreement", [](Practice&) { AccountSys::inst().ShowProtocolView(0); }},
     });
     if (!game.enterGame()) return fail("the login leads nowhere");
@@ -130,8 +154,14 @@ int main(int count, char** arguments) {
         tour.closeAll();
     }
     if (uiWindowManager::inst().GetWindow(wanted)) windows = {{wanted, show(wanted.c_str())}};
+    if (count > 5) {
+        BattleMainSys::inst().UserChangeName("Wowmaximilia");
+        game.debug({"coin 900000000", "gem 900000000"});
+    }
     tour.visit(windows);
     if (tour.pictures.empty()) return fail("no window is called " + wanted);
+    std::ofstream list(folder / "components.txt");
+    for (const std::string& component : tour.seen) list << component << "\n";
     constexpr int columns = 9;
     return writeSheet(tour.pictures, columns, (folder / "sheet.jpg").string()) ? 0 : fail("the sheet can't be written");
 }

@@ -1,4 +1,5 @@
 // What all features open: questions, tips, rewards.
+#include "client/player/game_data_porx.h"
 #include "client/rewards/new_item_tip_view.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/float_tips_controller.h"
@@ -22,6 +23,10 @@ static MsgBoxContent question(int times) {
     return box;
 }
 
+static void lackGold(Practice&) {
+    MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::HeroLevelUp, gameDataPorx::inst()._data.coin + 20000, {});
+}
+
 static std::vector<OneItem> gifts() {
     return {{2, 120}, {pip, 12}, {quince, 1}};
 }
@@ -32,7 +37,7 @@ static const Windows shared(
         {"question", [](Practice&) { MsgBoxController::inst().ShowMsgBox(question(1)); }},
         {"question-long", [](Practice&) { MsgBoxController::inst().ShowMsgBox(question(20)); }},
         {"question-check", [](Practice&) { MsgBoxController::inst().ShowCheckMsgBox(question(2)); }},
-        {"gold", [](Practice&) { MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::HeroLevelUp, 200000, {}); }},
+        {"gold", lackGold},
         {"tip", [](Practice&) { FloatTipsController::inst().ShowTips(question(1).content); }, 0.5},
         {"slow", show("NetLongTimeView")},
         {"chest-opens", [](Practice&) { ShopSys::inst().ShowOpenChest(gifts(), goldenChest); }, 2},

@@ -75,11 +75,6 @@ static const Windows shop(
         {"shop-end", at(E_ShopOrderType::Subscribe)},
         {"shop-all-bought", at(E_ShopOrderType::GRATIS_BOX, takeEverything)},
         {"shop-supplies-bought", at(E_ShopOrderType::SUPPLY_GIHT, takeEverything)},
-        {"shop-empty",
-         [](Practice& game) {
-             openShop(game);
-             changeShop([](ShopModel& shop) { shop = {}; });
-         }},
         {"piggy-bank", window([] { ShopSys::inst().ShowPiggyInfoView(); })},
         {"piggy-bank-full", window([] {
              changeShop(fillBank);
@@ -100,5 +95,10 @@ static const Windows shop(
          [](Practice& game) {
              game.debug({"favours 30003"});
              at(E_ShopOrderType::VIP_PASS)(game);
+         }},
+        {"shop-empty",
+         [](Practice& game) {
+             openShop(game);
+             changeShop([](ShopModel& shop) { shop = {}; });
          }},
     });
