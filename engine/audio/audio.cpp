@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <cstdlib>
 #include <future>
 #include <map>
@@ -21,6 +22,15 @@ namespace {
 
 // As the files are: any other format would be made from the whole of a long piece while the game stands still.
 constexpr int rate = 32000, channels = 1;
+
+// The library cuts off what is too loud together. So voices are mixed softer by this factor, and the sum is made loud
+// again.
+constexpr int headroom = 2;
+
+void makeLoud(void*, uint8_t* stream, int length) {
+    auto* samples = reinterpret_cast<int16_t*>(stream);
+    for (int i = 0; i < length / 2; ++i) samples[i] = AudioOutput::loud(samples[i] * headroom);
+}
 
 // Which source a voice plays for; a voice that was taken over no longer listens to its old source.
 std::vector<const AudioSource*> owners;
@@ -43,6 +53,7 @@ bool isOpen() {
             SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
             if (!tryOpen()) return false;
         }
+        Mix_SetPostMix(&makeLoud, nullptr);
         addVoices();
         std::atexit([] { Mix_CloseAudio(); });
         return true;
@@ -57,9 +68,19 @@ std::vector<std::string>& log() {
 
 }  // namespace
 
+int16_t AudioOutput::loud(int sample) {
+    constexpr float full = 32767, bent = 0.7f * full;
+    const float size = std::abs(static_cast<float>(sample));
+    if (size <= bent) return static_cast<int16_t>(sample);
+    const float room = full - bent, more = size - bent;
+    return static_cast<int16_t>(std::copysign(bent + more * room / (more + room), static_cast<float>(sample)));
+}
+
 struct AudioClip::Data {
     explicit Data(const std::optional<std::string>& wav)
-        : chunk(wav ? Mix_LoadWAV_RW(SDL_RWFromConstMem(wav->data(), static_cast<int>(wav->size())), 1) : nullptr) {}
+        : chunk(wav ? Mix_LoadWAV_RW(SDL_RWFromConstMem(wav->data(), static_cast<int>(wav->size())), 1) : nullptr) {
+        if (chunk) Mix_VolumeChunk(chunk, MIX_MAX_VOLUME / headroom);
+    }
     ~Data() {
         if (chunk) Mix_FreeChunk(chunk);
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
@@ -60,6 +61,13 @@ class AudioSource : public Behaviour {
     int m_voice = -1;
     bool m_playing = false, m_paused = false, m_endless = false;
     double m_endsAt = 0;  // in engine time; what is left of the sound while it is paused
+};
+
+// What leaves the device: whatever sounds together, nothing is cut off.
+class AudioOutput {
+  public:
+    // Most samples stay as they are; the loudest are bent until they fit.
+    static int16_t loud(int sample);
 };
 
 // Names of all sounds that began, newest last, for tests and practice runs.

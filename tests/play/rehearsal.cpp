@@ -11,10 +11,12 @@ static void answer(const HttpMsgRspdBase& reply) {
         MsgHelper::EncodeBase64String(MsgHelper::EncodeMsg(reply.GetCMD(), Codec::EncodeReply(reply))));
 }
 
-Rehearsal::Rehearsal(Practice& game, std::shared_ptr<const fight::Rulebook> rules, fight::Setup setup) : m_game(game) {
+Rehearsal::Rehearsal(Practice& game, std::shared_ptr<const fight::Rulebook> rules, fight::Setup setup,
+                     const std::vector<std::string>& moves)
+    : m_game(game) {
     setup.fighters[0].userId = AccountProx::inst().getUId();
     setup.fighters[1].userId = "rival";
-    m_fight = std::make_unique<fight::Fight>(std::move(rules), setup);
+    m_fight = std::make_unique<fight::Fight>(std::move(rules), setup, moves);
     NetManager::inst().ClearMsgQueue();
     NetManager::inst().StopHttp();
     PvpDataProxy::inst().FightDataRqst();  // an answer that nobody waits for isn't heard

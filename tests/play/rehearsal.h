@@ -11,8 +11,9 @@
 // hears of them as if the server had answered; it hears nothing else. So any hero, skill and moment can be shown.
 class Rehearsal {
   public:
-    // The game stands in the lobby. `setup.fighters[0]` is its player.
-    Rehearsal(Practice& game, std::shared_ptr<const fight::Rulebook> rules, fight::Setup setup);
+    // The game stands in the lobby. `setup.fighters[0]` is its player. With moves the curtain rises after them.
+    Rehearsal(Practice& game, std::shared_ptr<const fight::Rulebook> rules, fight::Setup setup,
+              const std::vector<std::string>& moves = {});
     ~Rehearsal() { leaveFight(m_game); }
 
     const fight::Fight& fight() const { return *m_fight; }

@@ -91,4 +91,14 @@ TEST_F(AudioTest, AMissingOrBrokenFilePlaysNothingAndIsLoggedOnce) {
     }
 }
 
+// Two loud sounds together are twice as much as fits.
+TEST_F(AudioTest, WhatIsLoudTogetherIsBentAndNotCut) {
+    constexpr int full = 32767;
+    for (const int ordinary : {0, 1, -1, 9000, -22000}) EXPECT_EQ(engine::AudioOutput::loud(ordinary), ordinary);
+    for (int sample = 0; sample < 2 * full - 2000; sample += 500) {
+        EXPECT_GT(engine::AudioOutput::loud(sample + 500), engine::AudioOutput::loud(sample)) << sample;
+        EXPECT_EQ(engine::AudioOutput::loud(-sample), -engine::AudioOutput::loud(sample));
+    }
+}
+
 }  // namespace
