@@ -47,6 +47,7 @@ Player* Visit::find(const std::string& id) {
 
 int Visit::secondsAway(const Player& whose) const {
     constexpr int pause = 30;  // between two requests of who plays
+    if (player && player->id == whose.id) return 0;
     const auto session = world.sessions.find(whose.id);
     int64_t seenAt = 1000LL * whose.seenAt;
     if (session != world.sessions.end()) seenAt = std::max(seenAt, session->second.seenAt);

@@ -9,6 +9,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/clock.h"
 #include "engine/files/files.h"
@@ -56,9 +57,10 @@ void PvpDataProxy::LookForAnother() {
     BattleMainSys& lobby = BattleMainSys::inst();
     if (GamePlayController::isInBattle) lobby.CloseGameOver(true, false);
     uiWindowManager::inst().HideWindow<MatchingBattleView>();
-    FloatTipsController::inst().ShowTips(lobby._isFriendlyBattleMatch ? friendStaysAway : rivalStaysAway);
+    if (lobby._isFriendlyBattleMatch) return FloatTipsController::inst().ShowTips(friendStaysAway);
     // Whoever came back to that fight has forgotten what he looked for.
-    if (lobby._isFriendlyBattleMatch || MatchResultData.matchUserId.empty()) return;
+    if (MatchResultData.matchUserId.empty()) return FloatTipsController::inst().ShowTips(UIHepler::GetString(cutShort));
+    FloatTipsController::inst().ShowTips(rivalStaysAway);
     lobby.ShowMatchingView(false);
     const CG_Match_Register_Rqst last = sought;
     MatchRegisterRqst(static_cast<EMatchType>(last.matchType), last.heroId, last.params1, last.params2);
@@ -67,7 +69,7 @@ void PvpDataProxy::LookForAnother() {
 void PvpDataProxy::FriendlyBattleMatch(const std::string& key) {
     PATCHABLE(PvpDataProxy::FriendlyBattleMatch, key);
     matchKey = key;
-    CG_Match_Result_Rqst{.matchKey = key}.Send(0);
+    m_register.start(CG_Match_Result_Rqst{.matchKey = key});
 }
 
 void PvpDataProxy::MatchRegisterRspd(const GC_Match_Register_Rspd& reply) {
@@ -100,6 +102,7 @@ void PvpDataProxy::MatchResultRspd(const GC_Match_Result_Rspd& reply) {
     m_ReceivedMatchResult = true;
     Logger::info("战斗数据：MatchResult");
     if (reply.matchResult != 1) return Logger::info("继续匹配");
+    m_register.stop();
     if (reply.matchUserId.empty()) {
         Logger::info("匹配结束,找不到对手");
         return endSearch(false);

@@ -159,7 +159,7 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void ChooseHeroDataRpsd(const GC_Fight_ChooseHeroData_Rspd& reply);
     void ChooseHeroRpsd(const GC_Fight_ChooseHero_Rspd& reply);
 
-    AskAgain m_register;  // for the search, which nothing else would begin
+    AskAgain m_register;  // for the search, and for the friend who waits: nothing else would ask
     void LookForAnother();
     void KeepMoving();
     void Await(Awaited what);

@@ -1,6 +1,7 @@
 #include "client/social/friend_proxy.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/account/account_prox.h"
 #include "client/account/sdk_manager.h"
@@ -147,8 +148,10 @@ void FriendProxy::ClearFriendlyBattleData() {
 
 void FriendProxy::FriendFightRequestRspd(const GC_Friend_FightRequest_Rspd& reply) {
     if (reply.errorCode == 0) return FriendEventL();  // at once, not with the next heartbeat
-    if (reply.error<EFriendError>() == EFriendError::Busy) return FloatTipsController::inst().ShowTips(friendIsBusy);
-    FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.error<EFriendError>() != EFriendError::Busy)
+        return FloatTipsController::inst().ShowRefusal(reply.message);
+    FloatTipsController::inst().ShowTips(friendIsBusy);
+    FriendEventL();  // he may stand at this player's door
 }
 
 // Whatever the answer was meant to be, the invitation is over. Who came too late reads why.
@@ -171,7 +174,7 @@ void FriendProxy::FriendEventL() {
 void FriendProxy::FriendFightEventRspd(const GC_Friend_FightEvent_Rspd& reply) {
     if (reply.errorCode != 0) return;
     FriendlyBattleData& battle = data.friendlyBattleData;
-    battle.eventTime = reply.eventTime;
+    const bool isNews = std::exchange(battle.eventTime, reply.eventTime) != reply.eventTime;
     switch (reply.eventType) {
         case EFriendEvent::FightInvite:
         case EFriendEvent::FightBeInvite:
@@ -184,13 +187,12 @@ void FriendProxy::FriendFightEventRspd(const GC_Friend_FightEvent_Rspd& reply) {
             battle.friendData = friendOf(reply.inviteFriend);
             break;
         case EFriendEvent::FightAccept:
-            EnterFriendlyBattle(reply.matchKey);
+            if (isNews) EnterFriendlyBattle(reply.matchKey);
             break;
         case EFriendEvent::FightReject:
-            if (battle.owner && battle.opening) FloatTipsController::inst().ShowTips(friendRefused);
-            ClearFriendlyBattleData();
-            break;
         case EFriendEvent::None:
+            // Who has invited reads it, also when the friend never answered.
+            if (battle.owner && battle.opening) FloatTipsController::inst().ShowTips(friendRefused);
             ClearFriendlyBattleData();
             break;
         default:;  // nothing new

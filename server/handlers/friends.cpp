@@ -61,6 +61,10 @@ static FriendInfo infoOf(Visit& visit, const Player& one) {
     return info;
 }
 
+static bool hasLearnedToPlay(Visit& visit, const std::string& playerId) {
+    return !visit.lists.find(people, playerId).id.empty();
+}
+
 // Those who came by invitation, then others who play here, and some who live here.
 static std::vector<std::string> friendsOf(Visit& visit, const std::string& playerId) {
     constexpr int neighbours = 6;
@@ -103,16 +107,32 @@ static void tellLink(Visit& visit, GC_User_Login_Rspd& reply) {
 }
 static const LoginPart friendsLink{&tellLink};
 
-static bool befriend(Visit& visit, const std::string& code) {
-    const std::string host = code.size() == 8 ? visit.look<CodeBook>("invitation " + code).player : "";
-    if (host.empty() || host == visit.player->id) return false;
-    const auto know = [&](const std::string& one, const std::string& other) {
-        std::vector<std::string>& friends = visit.book<FriendBook>(one).friends;
-        const bool isRoom = friends.size() < static_cast<size_t>(visit.tables.parameter(mostFriends));
-        if (isRoom && !std::ranges::count(friends, other)) friends.push_back(other);
+// A link may go round the world: who comes with it fills half of the list at most. There, whoever has been away longest
+// makes room, if he was away for long.
+static bool hasRoom(Visit& visit, const std::string& playerId) {
+    constexpr int longAway = 14 * day;
+    std::vector<std::string>& friends = visit.book<FriendBook>(playerId).friends;
+    if (friends.size() < static_cast<size_t>(visit.tables.parameter(mostFriends) / 2)) return true;
+    const auto away = [&](const std::string& id) {
+        const Player* one = visit.find(id);
+        return one ? visit.secondsAway(*one) : longAway;
     };
-    know(visit.player->id, host);
-    know(host, visit.player->id);
+    const auto longest = std::ranges::max_element(friends, {}, away);
+    if (longest == friends.end() || away(*longest) < longAway) return false;
+    std::erase(visit.book<FriendBook>(*longest).friends, playerId);
+    friends.erase(longest);
+    return true;
+}
+
+// Both know each other then, or neither does.
+static bool befriend(Visit& visit, const std::string& code) {
+    const std::string& self = visit.player->id;
+    const std::string host = code.size() == 8 ? visit.look<CodeBook>("invitation " + code).player : "";
+    if (host.empty() || host == self) return false;
+    if (std::ranges::count(visit.look<FriendBook>(self).friends, host)) return true;
+    if (!hasRoom(visit, self) || !hasRoom(visit, host)) return false;
+    visit.book<FriendBook>(self).friends.push_back(host);
+    visit.book<FriendBook>(host).friends.push_back(self);
     return true;
 }
 
@@ -140,7 +160,12 @@ static void tellFriend(Visit& visit, const std::string& playerId, EFriendEvent k
 
 static void sendNews(Visit& visit, const CG_Friend_FightEvent_Rqst& request) {
     FriendBook& book = visit.book<FriendBook>();
-    std::erase_if(book.news, [&](const FriendNews& one) { return one.time <= request.eventTime; });
+    std::erase_if(book.news, [&](const FriendNews& one) {
+        // He may have found the way to his fight without it, or come after all is over.
+        const bool isKnown =
+            one.kind == EFriendEvent::FightAccept && !isExpected(visit, visit.player->id, one.matchKey);
+        return isKnown || one.time <= request.eventTime;
+    });
     const FriendNews next = book.news.empty() ? FriendNews{request.eventTime} : book.news.front();
     const Player* partner = next.partner.empty() ? nullptr : visit.find(next.partner);
     const FriendInfo info = partner ? infoOf(visit, *partner) : FriendInfo();
@@ -166,8 +191,9 @@ static void endInvitation(Visit& visit, const std::string& playerId) {
 
 static bool isFree(Visit& visit, const std::string& playerId) {
     const Player* player = visit.find(playerId);
-    return player && visit.look<FriendBook>(playerId).partner.empty() && !isBusy(visit, playerId) &&
-           (isResident(playerId) || visit.secondsAway(*player) == 0);
+    const bool isThere =
+        isResident(playerId) || (player && hasLearnedToPlay(visit, playerId) && visit.secondsAway(*player) == 0);
+    return player && isThere && visit.look<FriendBook>(playerId).partner.empty() && !isBusy(visit, playerId);
 }
 
 static void invite(Visit& visit, const std::string& owner, const std::string& guest, EMatchType type) {
@@ -216,8 +242,9 @@ static const Due<&answerAsResident> answeringResidents{answers};
 static void requestFight(Visit& visit, const CG_Friend_FightRequest_Rqst& request) {
     const std::string& self = visit.player->id;
     const bool isMode = request.matchType != EMatchType::Fight;
-    const std::vector<std::string> friends = friendsOf(visit, self);
-    if (!std::ranges::count(friends, request.userId) || (isMode && !isTimedModeOpen(visit, request.matchType))) {
+    // All who play here are friends. The list shows some of them, and others an hour later.
+    const bool isFriend = request.userId != self && visit.find(request.userId);
+    if (!isFriend || (isMode && !isTimedModeOpen(visit, request.matchType))) {
         visit.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "This isn't open any more");
         return;
     }
@@ -281,15 +308,24 @@ static const Handles<&cancelFight> friendsCancel;
 
 // ---- As time goes by
 
-// A client that starts anew knows of no news, and of no invitation but the one that is still open.
-static void greetFriend(Visit& visit) {
+// A client that starts anew knows nothing. It needs to hear of the invitation that is open, or of the fight where a
+// friend waits, but not how others ended.
+static void beginAnew(Visit& visit, GC_User_Login_Rspd&) {
     FriendBook& book = visit.book<FriendBook>();
-    book.onlineSince = visit.seconds();
-    book.news.clear();
-    if (guideStep(visit) >= afterOpening) visit.lists.set(people, visit.player->id, visit.seconds());
+    std::erase_if(book.news, [](const FriendNews& one) { return one.kind != EFriendEvent::FightAccept; });
     if (book.partner.empty()) return;
     const EFriendEvent kind = book.isOwner ? EFriendEvent::FightInvite : EFriendEvent::FightBeInvite;
     tellFriend(visit, visit.player->id, kind, book.partner, book.type);
+}
+static const LoginPart beginningFriends{&beginAnew};
+
+static void showToOthers(Visit& visit) {
+    if (guideStep(visit) >= afterOpening) visit.lists.set(people, visit.player->id, visit.seconds());
+}
+
+static void greetFriend(Visit& visit) {
+    visit.book<FriendBook>().onlineSince = visit.seconds();
+    showToOthers(visit);
 }
 static const AtLogin greetingFriends{&greetFriend};
 
@@ -307,6 +343,7 @@ static void knock(Visit& visit) {
 }
 
 static void tellHeartbeat(Visit& visit, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
+    if (!hasLearnedToPlay(visit, visit.player->id)) showToOthers(visit);
     knock(visit);
     const FriendBook& book = visit.look<FriendBook>(visit.player->id);
     if (request.friendBattle == 1 && book.partner.empty() && book.news.empty())  // he has missed its end

@@ -144,7 +144,9 @@ static void findRival(Visit& visit, Search& search) {
     if (visit.now - search.since >= alone) openRoom(visit, search, nullptr).keep(visit);
 }
 
-static void tellRival(const Room& room, int seat, GC_Match_Result_Rspd& reply) {
+static void tellRival(Visit& visit, Room& room, GC_Match_Result_Rspd& reply) {
+    const int seat = room.seatOf(visit.player->id);
+    room.seats[seat].seenAt = visit.now;
     const Seat& rival = room.seats[1 - seat];
     reply.matchResult = 1;
     reply.matchUserId = rival.fighter.userId;
@@ -160,6 +162,13 @@ static void tellRival(const Room& room, int seat, GC_Match_Result_Rspd& reply) {
 
 static void askForRival(Visit& visit, const CG_Match_Result_Rqst& request) {
     Rooms& rooms = roomsOf(visit);
+    // Friends have the key of their room. Nobody takes the place of one who doesn't come.
+    if (Room* agreed = rooms.find(request.matchKey, visit.player->id)) {
+        GC_Match_Result_Rspd& reply = visit.answer<GC_Match_Result_Rspd>();
+        reply.matchResult = 1;
+        if (agreed->runs()) tellRival(visit, *agreed, reply);
+        return;
+    }
     const auto mine = std::ranges::find_if(rooms.searches, [&](const Search& one) {
         return one.key == request.matchKey && one.playerId == visit.player->id;
     });
@@ -169,21 +178,12 @@ static void askForRival(Visit& visit, const CG_Match_Result_Rqst& request) {
         return;
     }
     mine->askedAt = visit.now;
-    // The other one may have called off meanwhile. Nobody takes the place of a friend.
+    // The other one may have called off meanwhile.
     const Room* met = rooms.find(mine->roomKey, visit.player->id);
-    if (mine->isFriendly && (!met || met->state == RoomState::Void)) {
-        forget(rooms, visit.player->id);
-        visit.answer<GC_Match_Result_Rspd>().matchResult = 1;
-        return;
-    }
     if (met && met->state == RoomState::Void) mine->roomKey.clear();
     if (mine->roomKey.empty()) findRival(visit, *mine);
     GC_Match_Result_Rspd& reply = visit.answer<GC_Match_Result_Rspd>();
-    if (Room* room = rooms.find(mine->roomKey, visit.player->id)) {
-        const int seat = room->seatOf(visit.player->id);
-        room->seats[seat].seenAt = visit.now;
-        tellRival(*room, seat, reply);
-    }
+    if (Room* room = rooms.find(mine->roomKey, visit.player->id)) tellRival(visit, *room, reply);
 }
 static const Handles<&askForRival> matchResult;
 
@@ -193,6 +193,12 @@ static void stopSearch(Visit& visit, const CG_Match_Cancel_Rqst& request) {
 }
 static const Handles<&stopSearch> cancel;
 
+// A training waits for nobody: who closed the game in the middle is free again.
+static bool isLeft(const Room& room, int64_t now) {
+    constexpr int64_t longestLook = 20'000;  // at one round
+    return room.type == EMatchType::Training && now - room.seats[0].seenAt > longestLook;
+}
+
 bool isBusy(Visit& visit, const std::string& playerId) {
     const Rooms& rooms = roomsOf(visit);
     const auto looks = [&](const Search& one) {
@@ -201,25 +207,27 @@ bool isBusy(Visit& visit, const std::string& playerId) {
     // Residents fight without a client, so their rooms aren't found by who is there.
     const auto fights = [&](const auto& room) {
         const auto sits = [&](const Seat& seat) { return seat.fighter.userId == playerId; };
-        return room->runs() && !room->isOpening && std::ranges::any_of(room->seats, sits);
+        return room->runs() && !room->isOpening && !isLeft(*room, visit.now) && std::ranges::any_of(room->seats, sits);
     };
     return std::ranges::any_of(rooms.rooms, fights) || std::ranges::any_of(rooms.searches, looks);
 }
 
 std::string inviteToFight(Visit& visit, const std::string& playerId, const std::string& friendId, EMatchType type) {
     if (isBusy(visit, playerId) || isBusy(visit, friendId)) return "";
-    Rooms& rooms = roomsOf(visit);
-    const std::string key = "friends-" + std::to_string(visit.now) + "-" + std::to_string(++rooms.lastKey);
     for (const std::string& id : {playerId, friendId}) {
-        forget(rooms, id);
-        rooms.searches.push_back(
-            {.key = key, .playerId = id, .type = type, .since = visit.now, .askedAt = visit.now, .isFriendly = true});
+        forget(roomsOf(visit), id);
+        if (const Room* left = roomsOf(visit).runningOf(id)) closeRoom(visit, *left);
     }
-    Search* const both = &rooms.searches[rooms.searches.size() - 2];
-    Room& room = openRoom(visit, both[0], &both[1]);
+    Search host{.playerId = playerId, .type = type}, guest{.playerId = friendId, .type = type};
+    Room& room = openRoom(visit, host, &guest);
     room.isFriendly = true;
     room.keep(visit);
-    return key;
+    return room.key;
+}
+
+bool isExpected(Visit& visit, const std::string& playerId, const std::string& key) {
+    const Room* room = roomsOf(visit).find(key, playerId);
+    return room && room->seats[room->seatOf(playerId)].presence == Presence::Invited;
 }
 
 }  // namespace server

@@ -75,5 +75,7 @@ bool isFighting(Visit& visit, const std::string& playerId, int heroId);
 // them is busy.
 std::string inviteToFight(Visit& visit, const std::string& playerId, const std::string& friendId,
                           EMatchType type = EMatchType::Fight);
+// He has agreed to the fight with this key, and hasn't come to it yet.
+bool isExpected(Visit& visit, const std::string& playerId, const std::string& key);
 
 }  // namespace server

@@ -122,9 +122,8 @@ struct Search {
     EMatchType type = EMatchType::Fight;
     Entry entry;
     int64_t since = 0, askedAt = 0;
-    std::string chosen;       // the search that he would like to meet; once the other one comes for him, they fight
-    std::string roomKey;      // once a rival is found
-    bool isFriendly = false;  // he fights with this friend or with nobody
+    std::string chosen;   // the search that he would like to meet; once the other one comes for him, they fight
+    std::string roomKey;  // once a rival is found
 };
 
 // All fights on this server, and who looks for one.

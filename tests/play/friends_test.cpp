@@ -1,12 +1,15 @@
 // Two people on two devices: one invites, the other is at the door, and both sit before the same board.
+#include "client/account/account_prox.h"
 #include "client/activities/activity_proxy.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/player/game_data_porx.h"
 #include "client/social/friend_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "tests/play/fight_player.h"
 #include "tests/play/guests.h"
 #include "tests/play/play_test.h"
+#include "tests/server/caller.h"
 
 namespace {
 
@@ -14,8 +17,8 @@ const FriendlyBattleData& invitation() {
     return FriendProxy::inst().data.friendlyBattleData;
 }
 
-// Through the list, the row's menu and the tent.
-bool invitesHisFriend(Practice& game) {
+// Through the list and the row's menu to the tents.
+bool findsHisFriend(Practice& game) {
     game.tap("BattleMainView/otherBtn");
     game.run(0.5);
     if (!game.tap("BattleMainView/friendsBtn")) return false;
@@ -27,8 +30,10 @@ bool invitesHisFriend(Practice& game) {
     game.run(0.5);
     return game.tap("FriendView/friendList/1") && game.waitFor([&] { return game.shows("FriendMenuView"); }, 5) &&
            (game.run(0.5), game.tap("FriendMenuView/friendlyBattleBtn")) &&
-           game.waitFor([&] { return game.shows("FriendlyBattleView"); }, 5) &&
-           (game.run(0.5), game.tap("FriendlyBattleView/contentList/battle_1v1")) &&
+           game.waitFor([&] { return game.shows("FriendlyBattleView"); }, 5) && (game.run(0.5), true);
+}
+bool invitesHisFriend(Practice& game) {
+    return findsHisFriend(game) && game.tap("FriendlyBattleView/contentList/battle_1v1") &&
            game.waitFor([] { return invitation().opening && invitation().owner; }, 10);
 }
 
@@ -82,6 +87,53 @@ TEST_F(PlayTest, AnInvitationEndsForBothHoweverItEnds) {
     ASSERT_TRUE(invitesHisFriend(game));
     EXPECT_TRUE(game.tap("FriendView/friendBattleCom/cancelInviteBtn"));
     ASSERT_TRUE(game.waitFor([] { return !invitation().opening; }, 5));
+    EXPECT_TRUE(game.tap("FriendView/closeBtn"));
+    game.run(0.5);
+    EXPECT_FALSE(game.shows("FriendView"));
+}
+
+// The friend's device does what it likes.
+TEST_F(PlayTest, WhoStandsAtADoorReadsWhyItStaysShut) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    Caller other(game.server(), "a friend");
+    const auto tell = [&]<class Request>(Request request) {
+        request.userId = AccountProx::inst().getUId();
+        other.post(Request::wCmd, Codec::EncodeRequest(request));
+        const auto isReply = [](const auto& one) { return one->GetCMD() == Request::wCmd + 1; };
+        const auto reply = std::ranges::find_if(other.answers, isReply);
+        return reply == other.answers.end() ? -1 : (*reply)->errorCode;
+    };
+    const auto reads = [&](double seconds) {
+        return game.waitFor([] { return FloatTipsController::inst().IsTipShowing(); }, seconds) &&
+               game.waitFor([] { return !FloatTipsController::inst().IsTipShowing(); }, 10);
+    };
+
+    ASSERT_TRUE(invitesHisFriend(game));
+    EXPECT_EQ(tell(CG_Friend_FightReject_Rqst()), 0);
+    EXPECT_TRUE(reads(10)) << "refused";
+    EXPECT_FALSE(invitation().opening);
+    EXPECT_TRUE(game.tap("FriendView/closeBtn"));
+
+    // Both knock at the same time, and then one walks home.
+    ASSERT_TRUE(findsHisFriend(game));
+    ASSERT_EQ(tell(CG_Friend_FightRequest_Rqst()), 0);
+    ASSERT_TRUE(game.tap("FriendlyBattleView/contentList/battle_1v1"));
+    ASSERT_TRUE(game.waitFor([] { return invitation().opening && !invitation().owner; }, 1.5));
+    EXPECT_TRUE(reads(1)) << "his friend is at his own door";
+    game.back();
+    game.run(0.5);
+    ASSERT_EQ(tell(CG_Friend_FightCancel_Rqst()), 0);
+    if (invitation().opening) {
+        ASSERT_TRUE(game.tap("FriendView/friendBattleCom/acceptBtn"));
+        EXPECT_TRUE(reads(2)) << "too late";
+    }
+    EXPECT_TRUE(game.waitFor([&] { return !game.shows("FriendView/friendBattleCom/acceptBtn"); }, 5));
+    EXPECT_TRUE(game.tap("FriendView/closeBtn"));
+
+    ASSERT_TRUE(invitesHisFriend(game));
+    EXPECT_TRUE(reads(70)) << "nobody answered";
+    EXPECT_FALSE(invitation().opening);
     EXPECT_TRUE(game.tap("FriendView/closeBtn"));
     game.run(0.5);
     EXPECT_FALSE(game.shows("FriendView"));

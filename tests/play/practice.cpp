@@ -50,6 +50,7 @@ static std::unique_ptr<server::Server> startServer(const Practice::Options& opti
     if (!options.packaged.empty()) settings.resources = options.packaged + "/served";
     if (options.server) options.server(settings);
     auto server = std::make_unique<server::Server>(settings);
+    server->setTime(Clock::utcMilliseconds());  // fights go on from here
     server->start();
     return server;
 }

@@ -177,6 +177,45 @@ TEST(Friends, MeetNobodyElseWhenOneComesTooLate) {
     EXPECT_EQ(ann.found.matchResult, 1) << "her search is over";
 }
 
+// The server starts anew when the friend has just said yes; or the game of whoever has invited does, and he has to log
+// in again.
+TEST(Friends, FindTheirFightWhateverStartsAnew) {
+    KeptServer server;
+    Friend ann(*server, "ann"), ben(*server, "ben");
+    for (Friend* one : {&ann, &ben}) {
+        one->debug("guide 99");
+        one->news();
+    }
+    for (const bool isServer : {true, false}) {
+        ASSERT_EQ(ann.invite(ben.id), 0) << "nobody has to log in before others can see him";
+        ASSERT_EQ(ann.news().eventType, EFriendEvent::FightInvite);
+        ASSERT_EQ(ben.accept(ann.id), 0);
+        if (isServer) {
+            server.restart();
+        } else {
+            ann.logIn("ann");
+            ann.heard = 0;
+        }
+        const GC_Friend_FightEvent_Rspd event = ann.news();
+        ASSERT_EQ(event.eventType, EFriendEvent::FightAccept);
+        for (Friend* one : {&ann, &ben}) {
+            one->matchKey = event.matchKey;
+            ASSERT_TRUE(one->findsRival());
+            ASSERT_EQ(one->load().errorCode, 0);
+            one->poll();
+        }
+        EXPECT_EQ(ann.room, ben.room);
+        ann.heard = 0;
+        EXPECT_NE(ann.news().eventType, EFriendEvent::FightAccept) << "he is there already";
+        loseSoon(*server, {&ann, &ben});
+        for (Friend* one : {&ann, &ben}) {
+            EXPECT_EQ(one->result().friendFight, 1);
+            one->end.reset();
+            one->round = {};
+        }
+    }
+}
+
 TEST(Friends, ComeWithACode) {
     Street street;
     CG_User_Login_Rqst login;
@@ -187,8 +226,23 @@ TEST(Friends, ComeWithACode) {
     EXPECT_EQ(street.ben.ask<GC_Friend_Invite_Rspd>(request).errorCode, 0);
     EXPECT_EQ(street.ben.ask<GC_Friend_Invite_Rspd>(request).errorCode, 0) << "once more changes nothing";
     EXPECT_EQ(street.ben.friends().size(), 1u);
-    request.inviteCode = "NOBODY22";
-    EXPECT_NE(street.ben.ask<GC_Friend_Invite_Rspd>(request).errorCode, 0);
+    const std::string code = request.inviteCode;
+    for (const char* const odd : {"NOBODY22", "", "a", "../../../", "\xF0\x9F\x8E\x82\xF0\x9F\x8E\x82", "ANN' --%"}) {
+        request.inviteCode = odd;
+        EXPECT_NE(street.ben.ask<GC_Friend_Invite_Rspd>(request).errorCode, 0) << odd;
+    }
+
+    // A link that the whole world has doesn't take all places.
+    request.inviteCode = code;
+    int room = 1;
+    const auto comes = [&](const std::string& name) {
+        return Friend(street.server, name).ask<GC_Friend_Invite_Rspd>(request).errorCode == 0;
+    };
+    while (comes("guest " + std::to_string(room)) && room < 60) ++room;
+    EXPECT_EQ(room, 30);
+    EXPECT_FALSE(comes("one more"));
+    street.server.pass(15 * 86400.0);
+    EXPECT_TRUE(comes("one more")) << "the others haven't been seen for long";
 }
 
 TEST(Friends, WhoLiveHereAnswerAndKnock) {

@@ -1,5 +1,10 @@
+#include <algorithm>
+
 #include "client/activities/activity_proxy.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/game_event_type.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/net/net_manager.h"
 #include "client/social/friend_sys.h"
 #include "tools/windows/windows.h"
 
@@ -10,8 +15,29 @@ static FriendData neighbour() {
 }
 
 static void openFriends(Practice& game) {
+    FriendProxy::inst().data.friendlyBattleData = {};
     FriendSys::inst().ShowFriendView();
-    game.waitFor([] { return !neighbour().uid.empty(); }, 5);
+    game.waitFor([] { return !NetManager::inst().isQueued(CG_Friend_Data_Rqst::wCmd); }, 5);
+}
+
+// As many as there can be, with names and numbers as long as they get; or none.
+static void showStreet(Practice& game, int people) {
+    openFriends(game);
+    std::vector<FriendData>& street = FriendProxy::inst().data.friendsList;
+    const FriendData self = *std::ranges::find(street, true, &FriendData::self);
+    street.clear();
+    for (int i = 0; i < people; ++i) {
+        FriendData& one = street.emplace_back(self);
+        one.self = false;
+        one.uid = std::to_string(i + 1);
+        one.online = i % 3 != 1;
+        one.name = i % 2 == 0 ? "WWWWWWWWWWWW" : "歡迎來到小鎮廣場的朋友們";
+        one.guildId = one.guildIcon = i % 4 == 3 ? "" : "1008";
+        one.guildName = i % 2 == 0 ? "WWWWWWWWWWWWWWWW" : "小鎮廣場的朋友們";
+        one.cup = 99999 - i * 1001;
+    }
+    street.push_back(self);
+    FriendSys::inst().RefreshFriendView();
 }
 
 static void openMenu(Practice& game) {
@@ -20,8 +46,8 @@ static void openMenu(Practice& game) {
     game.tap("FriendView/friendList/1");
 }
 
-static void showDoor(Practice& game, bool isOwner) {
-    openFriends(game);
+static void showDoor(Practice& game, bool isOwner, int people = 0) {
+    people > 0 ? showStreet(game, people) : openFriends(game);
     FriendlyBattleData& battle = FriendProxy::inst().data.friendlyBattleData;
     battle.opening = true;
     battle.owner = isOwner;
@@ -43,19 +69,45 @@ static void endFight(bool isWin) {
     FriendSys::inst().ShowFriendlyBattleOverView();
 }
 
-static const Windows friends({}, {
-                                     {"friends", &openFriends},
-                                     {"friends-menu", &openMenu},
-                                     {"friends-waiting", [](Practice& game) { showDoor(game, true); }},
-                                     {"friends-invited", [](Practice& game) { showDoor(game, false); }},
-                                     {"friends-play", [](Practice& game) { offerModes(game, false); }},
-                                     {"friends-play-all", [](Practice& game) { offerModes(game, true); }},
-                                     {"friends-knock",
-                                      [](Practice& game) {
-                                          showDoor(game, false);
-                                          FriendSys::inst().ShowFriendNoticeBarView();
-                                      },
-                                      1},
-                                     {"friends-won", [](Practice&) { endFight(true); }},
-                                     {"friends-lost", [](Practice&) { endFight(false); }},
-                                 });
+// Until the heartbeat tells that nobody has invited anybody.
+static constexpr double aMoment = 0.8;
+
+static const Windows friends({},
+                             {
+                                 {"friends", &openFriends},
+                                 {"friends-alone", [](Practice& game) { showStreet(game, 0); }},
+                                 {"friends-full", [](Practice& game) { showStreet(game, 60); }},
+                                 {"friends-full-menu",
+                                  [](Practice& game) {
+                                      showStreet(game, 60);
+                                      game.run(0.5);
+                                      game.tap("FriendView/friendList/3");
+                                  }},
+                                 {"friends-full-waiting", [](Practice& game) { showDoor(game, true, 60); }, aMoment},
+                                 {"friends-full-invited", [](Practice& game) { showDoor(game, false, 60); }, aMoment},
+                                 {"friends-full-knock",
+                                  [](Practice& game) {
+                                      showDoor(game, false, 60);
+                                      FriendSys::inst().ShowFriendNoticeBarView();
+                                  },
+                                  aMoment},
+                                 {"friends-sign",
+                                  [](Practice&) {
+                                      FriendProxy::inst().data.friendlyBattleData.opening = true;
+                                      EventCtrl::inst().TriggerEvent(GameEventType::EVENT_FRIENDLY_BATTLE_UPDATE);
+                                  },
+                                  aMoment},
+                                 {"friends-menu", &openMenu},
+                                 {"friends-waiting", [](Practice& game) { showDoor(game, true); }, aMoment},
+                                 {"friends-invited", [](Practice& game) { showDoor(game, false); }, aMoment},
+                                 {"friends-play", [](Practice& game) { offerModes(game, false); }},
+                                 {"friends-play-all", [](Practice& game) { offerModes(game, true); }},
+                                 {"friends-knock",
+                                  [](Practice& game) {
+                                      showDoor(game, false);
+                                      FriendSys::inst().ShowFriendNoticeBarView();
+                                  },
+                                  aMoment},
+                                 {"friends-won", [](Practice&) { endFight(true); }},
+                                 {"friends-lost", [](Practice&) { endFight(false); }},
+                             });
