@@ -37,6 +37,11 @@ void GuildCreateView::OnShown() {
     SetNewBadge();
 }
 
+void GuildCreateView::OnHide() {
+    PATCHABLE(GuildCreateView::OnHide);
+    uiWindowManager::inst().HideWindow<GuildBadgeView>();
+}
+
 void GuildCreateView::SetNewBadge() {
     PATCHABLE(GuildCreateView::SetNewBadge);
     GuildParts::ShowBadge(mContentPane()->m_badgeicon, GuildSys::inst().SelectBadge);

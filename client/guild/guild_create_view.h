@@ -17,6 +17,7 @@ class GuildCreateView : public UIWindowBase<Guild::UI_Guild_CreateUI> {
     void OnInit() override;
     void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
+    void OnHide() override;
 
   private:
     int CalculatePlaces(const std::string& mString);

@@ -49,10 +49,11 @@ void GuildProxy::ListenForEconomy() {
     m_listening.to(NetManager::inst().CatchUpHandler, this, &GuildProxy::CatchUpEconomy);
 }
 
-// An answer is lost for good: what the player looks at is asked for again.
+// An answer is lost for good, or it is a new day, on which he may give cards again.
 void GuildProxy::CatchUpEconomy() {
     PATCHABLE(GuildProxy::CatchUpEconomy);
     uiWindowManager& windows = uiWindowManager::inst();
+    if (!mData.guildId.empty()) GetGuildRqst();
     if (windows.IsAlreadyShowed<GuildDonationView>()) LookForCardRequests();
     if (windows.IsAlreadyShowed<GuildShopView>()) GetGuildShopListRqst();
     if (windows.IsAlreadyShowed<GuildGoldView>()) BaseEvent();

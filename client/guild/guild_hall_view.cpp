@@ -12,6 +12,7 @@
 #include "client/guild/guild_review_view.h"
 #include "client/guild/guild_sys.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/net/net_manager.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 
@@ -219,9 +220,10 @@ void GuildHallView::SendChat() {
     PATCHABLE(GuildHallView::SendChat);
     ui::InputField* field = mContentPane()->m_chat_input;
     GuildParts::MaskWords(field);
-    if (field->text().empty() || !isShowing()) return;
-    m_said = field->text();
-    GuildProxy::inst().ChatRqst(m_said);
+    const auto isOnItsWay = [] { return NetManager::inst().isQueued(CG_Guild_Chat_Rqst::wCmd); };
+    if (field->text().empty() || !isShowing() || isOnItsWay()) return;
+    GuildProxy::inst().ChatRqst(field->text());
+    if (isOnItsWay()) m_said = field->text();
 }
 
 void GuildHallView::ChatDataRspd(const GC_Guild_Chat_Rspd& reply) {

@@ -7,6 +7,7 @@
 #include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
+#include "client/guild/guild_member_info_view.h"
 #include "client/guild/guild_parts.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
@@ -51,9 +52,10 @@ void GuildInfoView::OnShown() {
     SetGuildInfo();
 }
 
-// Another guild was only looked at.
+// With the card of a member that lies over it. And another guild was only looked at.
 void GuildInfoView::OnHide() {
     PATCHABLE(GuildInfoView::OnHide);
+    if (!GuildSys::inst().isExternalOpenMemeberInfoView) uiWindowManager::inst().HideWindow<GuildMemberInfoView>();
     const std::string& own = gameDataPorx::inst()._data.guildId;
     if (!own.empty() && GuildProxy::inst().GuildInfo.guildId != own) GuildProxy::inst().GuildInfoRqst(std::stoi(own));
 }
@@ -142,7 +144,10 @@ void GuildInfoView::LevelGuild() {
 
 void GuildInfoView::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
     PATCHABLE(GuildInfoView::GuildDataRspd, reply);
-    if (reply.errorCode == 0) SetGuildInfo();
+    if (reply.errorCode != 0) return;
+    const bool wasHisOwn = !m_MemberList.empty() && GuildProxy::inst().GuildInfo.guildId.empty();
+    if (wasHisOwn) return Hide();
+    SetGuildInfo();
 }
 
 void GuildInfoView::GuildInfoRspd(const GC_Guild_DetailData_Rspd& reply) {

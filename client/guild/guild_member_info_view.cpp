@@ -30,6 +30,7 @@ void GuildMemberInfoView::AddListeners() {
     PATCHABLE(GuildMemberInfoView::AddListeners);
     CloseOnEscape();
     m_listening.to(this, &GuildMemberInfoView::GuildMemberInfoRspd);
+    m_listening.to(this, &GuildMemberInfoView::GuildDataRspd);
 }
 
 void GuildMemberInfoView::OnShown() {
@@ -46,6 +47,12 @@ void GuildMemberInfoView::SetCurMemberID(const std::string& userid) {
 
 void GuildMemberInfoView::GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply) {
     PATCHABLE(GuildMemberInfoView::GuildMemberInfoRspd, reply);
+    if (reply.errorCode == 0) SetInfo();
+}
+
+// The viewer may have another job now, or none.
+void GuildMemberInfoView::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
+    PATCHABLE(GuildMemberInfoView::GuildDataRspd, reply);
     if (reply.errorCode == 0) SetInfo();
 }
 

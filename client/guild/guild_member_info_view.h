@@ -28,6 +28,7 @@ class GuildMemberInfoView : public UIWindowBase<Guild::UI_Guild_MemberInfoUI> {
     void Impeach();
     void HeroRender(int index, Guild::UI_heroitem& card);
     void GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply);
+    void GuildDataRspd(const GC_Guild_Data_Rspd& reply);
 
     std::string m_useID;
 };

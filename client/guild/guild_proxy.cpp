@@ -1,6 +1,7 @@
 #include "client/guild/guild_proxy.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "client/account/account_prox.h"
 #include "client/core/event_ctrl.h"
@@ -56,26 +57,23 @@ void GuildProxy::Forget() {
     m_GuildTeamPersonRank = {};
     m_GuildTeamRewardData = {};
     m_GuildTeamHeroList = {};
-    ForgetTeamBattle();
+    m_opensTeamMap = m_opensTeamPrizes = false;
+    m_teamMapAge = 0;
 }
 
 // Another guild has another wall, other gifts and another battle. What he has looked up stays.
 void GuildProxy::SetGuild(const GuildData& guild) {
     PATCHABLE(GuildProxy::SetGuild, guild);
-    const std::string before = mData.guildId;
-    const bool looksAtOwn = GuildInfo.guildId.empty() || GuildInfo.guildId == before;
-    GuildData looked = looksAtOwn && m_wantedGuild == 0 ? guild : GuildInfo;
-    if (guild.guildId != before) {
-        std::vector<GuildSimpleData> all = std::move(mSearchData);
-        std::vector<GuildRecruitData> recruiting = std::move(mRecruitData);
-        const int wanted = m_wantedGuild;
+    const bool looksAtOwn = GuildInfo.guildId.empty() || GuildInfo.guildId == mData.guildId;
+    if (guild.guildId != mData.guildId) {
+        std::tuple kept(GuildInfo, mSearchData, mRecruitData, CurMemberInfo, m_wantedGuild, m_wantedMember,
+                        m_askedMember);
         Forget();
-        mSearchData = std::move(all);
-        mRecruitData = std::move(recruiting);
-        m_wantedGuild = wanted;
+        std::tie(GuildInfo, mSearchData, mRecruitData, CurMemberInfo, m_wantedGuild, m_wantedMember, m_askedMember) =
+            std::move(kept);
     }
     mData = guild;
-    GuildInfo = std::move(looked);
+    if (looksAtOwn && m_wantedGuild == 0) GuildInfo = guild;
     gameDataPorx::inst()._data.guildId = guild.guildId;
 }
 

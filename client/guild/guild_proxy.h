@@ -85,9 +85,10 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     GC_Guild_TeamBattlePersonRank_Rspd m_GuildTeamPersonRank;
     GC_Guild_TeamBattleRewardList_Rspd m_GuildTeamRewardData;
     GC_Guild_TeamBattleHeroList_Rspd m_GuildTeamHeroList;
-    void GetGuild_TeamBattleDataRqst();
+    void GetGuild_TeamBattleDataRqst();  // and opens the map once it is here
+    void LookAtTeamBattle();             // the same for who has it open
     void GetGuild_TeamBattleJoinRqst();
-    void GetGuild_TeamBattleRewardListRqst();
+    void GetGuild_TeamBattleRewardListRqst();  // and opens the window
     void GetGuild_TeamBattleRewardClaimedRqst(int index);
     void GetGuild_TeamBattleGuildRankRqst();
     void GetGuild_TeamBattlePersonRankRqst();
@@ -134,7 +135,6 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
 
     // ---- team_battle.cpp
     void ListenForTeamBattle();
-    void ForgetTeamBattle();
     void GuildTeamBattleDataRspd(const GC_Guild_TeamBattleData_Rspd& reply);
     void GuildTeamBattleJoinRspd(const GC_Guild_TeamBattleJoin_Rspd& reply);
     void GuildTeamBattleRewardListDataRspd(const GC_Guild_TeamBattleRewardList_Rspd& reply);
@@ -144,4 +144,6 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void GuildTeamBattleHeroListDataRspd(const GC_Guild_TeamBattleHeroList_Rspd& reply);
     void SpotRefusedRspd(const GC_Match_Register_Rspd& reply);
     void PassTeamBattleTime();
+    bool m_opensTeamMap = false, m_opensTeamPrizes = false;  // with the next answer
+    int m_teamMapAge = 0;                                    // seconds since the last one
 };

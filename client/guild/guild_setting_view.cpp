@@ -33,6 +33,11 @@ void GuildSettingView::OnShown() {
     SetNewBadge();
 }
 
+void GuildSettingView::OnHide() {
+    PATCHABLE(GuildSettingView::OnHide);
+    uiWindowManager::inst().HideWindow<GuildBadgeView>();
+}
+
 void GuildSettingView::SetNewBadge() {
     PATCHABLE(GuildSettingView::SetNewBadge);
     GuildParts::ShowBadge(mContentPane()->m_badgeicon, GuildSys::inst().SelectBadge);

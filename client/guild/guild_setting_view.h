@@ -13,6 +13,7 @@ class GuildSettingView : public UIWindowBase<Guild::UI_Guild_SettingUI> {
     void OnInit() override;
     void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
+    void OnHide() override;
 
   private:
     void DescInputOnChanged();

@@ -6,6 +6,7 @@
 #include "client/heroes/rune_bars.h"
 #include "client/payment/paying.h"
 #include "client/player/game_data_porx.h"
+#include "client/shop/buy_item_sure_view.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -31,6 +32,13 @@ void GuildShopView::AddListeners() {
     CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildShopView::UpdateRemainTime);
     m_listening.to(gameDataPorx::inst().changed, this, &GuildShopView::RefreshView);
+}
+
+// With what was about to be bought here.
+void GuildShopView::OnHide() {
+    PATCHABLE(GuildShopView::OnHide);
+    uiWindowManager::inst().HideWindow<BuyItemSureView>();
+    ShopSys::inst().HideBoxInfoView(false);
 }
 
 void GuildShopView::SetType(E_GuildShopType type) {

@@ -14,6 +14,7 @@ class GuildShopView : public UIWindowBase<Guild::UI_GuildShopView> {
   protected:
     void OnInit() override;
     void AddListeners() override;
+    void OnHide() override;
 
   private:
     E_GuildShopType Type() const;

@@ -10,12 +10,18 @@
 #include "client/core/game_event_type.h"
 #include "client/fight_ui/game_over_view.h"
 #include "client/guild/guild_create_view.h"
+#include "client/guild/guild_donation_view.h"
+#include "client/guild/guild_gold_view.h"
 #include "client/guild/guild_hall_view.h"
 #include "client/guild/guild_info_view.h"
 #include "client/guild/guild_member_info_view.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_review_view.h"
 #include "client/guild/guild_setting_view.h"
+#include "client/guild/guild_shop_view.h"
+#include "client/guild/guild_team_battle_view.h"
+#include "client/guild/guild_team_lists.h"
+#include "client/guild/guild_team_work_view.h"
 #include "client/guild/guild_view.h"
 #include "client/guild/invite_join_guild_view.h"
 #include "client/guild/user_sample_info_view.h"
@@ -226,19 +232,27 @@ void GuildSys::UserDataRspd(const GC_User_Data_Rspd& reply) {
     if (reply.errorCode == 0) RefreshHallView();
 }
 
+template <class... Windows>
+static void closeAll() {
+    (uiWindowManager::inst().HideWindow<Windows>(), ...);
+}
+
 void GuildSys::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
     PATCHABLE(GuildSys::GuildDataRspd, reply);
     if (reply.errorCode != 0) return;
-    if (!uiWindowManager::inst().IsAlreadyShowed<GuildHallView>()) GuildProxy::inst().BaseEvent();
     const bool hasLeft = reply.guildData.guildId.empty();
+    if (!hasLeft && !uiWindowManager::inst().IsAlreadyShowed<GuildHallView>()) GuildProxy::inst().BaseEvent();
     // In a fight he has other worries, and there is a letter, too.
     if (hasLeft && reply.guildData.kickFlag != 0 && !GamePlayController::isInBattle)
         FloatTipsController::inst().ShowTips(hadToLeave);
     if (hasLeft)
-        for (const char* ofMembers :
-             {"GuildSettingView", "GuildReviewView", "GuildTeamChooseHeroView", "GuildTeamBattleView",
-              "GuildTeamFinalView", "GuildTeamRankView", "GuildTeamRewardView", "GuildTeamWorkView"})
-            uiWindowManager::inst().HideWindow(ofMembers);
+        closeAll<GuildDonateRqstView, GuildDonateTipView, GuildDonationView, GuildShopView, GuildGoldLevelUpView,
+                 GuildGoldView, GuildTeamBattleView, GuildTeamFinalView, GuildTeamRankView, GuildTeamRewardView,
+                 GuildTeamTipView, GuildTeamWorkView>();
+    // Others may have given him another job.
+    const EGuildJob job = GuildProxy::inst().OwnJob();
+    if (job < EGuildJob::VicePresident) closeAll<GuildSettingView>();
+    if (job < EGuildJob::Senior) closeAll<GuildReviewView>();
     GuildChanged();
 }
 

@@ -25,7 +25,7 @@ REGISTER_WINDOW(GuildTeamBattleView, Layer::Level);
 REGISTER_WINDOW(GuildTeamChooseHeroView, Layer::Level);
 REGISTER_WINDOW(GuildTeamFinalView, Layer::Level);
 
-static const TextId heroIsOnTheRoad = 60033, heroNeedsARest = 60034;
+static const TextId heroIsOnTheRoad = 60033, heroNeedsARest = 60034, campIsTaken = 60035;
 static constexpr int colours = 4, castleSpot = 5;
 
 static void lookForSpotFight(int spot, const std::string& heroes) {
@@ -63,8 +63,16 @@ void GuildTeamBattleView::AddListeners() {
 
 void GuildTeamBattleView::MapRspd(const GC_Guild_TeamBattleData_Rspd& reply) {
     PATCHABLE(GuildTeamBattleView::MapRspd, reply);
+    if (reply.errorCode != 0) return;
     const GuildTeamBattleLevel* const camps[] = {&reply.level1, &reply.level2, &reply.level3, &reply.level4};
-    if (reply.errorCode == 0) RefreshUI(m_type, *camps[static_cast<int>(m_type)]);
+    const GuildTeamBattleLevel& camp = *camps[static_cast<int>(m_type)];
+    if (reply.currentState != EGuildTeamBattleState::Fighting) return Hide();
+    // It can be fought for again once all are taken.
+    const bool isTaken = camp.state == EGuildTeamBattleLevelState::Finished &&
+                         reply.levelFinal.state == EGuildTeamBattleLevelState::Locked;
+    if (!isTaken) return RefreshUI(m_type, camp);
+    FloatTipsController::inst().ShowTips(campIsTaken);
+    Hide();
 }
 
 void GuildTeamBattleView::OnShown() {
@@ -77,6 +85,7 @@ void GuildTeamBattleView::OnShown() {
 // The next camp begins without anybody.
 void GuildTeamBattleView::OnHide() {
     PATCHABLE(GuildTeamBattleView::OnHide);
+    uiWindowManager::inst().HideWindow<GuildTeamChooseHeroView>();
     uiWindowManager::inst().GetWindow<GuildTeamChooseHeroView>()->DefaultStates();
 }
 
@@ -313,7 +322,9 @@ void GuildTeamFinalView::AddListeners() {
 
 void GuildTeamFinalView::MapRspd(const GC_Guild_TeamBattleData_Rspd& reply) {
     PATCHABLE(GuildTeamFinalView::MapRspd, reply);
-    if (reply.errorCode == 0) SetInfo();
+    if (reply.errorCode != 0) return;
+    if (reply.currentState != EGuildTeamBattleState::Fighting) return Hide();
+    SetInfo();
 }
 
 void GuildTeamFinalView::OnShown() {

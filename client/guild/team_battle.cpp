@@ -29,30 +29,30 @@ void GuildProxy::ListenForTeamBattle() {
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildProxy::PassTeamBattleTime);
 }
 
-void GuildProxy::ForgetTeamBattle() {
-    PATCHABLE(GuildProxy::ForgetTeamBattle);
-    m_GuildTeamBattleData = {};
-    m_GuildTeamRankData = {};
-    m_GuildTeamPersonRank = {};
-    m_GuildTeamRewardData = {};
-    m_GuildTeamHeroList = {};
-}
-
-// A new phase changes the whole map.
+// A new phase changes the whole map, and the others fight on while he looks at it.
 void GuildProxy::PassTeamBattleTime() {
     PATCHABLE(GuildProxy::PassTeamBattleTime);
+    constexpr int old = 15;
     int& fighting = m_GuildTeamBattleData.rewardTime;
     int& next = m_GuildTeamBattleData.nextOpenTime;
     const bool isOver = fighting == 1 || next == 1;
     if (fighting > 0) --fighting;
     if (next > 0) --next;
-    if (isOver && uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>()) GetGuild_TeamBattleDataRqst();
+    if (!uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>() || (++m_teamMapAge < old && !isOver)) return;
+    LookAtTeamBattle();
 }
 
 // ---- Requests
 
 void GuildProxy::GetGuild_TeamBattleDataRqst() {
     PATCHABLE(GuildProxy::GetGuild_TeamBattleDataRqst);
+    m_opensTeamMap = true;
+    LookAtTeamBattle();
+}
+
+void GuildProxy::LookAtTeamBattle() {
+    PATCHABLE(GuildProxy::LookAtTeamBattle);
+    m_teamMapAge = 0;
     CG_Guild_TeamBattleData_Rqst().Send(0);
 }
 
@@ -63,6 +63,7 @@ void GuildProxy::GetGuild_TeamBattleJoinRqst() {
 
 void GuildProxy::GetGuild_TeamBattleRewardListRqst() {
     PATCHABLE(GuildProxy::GetGuild_TeamBattleRewardListRqst);
+    m_opensTeamPrizes = true;
     CG_Guild_TeamBattleRewardList_Rqst().Send(0);
 }
 
@@ -90,15 +91,18 @@ void GuildProxy::GetGuild_TeamBattleHeroListRqst() {
 
 void GuildProxy::GuildTeamBattleDataRspd(const GC_Guild_TeamBattleData_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildTeamBattleDataRspd, reply);
+    const bool isWanted =
+        std::exchange(m_opensTeamMap, false) || uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>();
     if (reply.errorCode != 0) {
         // Its old numbers would stay, with camps that he can't enter any more.
         uiWindowManager::inst().HideWindow<GuildTeamBattleView>();
         uiWindowManager::inst().HideWindow<GuildTeamFinalView>();
         uiWindowManager::inst().HideWindow<GuildTeamWorkView>();
-        return FloatTipsController::inst().ShowRefusal(reply.message);
+        if (isWanted) FloatTipsController::inst().ShowRefusal(reply.message);
+        return;
     }
     m_GuildTeamBattleData = reply;
-    GuildSys::inst().OpenGuildTeamView();
+    if (isWanted) GuildSys::inst().OpenGuildTeamView();
     if (reply.selfBattleId == 0) GetGuild_TeamBattleJoinRqst();
 }
 
@@ -108,9 +112,10 @@ void GuildProxy::GuildTeamBattleJoinRspd(const GC_Guild_TeamBattleJoin_Rspd& rep
 
 void GuildProxy::GuildTeamBattleRewardListDataRspd(const GC_Guild_TeamBattleRewardList_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildTeamBattleRewardListDataRspd, reply);
+    const bool opens = std::exchange(m_opensTeamPrizes, false);
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     m_GuildTeamRewardData = reply;
-    GuildSys::inst().OpenTeamRewadView();
+    if (opens || uiWindowManager::inst().IsAlreadyShowed<GuildTeamRewardView>()) GuildSys::inst().OpenTeamRewadView();
 }
 
 // The list tells what is still to be had, also when he was late.
@@ -120,7 +125,7 @@ void GuildProxy::GuildTeamBattleRewardClaimedDataRspd(const GC_Guild_TeamBattleR
         FloatTipsController::inst().ShowRefusal(reply.message);
     else
         FloatTipsController::inst().ShowTips(prizeCollected);
-    if (uiWindowManager::inst().IsAlreadyShowed<GuildTeamRewardView>()) GetGuild_TeamBattleRewardListRqst();
+    if (uiWindowManager::inst().IsAlreadyShowed<GuildTeamRewardView>()) CG_Guild_TeamBattleRewardList_Rqst().Send(0);
 }
 
 void GuildProxy::GuildTeamBattleGuildRankDataRspd(const GC_Guild_TeamBattleGuildRank_Rspd& reply) {
@@ -144,8 +149,7 @@ void GuildProxy::GuildTeamBattleHeroListDataRspd(const GC_Guild_TeamBattleHeroLi
 // The others may have taken the camp meanwhile.
 void GuildProxy::SpotRefusedRspd(const GC_Match_Register_Rspd& reply) {
     PATCHABLE(GuildProxy::SpotRefusedRspd, reply);
-    if (reply.errorCode != 0 && uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>())
-        GetGuild_TeamBattleDataRqst();
+    if (reply.errorCode != 0 && uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>()) LookAtTeamBattle();
 }
 
 // ---- Windows
@@ -162,8 +166,9 @@ static View* teamWindow() {
 // The old numbers stand until the new ones are here, and then grow.
 void GuildSys::GuildTeamFightResultView() {
     PATCHABLE(GuildSys::GuildTeamFightResultView);
-    GuildProxy::inst().GetGuild_TeamBattleDataRqst();
     if (GuildProxy::inst().m_GuildTeamBattleData.guildBattleId > 0) OpenGuildTeamView();
+    if (uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>()) return GuildProxy::inst().LookAtTeamBattle();
+    GuildProxy::inst().GetGuild_TeamBattleDataRqst();
 }
 
 void GuildSys::OpenGuildTeamView() {

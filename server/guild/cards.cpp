@@ -10,6 +10,7 @@
 #include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
 #include "server/handlers/mail.h"
+#include "server/handlers/player_data.h"
 #include "server/handlers/rewards.h"
 #include "server/handlers/talents.h"
 #include "server/residents.h"
@@ -181,6 +182,7 @@ static void sendCardRequests(Visit& visit, const CG_Guild_DonateList_Rqst& reque
         row.requesterNickName = asker->nickName;
         row.requesterHead = asker->head;
         row.requesterHeadFrame = asker->headFrame;
+        row.activePassport = hasPass(visit, one.player);
         row.requestItemId = one.hero;
         row.requestItemCount = one.asked;
         row.donateItemCount = one.given;

@@ -48,6 +48,7 @@ void noteEvent(Visit& visit, const std::string& guildId, EGuildEventType type, c
         event.nickName = player->nickName;
         event.head = player->head;
         event.headFrame = player->headFrame;
+        event.activePassport = hasPass(visit, playerId);
     }
     const GuildEvent noted = event;
     if (guild.events.size() > most) guild.events.erase(guild.events.begin());
@@ -64,6 +65,7 @@ void joinGuild(Visit& visit, const std::string& guildId, const std::string& play
     MemberBook& member = visit.book<MemberBook>(playerId);
     member.guild = guildId;
     member.wasRemoved = 0;
+    member.movedInAt = visit.seconds();
     guildBook(visit, guildId).members.push_back({playerId, job, 0, visit.seconds()});
     const Player* player = visit.find(playerId);
     visit.lists.add(guilds, guildId, player ? player->cup : 0);
@@ -75,13 +77,11 @@ void leaveGuild(Visit& visit, const std::string& playerId) {
     if (guildId.empty()) return;
     GuildBook& guild = guildBook(visit, guildId);
     std::erase_if(guild.members, [&](const Membership& one) { return one.player == playerId; });
+    const Player* player = visit.find(playerId);
+    visit.lists.add(guilds, guildId, player ? -player->cup : 0);
     AtGuildLeft::run(visit, guildId, playerId);
     tellGuildChanged(visit, playerId);
-    if (guild.exists()) {
-        const Player* player = visit.find(playerId);
-        visit.lists.add(guilds, guildId, player ? -player->cup : 0);
-        return;
-    }
+    if (guild.exists()) return;
     AtGuildClosed::run(visit, guildId);
     visit.lists.remove(guilds, guildId);
     guild = {};

@@ -36,8 +36,9 @@ struct GuildBook {
     std::vector<GuildEvent> events;   // the newest 50, oldest first
     std::vector<JoinRequest> requests;
     int house = 0;  // row of guild_houses.csv that speaks for it, in everybody's language, where it has no words yet
+    std::vector<int> said;  // by residents: rows of guild_lines.csv, the latest last
     FIELDS(GuildBook, name, badge, description, enter, enterCup, recruitText, recruitedAt, members, events, requests,
-           house)
+           house, said)
 
     bool exists() const { return !members.empty(); }
     // Null for who doesn't belong to it.
@@ -51,7 +52,8 @@ struct MemberBook {
     int lastEvent = 0;   // that went out to him
     int wasGreeted = 0;  // with a gift, in the first guild of all
     int saidAt = 0;      // his last words in the chat, Unix second
-    FIELDS(MemberBook, guild, wasRemoved, lastEvent, wasGreeted, saidAt)
+    int movedInAt = 0;   // the last time anywhere, Unix second
+    FIELDS(MemberBook, guild, wasRemoved, lastEvent, wasGreeted, saidAt, movedInAt)
 };
 
 // Empty for somebody without a guild, and for an empty id.

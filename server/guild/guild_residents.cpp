@@ -29,21 +29,21 @@ static const T& anyOf(const std::vector<T>& all, fight::Dice& dice) {
 
 // ---- Talking
 
-// One that the wall still shows doesn't come again, as long as there are others.
-static int lineFor(Visit& visit, const GuildBook& guild, const std::string& occasion, fight::Dice& dice) {
-    std::vector<int> all, fresh;
-    const auto isOnTheWall = [&](int row) {
-        return std::ranges::any_of(guild.events, [=](const GuildEvent& event) {
-            return event.eventType == EGuildEventType::Chat && event.eventParam == row;
-        });
-    };
-    if (const Tables::Table* lines = visit.tables.find("guild_lines"))
-        for (const auto& [row, cells] : lines->rows) {
-            if (cells[1] != occasion) continue;
-            all.push_back(row);
-            if (!isOnTheWall(row)) fresh.push_back(row);
-        }
-    return all.empty() ? 0 : anyOf(fresh.empty() ? all : fresh, dice);
+// Nothing comes again before all has been said, and then what was said longest ago. 0 where there is nothing to say.
+static int lineFor(Visit& visit, GuildBook& guild, const std::string& occasion, fight::Dice& dice) {
+    constexpr size_t share = 4;
+    const Tables::Table* lines = visit.tables.find("guild_lines");
+    if (!lines) return 0;
+    std::vector<int> fresh, old;
+    for (const auto& [row, cells] : lines->rows)
+        if (cells[1] == occasion) (std::ranges::count(guild.said, row) ? old : fresh).push_back(row);
+    if (fresh.empty() && old.empty()) return 0;
+    std::ranges::sort(old, {}, [&](int row) { return std::ranges::find(guild.said, row) - guild.said.begin(); });
+    old.resize((old.size() + share - 1) / share);
+    const int line = anyOf(fresh.empty() ? old : fresh, dice);
+    std::erase(guild.said, line);
+    guild.said.push_back(line);
+    return line;
 }
 
 // Whoever spoke last lets somebody else go on.
@@ -62,8 +62,9 @@ static void speak(Visit& visit, const std::string& guildId, const std::string& o
     GuildBook& guild = guildBook(visit, guildId);
     fight::Dice dice = residentDice(guildId, occasion, guild.events.empty() ? 0 : guild.events.back().eventId);
     if (speaker.empty()) speaker = speakerIn(visit, guild, about, dice);
+    if (speaker.empty()) return;
     const int line = lineFor(visit, guild, occasion, dice);
-    if (speaker.empty() || line == 0) return;
+    if (line == 0) return;
     noteEvent(visit, guildId, EGuildEventType::Chat, speaker, visit.look<Player>(about).nickName, line);
     guild.events.back().eventTime -= ago;
     int& seenAt = visit.find(speaker)->seenAt;
@@ -177,6 +178,7 @@ static void foundHouse(Visit& visit, int house) {
                                                                     : EGuildJob::Senior;
         joinGuild(visit, guildId, neighbours[i], job);
     }
+    showHome(visit, guildId);
     settle(visit, guildId, house);
     if (guild.enter != EGuildEnter::Closed) hangOut(visit, guildId, "");
 }
@@ -207,7 +209,7 @@ static void openDoor(Visit& visit, const std::string& guildId) {
         if (one.job > EGuildJob::Common && isResident(one.player)) officer = one.player;
     const std::vector<JoinRequest> waiting = guild.requests;
     for (const JoinRequest& one : waiting)
-        if (one.isHandled == 0 && guildIdOf(visit, one.player).empty())
+        if (isAtTheDoor(visit, one))
             answerRequest(visit, guildId, one.id, static_cast<int>(guild.members.size()) < placesInAGuild(visit),
                           officer);
 }
@@ -235,9 +237,7 @@ static void sendNeighbour(Visit& visit, const std::string& guildId) {
     if (!guild.exists() || isLedByResident(guild)) return;
     const int members = static_cast<int>(guild.members.size());
     visit.due("guild neighbour", visit.seconds() + std::min(60 << std::min(members, 12), longest), guildId);
-    const auto isWaiting = [&](const JoinRequest& one) {
-        return one.isHandled == 0 && guildIdOf(visit, one.player).empty();
-    };
+    const auto isWaiting = [&](const JoinRequest& one) { return isAtTheDoor(visit, one); };
     const bool isCrowded =
         guild.enter == EGuildEnter::Audit && std::ranges::count_if(guild.requests, isWaiting) >= mostWaiting;
     if (members >= enough || isCrowded) return;

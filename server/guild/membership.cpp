@@ -15,6 +15,7 @@ namespace server {
 static constexpr Parameter mostMembers{40002}, priceOfAGuild{40003}, rankForGuilds{40004};
 static constexpr const char* const guildNames = "guilds";
 static constexpr const char* const recruits = "guild recruits";  // by the time of their texts
+static constexpr const char* const withRoom = "guild homes";     // by the cups of an ordinary member
 static constexpr int removedLetter = 40, acceptedLetter = 41, replacedLetter = 42, welcomeLetter = 2;
 static constexpr int restOfRecruiting = 8 * hour, leaderMissing = 7 * day;
 
@@ -122,6 +123,7 @@ static GuildData dataOf(Visit& visit, const std::string& guildId) {
         member.cup = player.cup;
         member.rank = player.rank;
         member.donateCount = one.cardsGiven;
+        member.activePassport = hasPass(visit, one.player);
         data.donateCount += one.cardsGiven;
         if (one.job == EGuildJob::President) data.presidentUserId = one.player;
     }
@@ -158,20 +160,36 @@ static void tellDetail(Visit& visit, const CG_Guild_DetailData_Rqst& request) {
 }
 static const Handles<&tellDetail> details;
 
-// Those that he could move into now, first of all where people are about as good as he is.
+void showHome(Visit& visit, const std::string& guildId) {
+    const GuildBook& guild = lookAtGuild(visit, guildId);
+    const int members = static_cast<int>(guild.members.size());
+    if (members > 0 && members < placesInAGuild(visit) && guild.enter != EGuildEnter::Closed)
+        visit.lists.set(withRoom, guildId, cupsOfGuild(visit, guildId) / members);
+    else
+        visit.lists.remove(withRoom, guildId);
+}
+static void showHomeWithout(Visit& visit, const std::string& guildId, const std::string&) {
+    showHome(visit, guildId);
+}
+static const AtGuildLeft placeIsFree{&showHomeWithout};
+static void showHomeOf(Visit& visit, const Player& player, int) {
+    const std::string guildId = guildIdOf(visit, player.id);
+    if (!guildId.empty()) showHome(visit, guildId);
+}
+static constexpr int afterTheSum = 1;
+static const AtNewCups homesOfPlayers{&showHomeOf, afterTheSum};
+
+// Those that he could move into now, first of all where people are about as good as he is. Members only look on.
 static std::vector<std::string> housesFor(Visit& visit, const Player& player) {
-    constexpr int looked = 100;
-    constexpr size_t shown = 20;
-    std::vector<std::pair<int, std::string>> houses;
-    for (const Listed& one : visit.lists.best(guildNames, looked)) {
-        const int members = static_cast<int>(lookAtGuild(visit, one.id).members.size());
-        if (members == 0 || (guildIdOf(visit, player.id).empty() && !whyNotIn(visit, one.id, player).empty())) continue;
-        houses.emplace_back(std::abs(static_cast<int>(one.value) / members - player.cup), one.id);
-    }
-    std::ranges::stable_sort(houses, {}, &std::pair<int, std::string>::first);
-    houses.resize(std::min(houses.size(), shown));
+    constexpr int looked = 100, shown = 20;
+    const bool looksOn = !guildIdOf(visit, player.id).empty();
+    std::vector<Listed> found =
+        looksOn ? visit.lists.best(guildNames, shown) : visit.lists.near(withRoom, player.cup, looked);
+    const auto distance = [&](const Listed& one) { return std::abs(one.value - player.cup); };
+    if (!looksOn) std::ranges::stable_sort(found, {}, distance);
     std::vector<std::string> ids;
-    for (auto& [distance, id] : houses) ids.push_back(std::move(id));
+    for (const Listed& one : found)
+        if (std::ssize(ids) < shown && (looksOn || whyNotIn(visit, one.id, player).empty())) ids.push_back(one.id);
     return ids;
 }
 
@@ -260,6 +278,7 @@ static void create(Visit& visit, const CG_Guild_Create_Rqst& request) {
     guild.description = description;
     guild.enter = request.enterSetting;
     guild.enterCup = request.enterCup;
+    showHome(visit, guildId);
 }
 static const Handles<&create> creating;
 
@@ -274,14 +293,24 @@ std::string whyNotIn(Visit& visit, const std::string& guildId, const Player& pla
 
 void letIn(Visit& visit, const std::string& guildId, const std::string& playerId) {
     joinGuild(visit, guildId, playerId, EGuildJob::Common);
+    showHome(visit, guildId);
     noteEvent(visit, guildId, EGuildEventType::Enter, playerId);
     if (std::exchange(visit.book<MemberBook>(playerId).wasGreeted, 1) == 0)
         post(visit, playerId, {.row = welcomeLetter});
 }
 
+// Whoever has lived elsewhere since then doesn't wait here any more, though he may have left that, too.
+bool isAtTheDoor(Visit& visit, const JoinRequest& request) {
+    constexpr int patience = week;
+    const MemberBook& who = visit.look<MemberBook>(request.player);
+    return request.isHandled == 0 && who.guild.empty() && request.made >= who.movedInAt &&
+           visit.seconds() - request.made < patience;
+}
+
 void ringTheBell(Visit& visit, const std::string& guildId, const std::string& playerId) {
     constexpr int mostWaiting = 30;
     std::vector<JoinRequest>& requests = guildBook(visit, guildId).requests;
+    std::erase_if(requests, [&](const JoinRequest& one) { return one.isHandled == 0 && !isAtTheDoor(visit, one); });
     const auto isWaiting = [](const JoinRequest& one) { return one.isHandled == 0; };
     const auto isHis = [&](const JoinRequest& one) { return isWaiting(one) && one.player == playerId; };
     // Who opens may have changed since he rang first.
@@ -353,6 +382,7 @@ static void changeRules(Visit& visit, const CG_Guild_Setting_Rqst& request) {
         his.guild->description = description;
     his.guild->enter = request.enterSetting;
     his.guild->enterCup = request.enterCup;
+    showHome(visit, his.guildId);
     tellAll(visit, *his.guild);
 }
 static const Handles<&changeRules> rules;
@@ -393,8 +423,7 @@ static std::vector<GuildApply> requestsOf(Visit& visit, const GuildBook& guild) 
     std::vector<GuildApply> list;
     for (const int isHandled : {0, 1})
         for (const JoinRequest& one : guild.requests) {
-            const bool hasMovedOn = isHandled == 0 && !guildIdOf(visit, one.player).empty();
-            if (one.isHandled != isHandled || hasMovedOn) continue;
+            if (one.isHandled != isHandled || (isHandled == 0 && !isAtTheDoor(visit, one))) continue;
             const Player& player = visit.look<Player>(one.player);
             GuildApply& row = list.emplace_back();
             row.applyId = one.id;
@@ -405,6 +434,7 @@ static std::vector<GuildApply> requestsOf(Visit& visit, const GuildBook& guild) 
             row.headFrame = player.headFrame;
             row.rank = player.rank;
             row.cup = player.cup;
+            row.activePassport = hasPass(visit, one.player);
             row.isHandled = one.isHandled;
             row.isAgree = one.isAgreed;
             row.handlerUserId = one.handler;
@@ -427,7 +457,7 @@ std::string answerRequest(Visit& visit, const std::string& guildId, int requestI
     const auto found = std::ranges::find(guild.requests, requestId, &JoinRequest::id);
     if (found == guild.requests.end() || found->isHandled) return "Somebody has answered this already";
     const std::string playerId = found->player;
-    if (!guildIdOf(visit, playerId).empty()) return "They have found another guild";
+    if (!isAtTheDoor(visit, *found)) return "They don't wait at the door any more";
     if (isAgreed && static_cast<int>(guild.members.size()) >= placesInAGuild(visit)) return "This guild is full";
     // The newest stand behind.
     JoinRequest decided = *found;
@@ -489,9 +519,9 @@ static void promote(Visit& visit, const CG_Guild_ChangeJob_Rqst& request) {
     if (!may<GC_Guild_ChangeJob_Rspd>(visit, EGuildJob::VicePresident, his)) return;
     std::string why = whyNotAct(his, request.userId);
     const EGuildJob job = request.memberJob;
-    const EGuildJob before = why.empty() ? his.guild->find(request.userId)->job : EGuildJob::Common;
+    const int before = why.empty() ? static_cast<int>(his.guild->find(request.userId)->job) : 0;
     const bool isHandover = job == EGuildJob::President && his.job == EGuildJob::President;
-    const bool isStep = std::abs(static_cast<int>(job) - static_cast<int>(before)) == 1;
+    const bool isStep = job == EGuildJob(before - 1) || job == EGuildJob(before + 1);
     if (why.empty() && (!isStep || job < EGuildJob::Common || (job >= his.job && !isHandover)))
         why = "Your job in the guild doesn't allow this";
     if (!why.empty()) {

@@ -17,12 +17,16 @@ std::string inHisLanguage(Visit& visit, const std::string& table, int row, const
 
 // Its id; empty, and nothing has happened, when another guild has this name.
 std::string foundGuild(Visit& visit, const std::string& name, const std::string& founder);
+// Whoever looks for a home finds it as long as it has room. To be called when its rules have changed.
+void showHome(Visit& visit, const std::string& guildId);
 // What it has to say to who looks for a home hangs outside from now on.
 void hangOut(Visit& visit, const std::string& guildId, const std::string& text);
 // Why he can't move in or ask for it, in English; empty when he can.
 std::string whyNotIn(Visit& visit, const std::string& guildId, const Player& player);
 void letIn(Visit& visit, const std::string& guildId, const std::string& playerId);
 void ringTheBell(Visit& visit, const std::string& guildId, const std::string& playerId);
+// Nobody has answered him, and he still looks for a home.
+bool isAtTheDoor(Visit& visit, const JoinRequest& request);
 // An officer's answer to a request that is still open; why it couldn't be carried out, in English.
 std::string answerRequest(Visit& visit, const std::string& guildId, int requestId, bool isAgreed,
                           const std::string& officer);

@@ -8,6 +8,7 @@
 #include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
 #include "server/handlers/mail.h"
+#include "server/handlers/player_data.h"
 #include "server/handlers/rewards.h"
 #include "server/match/room.h"
 #include "server/residents.h"
@@ -233,6 +234,12 @@ const CampBook& campBookOf(Visit& visit, const std::string& playerId) {
     return mine;
 }
 
+const GuildBattle* battleFoughtBy(Visit& visit, const std::string& playerId) {
+    const CampBook& mine = visit.look<CampBook>(playerId);
+    const GuildBattle& battle = visit.look<GuildBattleBook>("guild " + mine.guild).now;
+    return battle.id > 0 && battle.id == mine.battle ? &battle : nullptr;
+}
+
 // ---- What counts
 
 static void takeCamp(Visit& visit, const std::string& playerId, const std::string& guildId, GuildBattle& battle,
@@ -262,7 +269,7 @@ void countAtSpot(Visit& visit, const std::string& playerId, int battle, int spot
                 ++known->fights;
         }
     }
-    if (visit.look<GuildBattleBook>("guild " + mine.guild).now.id != battle) return;  // the guild has closed
+    if (!battleFoughtBy(visit, playerId)) return;
     GuildBattle& all = guildBattle(visit, mine.guild);
     if (spot == castle)
         all.damage = std::max(all.damage, done);
@@ -301,7 +308,7 @@ static void sendNeighbour(Visit& visit, const std::string& resident, const std::
         countAtSpot(visit, resident, battle, castle, all.power * (2 + dice.roll(4)), {});
 }
 
-// Each about three times a day.
+// Each about three times a day, and now and then somebody tells of it.
 static void neighboursFight(Visit& visit, Player& resident, int hours) {
     const std::string guildId = guildIdOf(visit, resident.id);
     if (guildId.empty() || !isTeamBattleOn(visit)) return;
@@ -309,7 +316,9 @@ static void neighboursFight(Visit& visit, Player& resident, int hours) {
     const int now = visit.seconds() / hour, first = beginOf(battleLength, visit.seconds()) / hour;
     for (int each = std::max(now - hours + 1, first); each <= now; ++each) {
         fight::Dice dice = residentDice(resident.id, "camps", each);
-        if (dice.roll(8) == 0) sendNeighbour(visit, resident.id, guildId, dice);
+        if (dice.roll(8) != 0) continue;
+        sendNeighbour(visit, resident.id, guildId, dice);
+        if (dice.roll(20) == 0) residentsSpeak(visit, guildId, "battle", resident.id);
     }
 }
 static const AsResidentsLive neighboursAtCamps{&neighboursFight};
@@ -461,6 +470,7 @@ static GuildTeamBattlePersonRankItem fighterOf(Visit& visit, const GuildBook& gu
     row.guildName = guild.name;
     row.guildBadge = guild.badge;
     row.memberJob = member.job;
+    row.activePassport = hasPass(visit, member.player);
     row.isJoin = part.battle == battle;
     row.score = row.isJoin ? part.percent : 0;
     return row;

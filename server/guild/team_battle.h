@@ -49,6 +49,8 @@ struct CampBook {
 const GuildBattle& battleOf(Visit& visit, const std::string& guildId);
 // Whoever looks takes part.
 const CampBook& campBookOf(Visit& visit, const std::string& playerId);
+// The one in which he has a part, though he may have left that guild. Null when it has closed.
+const GuildBattle* battleFoughtBy(Visit& visit, const std::string& playerId);
 // Why this player can't go to the map, in English; empty when he can.
 std::string whyNoTeamBattle(Visit& visit);
 bool isTeamBattleOn(Visit& visit);

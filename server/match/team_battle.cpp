@@ -50,9 +50,9 @@ static std::string mayFightForSpot(Visit& visit, Entry& entry) {
 static void prepareSpot(Visit& visit, Room& room) {
     constexpr int castleWalls = 10, roundsAtCastle = 20;
     Seat &player = room.seats[0], &defender = room.seats[1];
-    const std::string guildId = guildIdOf(visit, player.fighter.userId);
-    if (guildId.empty() || player.entry.spot < 1 || player.entry.spot > castle) return;
-    const GuildTeamBattleLevel camp = campOf(visit, battleOf(visit, guildId), player.entry.spot);
+    const GuildBattle* battle = battleFoughtBy(visit, player.fighter.userId);
+    if (!battle || player.entry.spot < 1 || player.entry.spot > castle) return;
+    const GuildTeamBattleLevel camp = campOf(visit, *battle, player.entry.spot);
     for (OneHero& hero : player.fighter.heroes) hero = withBonus(*room.rules, camp, hero);
     if (camp.heroList.size() == 4) defender.fighter.heroes = camp.heroList;
     defender.fighter.level = player.fighter.level;

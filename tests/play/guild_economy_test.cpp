@@ -91,6 +91,17 @@ TEST_F(GuildEconomy, APlayerAsksForCardsAndGetsThem) {
     EXPECT_FALSE(game().shows("GuildDonationView"));
 }
 
+TEST_F(GuildEconomy, ANewDayBeginsUnderTheOpenWindow) {
+    begin({"hero 20002"});
+    GuildProxy::inst().DonateListRqst();
+    ASSERT_TRUE(soon([&] { return game().shows("GuildDonationView"); }));
+    GuildData& guild = GuildProxy::inst().mData;
+    guild.donateCoin = guild.donateCoinMax;  // he has given all that he may
+    game().debug({"time 86400"});
+    EXPECT_TRUE(soon([&] { return guild.donateCoin == 0; })) << "he may give again";
+    EXPECT_TRUE(game().shows("GuildDonationView"));
+}
+
 class TroubledGuildEconomy : public GuildEconomy, public testing::WithParamInterface<Mishap> {};
 
 TEST_P(TroubledGuildEconomy, DoesEverythingOnce) {

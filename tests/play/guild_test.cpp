@@ -7,9 +7,12 @@
 #include "client/guild/invite_join_guild_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/social/mail_proxy.h"
+#include "client/ui/ui_window_manager.h"
 #include "common/messages/social.h"
 #include "tests/play/guests.h"
 #include "tests/play/play_test.h"
+#include "tests/server/band.h"
+#include "tests/server/caller.h"
 
 namespace {
 
@@ -171,6 +174,133 @@ TEST_P(TroubledGuild, IsFoundedOnceAndHearsEachLineOnce) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Answers, TroubledGuild, mishaps(), nameOfMishap);
+
+// ---- Whoever has to go
+
+class LostGuild : public PlayTest {
+  protected:
+    void begin() {
+        m_play = &start({.server = [](server::Options& options) { options.seed = 1, options.residents = 40; }});
+        ASSERT_TRUE(goToGuilds(game()));
+        leader.emplace(game().server(), "leader");
+        leader->debug("band 13");
+        game().debug({"purse 500", "hero 20002"});
+        moveIn();
+        listen(game());
+        game().run(1);
+        while (game().closeNews()) game().run(0.5);
+    }
+    void moveIn(EGuildJob job = EGuildJob::Common) {
+        game().debug({"band 0", "job " + std::to_string(static_cast<int>(job))});
+        const auto isIn = [=] {
+            return !GuildProxy::inst().mData.guildId.empty() && GuildProxy::inst().OwnJob() == job;
+        };
+        ASSERT_TRUE(game().waitFor([&] { return isIn() && game().shows("GuildHallView"); }, 15));
+        game().run(1.5);
+    }
+    void go(const std::vector<const char*>& way) {
+        for (const char* place : way) {
+            ASSERT_TRUE(game().tap(place)) << place;
+            game().run(1.5);
+        }
+        ASSERT_FALSE(isNothingOpen()) << way.back();
+    }
+    static bool isNothingOpen() { return uiWindowManager::inst().IsOnTop("MainView"); }
+    void removeHim() {
+        CG_Guild_Kick_Rqst request;
+        request.userId = AccountProx::inst().getUId();
+        ASSERT_EQ(leader->ask<GC_Guild_Kick_Rspd>(request).errorCode, 0);
+    }
+    bool isInTheStreet() {
+        const bool is = game().waitFor([&] { return game().shows("GuildView"); }, 15);
+        game().run(1);
+        return is;
+    }
+    Practice& game() { return *m_play; }
+    std::optional<Caller> leader;
+
+  private:
+    Practice* m_play = nullptr;
+};
+
+TEST_F(LostGuild, LeavesNoWindowBehind) {
+    ASSERT_NO_FATAL_FAILURE(begin());
+    const std::vector<std::vector<const char*>> ways = {
+        {"GuildHallView/info_btn", "GuildInfoView/memberlist/1"},
+        {"GuildHallView/donatBtn", "GuildDonationView/createBtn"},
+        {"GuildHallView/donatBtn", "GuildDonationView/tipBtn"},
+        {"GuildHallView/guildShopBtn", "GuildShopView/shopItemContent/list/0"},
+        {"GuildHallView/guildGoldBtn", "GuildGoldView/goldlevel_btn"},
+        {"GuildHallView/guildBattleBtn", "GuildTeamWorkView/spotsList/1", "GuildTeamBattleView/hero1"},
+        {"GuildHallView/guildBattleBtn", "GuildTeamWorkView/rankBtn"},
+        {"GuildHallView/guildBattleBtn", "GuildTeamWorkView/rewardBtn"},
+        {"GuildHallView/guildBattleBtn", "GuildTeamWorkView/info_btn"},
+    };
+    for (const std::vector<const char*>& way : ways) {
+        if (GuildProxy::inst().mData.guildId.empty()) {
+            ASSERT_NO_FATAL_FAILURE(moveIn());
+        }
+        ASSERT_NO_FATAL_FAILURE(go(way));
+        ASSERT_NO_FATAL_FAILURE(removeHim());
+        ASSERT_TRUE(isInTheStreet()) << way.back();
+        EXPECT_TRUE(isNothingOpen()) << way.back();
+    }
+}
+
+TEST_F(LostGuild, TakesTheToolsOfAJobWithIt) {
+    ASSERT_NO_FATAL_FAILURE(begin());
+    const struct {
+        EGuildJob job;
+        std::vector<const char*> way;
+        const char* window;
+    } tools[] = {{EGuildJob::VicePresident,
+                  {"GuildHallView/info_btn", "GuildInfoView/settingBtn", "GuildSettingView/selectIcon"},
+                  "GuildSettingView"},
+                 {EGuildJob::Senior, {"GuildHallView/reviewBtn"}, "GuildReviewView"}};
+    for (const auto& [job, way, window] : tools) {
+        game().debug({"job " + std::to_string(static_cast<int>(job))});
+        ASSERT_TRUE(game().waitFor([=] { return GuildProxy::inst().OwnJob() == job; }, 10));
+        game().run(1);
+        ASSERT_NO_FATAL_FAILURE(go(way));
+        CG_Guild_ChangeJob_Rqst lower;
+        lower.userId = AccountProx::inst().getUId();
+        lower.memberJob = EGuildJob(static_cast<int>(job) - 1);
+        ASSERT_EQ(leader->ask<GC_Guild_ChangeJob_Rspd>(lower).errorCode, 0);
+        EXPECT_TRUE(game().waitFor([&] { return !game().shows(window); }, 15)) << window;
+        game().run(1);
+        EXPECT_FALSE(game().shows("GuildBadgeView"));
+        while (!isNothingOpen()) game().back(), game().run(0.5);
+    }
+}
+
+// He is removed while he buys: what the server has sold is his, and what it hasn't costs nothing.
+TEST_F(LostGuild, KeepsPurchasesWhole) {
+    ASSERT_NO_FATAL_FAILURE(begin());
+    for (const bool isSold : {true, false}) {
+        if (GuildProxy::inst().mData.guildId.empty()) {
+            ASSERT_NO_FATAL_FAILURE(moveIn());
+        }
+        ASSERT_NO_FATAL_FAILURE(go({"GuildHallView/guildShopBtn", "GuildShopView/guildShop"}));
+        const GuildShopItem row = GuildProxy::inst().guildShopList.at(0);
+        ASSERT_NO_FATAL_FAILURE(go({"GuildShopView/shopItemContent/list/0"}));
+        const int coins = gameDataPorx::inst()._data.guildCoin;
+        if (isSold) {
+            game().server().misbehave({.dropShare = 1, .command = CG_Guild_ShopBuy_Rqst::wCmd, .times = 1});
+        } else {
+            ASSERT_NO_FATAL_FAILURE(removeHim());
+        }
+        ASSERT_TRUE(game().tap("BuyItemSureView/BuyBtn"));
+        if (isSold) {
+            game().run(0.5);
+            ASSERT_NO_FATAL_FAILURE(removeHim());
+        }
+        ASSERT_TRUE(isInTheStreet());
+        game().run(5);
+        EXPECT_EQ(gameDataPorx::inst()._data.guildCoin, coins - (isSold ? row.currencyValue : 0));
+        EXPECT_EQ(game().shows("OpenBoxView"), isSold) << "he sees what he got";
+        while (!isNothingOpen()) game().closeNews();
+    }
+}
 
 TEST_F(PlayTest, WhoeverLivesNowhereIsInvitedOnce) {
     Practice& game = start();

@@ -1,15 +1,19 @@
 // The guild's team battle, as its members see and fight it.
 #include <cstdio>
 
+#include "client/account/sdk_manager.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/social/mail_proxy.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/clock.h"
+#include "engine/sdk/native_sdk.h"
 #include "engine/toolkit/progress_bar.h"
 #include "server/due.h"
+#include "server/guild/team_battle.h"
 #include "tests/play/fight_player.h"
 #include "tests/play/play_test.h"
 #include "tests/server/band.h"
@@ -26,6 +30,25 @@ int camp(int index) {
 }
 
 constexpr int battleLength = 3 * server::day;
+
+// "fall 2": somebody takes the second camp.
+void takeWholeCamp(server::Visit& visit, const std::string& name, int spot, bool& known) {
+    if (name != "fall") return;
+    known = true;
+    const std::string& id = visit.player->id;
+    server::countAtSpot(visit, id, server::campBookOf(visit, id).battle, spot, 100, {});
+}
+const server::DebugCommand falling{&takeWholeCamp};
+
+// "expel 1": all other people have to leave his guild.
+void removeOthers(server::Visit& visit, const std::string& name, int, bool& known) {
+    if (name != "expel") return;
+    known = true;
+    const server::GuildBook guild = server::lookAtGuild(visit, server::guildIdOf(visit, visit.player->id));
+    for (const server::Membership& one : guild.members)
+        if (one.player != visit.player->id && !server::isResident(one.player)) server::leaveGuild(visit, one.player);
+}
+const server::DebugCommand removing{&removeOthers};
 
 class TeamBattles : public PlayTest {
   protected:
@@ -78,6 +101,11 @@ class TeamBattles : public PlayTest {
         game().run(0.5);
     }
     void playToMap() {
+        ASSERT_NO_FATAL_FAILURE(playOn());
+        ASSERT_TRUE(soon([&] { return game().shows("GuildTeamWorkView"); }));
+        game().run(2);
+    }
+    void playOn() {
         FightPlayer player(game());
         ASSERT_TRUE(soon([] { return GamePlayController::isInBattle; }));
         while (GamePlayController::isInBattle) {
@@ -85,8 +113,6 @@ class TeamBattles : public PlayTest {
             if (mayDraw()) game().draw(player.longestLine());
             game().run(0.2);
         }
-        ASSERT_TRUE(soon([&] { return game().shows("GuildTeamWorkView"); }));
-        game().run(2);
     }
     void fight(int spot) {
         ASSERT_NO_FATAL_FAILURE(lineUp(spot));
@@ -120,12 +146,59 @@ TEST_F(TeamBattles, ShowTwoMembersTheSameCamp) {
     EXPECT_EQ(theirs(), camp(1));
 
     other.debug("camps 60");
+    EXPECT_TRUE(soon([&] { return shownCamp(1) == 60; })) << "he only looks on";
     game().restartServer();
     game().back();
     ASSERT_FALSE(game().shows("GuildTeamWorkView"));
     ASSERT_NO_FATAL_FAILURE(openMap());
     EXPECT_EQ(camp(1), 60);
     EXPECT_EQ(theirs(), 60);
+
+    // The camp falls while he chooses his heroes for it.
+    ASSERT_TRUE(game().tap("GuildTeamWorkView/spotsList/1"));
+    game().run(1);
+    ASSERT_TRUE(game().tap("GuildTeamBattleView/hero1"));
+    ASSERT_TRUE(soon([&] { return game().shows("GuildTeamChooseHeroView"); }));
+    other.debug("fall 2");
+    EXPECT_TRUE(soon([&] { return !game().shows("GuildTeamChooseHeroView") && !game().shows("GuildTeamBattleView"); }));
+    EXPECT_TRUE(game().shows("GuildTeamWorkView"));
+}
+
+// He logs out in the middle of his fight, somebody else plays here, and then he comes back.
+TEST_F(TeamBattles, WaitForWhoLogsOut) {
+    using Login = engine::NativeSdk::Login;
+    ASSERT_NO_FATAL_FAILURE(begin());
+    const int before = camp(0);
+    ASSERT_NO_FATAL_FAILURE(lineUp(0));
+    ASSERT_TRUE(game().tap("GuildTeamBattleView/battleBtn"));
+    ASSERT_TRUE(soon(mayDraw));
+    const auto changePlayer = [&](Login login) {
+        engine::NativeSdk::choices().login = login;
+        SDKManager::inst().SDKLogOut();
+        return soon([&] { return !game().shows("MainView") && !GamePlayController::isInBattle; }) && game().enterGame();
+    };
+    ASSERT_TRUE(changePlayer(Login::Account));
+    game().run(5);
+    EXPECT_FALSE(GamePlayController::isInBattle) << "it isn't his fight";
+    EXPECT_TRUE(GuildProxy::inst().mData.guildId.empty());
+    EXPECT_EQ(map().guildBattleId, 0);
+    ASSERT_TRUE(changePlayer(Login::Guest));
+    ASSERT_NO_FATAL_FAILURE(playToMap());
+    EXPECT_TRUE(soon([&] { return map().personPercent > 0 && camp(0) == before + map().personPercent; }));
+}
+
+TEST_F(TeamBattles, EndInTheStreetForWhoHadToLeave) {
+    ASSERT_NO_FATAL_FAILURE(begin());
+    Caller other(game().server(), "a friend");
+    other.debug("band 0");
+    ASSERT_NO_FATAL_FAILURE(lineUp(0));
+    ASSERT_TRUE(game().tap("GuildTeamBattleView/battleBtn"));
+    ASSERT_TRUE(soon(mayDraw));
+    other.debug("expel 1");
+    ASSERT_NO_FATAL_FAILURE(playOn());
+    ASSERT_TRUE(soon([&] { return game().shows("GuildLockView"); })) << "his rank is too low for another one";
+    game().run(5);
+    EXPECT_TRUE(uiWindowManager::inst().IsOnTop("MainView"));
 }
 
 // Three days of a player among neighbours, who fights in the evenings: the castle opens, and the prizes come.
@@ -177,8 +250,14 @@ TEST_F(TeamBattles, BringPrizesOnceAndCloseTheMapInTime) {
     ASSERT_TRUE(soon([&] { return !game().shows("GuildTeamRewardView/rankList/0/GetRewardBtn"); }));
     game().run(3);
     EXPECT_EQ(gameDataPorx::inst()._data.guildCoin, before + 20);
+    // What he has closed stays closed, though its new list is still on its way.
+    game().server().misbehave(
+        {.delayShare = 1, .delaySeconds = 1.5, .command = CG_Guild_TeamBattleRewardList_Rqst::wCmd, .times = 1});
+    ASSERT_TRUE(game().tap("GuildTeamRewardView/rankList/1/GetRewardBtn"));
+    ASSERT_TRUE(soon([] { return NetManager::inst().isQueued(CG_Guild_TeamBattleRewardList_Rqst::wCmd); }));
     game().back();
-    game().run(0.5);
+    game().run(5);
+    EXPECT_FALSE(game().shows("GuildTeamRewardView"));
     ASSERT_TRUE(game().tap("GuildTeamWorkView/rankBtn"));
     ASSERT_TRUE(soon([&] { return game().shows("GuildTeamRankView/rankList/0"); }));
     game().run(1);
@@ -192,7 +271,10 @@ TEST_F(TeamBattles, BringPrizesOnceAndCloseTheMapInTime) {
     game().debug({"time " + std::to_string(map().rewardTime - 20)});
     ASSERT_NO_FATAL_FAILURE(openMap());
     ASSERT_FALSE(game().shows("GuildTeamWorkView/rewardindTxt"));
+    ASSERT_TRUE(game().tap("GuildTeamWorkView/spotsList/1"));
+    ASSERT_TRUE(game().shows("GuildTeamBattleView"));
     EXPECT_TRUE(soon([&] { return game().shows("GuildTeamWorkView/rewardindTxt"); }));
+    EXPECT_FALSE(game().shows("GuildTeamBattleView")) << "nobody can set out any more";
 }
 
 }  // namespace

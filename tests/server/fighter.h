@@ -70,6 +70,20 @@ class Fighter : public Caller {
         return reply;
     }
     void played() { ask<GC_Fight_RoundEnd_Rspd>(about<CG_Fight_RoundEnd_Rqst>()); }
+    // From the board to the end, second by second. Whoever doesn't draw looks on.
+    void playToEnd(bool draws = true) {
+        load();
+        poll();
+        for (int second = 0; !end && second < 3600; ++second) {
+            m_server->pass(1);
+            const int before = batches;
+            if (draws && mayDraw())
+                draw(anyLine());
+            else
+                poll();
+            if (batches > before) played();
+        }
+    }
     GC_Fight_Result_Rspd result() { return ask<GC_Fight_Result_Rspd>(about<CG_Fight_Result_Rqst>()); }
     GC_User_Data_Rspd data() { return ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
     template <class Request>

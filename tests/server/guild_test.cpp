@@ -4,11 +4,14 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <set>
 
 #include "common/messages/player.h"
 #include "common/messages/social.h"
 #include "server/due.h"
+#include "server/guild/membership.h"
+#include "server/handlers/player_data.h"
 #include "tests/server/caller.h"
 
 namespace {
@@ -203,6 +206,104 @@ TEST_F(Guilds, LetInWhomAnOfficerWants) {
     EXPECT_EQ(other.ask<GC_Guild_Create_Rspd>(house("Wild Geese")).errorCode, 0) << "the name is free";
 }
 
+TEST_F(Guilds, KnowWhoStillWaitsAtTheDoor) {
+    found(EGuildEnter::Audit);
+    Caller host(*server, "host");
+    for (const char* gift : {"cup 500", "coin 5000"}) host.debug(gift);
+    ASSERT_EQ(host.ask<GC_Guild_Create_Rspd>(house("Ducks")).errorCode, 0);
+    const auto waiting = [&] {
+        std::vector<int> ids;
+        for (const GuildApply& one : founder.ask<GC_Guild_ApplyList_Rspd>(CG_Guild_ApplyList_Rqst()).applyList)
+            if (one.isHandled == 0) ids.push_back(one.applyId);
+        return ids;
+    };
+    const auto letIn = [&](int id) {
+        CG_Guild_Audit_Rqst yes;
+        yes.applyId = id;
+        yes.isAgree = 1;
+        return founder.ask<GC_Guild_Audit_Rspd>(yes).errorCode == 0;
+    };
+    const auto moveOn = [&] {
+        server->pass(60);
+        EXPECT_EQ(enter(other, ownGuild(host).guildId).errorCode, 0);
+        EXPECT_EQ(other.ask<GC_Guild_Leave_Rspd>(CG_Guild_Leave_Rqst()).errorCode, 0);
+    };
+    const auto waitLong = [&] { server->pass(8 * server::day); };
+    for (const std::function<void()>& goAway : {std::function<void()>(moveOn), std::function<void()>(waitLong)}) {
+        EXPECT_TRUE(enter(other, guildId).guildId.empty());
+        const std::vector<int> before = waiting();
+        ASSERT_EQ(before.size(), 1u);
+        goAway();
+        EXPECT_TRUE(waiting().empty());
+        EXPECT_FALSE(letIn(before[0]));
+        EXPECT_TRUE(ownGuild(other).guildId.empty()) << "nobody is moved without his will";
+    }
+    EXPECT_EQ(enter(other, guildId).errorCode, 0);
+    ASSERT_EQ(waiting().size(), 1u) << "he may ring again";
+    EXPECT_TRUE(letIn(waiting()[0]));
+}
+
+// "street 120": so many guilds of strong players.
+void fillStreet(server::Visit& visit, const std::string& name, int guilds, bool& known) {
+    if (name != "street") return;
+    known = true;
+    for (int i = 0; i < guilds; ++i) {
+        const std::string leader = visit.players.create("leader " + std::to_string(i));
+        server::Player& player = visit.book<server::Player>(leader);
+        player.id = leader;
+        player.cup = 3000 + i;
+        server::showHome(visit, server::foundGuild(visit, "Strong " + std::to_string(i), leader));
+    }
+}
+const server::DebugCommand street{&fillStreet};
+
+TEST_F(Guilds, AreFoundHoweverSmallAndLateTheyAre) {
+    found();
+    other.debug("street 120");
+    const auto homes = [&] { return other.ask<GC_Guild_List_Rspd>(CG_Guild_List_Rqst()).guildList; };
+    ASSERT_EQ(homes().size(), 20u);
+    EXPECT_EQ(homes()[0].guildName, "Wild Geese") << "there he is among his like";
+    CG_Guild_Setting_Rqst rules;
+    rules.guildBadge = "1004";
+    rules.enterSetting = EGuildEnter::Closed;
+    EXPECT_EQ(founder.ask<GC_Guild_Setting_Rspd>(rules).errorCode, 0);
+    EXPECT_NE(homes()[0].guildName, "Wild Geese");
+}
+
+std::string owner;  // of a season's pass
+void shine(server::Visit&, const std::string& player, bool& has) {
+    has = has || (!owner.empty() && player == owner);
+}
+const server::AskPass passOfOne{&shine, 1};
+
+TEST_F(Guilds, ShowWhoseNameShines) {
+    found(EGuildEnter::Audit);
+    owner = other.id;
+    enter(other, guildId);
+    CG_Guild_Audit_Rqst yes;
+    for (const GuildApply& one : founder.ask<GC_Guild_ApplyList_Rspd>(CG_Guild_ApplyList_Rqst()).applyList) {
+        EXPECT_EQ(one.activePassport, 1);
+        yes.applyId = one.applyId;
+    }
+    yes.isAgree = 1;
+    EXPECT_EQ(founder.ask<GC_Guild_Audit_Rspd>(yes).errorCode, 0);
+    CG_Guild_DonateRequest_Rqst wish;
+    wish.requestItemId = 20002;
+    for (Caller* one : {&founder, &other}) {
+        EXPECT_EQ(say(*one, "Hello"), 0);
+        EXPECT_EQ(one->ask<GC_Guild_DonateRequest_Rspd>(wish).errorCode, 0);
+    }
+    const auto check = [&](const auto& rows, auto id) {
+        EXPECT_GE(rows.size(), 2u);
+        for (const auto& row : rows) EXPECT_EQ(row.activePassport, row.*id == other.id) << row.*id;
+    };
+    check(ownGuild(founder).memberList, &GuildMember::userId);
+    check(wallOf(founder), &GuildEvent::userId);
+    check(founder.ask<GC_Guild_DonateList_Rspd>(CG_Guild_DonateList_Rqst()).donateList,
+          &GuildDonateData::requesterUserId);
+    owner.clear();
+}
+
 TEST_F(Guilds, HaveThirtyPlaces) {
     found();
     for (int i = 2; i <= 30; ++i) {
@@ -343,7 +444,7 @@ TEST_F(LivelyGuilds, AnswerAtTheDoorAndInTheChat) {
         }
     }
     EXPECT_GT(answers, 20);
-    for (const std::string& line : lines) EXPECT_LE(lines.count(line), 2u) << line;
+    for (const std::string& line : lines) EXPECT_EQ(lines.count(line), 1u) << line;
 }
 
 TEST_F(LivelyGuilds, FillTheHouseOfAPersonAndComeAndGo) {

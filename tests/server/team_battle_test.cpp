@@ -84,17 +84,7 @@ struct TeamBattle : testing::Test {
         ASSERT_EQ(reply.errorCode, 0) << reply.message;
         player.matchKey = reply.matchKey;
         ASSERT_TRUE(player.findsRival()) << "the camp's own people are there at once";
-        player.load();
-        player.poll();
-        for (int second = 0; !player.end && second < 3600; ++second) {
-            pass(1);
-            const int batches = player.batches;
-            if (draws && player.mayDraw())
-                player.draw(player.anyLine());
-            else
-                player.poll();
-            if (player.batches > batches) player.played();
-        }
+        player.playToEnd(draws);
         ASSERT_TRUE(player.end);
     }
 };
@@ -197,6 +187,22 @@ TEST_F(TeamBattle, GoesOnForTheGuildWhereItBegan) {
     ann().debug("band 0");  // out, and in again
     EXPECT_EQ(mapOf(ann()).isJoin, 1);
     EXPECT_GE(mapOf(ann()).level1.percent, percent);
+}
+
+TEST_F(TeamBattle, LeadsToTheCampThoughTheGuildWasLeftOnTheWay) {
+    Fighter fay(*server, "fay");
+    fay.debug("band 0");
+    const GuildTeamBattleLevel camp = mapOf(fay).level3;
+    fay.matchKey = setOut(fay, 3).matchKey;
+    ASSERT_EQ(fay.ask<GC_Guild_Leave_Rspd>(CG_Guild_Leave_Rqst()).errorCode, 0);
+    ASSERT_TRUE(fay.findsRival());
+    ASSERT_EQ(fay.found.matchUserHeroList.size(), camp.heroList.size());
+    for (size_t i = 0; i < camp.heroList.size(); ++i) {
+        EXPECT_EQ(fay.found.matchUserHeroList[i].heroId, camp.heroList[i].heroId);
+        EXPECT_EQ(fay.found.matchUserHeroList[i].level, camp.heroList[i].level);
+    }
+    fay.playToEnd();
+    EXPECT_GT(mapOf(ann()).level3.percent, 0) << "it counts for those with whom she set out";
 }
 
 }  // namespace

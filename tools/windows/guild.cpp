@@ -1,5 +1,10 @@
+#include "client/core/time_utils.h"
+#include "client/guild/guild_info_view.h"
 #include "client/guild/guild_proxy.h"
+#include "client/guild/guild_review_view.h"
 #include "client/guild/guild_sys.h"
+#include "client/guild/guild_view.h"
+#include "client/ui/ui_window_manager.h"
 #include "tools/windows/windows.h"
 
 // To what the owl explains.
@@ -77,6 +82,73 @@ static void openDoor(Practice& game) {
     game.run(1);
 }
 
+// ---- With the longest that players may write, and with nothing
+
+static const std::string longName(12, 'W'), longGuild(16, 'W'),
+    longWords = "We meet at the lighthouse on Mondays, Wednesdays, and whenever somebody has warm dumplings for all";
+
+static void longHall(Practice& game) {
+    guildHall(EGuildJob::VicePresident)(game);
+    GuildProxy::inst().mData.guildName = longGuild;
+    for (GuildEvent& event : GuildProxy::inst().GuildEvents) {
+        event.nickName = longName;
+        if (event.eventType == EGuildEventType::Chat) event.eventCont = longWords;
+    }
+    GuildSys::inst().RefreshHallView();
+}
+
+static void longHouse(Practice& game) {
+    guildHall(EGuildJob::VicePresident, taps({"GuildHallView/info_btn"}))(game);
+    GuildData& guild = GuildProxy::inst().GuildInfo;
+    guild.guildName = longGuild;
+    guild.guildDesc = longWords.substr(0, 80);
+    for (GuildMember& member : guild.memberList) {
+        member.nickName = longName;
+        member.cup += 90'000;
+        member.donateCount += 90'000;
+    }
+    if (auto* house = uiWindowManager::inst().Showing<GuildInfoView>()) house->SetGuildInfo();
+}
+
+static std::function<void(Practice&)> longStreet(int tab) {
+    return [=](Practice& game) {
+        street({})(game);
+        for (GuildSimpleData& one : GuildProxy::inst().mSearchData) one.guildName = longGuild, one.guildCup = 999'999;
+        for (GuildRecruitData& one : GuildProxy::inst().mRecruitData) {
+            one.guildName = longGuild;
+            one.recruitContent = longWords.substr(0, 80);
+        }
+        GuildView* view = uiWindowManager::inst().Showing<GuildView>();
+        if (!view) return;
+        view->SetSearchResult();
+        if (tab == 1) view->SwitchViewType(1);
+    };
+}
+
+static std::function<void(Practice&)> door(int people) {
+    return [=](Practice& game) {
+        guildHall(EGuildJob::VicePresident, taps({"GuildHallView/reviewBtn", "GuildReviewView/selfRakingBtn"}))(game);
+        std::vector<GuildApply>& waiting = GuildProxy::inst().ApplyList;
+        waiting.assign(static_cast<size_t>(people), {});
+        for (int i = 0; i < people; ++i) {
+            GuildApply& one = waiting[static_cast<size_t>(i)];
+            one.nickName = longName;
+            one.cup = 99'999;
+            one.rank = 13;
+            one.applyTime = static_cast<int>(TimeUtils::ServerTime()) - 100'000 * (i + 1);
+            one.isHandled = i > 2;
+            one.isAgree = i % 2;
+        }
+        if (auto* view = uiWindowManager::inst().Showing<GuildReviewView>()) view->RefreshUI();
+    };
+}
+
+static void findNothing(Practice& game) {
+    street({})(game);
+    game.type("GuildView/searchInput", "zzzz");
+    game.tap("GuildView/searchBtn");
+}
+
 static const Windows guild(
     {"coin 20000"}, {
                         {"guild-street", street({})},
@@ -94,6 +166,13 @@ static const Windows guild(
                         {"guild-member", guildHall(EGuildJob::VicePresident,
                                                    taps({"GuildHallView/info_btn", "GuildInfoView/memberlist/3"}))},
                         {"guild-look", guildHall(EGuildJob::Common, lookAtSomebody)},
+                        {"guild-long-hall", longHall},
+                        {"guild-long-house", longHouse},
+                        {"guild-long-street", longStreet(0)},
+                        {"guild-long-room", longStreet(1)},
+                        {"guild-long-door", door(20)},
+                        {"guild-empty-door", door(0)},
+                        {"guild-empty-street", findNothing},
                         {"guild-invitation", show("InviteJoinGuildView")},
                         {"guild-lock",
                          [](Practice& game) {

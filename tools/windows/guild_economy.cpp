@@ -25,6 +25,16 @@ static std::function<void(Practice&)> cards(std::vector<std::string> gifts, std:
     };
 }
 
+static std::function<void(Practice&)> longCards(bool isEmpty) {
+    return [=](Practice& game) {
+        shareCards(game);
+        std::vector<GuildDonateData>& wishes = GuildProxy::inst().DonateList.donateList;
+        for (GuildDonateData& one : wishes) one.requesterNickName = std::string(12, 'W'), one.requestTime = 28'000;
+        if (isEmpty) wishes.clear();
+        GuildSys::inst().RefreshDonateList();
+    };
+}
+
 static std::function<void(Practice&)> guildShop(E_GuildShopType type) {
     return [=](Practice& game) {
         joinHouse(game);
@@ -50,6 +60,8 @@ static const Windows guildEconomy(
          cards({}, {"GuildDonationView/createBtn", "GuildDonateRqstView/up_List/1", "GuildDonateRqstView/searchBtn"})},
         {"guild-cards-rules", cards({}, {"GuildDonationView/tipBtn"})},
         {"guild-cards-gift", cards({}, {"GuildDonationView/reward3"})},
+        {"guild-cards-long", longCards(false)},
+        {"guild-cards-empty", longCards(true)},
         {"guild-stall", guildShop(E_GuildShopType::Mystery)},
         {"guild-shop", guildShop(E_GuildShopType::Guild)},
         {"guild-mine", mine("mine 9")},

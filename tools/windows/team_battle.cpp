@@ -80,6 +80,16 @@ static std::function<void(Practice&)> fromMap(std::vector<const char*> places) {
     };
 }
 
+static void withLongNames(Practice& game) {
+    fromMap({"GuildTeamWorkView/rankBtn"})(game);
+    for (GuildTeamBattleGuildRankItem& one : GuildProxy::inst().m_GuildTeamRankData.rankList)
+        one.guildName = std::string(16, 'W'), one.score = 45'678;
+    for (GuildTeamBattlePersonRankItem& one : GuildProxy::inst().m_GuildTeamPersonRank.rankList)
+        one.nickName = std::string(12, 'W'), one.isJoin = 1, one.score = 360;
+    GuildProxy::inst().m_GuildTeamRankData.selfGuildName = std::string(16, 'W');
+    GuildProxy::inst().m_GuildTeamPersonRank.selfInfo.nickName = std::string(12, 'W');
+}
+
 static const Windows teamBattle(
     {"hero 20005", "hero 20006", "hero 20007", "hero 20012", "hero 20015", "hero 20017", "hero 20020", "hero 20023",
      "hero 20002", "hero 20002", "hero 20003", "hero 20003"},
@@ -95,6 +105,16 @@ static const Windows teamBattle(
         {"team-battle-castle", fromMap({"GuildTeamWorkView/spotsList/4"})},
         {"team-battle-ranking", fromMap({"GuildTeamWorkView/rankBtn"})},
         {"team-battle-members", fromMap({"GuildTeamWorkView/rankBtn", "GuildTeamRankView/selfRakingBtn"})},
+        {"team-battle-long-ranking",
+         [](Practice& game) {
+             withLongNames(game);
+             game.tap("GuildTeamRankView/guildRakingBtn");
+         }},
+        {"team-battle-long-members",
+         [](Practice& game) {
+             withLongNames(game);
+             game.tap("GuildTeamRankView/selfRakingBtn");
+         }},
         {"team-battle-rewards", fromMap({"GuildTeamWorkView/rewardBtn"})},
         {"team-battle-guild-rewards", fromMap({"GuildTeamWorkView/rewardBtn", "GuildTeamRewardView/guildBtn"})},
         {"team-battle-over", closedBy(EGuildTeamBattleState::Rewarding)},
