@@ -3,6 +3,7 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/hero_config.h"
 #include "client/config/text_id.h"
+#include "client/core/helper.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/hero_sys.h"
@@ -70,7 +71,7 @@ void HeroTrialView::ItemRenderer(int index, UI_trialItem& item) {
     item.m_heroMeetPower->setText(hero->name);
     item.m_heroPowerTxt->setText(std::to_string(trial->power_demand));
     item.m_rewardIcon->setUrl(UIHepler::GetItemSmallIcon(trial->reward_id));
-    item.m_rewardCount->setText(std::to_string(trial->sum));
+    item.m_rewardCount->setText(Helper::GetMoneyStr(trial->sum));
 }
 
 // The rows come in one after another.

@@ -49,17 +49,18 @@ struct Inspection {
     bool isTop = false;
     Rect screen{0, 0, ui::Root::inst().width(), ui::Root::inst().height()};
 
-    void at(const ui::Widget& widget, const std::string& path, Rect view) {
+    void at(const ui::Widget& widget, const std::string& path, Rect view, bool touchable) {
         if (!widget.shown() || widget.alpha() < 0.05f || std::abs(widget.scaleX()) < 0.05f) return;
         if (auto* field = dynamic_cast<const ui::TextField*>(&widget)) text(*field, path, view);
-        if (auto* button = dynamic_cast<const ui::Button*>(&widget)) tap(*button, path, view);
+        touchable &= widget.touchable();
+        if (auto* button = dynamic_cast<const ui::Button*>(&widget); button && touchable) tap(*button, path, view);
         auto* parent = dynamic_cast<const ui::Component*>(&widget);
         if (!parent) return;
         if (parent->scrollPane()) view = common(view, parent->localToRoot(parent->viewArea()));
         if (isEmpty(view)) return;
         int index = 0;
         for (const ui::Widget* child : parent->children())
-            at(*child, path + "/" + (child->name.empty() ? std::to_string(index++) : child->name), view);
+            at(*child, path + "/" + (child->name.empty() ? std::to_string(index++) : child->name), view, touchable);
     }
 
     void text(const ui::TextField& field, const std::string& path, const Rect& view) {
@@ -92,7 +93,7 @@ struct Inspection {
     }
 
     void tap(const ui::Button& button, const std::string& path, const Rect& view) {
-        if (!button.touchable() || !isTop) return;
+        if (!isTop) return;
         const Rect area = button.localToRoot(Rect{0, 0, button.width(), button.height()});
         const Rect shown = common(area, view);
         if (isEmpty(shown) || shown.width * shown.height < 0.6f * area.width * area.height) {
@@ -131,7 +132,7 @@ std::vector<std::string> faultsOnScreen() {
     Inspection look;
     for (const ui::Widget* window : ui::Root::inst().children()) {
         look.isTop = window == ui::Root::inst().topWindow();
-        look.at(*window, window->name, look.screen);
+        look.at(*window, window->name, look.screen, true);
         look.overlaps();
     }
     return look.faults;
