@@ -108,12 +108,12 @@ bool Visit::change(Player& whose, Amount kind, int by, int reason) {
     if (to == from) return true;
     *amount = to;
     push(*this, whose, kind, from, to, reason);
+    AtChange::run(*this, whose, kind, to - from);
     // The client counts keys among the items, too.
     if (kind == Amount::ChestKey) tell<GC_Item_Change_Rspd>(whose.id).item = {static_cast<int>(EItemId::ChestKey), to};
     if (kind == Amount::Exp && by > 0) growUp(*this, whose, reason);
     if (kind == Amount::Cup) {
         lists.set("cups", whose.id, to);
-        AtNewCups::run(*this, whose, to - from);
         findRank(*this, whose, reason);
     }
     if (kind == Amount::Coin && by > 0) AtGoal::run(*this, whose, Goal::Gold, by);

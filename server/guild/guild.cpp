@@ -87,11 +87,12 @@ void leaveGuild(Visit& visit, const std::string& playerId) {
     guild = {};
 }
 
-static void followCups(Visit& visit, const Player& player, int by) {
+static void followCups(Visit& visit, const Player& player, Amount kind, int by) {
+    if (kind != Amount::Cup) return;
     const std::string guildId = guildIdOf(visit, player.id);
     if (!guildId.empty()) visit.lists.add(guilds, guildId, by);
 }
-static const AtNewCups cupsOfAll{&followCups};
+static const AtChange cupsOfAll{&followCups};
 
 // ---- What others show of a player's guild
 

@@ -42,8 +42,8 @@ inline bool hasPass(Visit& visit, const std::string& playerId) {
     return has;
 }
 
-// A player's cups have changed by so many.
-using AtNewCups = Joint<struct NewCups, Visit&, const Player&, int>;
+// An amount of a player's has changed by so many.
+using AtChange = Joint<struct Change, Visit&, const Player&, Amount, int>;
 
 // The ids of all who belong to a guild. Whoever knows guilds joins in.
 using AskGuildMembers = Joint<struct MembersOf, Visit&, const std::string&, std::vector<std::string>&>;
