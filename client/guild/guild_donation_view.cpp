@@ -47,6 +47,7 @@ void GuildDonationView::SetInfo() {
     const std::vector<GuildDonateData>& requests = GuildProxy::inst().DonateList.donateList;
     view.m_donationList->show(requests.size(), this, &GuildDonationView::DonationRender);
     view.m_norecordCon.show(requests.empty());
+    view.m_createBtn->setGreyed(GuildProxy::inst().SecondsToNextRequest() > 0);
     ShowWeek();
 }
 

@@ -61,6 +61,7 @@ void RankInfoView::OnShown() {
     InitItemDatas();
     mContentPane()->m_content->m_RnakInfoList->show(itemDataList.size(), this, &RankInfoView::RnakItemRenderer);
     SetCup();
+    RefreshView();  // the stones make way for the sign
     const int row = GetItemIndex(player().cup);
     if (!rankChange) return SkipToView(row, false);
     SkipToView(row - 1, false);
@@ -196,12 +197,22 @@ void RankInfoView::RefreshCupGroupPos() {
 
 // ---- Its stretches
 
+// Under the player's sign they would peep out beside it.
+static void hideStones(UI_RankinfoItem& row, const auto& marks, float sign) {
+    constexpr float reach = 60;
+    ui::Widget* const stones[] = {row.m_barGizmo1, row.m_barGizmo2, row.m_barGizmo3, row.m_barGizmo4};
+    for (size_t i = 0; i < marks.size(); ++i)
+        stones[i]->setAlpha(std::fabs(marks[i].height - sign) > reach ? 1.f : 0.f);
+}
+
 void RankInfoView::RnakItemRenderer(int index, UI_RankinfoItem& row) {
     PATCHABLE(RankInfoView::RnakItemRenderer, index, row);
     const RankItemData& data = itemDataList.at(static_cast<size_t>(index));
     row.m_place->setSelectedIndex(std::clamp(data.rank, 1, row.m_place->pageCount()) - 1);
     row.m_typeCtrl.show(data.type == E_RankItemType::CupReward);
-    data.type == E_RankItemType::CupReward ? SetGloryRoadItem(data, row) : SetRankInfoItem(index, row);
+    if (data.type == E_RankItemType::RankInfo) return SetRankInfoItem(index, row);
+    SetGloryRoadItem(data, row);
+    hideStones(row, MarksOf(static_cast<int>(itemDataList.size()) - index), m_place);
 }
 
 void RankInfoView::SetRankInfoItem(int index, UI_RankinfoItem& row) {

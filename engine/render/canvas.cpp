@@ -327,11 +327,20 @@ void Canvas::picture(const Picture& picture, const Rect& place, bool tiled, cons
     const float ys[4] = {0, picture.top * fitY, place.height - picture.bottom * fitY, place.height};
     const float us[4] = {0, picture.left * kx, picture.pixels.width - picture.right * kx, picture.pixels.width};
     const float vs[4] = {0, picture.top * ky, picture.pixels.height - picture.bottom * ky, picture.pixels.height};
+    // Squeezed into a few pixels the middle would be read from a smaller copy, and its edges would blur.
+    const auto takeMiddle = [](float& from, float& length, float wanted) {
+        constexpr float few = 16;
+        if (wanted >= few || wanted <= 0 || length <= wanted) return;
+        from += (length - wanted) / 2;
+        length = wanted;
+    };
     for (int row = 0; row < 3; ++row) {
         for (int column = 0; column < 3; ++column) {
             const Rect at{place.x + xs[column], place.y + ys[row], xs[column + 1] - xs[column], ys[row + 1] - ys[row]};
-            const Rect source{picture.pixels.x + us[column], picture.pixels.y + vs[row], us[column + 1] - us[column],
-                              vs[row + 1] - vs[row]};
+            Rect source{picture.pixels.x + us[column], picture.pixels.y + vs[row], us[column + 1] - us[column],
+                        vs[row + 1] - vs[row]};
+            if (column == 1 && !tiled) takeMiddle(source.x, source.width, at.width * kx);
+            if (row == 1 && !tiled) takeMiddle(source.y, source.height, at.height * ky);
             if (at.width <= 0.001f || at.height <= 0.001f || source.width <= 0 || source.height <= 0) continue;
             const float tileWidth = tiled && column == 1 ? source.width / kx : at.width;
             const float tileHeight = tiled && row == 1 ? source.height / ky : at.height;

@@ -44,6 +44,12 @@ static std::function<void(Practice&)> run(const char* kind, const char* wins, co
 static std::function<void(Practice&)> mode(EMatchType type, std::function<void(EMatchType)> open) {
     return [=](Practice& game) {
         reach(game, {"mode " + std::to_string(static_cast<int>(type))});
+        game.waitFor(
+            [&] {
+                const GlobalChallengeActivity* tent = ActivityProxy::inst().challengeActivityData.GetTimedMode(type);
+                return tent && tent->opening == 1;
+            },
+            20);
         open(type);
     };
 }

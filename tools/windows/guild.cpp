@@ -78,7 +78,14 @@ static void openDoor(Practice& game) {
     game.run(1);
     listen(game);
     game.run(700);
+    listen(game);
+    while (!game.shows("GuildReviewView") && !uiWindowManager::inst().IsOnTop("GuildHallView")) {
+        game.back();
+        game.run(1);
+    }
     game.tap("GuildHallView/reviewBtn");
+    game.run(1);
+    game.tap("GuildReviewView/selfRakingBtn");
     game.run(1);
 }
 

@@ -59,7 +59,7 @@ static const Windows guildEconomy(
         {"guild-cards-asked",
          cards({}, {"GuildDonationView/createBtn", "GuildDonateRqstView/up_List/1", "GuildDonateRqstView/searchBtn"})},
         {"guild-cards-rules", cards({}, {"GuildDonationView/tipBtn"})},
-        {"guild-cards-gift", cards({}, {"GuildDonationView/reward3"})},
+        {"guild-cards-gift", cards({"score 25"}, {"GuildDonationView/reward3"})},
         {"guild-cards-long", longCards(false)},
         {"guild-cards-empty", longCards(true)},
         {"guild-stall", guildShop(E_GuildShopType::Mystery)},

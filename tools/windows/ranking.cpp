@@ -70,8 +70,7 @@ static void rankGuilds(Practice& game) {
     BattleMainSys::inst().ShowRankingView(E_RankingType::GuildRanking);
     game.run(1);
     GC_Guild_RankList_Rspd reply;
-    const char* const names[] = {"Kettle Club", "Lighthouse Lane", "Three Owls", "Moss & Sons",
-                                 "夜市",        "The Quiet Ones"};
+    const char* const names[] = {"Women & Wombats!", "Lighthouse Lane", "Q", "Moss & Sons", "夜市", "The Quiet Ones"};
     for (int i = 0; const char* name : names) {
         RankListItem& row = reply.rankList.emplace_back();
         row.guildName = name;
@@ -79,7 +78,8 @@ static void rankGuilds(Practice& game) {
         row.guildId = std::to_string(i);
         row.rank = 16 - i;
         row.memberListSize = 30 - i;
-        row.cup = 61200 - 1511 * i++;
+        ++i;
+        row.cup = 612000 / (i * i * i);
     }
     hear(reply);
 }
