@@ -172,12 +172,13 @@ static void showHomeWithout(Visit& visit, const std::string& guildId, const std:
     showHome(visit, guildId);
 }
 static const AtGuildLeft placeIsFree{&showHomeWithout};
-static void showHomeOf(Visit& visit, const Player& player, int) {
+static void showHomeOf(Visit& visit, const Player& player, Amount kind, int) {
+    if (kind != Amount::Cup) return;
     const std::string guildId = guildIdOf(visit, player.id);
     if (!guildId.empty()) showHome(visit, guildId);
 }
 static constexpr int afterTheSum = 1;
-static const AtNewCups homesOfPlayers{&showHomeOf, afterTheSum};
+static const AtChange homesOfPlayers{&showHomeOf, afterTheSum};
 
 // Those that he could move into now, first of all where people are about as good as he is. Members only look on.
 static std::vector<std::string> housesFor(Visit& visit, const Player& player) {

@@ -152,6 +152,8 @@ TEST(AWeekAmongResidents, IsLivelyAndWorthIt) {
     for (const auto& [title, times] : letters) std::printf("letter: %s (%d)\n", title.c_str(), times);
     for (const auto& [line, times] : player.lines) EXPECT_LE(times, 2) << line;
     EXPECT_GE(player.lines.size(), 30u);
+    const auto isAboutCamps = [](const auto& line) { return line.first.find("camp") != std::string::npos; };
+    EXPECT_TRUE(std::ranges::any_of(player.lines, isAboutCamps)) << "they tell of the battle";
     EXPECT_GE(player.given, 20);
     EXPECT_EQ(own->memberJob, EGuildJob::Senior) << "whoever helps rises";
     EXPECT_TRUE(letters.contains("From the four camps"));

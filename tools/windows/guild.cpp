@@ -17,10 +17,12 @@ static void live(Practice& game, int house, EGuildJob job = EGuildJob::Common) {
     game.settle();
     game.debug({"guild " + std::to_string(house)});
     if (house > 0) game.debug({"job " + std::to_string(static_cast<int>(job))});
-    game.run(1);
+    game.settle();  // who has none is invited
     game.tap("MainView/botomlist/3");
     game.run(1.5);
     listen(game);
+    game.run(1);
+    if (game.shows("GuildDonationView")) game.back();  // where the owl's last word leads
 }
 
 static std::function<void(Practice&)> guildHall(EGuildJob job, std::function<void(Practice&)> then = nothing) {
