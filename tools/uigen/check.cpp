@@ -47,7 +47,7 @@ const std::map<std::string, Words> childAttributes = {
     {"slider", common + nested},
 };
 const Words rootAttributes = words(
-    "id kind size min max pivot overflow scroll margin opaque mask mask-inverted draft mode sound press title-shows "
+    "id kind size min max pivot overflow scroll margin opaque mask mask-inverted mode sound press title-shows "
     "reverse unbound");
 const std::map<std::string, Words> stepAttributes = {
     {"tween", words("target what from to keys time duration ease repeat yoyo label")},
