@@ -58,29 +58,14 @@ void MsgBoxController::ShowCheckMsgBox(MsgBoxContent content) {
 
 using Then = MsgBoxContent::Callback;
 OFFER_METHOD("MsgBoxController::ShowMsgBox",
-             [](MsgBoxController& boxes, std::string title, std::string content, std::string btnText, Then okBtnClick,
+             [](MsgBoxController& boxes, std::string title, std::string content, std::string btnText, Then okClick,
                 std::string cancelBtnText, Then cancelClick, bool okClose, bool allCancel) {
-                 boxes.ShowMsgBox({.title = title,
-                                   .content = content,
-                                   .btnText = btnText,
-                                   .okBtnClick = okBtnClick,
-                                   .cancelBtnText = cancelBtnText,
-                                   .cancelClick = cancelClick,
-                                   .okClose = okClose,
-                                   .allCancel = allCancel});
+                 boxes.ShowMsgBox({title, content, btnText, okClick, cancelBtnText, cancelClick, okClose, allCancel});
              });
 OFFER_METHOD("MsgBoxController::ShowCheckMsgBox",
              [](MsgBoxController& boxes, std::string title, std::string content, std::string checkBoxTxt,
-                std::function<void(bool)> checkCallBack, std::string btnText, Then okBtnClick,
-                std::string cancelBtnText, Then cancelClick, bool okClose, bool allCancel) {
-                 boxes.ShowCheckMsgBox({.title = title,
-                                        .content = content,
-                                        .btnText = btnText,
-                                        .okBtnClick = okBtnClick,
-                                        .cancelBtnText = cancelBtnText,
-                                        .cancelClick = cancelClick,
-                                        .okClose = okClose,
-                                        .allCancel = allCancel,
-                                        .checkBoxTxt = checkBoxTxt,
-                                        .checkCallBack = checkCallBack});
+                std::function<void(bool)> checkCallBack, std::string btnText, Then okClick, std::string cancelBtnText,
+                Then cancelClick, bool okClose, bool allCancel) {
+                 boxes.ShowCheckMsgBox({title, content, btnText, okClick, cancelBtnText, cancelClick, okClose,
+                                        allCancel, E_MsgFlag::NONE, checkBoxTxt, checkCallBack});
              });
