@@ -80,11 +80,8 @@ static void openDoor(Practice& game) {
     game.run(1);
     listen(game);
     game.run(700);
-    listen(game);
-    while (!game.shows("GuildReviewView") && !uiWindowManager::inst().IsOnTop("GuildHallView")) {
-        game.back();
-        game.run(1);
-    }
+    if (game.shows("GuildDonationView")) game.back();  // where the owl leads
+    game.run(1);
     game.tap("GuildHallView/reviewBtn");
     game.run(1);
     game.tap("GuildReviewView/selfRakingBtn");
