@@ -64,6 +64,17 @@ bool Curious::tapSomething(const std::string& window) {
     return true;
 }
 
+bool Curious::takeSomething() {
+    static const std::regex gives("/(lq|get|claim|free|reward|gift|open)[^/]*$", std::regex::icase);
+    std::vector<Place> all = places();
+    std::erase_if(all, [](const Place& one) { return !one.widget->enabled() || !std::regex_search(one.path, gives); });
+    if (all.empty()) return false;
+    ui::Root::inst().tap(all[m_dice() % all.size()].widget);
+    m_game.run(0.8);
+    if (m_game.shows("OpenBoxView")) leaveTopmost();
+    return true;
+}
+
 bool Curious::isOut() {
     return m_game.shows("LoginView") || m_game.shows("PolicyLoginView") || m_game.shows("NoticeView/cover");
 }
@@ -217,6 +228,22 @@ std::vector<RedPoint> allRedPoints() {
 }
 }  // namespace
 
+// A red point sits at the upper right of what it calls to, in it or beside it.
+static ui::Widget* buttonOf(const ui::Widget& point) {
+    for (ui::Widget* around = point.parent(); around; around = around->parent())
+        if ((dynamic_cast<ui::Button*>(around) || !around->onClick.empty() ||
+             dynamic_cast<ui::List*>(around->parent())) &&
+            !dynamic_cast<ui::Window*>(around->parent()) && ui::Root::inst().reaches(around))
+            return around;
+    for (const float share : {0.5f, 0.0f}) {
+        ui::Widget* under =
+            ui::Root::inst().touchTarget(point.localToScreen({point.width() * share, point.height() * (1 - share)}));
+        for (; under; under = under->parent())
+            if (dynamic_cast<ui::Button*>(under) && ui::Root::inst().reaches(under)) return under;
+    }
+    return nullptr;
+}
+
 std::vector<std::string> Curious::redPoints() {
     std::vector<std::string> names;
     for (const RedPoint& one : allRedPoints()) names.push_back(one.path);
@@ -238,16 +265,15 @@ void Curious::followRedPoints() {
         const std::vector<std::string> names = redPoints();
         const std::string state = stateOfThings(names);
         std::erase_if(points, [&](const RedPoint& one) { return given.contains(one.path); });
-        std::ranges::stable_sort(points, std::greater(), &RedPoint::height);
-        // The nearest thing around it that takes the tap.
+        // Dialogs first; of the rest now this, now that.
+        std::ranges::shuffle(points, m_dice);
+        std::ranges::stable_sort(points, std::greater(), [](const RedPoint& one) {
+            return std::max(one.height, static_cast<int>(Layer::Frame));
+        });
         ui::Widget* target = nullptr;
         std::string path;
         for (const RedPoint& one : points) {
-            for (ui::Widget* around = one.widget->parent(); around && !target; around = around->parent())
-                if ((dynamic_cast<ui::Button*>(around) || !around->onClick.empty() ||
-                     dynamic_cast<ui::List*>(around->parent())) &&
-                    ui::Root::inst().reaches(around))
-                    target = around;
+            target = buttonOf(*one.widget);
             path = one.path;
             if (target) break;
         }
@@ -269,8 +295,8 @@ void Curious::followRedPoints() {
         }
         ui::Root::inst().tap(target);
         m_game.run(1);
-        // What is to be done there, below its own red points: buttons of the page.
-        for (int i = 0; i < 2; ++i) tapSomething();
+        // What is to be had there.
+        for (int i = 0; i < 3 && takeSomething(); ++i) continue;
     }
     goHome();
 }

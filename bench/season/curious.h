@@ -44,6 +44,7 @@ class Curious {
     // What a tap would reach now, within the window that is called so; empty: all.
     std::vector<Place> places(const std::string& window = "") const;
     bool tapSomething(const std::string& window = "");
+    bool takeSomething();
     void leaveTopmost();
     std::string fightButton() const;
     void playFight();
