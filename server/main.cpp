@@ -7,8 +7,9 @@
 #include "engine/files/files.h"
 #include "engine/sdk/store_ledger.h"
 #include "server/server.h"
+#include "server/tables.h"
 
-// halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] [--ledger FILE] [--resources FOLDER]
+// halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] [--ledger FILE] [--resources FOLDER|URL]
 // [--debug] [--test-logins]
 int main(int count, char** arguments) {
     server::Options options;
@@ -37,7 +38,7 @@ int main(int count, char** arguments) {
         } else {
             std::fprintf(stderr,
                          "usage: halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] "
-                         "[--ledger FILE] [--resources FOLDER] [--debug] [--test-logins]\n");
+                         "[--ledger FILE] [--resources FOLDER|URL] [--debug] [--test-logins]\n");
             return 2;
         }
     }
@@ -47,6 +48,7 @@ int main(int count, char** arguments) {
     sigaddset(&signals, SIGTERM);
     sigprocmask(SIG_BLOCK, &signals, nullptr);
 
+    if (!server::Tables({options.content + "/tables", options.content + "/texts", options.data}).areGood()) return 1;
     server::Server server(options);
     if (!server.start()) return 1;
     std::printf("The game server listens at %s\n", server.gateUrl().c_str());

@@ -34,7 +34,7 @@ struct Options {
     std::string content = "content";   // folder of the design tables and texts
     std::string data = "server/data";  // gift codes, notices, pages
     std::string ledger;                // of the store that takes the players' money; empty: nothing counts as paid
-    std::string resources;             // what `publish` made for players to update from; empty: nothing
+    std::string resources;             // what `publish` made for players to update from, or its address
     bool debug = false;                // takes debug commands
     bool testLogins = false;           // a bare user id logs in
     bool quiet = false;                // no log

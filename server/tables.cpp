@@ -1,8 +1,12 @@
 #include "server/tables.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <iostream>
+#include <stdexcept>
 
+#include "common/tables/column.h"
 #include "engine/base/csv.h"
 #include "engine/base/hash.h"
 #include "engine/files/files.h"
@@ -11,38 +15,107 @@ namespace server {
 
 using engine::Files;
 
-const Tables::Table* Tables::find(const std::string& name) {
-    const auto known = m_tables.find(name);
-    if (known != m_tables.end() && known->second.lookedAt == m_look) return &known->second;
-    if (!Files::isSafeName(name)) return nullptr;
-    std::string path;
-    for (const std::string& folder : m_folders)
-        if (path.empty() && Files::exists(folder + "/" + name + ".csv")) path = folder + "/" + name + ".csv";
-    std::error_code error;
-    const auto changed = std::filesystem::last_write_time(path, error).time_since_epoch().count();
-    if (error) return nullptr;
-    Table& table = m_tables[name];
-    const bool isCurrent = table.changed == changed && !table.text.empty();
-    if (!isCurrent) table = {};
-    table.lookedAt = m_look;
-    if (isCurrent) return &table;
+// "cost(v:u)" holds a number, "power_add(list:u)" several, "name(v:s)" none.
+static void checkNumbers(const std::string& header, std::string_view cell) {
+    if (cell.empty() || (!header.ends_with(":u)") && !header.ends_with(":i)"))) return;
+    const bool isList = header.find("(list:") != std::string::npos;
+    for (;;) {
+        const size_t end = isList ? cell.find(':') : cell.npos;
+        cellNumber(cell.substr(0, end));
+        if (end == cell.npos) return;
+        cell.remove_prefix(end + 1);
+    }
+}
 
-    table.text = Files::read(path).value_or("");
+static Tables::Table readTable(std::string text) {
+    Tables::Table table;
+    table.text = std::move(text);
     table.md5 = engine::md5(table.text);
-    table.changed = changed;
     engine::CsvReader reader(table.text);
+    std::vector<std::string> headers;
     for (int record = 0; reader.next(); ++record) {
         const std::vector<std::string_view>& cells = reader.cells();
-        if (record == 0)
-            for (size_t i = 0; i < cells.size(); ++i) table.columns.emplace(cells[i].substr(0, cells[i].find('(')), i);
-        if (record < 2) continue;
         const std::vector<std::string> row(cells.begin(), cells.end());
-        if (table.columns.contains("text") && table.columns["text"] == 0)
+        if (record == 0) {
+            headers = row;
+            for (size_t i = 0; i < row.size(); ++i) table.columns.emplace(row[i].substr(0, row[i].find('(')), i);
+        }
+        if (record < 2) continue;  // the second one tells designers what each column is
+        const auto fail = [&](const std::string& what) {
+            throw std::runtime_error("line " + std::to_string(reader.line()) + ": " + what);
+        };
+        for (size_t i = 0; i < row.size(); ++i) {
+            try {
+                checkNumbers(headers[i], row[i]);
+            } catch (const std::runtime_error& fault) {
+                fail(headers[i] + " is " + fault.what());
+            }
+        }
+        if (headers[0] == "text") {
             table.byText[row[0]] = row;
-        else
-            table.rows[std::atoi(row[0].c_str())] = row;
+        } else {
+            const int id = std::atoi(row[0].c_str());
+            const bool isNew = table.rows.insert_or_assign(id, row).second;
+            if (!isNew && (headers[0].ends_with(":u)") || headers[0] == "id"))
+                fail("the id " + row[0] + " stands twice");
+        }
     }
-    return &table;
+    return table;
+}
+
+void Tables::read(File& file, const std::string& path) {
+    std::string news = file.isGood ? "changed, and players get it" : "";
+    try {
+        Table table = readTable(Files::read(path).value_or(""));
+        // Clients wouldn't take it either.
+        if (table.columns.empty() || (path.ends_with("_mobile.csv") && table.rows.empty()))
+            throw std::runtime_error("it has no rows");
+        // Other tables may lose what is no longer for sale; a parameter that is missing would be 0.
+        if (path.ends_with("/worldpar_mobile.csv"))
+            for (const auto& [id, cells] : file.table.rows)
+                if (!table.rows.contains(id))
+                    throw std::runtime_error("the row " + std::to_string(id) + " is gone, and the game needs it");
+        file.table = std::move(table);
+        file.isGood = true;
+    } catch (const std::runtime_error& fault) {
+        news = fault.what();
+        if (file.isGood) news += "; until that is mended, players keep the last good one";
+    }
+    if (!m_isQuiet && !news.empty()) std::clog << "server: " << path << ": " << news << std::endl;
+}
+
+const Tables::Table* Tables::find(const std::string& name) {
+    const auto known = m_files.find(name);
+    if (known == m_files.end() && !Files::isSafeName(name)) return nullptr;
+    if (known == m_files.end() || known->second.lookedAt != m_look) {
+        std::string path;
+        for (const std::string& folder : m_folders)
+            if (path.empty() && Files::exists(folder + "/" + name + ".csv")) path = folder + "/" + name + ".csv";
+        std::error_code error;
+        const auto written = std::filesystem::last_write_time(path, error).time_since_epoch().count();
+        const auto size = error ? 0 : std::filesystem::file_size(path, error);
+        if (error && known == m_files.end()) return nullptr;
+        File& file = m_files[name];
+        file.lookedAt = m_look;
+        // Some programs take a file away for a moment while they save it.
+        if (!error && file.state != std::pair(static_cast<long long>(written), static_cast<unsigned long long>(size))) {
+            file.state = {written, size};
+            read(file, path);
+        }
+    }
+    const File& file = m_files[name];
+    return file.isGood ? &file.table : nullptr;
+}
+
+bool Tables::areGood() {
+    if (sharedNames().empty()) {
+        std::clog << "server: there are no tables in " << m_folders.front() << std::endl;
+        return false;
+    }
+    bool all = true;
+    for (const std::string& folder : m_folders)
+        for (const std::string& file : Files::list(folder, "*.csv")) all = find(file.substr(0, file.size() - 4)) && all;
+    return all;
 }
 
 std::vector<std::string> Tables::sharedNames() const {
@@ -76,7 +149,18 @@ std::string Tables::translate(std::string_view text, int lang) {
 }
 
 int Tables::number(const std::string& table, int row, std::string_view column) {
-    return std::atoi(text(table, row, column).c_str());
+    const Table* found = find(table);
+    if (!found) return 0;
+    const auto place = found->columns.find(column);
+    if (place == found->columns.end()) throw std::runtime_error(table + ".csv has no column " + std::string(column));
+    const auto cells = found->rows.find(row);
+    if (cells == found->rows.end() || cells->second[place->second].empty()) return 0;
+    try {
+        return cellNumber(cells->second[place->second]);
+    } catch (const std::runtime_error& fault) {
+        throw std::runtime_error(table + ".csv, row " + std::to_string(row) + ", column " + std::string(column) + ": " +
+                                 fault.what());
+    }
 }
 
 }  // namespace server

@@ -27,7 +27,7 @@ using Answers = std::vector<std::unique_ptr<HttpMsgRspdBase>>;
 struct World {
     explicit World(Options given)
         : options(std::move(given)),
-          tables({options.content + "/tables", options.content + "/texts", options.data}),
+          tables({options.content + "/tables", options.content + "/texts", options.data}, options.quiet),
           chance(options.seed ? options.seed : std::random_device()()) {}
 
     const Options options;

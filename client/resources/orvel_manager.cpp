@@ -1,5 +1,7 @@
 #include "client/resources/orvel_manager.h"
 
+#include <algorithm>
+
 #include "client/core/logger.h"
 #include "client/resources/script_source.h"
 #include "engine/base/clock.h"
@@ -92,8 +94,18 @@ void OrvelManager::Dispose() {
     m_luaEnv.reset();
 }
 
+static bool isKnownClass(std::string_view name) {
+    return std::ranges::any_of(engine::ScriptOperation::all(), [&](engine::ScriptOperation* operation) {
+        return operation->className() == name && dynamic_cast<PatchSlotBase*>(operation);
+    });
+}
+
 void OrvelManager::SetHotfixList(const std::vector<PatchItem>& patches) {
-    for (const PatchItem& patch : patches) m_hotfixMarkDict[patch.path] = {true, false, {}, patch.path};
+    for (const PatchItem& patch : patches) {
+        m_hotfixMarkDict[patch.path] = {true, false, {}, patch.path};
+        if (!isKnownClass(patch.path.substr(patch.path.rfind('/') + 1)))
+            Logger::error("no class of this app has the name of the patch " + patch.path);
+    }
 }
 
 void OrvelManager::install(const std::string& key, const ScriptValue::Argument* target) {

@@ -131,6 +131,13 @@ Script::~Script() {
     lua_close(m_state->main);
 }
 
+void Script::check(std::string_view text, const std::string& chunk) {
+    const std::unique_ptr<lua_State, void (*)(lua_State*)> lua(luaL_newstate(), &lua_close);
+    if (!lua) throw ScriptError("there is no memory for scripts");
+    if (luaL_loadbufferx(lua.get(), text.data(), text.size(), ("=" + chunk).c_str(), "t") != LUA_OK)
+        throw ScriptError(lua_tostring(lua.get(), -1));
+}
+
 void Script::run(std::string_view text, const std::string& chunk, const ScriptValue& environment) {
     m_state->run([&](lua_State* lua) {
         if (luaL_loadbufferx(lua, text.data(), text.size(), ("=" + chunk).c_str(), "t") != LUA_OK) lua_error(lua);

@@ -29,6 +29,8 @@ class Script {
     ~Script();
     Script(const Script&) = delete;
 
+    // Throws ScriptError, with the line, for a text that is no script. Runs nothing.
+    static void check(std::string_view text, const std::string& chunk);
     // Throws ScriptError. `environment` is a table that stands for the globals, or none.
     void run(std::string_view text, const std::string& chunk, const ScriptValue& environment = {});
     // Defined by scripts themselves; none without such a global.

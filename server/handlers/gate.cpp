@@ -5,10 +5,17 @@
 // What a client asks before anybody has logged in.
 namespace server {
 
+// This server has the files that players update from, or knows who does.
+static std::string resourceServer(const World& world) {
+    const std::string& resources = world.options.resources;
+    if (!resources.starts_with("http://") && !resources.starts_with("https://")) return world.url + "/res/";
+    return resources.ends_with('/') ? resources : resources + "/";
+}
+
 static void findServer(Visit& visit, const CG_Gate_Rqst& request) {
     GC_Gate_Rspd& reply = visit.answer<GC_Gate_Rspd>();
     reply.gameUrl = visit.world.url + "/game";
-    reply.resUrl = visit.world.url + "/res/";
+    reply.resUrl = resourceServer(visit.world);
     reply.privatePolicyUrl = visit.world.url + "/PrivacyPolicy.html";
     reply.serverId = "1";
     reply.serverName = "This machine";

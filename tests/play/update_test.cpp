@@ -1,4 +1,7 @@
+#include <unistd.h>
+
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 
 #include "client/core/file_utils.h"
@@ -9,6 +12,9 @@
 #include "tests/play/play_test.h"
 #include "tools/source_dir.h"
 
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
 namespace fs = std::filesystem;
 
 // What players get, from the first start on: the app and its server, made by the build's own tools.
@@ -22,6 +28,12 @@ class PackagedGame : public PlayTest {
         fs::copy("tests/packaged/served", folder() + "/packaged/served", fs::copy_options::recursive);
     }
     static void run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
+    // What it said when it refused; empty when it didn't.
+    std::string refusal(const std::string& command) {
+        const std::string said = folder() + "/said.txt";
+        const bool isDone = std::system((command + " >" + said + " 2>&1").c_str()) == 0;
+        return isDone ? "" : engine::Files::read(said).value_or("") + " ";
+    }
 
     std::string publish(const std::string& content, int version) {
         return "tools/publish " + content + " " + keysDir() + " " + folder() + "/packaged " + std::to_string(version);
@@ -107,4 +119,51 @@ TEST_F(PackagedGame, OutlivesALayoutThatEndsIt) {
     int starts = 1;
     while (!start() && starts < 5) ++starts;
     EXPECT_EQ(starts, 3);
+}
+
+// An operator who is tired. Players keep what they have, and he reads what to do.
+TEST_F(PackagedGame, IsSparedWhatAnOperatorDidntMean) {
+    const std::string content = folder() + "/content", scripts = content + "/scripts/luaHotfix/";
+    addTheRest(content);
+    const std::string version = folder() + "/packaged/served/" + PathUtil::HOT_UPDATE_REMOTE() + "channel.txt";
+    const std::string before = engine::Files::read(version).value();
+    const std::string right = publish(content, GameConfig::BaseGameVersion + 1);
+    const std::string next = "take " + std::to_string(GameConfig::BaseGameVersion + 1);
+    EXPECT_THAT(refusal(right), HasSubstr("`ninja content`")) << "nothing is changed";
+    FileUtils::saveFileCheckDir("x = 1", scripts + "controller/HeroSys.lua");
+    EXPECT_THAT(refusal(right), HasSubstr("luaHotfix/controler/"));
+    fs::remove_all(scripts);
+    FileUtils::saveFileCheckDir("x = 1\npatch('SettingView', 'OnShown', function(self", scripts + "ui/SettingView.lua");
+    EXPECT_THAT(refusal(right), HasSubstr("SettingView.lua:2:"));
+    FileUtils::saveFileCheckDir(mended, scripts + "ui/SettingView.lua");
+    EXPECT_THAT(refusal(publish(content, GameConfig::BaseGameVersion)), HasSubstr(next));
+    EXPECT_THAT(refusal(publish(content, GameConfig::BaseGameVersion + 100'000)), HasSubstr(next));
+    EXPECT_THAT(refusal(right.substr(0, right.rfind(' '))), HasSubstr("usage")) << "the number is forgotten";
+    const std::string keys = folder() + "/keys";
+    run(sourceDir() + "/tools/keys " + keys);
+    std::string foreign = right;
+    EXPECT_THAT(refusal(foreign.replace(right.find(keysDir()), keysDir().size(), keys)), HasSubstr("other keys"));
+    EXPECT_EQ(engine::Files::read(version), before);
+
+    run(right);
+    EXPECT_THAT(refusal(right), HasSubstr("must be higher")) << "published twice";
+    // Whoever makes the app anew in this folder still knows which numbers are taken.
+    run("tools/publish --app content " + keysDir() + " " + folder() + "/packaged");
+    EXPECT_THAT(refusal(right), HasSubstr("must be higher"));
+}
+
+// An old file that is put back keeps the time at which it was written.
+TEST(Pack, TakesBackWhatIsTakenBack) {
+    const std::string folder = testing::TempDir() + "pack-" + std::to_string(getpid());
+    const std::string table = folder + "/content/tables/shop_mobile.csv";
+    const auto packed = [&](const std::string& text, int daysAgo) {
+        FileUtils::saveFileCheckDir(text, table);
+        fs::last_write_time(table, fs::file_time_type::clock::now() - std::chrono::days(daysAgo));
+        EXPECT_EQ(std::system(("tools/pack " + folder + "/content " + folder + "/made").c_str()), 0);
+        return engine::Files::read(folder + "/made/tables/shop_mobile.csv");
+    };
+    EXPECT_EQ(packed("old", 2), "old");
+    EXPECT_EQ(packed("new", 0), "new");
+    EXPECT_EQ(packed("old", 2), "old");
+    fs::remove_all(folder);
 }

@@ -125,9 +125,9 @@ bool isOld(const fs::path& stamp, const fs::path& content) {
     const fs::file_time_type made = fs::last_write_time(stamp);
     // The folder itself is newer when a drawing is gone.
     for (const fs::path& one : {content / "tables/hero_mobile.csv", content / "figures", fs::path("/proc/self/exe")})
-        if (fs::exists(one) && fs::last_write_time(one) > made) return true;
+        if (changedAt(one) > made) return true;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(content / "figures"))
-        if (entry.last_write_time() > made) return true;
+        if (changedAt(entry.path()) > made) return true;
     return false;
 }
 

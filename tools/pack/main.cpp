@@ -50,7 +50,7 @@ void fault(const fs::path& file, const std::string& text) {
 }
 
 bool isNewer(const fs::path& source, const fs::path& made) {
-    return !fs::exists(made) || fs::last_write_time(source) > fs::last_write_time(made);
+    return !fs::exists(made) || changedAt(source) > fs::last_write_time(made);
 }
 
 void copyWhole(const fs::path& from, const fs::path& to) {
@@ -321,7 +321,7 @@ bool gather(const fs::path& folder, const fs::path& images, const fs::path& made
             continue;
         }
         fs::create_directories(one.image.parent_path());
-        changed = changed || fs::last_write_time(one.source) > fs::last_write_time(made);
+        changed = changed || changedAt(one.source) > fs::last_write_time(made);
         drawings.push_back(std::move(one));
     }
     return changed;

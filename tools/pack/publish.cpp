@@ -1,31 +1,31 @@
-// publish <packed content> <folder of keys> <output folder>: makes what players get out of what `pack` made.
-// <output>/app is the content of the installed app: tables, texts and effects as files, the rest in bundles.
-// <output>/served is what the resource server serves: the version, the bundles and the script patches.
+// publish <packed content> <folder of keys> <packaged> <version> [<address>]: makes, out of what `pack` made, an update
+// for the app in the players' hands, in <packaged>/served, which the resource server serves. The address is where
+// players ask for updates, "https://example.org/res/": it knows the last version that they have. With --anyway parts
+// may be gone that the app looks for.
 //
-// publish ... <version> [<address>] makes only that: it is what an app in the players' hands updates to. The address is
-// where players ask for updates, "https://example.org/res/": it knows the last version that they have. With --anyway
-// layouts may lack what the app needs.
+// publish --app <packed content> <folder of keys> <packaged>: makes that app's own content, in <packaged>/app: tables,
+// texts and effects as files, the rest in bundles.
 #include <algorithm>
 #include <charconv>
-#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <map>
+#include <pugixml.hpp>
 #include <set>
+#include <sstream>
 #include <stdexcept>
 
 #include "client/core/game_config.h"
 #include "common/bundles.h"
 #include "engine/base/hash.h"
 #include "engine/base/json.h"
-#include "engine/base/loop.h"
-#include "engine/device/device.h"
 #include "engine/files/archive.h"
 #include "engine/files/files.h"
 #include "engine/files/signature.h"
 #include "engine/files/signed_text.h"
-#include "engine/http/http_client.h"
+#include "engine/script/script.h"
 #include "tools/pack/bound_parts.h"
+#include "tools/pack/published.h"
 
 namespace fs = std::filesystem;
 using engine::Archive;
@@ -53,7 +53,12 @@ std::string shortMd5(std::string_view bytes) {
 }
 
 struct Keys {
-    std::string signing, cipher, publishing;
+    explicit Keys(const fs::path& folder)
+        : signing(read(folder / "signing.pem")),
+          cipher(read(folder / "cipher_key")),
+          publishing(read(folder / "publishing.pem")),
+          believed(read(folder / "publishing_key")) {}
+    std::string signing, cipher, publishing, believed;
     std::string sealed(const fs::path& folder, const std::string& asset) const {
         const std::string script = fs::path(asset).lexically_relative("scripts").replace_extension().generic_string();
         return engine::SignedText::make(Bundles::scriptHead(script) + read(folder / asset), cipher, signing);
@@ -70,7 +75,24 @@ bool isPacked(const std::string& asset) {
     return asset.ends_with(".page") || asset.ends_with(".wav");
 }
 
+void checkScript(const fs::path& folder, const std::string& asset) {
+    engine::Script::check(read(folder / asset), asset);
+    const std::string place = fs::path(asset).parent_path().generic_string();
+    if (asset.starts_with("scripts/luaHotfix/") && place != "scripts/luaHotfix/ui" &&
+        place != "scripts/luaHotfix/controler")
+        throw std::runtime_error(asset + ": the game looks for patches in luaHotfix/ui/ and luaHotfix/controler/ only");
+}
+
+void checkXml(const fs::path& folder, const std::string& asset) {
+    const std::string text = read(folder / asset);
+    const pugi::xml_parse_result result = pugi::xml_document().load_string(text.c_str());
+    if (result) return;
+    const auto line = std::count(text.begin(), text.begin() + result.offset, '\n') + 1;
+    throw std::runtime_error(asset + ":" + std::to_string(line) + ": " + result.description());
+}
+
 Content gather(const fs::path& folder, const Keys& keys) {
+    if (!fs::exists(folder)) throw std::runtime_error(folder.string() + " is missing: `ninja content` makes it");
     std::vector<std::string> assets;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
         if (entry.is_regular_file()) assets.push_back(entry.path().lexically_relative(folder).generic_string());
@@ -79,6 +101,8 @@ Content gather(const fs::path& folder, const Keys& keys) {
     for (const std::string& asset : assets) {
         const fs::path path(asset);
         if (asset.starts_with('.') || path.filename().string().starts_with('.')) continue;
+        if (asset.starts_with("scripts/")) checkScript(folder, asset);
+        if (asset.ends_with(".xml")) checkXml(folder, asset);
         const std::string bundle = Bundles::holding(asset);
         if (bundle.empty()) {
             content.builtIn.push_back(asset);
@@ -132,132 +156,184 @@ std::string writePatches(const Content& content, int version, const fs::path& fo
     return name;
 }
 
-// Each channel and each app has its own, so that none finds another's files under its numbers.
-std::string place() {
-    return "HotUpdate/" + GameConfig::Channel_Name + "/" + engine::Device::appVersion() + "/android/";
-}
-
-int versionIn(const std::string& file) {
-    std::string fault;
-    const Json last = Json::parse(file, fault);
-    const Json* number = last.find("TargetVersion");
-    return number ? number->toInt().value_or(0) : 0;
-}
-
-int versionAt(const std::string& address) {
-    using namespace std::chrono;
-    const std::string file = address + (address.ends_with('/') ? "" : "/") + place() + "channel.txt";
-    const auto request = engine::HttpRequest::get(file);
-    const auto patience = steady_clock::now() + seconds(30);
-    while (request->state() == engine::HttpRequest::State::Running && steady_clock::now() < patience) {
-        engine::HttpRequest::waitForAny(100);
-        engine::Loop::at(engine::Phase::Requests).raise();  // it takes note of what has ended
-    }
-    constexpr int notFound = 404;  // nothing is published for this app yet
-    if (request->status() == notFound) {
-        std::fprintf(stderr, "nothing is published at %s yet\n", file.c_str());
-        return 0;
-    }
-    if (request->state() != engine::HttpRequest::State::Done)
-        throw std::runtime_error("the last version can't be asked for at " + file + ": " + request->error());
-    const int version = versionIn(request->body());
-    if (version == 0) throw std::runtime_error("there is no version file at " + file);
-    return version;
-}
-
 // Players who have a version never take it again, nor a lower one.
-int newVersion(const std::string& text, const fs::path& served, const std::string& address) {
+int newVersion(const std::string& text, int last) {
     int version = 0;
     const auto read = std::from_chars(text.data(), text.data() + text.size(), version);
+    const std::string next = "; take " + std::to_string(last + 1);
     if (read.ec != std::errc() || read.ptr != text.data() + text.size())
-        throw std::runtime_error(text + " is no version: it is a number up to 2147483647");
-    const int here = versionIn(Files::read(served / place() / "channel.txt").value_or("{}"));
-    const int before =
-        std::max({static_cast<int>(GameConfig::BaseGameVersion), here, address.empty() ? 0 : versionAt(address)});
-    if (version <= before)
-        throw std::runtime_error("the version must be higher than the last one, " + std::to_string(before));
+        throw std::runtime_error(text + " is no version: it is a number up to 2147483647" + next);
+    if (version <= last)
+        throw std::runtime_error("the version must be higher than the last one, " + std::to_string(last) + next);
     // Behind the highest number nothing could follow.
     constexpr int farthest = 10'000;
-    if (version - before > farthest)
-        throw std::runtime_error("that is too far from the last version, " + std::to_string(before));
+    if (version - last > farthest)
+        throw std::runtime_error(text + " is too far from the last version, " + std::to_string(last) + next);
     return version;
 }
 
-// Apps out there have classes that look for certain parts in their layouts.
-void checkLayouts(const Content& content, const fs::path& app) {
-    std::string missing;
-    const auto bundles = fs::directory_iterator(app / "AssetBundle/UIRes");
-    for (const fs::directory_entry& bundle : bundles) {
-        std::string fault;
-        const auto archive = Archive::open(bundle.path(), fault);
-        if (!archive) throw std::runtime_error(bundle.path().string() + ": " + fault);
-        const std::string key = "UIRes/" + bundle.path().filename().string();
-        const auto next = content.bundles.find(key);
-        for (const std::string& name : archive->names()) {
-            if (!name.ends_with(".xml")) continue;
-            std::set<std::string> parts = boundParts(archive->read(name).value_or(""));
-            if (next != content.bundles.end())
-                for (const Archive::Entry& entry : next->second)
-                    if (entry.name == name)
-                        for (const std::string& part : boundParts(entry.bytes)) parts.erase(part);
-            for (const std::string& part : parts) missing += "\n  " + key + " " + name + ": " + part;
+// A line for each part that the app's classes look for in the layouts, and for each picture.
+std::set<std::string> partsOf(const Content& content) {
+    std::set<std::string> parts;
+    for (const auto& [key, entries] : content.bundles)
+        for (const Archive::Entry& entry : entries) {
+            if (key.starts_with("UIRes/") && entry.name.ends_with(".xml"))
+                for (const std::string& part : boundParts(entry.bytes))
+                    parts.insert(key + " " + entry.name + ": " + part);
+            if (!entry.name.ends_with(".atlas")) continue;
+            std::istringstream lines(entry.bytes);
+            for (std::string line; std::getline(lines, line);)
+                if (!line.starts_with('#')) parts.insert(key + ": " + line.substr(0, line.find(' ')));
         }
-    }
-    if (!missing.empty()) throw std::runtime_error("these layouts lack what the app looks for in them:" + missing);
+    return parts;
 }
 
-// "{server}" stands for the address at which players ask.
-void serve(const Content& content, const Keys& keys, int version, const fs::path& folder) {
-    const std::string bundles = "bundles/" + std::to_string(version) + "/", address = "{server}" + place();
-    const fs::path own = folder / place();
-    // Every app brings its own bundles along.
-    const std::string list = version > GameConfig::BaseGameVersion ? writeBundles(content, own / bundles) : "";
-    if (!list.empty()) write(own / bundles / "AB_matching.txt", list);
+void checkParts(const Content& content, const std::string& needed) {
+    const std::set<std::string> parts = partsOf(content);
+    std::string missing;
+    int count = 0;
+    constexpr int most = 10;
+    std::istringstream lines(needed);
+    for (std::string line; std::getline(lines, line);)
+        if (!parts.contains(line) && ++count <= most) missing += "\n  " + line;
+    if (count > most) missing += "\n  and " + std::to_string(count - most) + " more";
+    if (count > 0)
+        throw std::runtime_error(
+            "parts of layouts or pictures that the app looks for are gone. Put them back, or add "
+            "--anyway when you know that nobody uses them:" +
+            missing);
+}
+
+// "{server}" stands for the address at which players ask. `list` is that of the bundles.
+void announce(int version, const std::string& list, const std::string& patches, int highest, const Keys& keys,
+              const fs::path& own) {
+    const std::string address = "{server}" + Published::place(),
+                      bundles = address + "bundles/" + std::to_string(version) + "/";
     Json file = Json::object();
     file.set("TargetVersion", version);
-    file.set("ABFolderPath", address + bundles);
-    file.set("ABMatchFilePath", address + bundles + "AB_matching.txt");
+    file.set("ABFolderPath", bundles);
+    file.set("ABMatchFilePath", bundles + "AB_matching.txt");
     file.set("ABMatchFileSignature", engine::Signature::make(list, keys.publishing));
     file.set("FixPath", address + "patches/");
-    file.set("FixPatch", writePatches(content, version, own / "patches"));
+    file.set("FixPatch", patches);
     file.set("Policy", GameConfig::BaseGameVersion);
-    // Clients believe what is signed; what stands around it is for people.
-    const std::string text = place() + "\n" + file.dump();
+    // Clients believe what is signed; what stands around it is for people and for the next update.
+    const std::string text = Published::place() + "\n" + file.dump();
+    file.set("Highest", highest);
     file.set("Signed", engine::toBase64(text));
     file.set("Signature", engine::Signature::make(text, keys.publishing));
     write(own / "channel.txt", file.dump());
 }
 
-void install(const Content& content, const fs::path& from, const fs::path& folder) {
-    for (const std::string& asset : content.builtIn) write(folder / asset, read(from / asset));
-    write(folder / "AB_matching.txt", writeBundles(content, folder / "AssetBundle"));
+// What was changed and stays behind, since updates don't bring it.
+void tellOthers(const Content& content, const fs::path& from, const fs::path& app) {
+    std::string tables, rest;
+    for (const std::string& asset : content.builtIn) {
+        if (Files::read(app / asset) == Files::read(from / asset)) continue;
+        const bool isTable = asset.ends_with("_mobile.csv");
+        (isTable ? tables : rest) += " " + asset;
+    }
+    if (!tables.empty()) std::printf("not in it, since players get them from the game server:%s\n", tables.c_str());
+    if (!rest.empty()) std::printf("not in it, since they come with a new app:%s\n", rest.c_str());
+}
+
+// How much a player fetches who has the last version.
+struct Difference {
+    int bundles = 0;
+    double megabytes = 0;
+};
+Difference difference(const std::string& list, const std::string& last) {
+    std::string fault;
+    const Json now = Json::parse(list, fault), before = Json::parse(last, fault);
+    Difference all;
+    for (const auto& [name, about] : now.members()) {
+        const Json* known = before.find(name);
+        if (known && known->dump() == about.dump()) continue;
+        ++all.bundles;
+        all.megabytes += about.find("size")->toInt().value_or(0) / 1e6;
+    }
+    return all;
+}
+
+void makeApp(const fs::path& from, const Keys& keys, const fs::path& out) {
+    const fs::path own = out / "served" / Published::place();
+    int highest = GameConfig::BaseGameVersion;
+    if (fs::exists(own / "channel.txt")) highest = Published::in(out / "served", keys.believed).highest;
+    const Content content = gather(from, keys);
+    if (fs::exists(own / "bundles"))
+        std::fprintf(stderr, "This is a new app: the updates up to %d in %s are taken back\n", highest, own.c_str());
+    fs::remove_all(out / "app");
+    fs::remove_all(own);  // other apps keep theirs
+    const std::string list = writeBundles(content, out / "app/AssetBundle");
+    for (const std::string& asset : content.builtIn) write(out / "app" / asset, read(from / asset));
+    std::string parts;
+    for (const std::string& part : partsOf(content)) parts += part + "\n";
+    write(own / Published::ownBundles, list);
+    write(own / Published::ownParts, parts);
+    // Every app brings its own bundles along, so it has none to fetch.
+    announce(GameConfig::BaseGameVersion, "", writePatches(content, GameConfig::BaseGameVersion, own / "patches"),
+             highest, keys, own);
+    write(out / "app" / Published::ownBundles, list);
+}
+
+void makeUpdate(const fs::path& from, const Keys& keys, const fs::path& out, const std::string& number,
+                const std::string& address, bool anyway) {
+    const fs::path own = out / "served" / Published::place();
+    const Published here = Published::in(out / "served", keys.believed);
+    Published last = address.empty() ? here : Published::at(address, keys.believed);
+    if (!here.isOurs || !last.isOurs)
+        throw std::runtime_error(
+            "what players have was signed with other keys, so they wouldn't take this update. Name "
+            "the folder of keys that their app was built with");
+    const int version = newVersion(number, std::max(here.highest, last.highest));
+    if (last.parts.empty()) last = here;
+    if (last.parts.empty())
+        throw std::runtime_error("the app that players have isn't known in " + own.string() +
+                                 ": `ninja packaged` makes it");
+    const Content content = gather(from, keys);
+    if (!anyway) checkParts(content, last.parts);
+
+    const fs::path bundles = own / "bundles" / std::to_string(version);
+    const std::string list = writeBundles(content, bundles), patches = writePatches(content, version, own / "patches");
+    const Difference changed = difference(list, last.bundles);
+    const bool otherPatches = Published::hashIn(patches) != last.patches;
+    tellOthers(content, from, out / "app");
+    if (changed.bundles == 0 && !otherPatches) {
+        fs::remove_all(bundles);
+        std::error_code isNotEmpty;
+        fs::remove(bundles.parent_path(), isNotEmpty);
+        fs::remove(own / "patches" / patches);
+        throw std::runtime_error(
+            "nothing differs from what players have. `ninja content` takes in what was changed in "
+            "content/; an app that was made since has it already");
+    }
+    write(bundles / "AB_matching.txt", list);
+    announce(version, list, patches, version, keys, own);
+    std::printf("version %d: players fetch %d bundles (%.1f MB)%s\n", version, changed.bundles, changed.megabytes,
+                otherPatches ? " and patches" : "");
+    if (!address.empty() && Published::at(address, keys.believed).version != version)
+        std::printf("they get it once %s is copied to %s\n", (out / "served").c_str(), address.c_str());
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
     std::vector<std::string> given(arguments + 1, arguments + count);
-    const bool anyway = std::erase(given, "--anyway") > 0;
-    if (given.size() < 3 || given.size() > 5) {
+    const bool anyway = std::erase(given, "--anyway") > 0, isApp = std::erase(given, "--app") > 0;
+    if (isApp ? given.size() != 3 : given.size() != 4 && given.size() != 5) {
         std::fprintf(stderr,
-                     "usage: publish <packed content> <folder of keys> <output folder> [<version> [<address>]] "
-                     "[--anyway]\n");
+                     "usage: publish <packed content> <folder of keys> <packaged> <version> [<address>] [--anyway]\n"
+                     "       publish --app <packed content> <folder of keys> <packaged>\n");
         return 2;
     }
-    const fs::path from = given[0], folder = given[1], out = given[2];
-    const bool isUpdate = given.size() > 3;
     try {
-        const Keys keys{read(folder / "signing.pem"), read(folder / "cipher_key"), read(folder / "publishing.pem")};
-        const int version = isUpdate ? newVersion(given[3], out / "served", given.size() > 4 ? given[4] : "")
-                                     : static_cast<int>(GameConfig::BaseGameVersion);
-        const Content content = gather(from, keys);
-        if (isUpdate && !anyway) checkLayouts(content, out / "app");
-        if (!isUpdate) {
-            fs::remove_all(out / "app");
-            fs::remove_all(out / "served" / place());  // older apps keep theirs
-            install(content, from, out / "app");
-        }
-        serve(content, keys, version, out / "served");
+        const Keys keys(given[1]);
+        std::string address = given.size() > 4 ? given[4] : "";
+        if (!address.empty() && !address.ends_with('/')) address += '/';
+        if (isApp)
+            makeApp(given[0], keys, given[2]);
+        else
+            makeUpdate(given[0], keys, given[2], given[3], address, anyway);
     } catch (const std::exception& fault) {
         std::fprintf(stderr, "%s\n", fault.what());
         return 1;

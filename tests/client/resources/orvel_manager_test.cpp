@@ -257,6 +257,9 @@ TEST_F(Scripts, APatchThatBreaksOffReplacesNothing) {
     SystemRegistry::inst().RegistryTSingleHotFix();
     EXPECT_TRUE(logged("there is no module luaHotfix/controler/ShopProxy"));
     EXPECT_TRUE(logged("Hotfix not found :luaHotfix/controler/HeroSys"));
+    EXPECT_FALSE(logged("no class"));
+    scripts.SetHotfixList({{"luaHotfix/ui/ScriptedVeiw", ""}});
+    EXPECT_TRUE(logged("no class of this app has the name of the patch luaHotfix/ui/ScriptedVeiw"));
 }
 
 TEST_F(Scripts, TheEntryModuleAndTheTableOfAWindow) {
