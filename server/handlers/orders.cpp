@@ -59,15 +59,15 @@ static E_ShopType shopTypeOf(Visit& visit, int shopId) {
 
 // ---- What can be bought so often only
 
-static int periodOf(Visit& visit, int shopId) {
+static int periodOf(Visit& visit, int shopId, int second) {
     const int days = visit.tables.number(packages, shopId, "period");
-    return days > 0 ? beginOf(days * day, visit.seconds()) : 0;
+    return days > 0 ? beginOf(days * day, second) : 0;
 }
 
 int timesBought(Visit& visit, const std::string& playerId, int shopId) {
     const std::vector<Bought>& all = visit.look<PayerBook>(playerId).bought;
     const auto found = std::ranges::find(all, shopId, &Bought::shopId);
-    return found == all.end() || found->period != periodOf(visit, shopId) ? 0 : found->count;
+    return found == all.end() || found->period != periodOf(visit, shopId, visit.seconds()) ? 0 : found->count;
 }
 
 bool isSoldOut(Visit& visit, const std::string& playerId, int shopId) {
@@ -79,11 +79,18 @@ void forgetBought(Visit& visit, const std::string& playerId, int shopId) {
     std::erase_if(visit.book<PayerBook>(playerId).bought, [&](const Bought& one) { return one.shopId == shopId; });
 }
 
-static void countBought(Visit& visit, const std::string& playerId, int shopId) {
-    if (!visit.tables.hasRow(packages, shopId)) return;
-    const int count = timesBought(visit, playerId, shopId) + 1;
-    forgetBought(visit, playerId, shopId);
-    visit.book<PayerBook>(playerId).bought.push_back({shopId, count, periodOf(visit, shopId)});
+// It counts for the day on which he ordered it, though he may have paid after midnight.
+static void countBought(Visit& visit, const std::string& playerId, const OrderBook& order) {
+    if (!visit.tables.hasRow(packages, order.shopId)) return;
+    const int period = periodOf(visit, order.shopId, order.created);
+    std::vector<Bought>& all = visit.book<PayerBook>(playerId).bought;
+    const auto found = std::ranges::find(all, order.shopId, &Bought::shopId);
+    if (found == all.end())
+        all.push_back({order.shopId, 1, period});
+    else if (found->period == period)
+        ++found->count;
+    else if (found->period < period)
+        *found = {order.shopId, 1, period};
 }
 
 int orderedAt(Visit& visit, const std::string& playerId) {
@@ -181,7 +188,7 @@ static void settle(Visit& visit, const std::string& id, const Payment& payment) 
     PayerBook& book = visit.book<PayerBook>(payer->id);
     std::erase(book.open, id);
     book.orderedAt = order.created;
-    countBought(visit, payer->id, order.shopId);
+    countBought(visit, payer->id, order);
 
     Answers before = std::exchange(visit.answers, {});
     const Product* product = ProductEntry::find(shopTypeOf(visit, order.shopId));

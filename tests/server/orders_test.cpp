@@ -132,7 +132,11 @@ TEST_F(Orders, AreRefusedBeforeThePlayerPaysAndNeverAfter) {
     EXPECT_NE(order(supplies).errorCode, 0) << "one a week";
     EXPECT_EQ(confirm(player, second, two.productId).errorCode, 0) << "he has paid for it";
     server->pass(7 * day);
-    EXPECT_EQ(order(supplies).errorCode, 0);
+    const GC_Pay_Order_Rspd late = order(supplies);
+    ASSERT_EQ(late.errorCode, 0);
+    server->pass(7 * day);
+    EXPECT_EQ(confirm(player, pay(late), late.productId).errorCode, 0);
+    EXPECT_EQ(order(supplies).errorCode, 0) << "it counts for the week in which it was ordered";
 }
 
 // The store's news got lost, he sees the offer still there, and taps once more.
