@@ -41,7 +41,7 @@ static const TextId ownTurn = 70001, rivalsTurn = 70002;
 static constexpr const char* fightMusic = "music_gameplay_v2";
 static constexpr int shownAsEndless = 100000;  // hit points above this are no number any more
 static constexpr int secondsShown = 20;        // the countdown begins to show
-static constexpr engine::Color loss = {1, 0.42f, 0.32f, 1}, gain = {0.59f, 0.88f, 0.47f, 1};
+static constexpr engine::Color loss = {1, 0.72f, 0.6f, 1}, gain = {0.59f, 0.88f, 0.47f, 1};
 
 playui::Side playui::side(CampType camp) const {
     PATCHABLE(playui::side, camp);

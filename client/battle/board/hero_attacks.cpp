@@ -69,6 +69,7 @@ void HeroBase::FreeShadow() {
 static void leanTo(piecesprite& view, Vec3 aim) {
     constexpr float most = 18;
     if (!view.heronode) return;
+    view.StepForward();
     const Vec3 way = aim - view.heronode->position();
     const float lean = std::atan2(way.x, std::abs(way.y) + 1) * 57.29578f * 0.5f;
     const float angle = std::clamp(view.currCamp == CampType::Camp_A ? -lean : lean, -most, most);

@@ -311,6 +311,19 @@ void piecesprite::ChangeSides() {
     say(*node(), joins ? yoursNow : goneOver, engine::Color::rgb(joins ? 0x2a5fae : 0xb93c2b));
 }
 
+void piecesprite::StepForward() {
+    PATCHABLE(piecesprite::StepForward);
+    constexpr float large = 1.35f;
+    constexpr double untilItLands = 0.8;
+    if (!heronode) return;
+    const HerosInfo& info = HerosInfo::inst();
+    Node* light = engine::Templates::make(GetCamp() ? info.strikesFx : info.rivalStrikesFx, node());
+    light->setLocalPosition({0, 0, 0.1f});
+    light->destroyAfter(1);
+    Tween::scaleTo(heronode, {large, large, 1}, 0.15)->ease(engine::Ease::OutBack);
+    Tween::scaleTo(heronode, {1, 1, 1}, 0.15)->delay(untilItLands);
+}
+
 // A hero looks at the other half, from wherever he stands by now.
 void piecesprite::Face() {
     PATCHABLE(piecesprite::Face);
@@ -339,6 +352,7 @@ HeroBase* piecesprite::PlaceModel(const pieceHeroData& hero) {
     model->setActive(true);
     model->setLocalPosition({});
     heronode->setLocalEuler({});
+    heronode->setLocalScale({1, 1, 1});
     auto* behaviour = model->getInChildren<HeroBase>(true);
     if (!behaviour) behaviour = model->add<HeroBase>();
     behaviour->heroid = hero.UID;

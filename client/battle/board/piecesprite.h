@@ -80,6 +80,8 @@ class piecesprite : public engine::Touchable {
     void InitHeroTest(const pieceHeroData& hero);
     // His hero fights for the other side from now on.
     void ChangeSides();
+    // His hero acts now: he stands in a light and is larger than all others.
+    void StepForward();
     // Names the skill over his hero's head.
     void Announce(int skillId);
     void StartBattleEvent(const std::string& hpSource, int lasthp);

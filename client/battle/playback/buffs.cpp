@@ -37,6 +37,8 @@ Routine SkillBase::ERoundAddBuff(RoundEvent_AddBuff buff) {
         AddBaseBuff(buff.addTarget == Bearer::MoversBase, buff.buffId);
     } else {
         const Spot at = GetPos(buff.xy);
+        const std::vector<Spot> whom(1, at);
+        if (skill > 0) co_await SendLights(GetPos(buff.heroXy), whom);
         if (skill == luckyStrike) PlaySkill2Fx(luckyStrike, at.view(), CampType::NONE);
         AddHeroBuffEvent(at, buff.byBuffId == BuffId::leafShield ? BuffId::leafShield : buff.buffId);
     }
@@ -52,6 +54,12 @@ Routine SkillBase::ERoundAddBuffList(RoundEvent_AddBuffList buffs) {
         co_await Seconds(0.5);
     }
     if (buffs.bySkillId == noonBell) co_await PlayNormalEvent(noonBell);
+    if (buffs.bySkillId > 0 && buffs.bySkillId != longFuse) {
+        std::vector<Spot> heroes;
+        for (const AddBuffListItem& one : buffs.addBuffList)
+            if (one.addTarget == Bearer::Hero) heroes.push_back(GetPos(one.xy));
+        co_await SendLights(GetPos(buffs.heroXy), std::move(heroes));
+    }
     for (const AddBuffListItem& one : buffs.addBuffList) {
         const Spot at = GetPos(one.xy);
         switch (one.addTarget) {

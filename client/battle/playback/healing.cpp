@@ -14,7 +14,10 @@ using engine::Seconds;
 Routine SkillBase::ERoundAddHp(RoundEvent_AddHp heal) {
     PATCHABLE_ROUTINE(SkillBase::ERoundAddHp, heal);
     if (heal.bySkillId != secondHelping) co_await PlayNormalEvent(heal.bySkillId);
-    co_await Seconds(0.6);
+    co_await Seconds(0.2);
+    std::vector<Spot> heroes;
+    for (const HeroAddHp& one : heal.addHpList) heroes.push_back(GetPos(one.xy));
+    co_await SendLights(GetPos(heal.heroXy), std::move(heroes));
     for (const HeroAddHp& one : heal.addHpList) {
         const Spot at = GetPos(one.xy);
         pieceHeroData* hero = at.hero();

@@ -270,7 +270,11 @@ Routine SkillBase::ERoundReleaseSkill(RoundEvent_ReleaseSkill release) {
     const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(id);
     const Spot at = GetPos(release.genHeroXy);
     // The player's own are cried out in the cut-in.
-    if (piecesprite* caster = PvpDataProxy::inst().isSelfCamp() ? nullptr : at.view()) caster->Announce(id);
+    if (piecesprite* caster = PvpDataProxy::inst().isSelfCamp() ? nullptr : at.view()) {
+        caster->StepForward();
+        caster->Announce(id);
+        co_await Seconds(0.7);  // whoever looks there sees what it does elsewhere
+    }
     if (assets && assets->playtype == SkillPlayType::playCamera && id != noonBell)
         co_await PlayNormalEvent(id);
     else if (id == muddle || id == tailwind)
@@ -278,8 +282,9 @@ Routine SkillBase::ERoundReleaseSkill(RoundEvent_ReleaseSkill release) {
 
     playui* screen = GamePlayController::inst().ui;
     const bool waitsForThis = screen && std::ranges::count(screen->m_moveSkillIds, id) > 0;
-    if (!skill || skill->time != 1 || !waitsForThis || !at.view()) co_return;
-    co_await ShowCutIn(at.view(), at.hero() ? at.hero()->UID : 0);
+    if (skill && skill->time == 1 && waitsForThis && at.view())
+        co_await ShowCutIn(at.view(), at.hero() ? at.hero()->UID : 0);
+    if (piecesprite* caster = PvpDataProxy::inst().isSelfCamp() ? at.view() : nullptr) caster->StepForward();
 }
 
 Routine SkillBase::operating(OperatingRspd rspd) {

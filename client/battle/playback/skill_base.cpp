@@ -17,6 +17,7 @@
 #include "engine/scene/camera.h"
 #include "engine/scene/node.h"
 #include "engine/scene/templates.h"
+#include "engine/scene/tween.h"
 
 using engine::NextFrame;
 using engine::Node;
@@ -280,6 +281,22 @@ Routine SkillBase::PlaySkillUntilItLands(Spot from, int skillID, Spot target) {
     // Named, since GCC 12 destroys twice what a lambda inside a co_await holds.
     const std::function<bool()> isOver = [landed, until] { return *landed || engine::Clock::time() > until; };
     co_await engine::Until(isOver);
+}
+
+Routine SkillBase::SendLights(Spot from, std::vector<Spot> to) {
+    PATCHABLE_ROUTINE(SkillBase::SendLights, from, to);
+    constexpr double onItsWay = 0.4, fades = 0.5;
+    bool any = false;
+    for (const Spot& one : to) {
+        if (!from.view() || !one.view() || one.index() == from.index()) continue;
+        Node* light = engine::Templates::make(HerosInfo::inst().spellFx, GamePlayController::inst().node());
+        light->setPosition(from.view()->hitFxPos->position());
+        effects::raise(light);
+        engine::Tween::moveTo(light, one.view()->hitFxPos->position(), onItsWay)->ease(engine::Ease::SineInOut);
+        light->destroyAfter(onItsWay + fades);
+        any = true;
+    }
+    if (any) co_await Seconds(onItsWay);
 }
 
 Routine SkillBase::PlayNormalEvent(int skillId) {

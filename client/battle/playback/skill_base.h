@@ -76,6 +76,8 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     // Ends when the skill has reached its target.
     engine::Routine PlaySkillUntilItLands(Spot from, int skillID, Spot target);
     engine::Routine PlayNormalEvent(int skillId);
+    // A light goes from the caster to each other hero whom he means.
+    engine::Routine SendLights(Spot from, std::vector<Spot> to);
     engine::Routine PlayBaseEffect(CampType camp, int buffId);
 
     // Moves.
