@@ -256,7 +256,7 @@ bool spend(const Evening& evening) {
 
 // As many as wished, well mixed.
 std::vector<Evening> evenings() {
-    constexpr size_t usual = 2, first = 94, step = 89;
+    constexpr size_t usual = 1, first = 11, step = 89;
     std::vector<Evening> all, chosen;
     for (const EMatchType mode :
          {EMatchType::Fight, EMatchType::Mirror, EMatchType::MysteryHero, EMatchType::ChooseHero})

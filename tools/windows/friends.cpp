@@ -14,10 +14,21 @@ static FriendData neighbour() {
     return {};
 }
 
+static void hearOfFriends(Practice& game) {
+    game.waitFor([] { return !NetManager::inst().isQueued(CG_Friend_Data_Rqst::wCmd); }, 5);
+}
+
 static void openFriends(Practice& game) {
     FriendProxy::inst().data.friendlyBattleData = {};
     FriendSys::inst().ShowFriendView();
-    game.waitFor([] { return !NetManager::inst().isQueued(CG_Friend_Data_Rqst::wCmd); }, 5);
+    hearOfFriends(game);
+}
+
+static void lightTheSign(Practice& game) {
+    FriendProxy::inst().FriendDataRqst();
+    hearOfFriends(game);
+    FriendProxy::inst().data.friendlyBattleData = {.opening = true};
+    EventCtrl::inst().TriggerEvent(GameEventType::EVENT_FRIENDLY_BATTLE_UPDATE);
 }
 
 // As many as there can be, with names and numbers as long as they get; or none.
@@ -91,12 +102,7 @@ static const Windows friends({},
                                       FriendSys::inst().ShowFriendNoticeBarView();
                                   },
                                   aMoment},
-                                 {"friends-sign",
-                                  [](Practice&) {
-                                      FriendProxy::inst().data.friendlyBattleData.opening = true;
-                                      EventCtrl::inst().TriggerEvent(GameEventType::EVENT_FRIENDLY_BATTLE_UPDATE);
-                                  },
-                                  aMoment},
+                                 {"friends-sign", &lightTheSign, aMoment},
                                  {"friends-menu", &openMenu},
                                  {"friends-waiting", [](Practice& game) { showDoor(game, true); }, aMoment},
                                  {"friends-invited", [](Practice& game) { showDoor(game, false); }, aMoment},
