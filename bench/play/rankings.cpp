@@ -1,6 +1,9 @@
 // What scrolling costs where there is much to see: a ranking of 1,000 players, and the whole road of cups.
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
+#include <vector>
+
 #include "bench/limits/limit.h"
 #include "client/core/event_ctrl.h"
 #include "client/lobby/battle_main_sys.h"
@@ -10,44 +13,64 @@
 #include "engine/toolkit/scroll_pane.h"
 #include "tests/play/practice.h"
 
-// From the top to the end, at the speed of a quick finger: so many units a frame.
-static void scroll(benchmark::State& state, Practice& game, const char* path, float step) {
+// Milliseconds of the longest frame from the top to the end, at the speed of a quick finger.
+static double scroll(Practice& game, const char* path) {
     auto* list = dynamic_cast<engine::ui::List*>(game.find(path));
-    if (!list) return state.SkipWithError("the list doesn't show");
+    if (!list) return 1000;
     engine::ui::ScrollPane& pane = *list->scrollPane();
+    constexpr float step = 120;  // units a frame
     const float end = pane.contentHeight() - pane.viewHeight();
     // Pictures and letters are there after the first time.
     for (int i = 0; i < 40; ++i) {
         pane.setPercY(static_cast<float>(i) / 39);
         game.run(0.05);
     }
-    for (auto _ : state) {
-        game.work = {};
-        for (float at = 0; at < end; at += step) {
-            pane.setPos(0, at);
+    // A busy machine holds some frame up each time, but not the same one.
+    std::vector<double> frames(static_cast<size_t>(end / step) + 1, 1);
+    for (int pass = 0; pass < 5; ++pass) {
+        for (size_t i = 0; i < frames.size(); ++i) {
+            game.work = {};
+            pane.setPos(0, static_cast<float>(i) * step);
             game.run(1.0 / 120);
+            frames[i] = std::min(frames[i], game.work.all);
         }
-        state.SetIterationTime(game.work.all / game.work.frames);
-        state.counters["longest, ms"] = 1000 * game.work.longestFrame;
     }
+    return 1000 * std::ranges::max(frames);
 }
 
-static const Limit ranking("ScrollARankingOf1000", "longest, ms", 2);
-static void ScrollARankingOf1000(benchmark::State& state) {
-    engine::Log::setQuiet(true);
-    Practice game({.drawn = true});
-    if (!game.enterGame()) return state.SkipWithError("the main frame wasn't reached");
-    game.run(2);
-    BattleMainSys::inst().ShowRankingView(E_RankingType::CupRanking);
-    game.run(1);
+static GC_RankList_Data_Rspd manyPlayers() {
     GC_RankList_Data_Rspd reply;
     for (int i = 0; i < 1000; ++i) {
         RankListItem& row = reply.rankList.emplace_back();
         row.nickName = "Player" + std::to_string(i);
+        row.head = 50001 + i % 20;
         row.rank = 18 - i / 60;
         row.cup = 6000 - i;
+        row.activePassport = i % 5 == 0;
+        if (i % 3 == 0) continue;
+        row.guildName = "Moss & Sons";
+        row.guildBadge = std::to_string(1001 + i % 10);
     }
-    EventCtrl::inst().ServerRspd(reply);
-    scroll(state, game, "RankingView/rankList", 120);
+    return reply;
 }
-BENCHMARK(ScrollARankingOf1000)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+static const Limit ranking("ScrollThroughRanks", "1000 players, ms", 2);
+static const Limit road("ScrollThroughRanks", "the road of cups, ms", 2);
+static void ScrollThroughRanks(benchmark::State& state) {
+    engine::Log::setQuiet(true);
+    Practice game({.drawn = true});
+    if (!game.enterGame()) return state.SkipWithError("the main frame wasn't reached");
+    game.run(2);
+    for (auto _ : state) {
+        BattleMainSys::inst().ShowRankingView(E_RankingType::CupRanking);
+        game.run(1);
+        EventCtrl::inst().ServerRspd(manyPlayers());
+        state.counters["1000 players, ms"] = scroll(game, "RankingView/rankList");
+        game.back();
+        game.run(1);
+        BattleMainSys::inst().ShowRankInfoView();
+        game.run(2);
+        state.counters["the road of cups, ms"] = scroll(game, "RankInfoView/content/RnakInfoList");
+    }
+}
+BENCHMARK(ScrollThroughRanks)->Iterations(1)->Unit(benchmark::kMillisecond);

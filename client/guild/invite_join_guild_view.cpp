@@ -1,5 +1,6 @@
 #include "client/guild/invite_join_guild_view.h"
 
+#include "client/lobby/battle_main_sys.h"
 #include "client/lobby/main_view.h"
 #include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/ui_window_manager.h"
@@ -23,5 +24,6 @@ void InviteJoinGuildView::GoToGuilds() {
 void InviteJoinGuildView::OnHide() {
     PATCHABLE(InviteJoinGuildView::OnHide);
     if (mContentPane()->m_notTipCon.isOn()) isUnwanted.set(true);
-    AutoPopViewSys::inst().CheckPopView();
+    // It may have led to the guilds, where nothing else opens by itself.
+    if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();
 }

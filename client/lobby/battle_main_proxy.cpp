@@ -283,13 +283,11 @@ void BattleMainProxy::NoteRank(const GC_User_DataChange_Rspd& reply) {
     PATCHABLE(BattleMainProxy::NoteRank, reply);
     for (; m_bestRank < reply.newValue; ++m_bestRank)
         if (const Rankconfig* row = RankconfigManager::Instance().GetConfig(m_bestRank + 1)) rankGold += row->gold;
-    if (rankChange && reply.newValue == oldLevel) {
-        rankChange = false;  // lost again before it was seen
-    } else if (reply.newValue > reply.oldValue) {
-        rankChange = true;
-        oldLevel = reply.oldValue;
-        newLevel = reply.newValue;
-    }
+    if (!rankChange && reply.newValue <= reply.oldValue) return;
+    // Several in a row are one, from the rank that the player saw last. It may be lost again before he sees it.
+    if (!rankChange) oldLevel = reply.oldValue;
+    newLevel = reply.newValue;
+    rankChange = newLevel > oldLevel;
 }
 
 void BattleMainProxy::NoteGain(EUserDataChangeType type, const GC_User_DataChange_Rspd& reply) {

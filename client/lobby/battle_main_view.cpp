@@ -232,7 +232,10 @@ bool BattleMainView::AnnounceFreeFights() {
 
 bool BattleMainView::IsCelebrating() const {
     PATCHABLE(BattleMainView::IsCelebrating);
-    return mContentPane()->m_newRank->playing() || m_flyingKeys > 0;
+    const BattleMainUI::UI_BattleMainUI& view = *mContentPane();
+    // Whoever is on his way to another page hears of it when he is back.
+    const bool leaves = view.m_leftout->playing() || view.m_rightout->playing();
+    return leaves || view.m_newRank->playing() || m_flyingKeys > 0;
 }
 
 bool BattleMainView::TellRankGold() {

@@ -153,15 +153,15 @@ void BattleMainSys::RefreshBattleChest() {
     // What a new rank brings comes behind the road: gold, free fights, then chests.
     if (page->TellRankGold() || page->AnnounceFreeFights()) return;
     if (keysWait) return page->PlayOpenAllChestAni();
-    if (ShopSys::inst().OpenRankChest()) return;
+    if (ShopSys::inst().OpenRankChest() || NewItemTipView::AnnounceNext()) return;
     AutoPopViewSys::inst().CheckPopView();
 }
 
 bool BattleMainSys::MayCelebrate() {
     PATCHABLE(BattleMainSys::MayCelebrate);
     const BattleMainView* page = showing<BattleMainView>();
-    return uiWindowManager::inst().IsOnTop("MainView") && !FloatTipsController::inst().IsTipShowing() &&
-           !(page && page->IsCelebrating());
+    return !uiWindowManager::inst().isHideAllWindow && uiWindowManager::inst().IsOnTop("MainView") &&
+           !FloatTipsController::inst().IsTipShowing() && !(page && page->IsCelebrating());
 }
 
 // He may have opened it on another device.

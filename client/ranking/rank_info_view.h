@@ -24,6 +24,7 @@ class RankInfoView : public UIWindowBase<BattleMainUI::UI_RankInfoView> {
   public:
     // The stretches in view, as the player's gifts and rank are now.
     void RefreshView();
+    bool TellsNewRank() const { return rankChange; }
     // How long chests still open faster.
     void SetBuffCD();
 

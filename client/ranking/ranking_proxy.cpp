@@ -127,8 +127,8 @@ template <class Reply>
 static void noteSeason(std::optional<SeasonRankingData>& kept, const Reply& reply) {
     if (!kept) kept.emplace();
     SeasonRankingData& season = *kept;
-    // Another league has other prizes.
-    if (season.group != reply.currentRankGroup) season.rankingAwards.reset();
+    const bool isOtherLeague = season.group != reply.currentRankGroup;
+    if (isOtherLeague) season.rankingAwards.reset();
     if (season.seasonId != reply.weekRankId) season.RankingList.reset();
     season.opening = reply.weekRankStatus != EWeekRankStatus::NotStart;
     season.seasonId = reply.weekRankId;
@@ -144,6 +144,8 @@ static void noteSeason(std::optional<SeasonRankingData>& kept, const Reply& repl
     const OneItem& prize = reply.reward.reward;
     season.award = {reply.reward.minRank, reply.reward.maxRank, {{prize.itemId, prize.count, prize.level}}};
     season.playerData = RankInfoData::Own(reply.currentRank, reply.currentPoint);
+    // It has other prizes.
+    if (isOtherLeague) BattleMainSys::inst().RefrshWeekRewardView();
 }
 
 void BattleMainProxy::WeekRankUserDataRspd(const GC_WeekRank_UserData_Rspd& reply) {

@@ -62,6 +62,7 @@ void RankingView::AddListeners() {
     CloseOnEscape();
     m_listening.to(this, &RankingView::GuildEntered);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &RankingView::SetCountDown);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &RankingView::AskForList);
 }
 
 void RankingView::OnShown() {
@@ -123,6 +124,21 @@ void RankingView::LockTabs() {
     if ((type == E_RankingType::SeasonRanking && isSeasonLocked) ||
         (type == E_RankingType::GuildRanking && areGuildsLocked))
         type = E_RankingType::CupRanking;
+}
+
+// The last request may have been refused, or held back since it came too soon.
+void RankingView::AskForList() {
+    PATCHABLE(RankingView::AskForList);
+    constexpr int pause = 3;
+    if (Players() || Guilds()) return;
+    switch (BattleMainSys::inst().rankingType) {
+        case E_RankingType::CupRanking:
+            return CG_RankList_Data_Rqst().Send(pause);
+        case E_RankingType::SeasonRanking:
+            return BattleMainProxy::inst().WeekRankDataRqst();
+        case E_RankingType::GuildRanking:
+            return CG_Guild_RankList_Rqst().Send(pause);
+    }
 }
 
 static void tellRank(Parameter opensAt) {
@@ -236,9 +252,7 @@ void RankingView::SetCountDown() {
     PATCHABLE(RankingView::SetCountDown);
     static const TextId endsIn = 100704, counting = 100705, nextIn = 100706;
     const auto& season = kept().seasonRankingData;
-    if (BattleMainSys::inst().rankingType != E_RankingType::SeasonRanking) return;
-    // The last request may have been refused, or held back since it came too soon.
-    if (!season || !season->RankingList) return BattleMainProxy::inst().WeekRankDataRqst();
+    if (BattleMainSys::inst().rankingType != E_RankingType::SeasonRanking || !season || !season->RankingList) return;
     ui::TextField& text = *mContentPane()->m_rewardTipsTxt;
     switch (season->rankingState) {
         case EWeekRankStatus::NotStart:

@@ -28,6 +28,7 @@ class RankingView : public UIWindowBase<BattleMainUI::UI_rankingView> {
     void ShowLockedTips();
     void ShowGuildLockedTips();
     void LockTabs();
+    void AskForList();
 
     void SetCupRankingData();
     void SetSeasonRankingData();

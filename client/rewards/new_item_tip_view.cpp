@@ -5,6 +5,7 @@
 #include "client/core/game_config.h"
 #include "client/lobby/battle_main_view.h"
 #include "client/player/game_data_porx.h"
+#include "client/ranking/rank_info_view.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -22,7 +23,19 @@ void NewItemTipView::Announce(int itemId) {
     }
     // Nobody is interrupted in a fight or at its result.
     if (!windows.IsAlreadyShowed<BattleMainView>() || windows.IsAlreadyShowed("GameOverView")) return;
+    // The road of cups has a new rank to itself.
+    if (const RankInfoView* road = windows.Showing<RankInfoView>(); road && road->TellsNewRank())
+        return OpenBoxProxy::inst().notes.push_back(itemId);
     if (NewItemTipView* tip = windows.ShowWindow<NewItemTipView>()) tip->SetItemInfo(itemId);
+}
+
+bool NewItemTipView::AnnounceNext() {
+    std::deque<int>& notes = OpenBoxProxy::inst().notes;
+    if (notes.empty()) return false;
+    const int itemId = notes.front();
+    notes.pop_front();
+    Announce(itemId);
+    return true;
 }
 
 void NewItemTipView::OnInit() {

@@ -9,6 +9,8 @@ class NewItemTipView : public UIWindowBase<ShopUI::UI_NewItemUI> {
     NewItemTipView() { CloseOnEscape(); }
     // Now, or where a chest shows it, there.
     static void Announce(int itemId);
+    // What had to wait: false when there is nothing.
+    static bool AnnounceNext();
     void SetItemInfo(int itemid);
 
   protected:

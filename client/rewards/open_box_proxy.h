@@ -24,7 +24,8 @@ class OpenBoxProxy : public Singleton<OpenBoxProxy>, public IModleProx {
     std::optional<OpenBoxModel> data;
     std::deque<OpenBoxModel> later;
     std::deque<OpenBoxModel> ofRanks;  // chests of new ranks, which the lobby celebrates first
-    std::set<int> newItems;  // of what the reveal shows, what the player never had before
+    std::set<int> newItems;            // of what the reveal shows, what the player never had before
+    std::deque<int> notes;             // of new things, which wait until the player has seen his new rank
 
     void OnEnter() override {}
     void Forget() override {
@@ -32,6 +33,7 @@ class OpenBoxProxy : public Singleton<OpenBoxProxy>, public IModleProx {
         later.clear();
         ofRanks.clear();
         newItems.clear();
+        notes.clear();
     }
     // It lies in a chest that is still to be revealed.
     bool Waits(int itemId) const {

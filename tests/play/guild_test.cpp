@@ -5,8 +5,10 @@
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
 #include "client/guild/invite_join_guild_view.h"
+#include "client/lobby/main_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/social/mail_proxy.h"
+#include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/social.h"
 #include "tests/play/guests.h"
@@ -313,11 +315,16 @@ TEST_F(PlayTest, WhoeverLivesNowhereIsInvitedOnce) {
     }
     ASSERT_TRUE(isInvited());
     game.run(0.5);
+    AutoPopViewSys::inst().Add(AutoPopViewSys::SeasonStart, {"SettingView", [] { return true; }, {}});
     ASSERT_TRUE(game.tap("InviteJoinGuildView/notipbtn"));
     ASSERT_TRUE(game.tap("InviteJoinGuildView/double_okBtn"));
     EXPECT_TRUE(game.waitFor([&] { return game.shows("GuildView"); }, 5));
     EXPECT_FALSE(isInvited());
     EXPECT_TRUE(InviteJoinGuildView::isUnwanted.get());
+    game.run(3);
+    EXPECT_FALSE(game.shows("SettingView")) << "what else waits opens in the lobby";
+    MainView::Open(E_MainViewRelevanceView::BATTLE_MAIN);
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("SettingView"); }, 5));
 }
 
 TEST_F(PlayTest, NeighboursRingAndMoveIn) {

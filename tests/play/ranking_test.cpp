@@ -11,6 +11,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/activities.h"
 #include "common/messages/player.h"
+#include "common/messages/rewards.h"
 #include "engine/base/format.h"
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/scroll_pane.h"
@@ -126,6 +127,22 @@ TEST_F(Standing, ANewRankOpensTheRoadOnce) {
     EXPECT_TRUE(roadOpens());
 }
 
+TEST_F(Standing, ANewThingIsPresentedBehindTheRoadOfANewRank) {
+    ASSERT_NO_FATAL_FAILURE(begin());
+    game().debug({"cup 35"});
+    ASSERT_TRUE(roadOpens());
+    GC_Item_New_Rspd news;
+    news.itemId = 50003;
+    EventCtrl::inst().ServerRspd(news);
+    game().run(3);
+    EXPECT_FALSE(game().shows("NewItemTipView"));
+    game().back();
+    EXPECT_TRUE(soon([&] {
+        if (game().shows("OpenBoxView")) game().closeNews();
+        return game().shows("NewItemTipView");
+    }));
+}
+
 class GiftOfTheRoad : public Standing, public testing::WithParamInterface<Mishap> {};
 
 TEST_P(GiftOfTheRoad, IsCollectedOnce) {
@@ -194,6 +211,41 @@ TEST_F(Standing, ALongRankingScrollsAndAlwaysShowsThePlayer) {
     EXPECT_TRUE(game().shows("RankingView/nobodyTxt")) << "there are no guilds yet";
     game().back();
     EXPECT_FALSE(game().shows("RankingView"));
+}
+
+// The first answer was a refusal, and the player doesn't touch anything.
+TEST_F(Standing, ARefusedListIsAskedForAgain) {
+    ASSERT_NO_FATAL_FAILURE(begin(400, {.server = [](server::Options& options) { options.residents = 300; }}));
+    const struct {
+        E_RankingType type;
+        int command;
+    } tabs[] = {{E_RankingType::CupRanking, CG_RankList_Data_Rqst::wCmd},
+                {E_RankingType::GuildRanking, CG_Guild_RankList_Rqst::wCmd}};
+    for (const auto& tab : tabs) {
+        game().server().misbehave({.refuseShare = 1, .command = tab.command});
+        BattleMainSys::inst().ShowRankingView(tab.type);
+        game().run(2);
+        ASSERT_FALSE(game().shows("RankingView/rankList/0")) << tab.command;
+        game().server().misbehave({});
+        EXPECT_TRUE(soon([&] { return game().shows("RankingView/rankList/0"); })) << tab.command;
+        game().back();
+        game().run(1);
+    }
+}
+
+TEST_F(Standing, OpenPrizesAreThoseOfTheLeagueThatThePlayerComesTo) {
+    ASSERT_NO_FATAL_FAILURE(begin(400));
+    BattleMainSys::inst().ShowWeekRewardView();
+    const auto areKnown = [&] { return game().shows("seasonRankingRewardView/list/0"); };
+    ASSERT_TRUE(soon(areKnown));
+    const std::string before = game().text("seasonRankingRewardView/groupNameTxt");
+    GC_WeekRank_UserData_Rspd news;
+    news.weekRankStatus = EWeekRankStatus::Starting;
+    news.weekRankStatusRemainTime = 90000;
+    news.currentRankGroup = BattleMainProxy::inst().battleMainData.seasonRankingData->group + 1;
+    EventCtrl::inst().ServerRspd(news);
+    EXPECT_NE(game().text("seasonRankingRewardView/groupNameTxt"), before);
+    EXPECT_TRUE(soon(areKnown));
 }
 
 // Each state of the week: what the window tells, and what opens by itself.

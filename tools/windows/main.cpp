@@ -1,7 +1,8 @@
-// windows <folder> [language] [size] [name] [rich]: opens every window that a player meets outside fights, off screen, after
-// some play. Leaves a picture of each, all of them in sheet.jpg, and the components that they show in components.txt.
-// With a name only those that have it in theirs (several as "tasks,mail"); or the window class that is called so. Below
-// each picture's name stands what is wrong with its texts and buttons. A rich player has a long name and long numbers.
+// windows <folder> [language] [size] [name] [rich]: opens every window that a player meets outside fights, off screen,
+// after some play. Leaves a picture of each, all of them in sheet.jpg, and the components that they show in
+// components.txt. With a name only those that have it in theirs (several as "tasks,mail"); or the window class that is
+// called so. Below each picture's name stands what is wrong with its texts and buttons. A rich player has a long name
+// and long numbers.
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -12,33 +13,11 @@
 
 #include "client/account/account_sys.h"
 #include "client/lobby/battle_main_sys.h"
-#include "client/lobby/main_view.h"
-#include "client/rewards/open_box_proxy.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/toolkit/ui.h"
 #include "tools/opening/sheet.h"
 #include "tools/windows/inspect.h"
 #include "tools/windows/windows.h"
-
-std::vector<const Windows*>& Windows::all() {
-    static std::vector<const Windows*> list;
-    return list;
-}
-
-Windows::Windows(std::vector<std::string> gifts, std::vector<Window> windows)
-    : gifts(std::move(gifts)), windows(std::move(windows)) {
-    all().push_back(this);
-}
-
-std::function<void(Practice&)> show(const char* window) {
-    return [=](Practice&) { uiWindowManager::inst().ShowWindow(window); };
-}
-
-std::function<void(Practice&)> tap(std::vector<const char*> places) {
-    return [=](Practice& game) {
-        for (const char* place : places) game.tap(place);
-    };
-}
 
 namespace {
 
@@ -58,27 +37,7 @@ class Tour {
                 if (m_faults.insert(fault).second) std::printf("    %s\n", fault.c_str());
             std::fflush(stdout);
             note(ui::Root::inst());
-            closeAll();
-        }
-    }
-    // All that lie above the lobby, or above the login.
-    void closeAll() {
-        const auto stays = [this](const ui::Window& window) {
-            if (m_game.shows("MainView")) return window.sortingOrder() <= static_cast<int>(Layer::Frame);
-            return window.name == "LoadingView" || window.name == "LoginView";
-        };
-        OpenBoxProxy::inst().Forget();  // a chest for each rank that the gifts bring
-        for (int round = 0; round < 3; ++round) {  // some lead to another one
-            const std::vector<ui::Widget*> shown = ui::Root::inst().children();
-            for (ui::Widget* one : shown)
-                if (auto* window = dynamic_cast<ui::Window*>(one); window && !stays(*window)) window->Hide();
-            m_game.run(0.4);
-        }
-        if (m_game.shows("BattleMainView/settingBtn")) m_game.back();
-        if (m_game.shows("BattleMainView/offersClose")) m_game.tap("BattleMainView/offersClose");
-        if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) {
-            frame->ChangeUIView(E_MainViewRelevanceView::BATTLE_MAIN);
-            m_game.run(0.5);
+            Windows::closeAll(m_game);
         }
     }
 
@@ -127,7 +86,7 @@ int main(int count, char** arguments) {
     const auto atTheDoor = [&] { return game.shows("LoginView/guestBtn"); };
     if (!game.waitFor([&] { return atTheDoor() || game.shows("NoticeView"); })) return fail("the game doesn't start");
     if (game.shows("NoticeView")) tour.visit({{"notice", nothing}});
-    tour.closeAll();
+    Windows::closeAll(game);
     if (!game.waitFor(atTheDoor)) return fail("no login shows");
     tour.visit({
         {"login", nothing},
@@ -142,17 +101,7 @@ int main(int count, char** arguments) {
     if (!game.enterGame()) return fail("the login leads nowhere");
     tour.visit({{"lobby-new", nothing}});
 
-    std::vector<Windows::Window> windows;
-    for (const Windows* feature : Windows::all()) {
-        for (const std::string& gift : feature->gifts) game.debug({gift});
-        windows.insert(windows.end(), feature->windows.begin(), feature->windows.end());
-    }
-    BattleMainSys::inst().GetBattleChestInfo(0);
-    OpenBoxProxy::inst().later.clear();  // the chests of all those ranks
-    for (int news = 0; news < 6; ++news) {
-        game.run(4);
-        tour.closeAll();
-    }
+    std::vector<Windows::Window> windows = Windows::prepare(game);
     if (uiWindowManager::inst().GetWindow(wanted)) windows = {{wanted, show(wanted.c_str())}};
     if (count > 5) {
         BattleMainSys::inst().UserChangeName("Wowmaximilia");

@@ -6,7 +6,7 @@
 
 #include "tests/play/practice.h"
 
-// The windows of one feature, as `windows` opens them above the main frame. Each feature has a file here:
+// The windows of one feature, as `windows` and `evening` open them above the main frame. Each feature has a file here:
 //
 //     static const Windows mail({"mail 3"}, {{"mail", show("MailView")}, {"letter", tap({"MailView/mailsList/0"})}});
 //
@@ -22,6 +22,12 @@ class Windows {
 
     std::vector<std::string> gifts;
     std::vector<Window> windows;
+    // Gives the player what all features need, looks at the news that it brings, and tells how each window is opened.
+    static std::vector<Window> prepare(Practice& game);
+    // All that lie above the lobby, or above the login.
+    static void closeAll(Practice& game);
+
+  private:
     static std::vector<const Windows*>& all();
 };
 

@@ -37,11 +37,20 @@ TEST_F(LobbyData, GainsAddUpUntilSomethingIsSpent) {
     EXPECT_TRUE(gains.empty());
 }
 
-TEST_F(LobbyData, ARankThatIsLostAgainIsNotCelebrated) {
-    change(EUserDataChangeType::Rank, 3, 4);
-    EXPECT_TRUE(hub.rankChange);
-    change(EUserDataChangeType::Rank, 4, 3);
-    EXPECT_FALSE(hub.rankChange);
+TEST_F(LobbyData, NewRanksAreCelebratedFromTheOneThatThePlayerSawLast) {
+    const struct {
+        std::vector<int> ranks;
+        bool isNew;
+    } ways[] = {{{3, 4}, true},  {{3, 4, 3}, false}, {{3, 4, 5}, true},        {{3, 4, 5, 4}, true},
+                {{3, 2}, false}, {{3, 5, 2}, false}, {{3, 4, 5, 4, 3}, false}, {{3, 2, 3}, true}};
+    for (const auto& way : ways) {
+        hub.Forget();
+        for (size_t i = 1; i < way.ranks.size(); ++i) change(EUserDataChangeType::Rank, way.ranks[i - 1], way.ranks[i]);
+        EXPECT_EQ(hub.rankChange, way.isNew) << testing::PrintToString(way.ranks);
+        if (!way.isNew) continue;
+        EXPECT_EQ(hub.oldLevel, std::ranges::min(way.ranks)) << testing::PrintToString(way.ranks);
+        EXPECT_EQ(hub.newLevel, way.ranks.back()) << testing::PrintToString(way.ranks);
+    }
 }
 
 TEST_F(LobbyData, TheListTellsWhichChestUnlocksAndWhichIsNext) {
