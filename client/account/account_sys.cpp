@@ -362,5 +362,10 @@ void AccountSys::HideBindView() {
 
 void AccountSys::AgreeProtocol() {
     PATCHABLE(AccountSys::AgreeProtocol);
-    if (PolicyLoginView* view = uiWindowManager::inst().Showing<PolicyLoginView>()) view->ArgeePolicy();
+    uiWindowManager& windows = uiWindowManager::inst();
+    if (PolicyLoginView* view = windows.Showing<PolicyLoginView>()) view->ArgeePolicy();
+    if (RegisterView* view = windows.Showing<RegisterView>())
+        view->AgreedProtocol();
+    else if (LoginView* entry = windows.Showing<LoginView>())
+        entry->AgreedProtocol();
 }

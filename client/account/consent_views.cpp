@@ -105,22 +105,20 @@ void ProtocolView::AddListeners() {
     mContentPane()->m_okBtn->onClick.set({this, &ProtocolView::OnOkBtnClick});
 }
 
-// The agreement in all languages, English, simplified and traditional Chinese, with two empty lines between them.
-static std::string inOwnLanguageFirst(const std::string& text) {
+// The agreement stands there in English, simplified and traditional Chinese, with two empty lines between them.
+static std::string inOwnLanguage(const std::string& text) {
     constexpr std::string_view between = "\n\n\n";
     const size_t simplified = text.find(between), traditional = text.rfind(between);
-    const size_t own = GameConfig::LanguageId == 10001   ? simplified
-                       : GameConfig::LanguageId == 10003 ? traditional
-                                                         : std::string::npos;
-    if (own == std::string::npos) return text;
-    const size_t begin = own + between.size(), end = std::min(text.find(between, begin), text.size());
-    return text.substr(begin, end - begin) + std::string(between) + text.substr(0, own) + text.substr(end);
+    if (simplified == std::string::npos) return text;
+    if (GameConfig::LanguageId == 10003) return text.substr(traditional + between.size());
+    const size_t chinese = simplified + between.size();
+    return GameConfig::LanguageId == 10001 ? text.substr(chinese, traditional - chinese) : text.substr(0, simplified);
 }
 
 void ProtocolView::SetProtocolType(int type) {
     PATCHABLE(ProtocolView::SetProtocolType, type);
     const std::string text = ResourcesManager::inst().LoadText("Config/UserProtocol").value_or("");
-    mContentPane()->m_contentTxt->m_n4->setText(inOwnLanguageFirst(text));
+    mContentPane()->m_contentTxt->m_n4->setText(inOwnLanguage(text));
     mContentPane()->m_contentTxt->scrollPane()->scrollTop();
 }
 

@@ -200,6 +200,11 @@ void LoginView::OnSelectBtnClick() {
     if (const auto wanted = std::exchange(m_wanted, {}); wanted && isSelectProtocol) LoginWithConsent(*wanted);
 }
 
+void LoginView::AgreedProtocol() {
+    PATCHABLE(LoginView::AgreedProtocol);
+    if (!isSelectProtocol) OnSelectBtnClick();
+}
+
 void LoginView::OnProtocolTxtClick() {
     PATCHABLE(LoginView::OnProtocolTxtClick);
     const std::string& address = GateProxy::inst().data.privateProtocol;

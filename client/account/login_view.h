@@ -11,6 +11,7 @@ class LoginView : public UIWindowBase<AccountUI::UI_LoginView> {
   public:
     // The choices show when nobody logs in by itself.
     void ShowContent(const std::string& reason);
+    void AgreedProtocol();
     bool HasChoices() const;
 
   protected:

@@ -13,6 +13,7 @@ REGISTER_WINDOW(SkillInfoTipView, Layer::Result);
 // in the middle of the screen.
 void SkillInfoTipView::SetSkillInfo(int skillid, piecesprite* piece) {
     PATCHABLE(SkillInfoTipView::SetSkillInfo, skillid, piece);
+    m_end.stop();
     const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(skillid);
     const engine::Camera* camera = engine::Camera::main();
     if (!skill || !camera || !piece || !piece->iconTransform) return Hide();
@@ -27,4 +28,16 @@ void SkillInfoTipView::SetSkillInfo(int skillid, piecesprite* piece) {
     if (top < middle + notice && top + height > middle - notice) top = middle - notice - height;
     view.m_n9->setPosition(at.x + column * 100 - 150, top);
     view.m_skillinfotxt->setText(UIHepler::GetString(skill->describle));
+}
+
+void SkillInfoTipView::StayForAWhile() {
+    PATCHABLE(SkillInfoTipView::StayForAWhile);
+    constexpr double toReadIt = 2.5;
+    m_end.stop();
+    m_end = engine::after(this, toReadIt, [this] { Hide(); });
+}
+
+void SkillInfoTipView::OnHide() {
+    PATCHABLE(SkillInfoTipView::OnHide);
+    m_end.stop();
 }

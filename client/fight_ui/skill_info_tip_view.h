@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/ui/ui_window_base.h"
+#include "engine/scene/routine.h"
 #include "ui_packages/BattleMainUI/UI_SkillTipView.h"
 
 class piecesprite;
@@ -9,4 +10,12 @@ class piecesprite;
 class SkillInfoTipView : public UIWindowBase<BattleMainUI::UI_SkillTipView> {
   public:
     void SetSkillInfo(int skillid, piecesprite* piece);
+    // Long enough to read it, unless something else is asked for.
+    void StayForAWhile();
+
+  protected:
+    void OnHide() override;
+
+  private:
+    engine::RoutineHandle m_end;
 };

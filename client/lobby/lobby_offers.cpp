@@ -1,5 +1,6 @@
 // Offers and events around the battle button. As many as have room stand at both sides; where there are more, the last
 // place belongs to a button that shows all of them.
+#include <algorithm>
 #include <array>
 
 #include "client/core/game_event_type.h"
@@ -49,15 +50,21 @@ void BattleMainView::PlaceOffers() {
     if (isMany && view.m_offers.shows(Offers::all)) return SpreadOffers(there);
     view.m_offers.show(isMany ? Offers::many : Offers::few);
     bool news = false;
-    for (size_t i = 0; i < there.size(); ++i) {
-        const bool hasRoom = i < places.size() - (isMany ? 1 : 0);
-        there[i]->setVisible(hasRoom);
-        if (hasRoom)
-            standAt(*there[i], places[i]->x() + places[i]->width() / 2, places[i]->y());
-        else
-            news = news || hasNews(*there[i]);
+    const size_t room = std::min(there.size(), places.size() - (isMany ? 1 : 0));
+    for (size_t i = room; i < there.size(); ++i) {
+        there[i]->setVisible(false);
+        news = news || hasNews(*there[i]);
     }
     view.m_offersBtn->m_news.show(news);
+    there.resize(room);
+    // Who has a place keeps it, or a finger that knows the way lands on another one.
+    m_placedOffers.resize(places.size() - (isMany ? 1 : 0));
+    for (ui::Component*& one : m_placedOffers)
+        if (std::ranges::count(there, one) == 0) one = nullptr;
+    for (ui::Component* offer : there)
+        if (std::ranges::count(m_placedOffers, offer) == 0) *std::ranges::find(m_placedOffers, nullptr) = offer;
+    for (size_t i = 0; i < m_placedOffers.size(); ++i)
+        if (m_placedOffers[i]) standAt(*m_placedOffers[i], places[i]->x() + places[i]->width() / 2, places[i]->y());
 }
 
 // All of them on a panel, in rows.

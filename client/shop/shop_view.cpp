@@ -9,6 +9,7 @@
 #include "client/core/game_event_type.h"
 #include "client/core/helper.h"
 #include "client/guide/guide_sys.h"
+#include "client/heroes/hero_proxy.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/fortune_cards.h"
 #include "client/shop/shop_proxy.h"
@@ -193,6 +194,7 @@ void ShopView::AddListeners() {
     m_listening.to(this, &ShopView::ShopCardRefreshRspd);
     m_listening.to(this, &ShopView::UnlockHeadRspd);
     m_listening.to(this, &ShopView::ActivityDataRspd);
+    m_listening.to(heroProxy::inst().changed, this, &ShopView::HeroesChanged);
 }
 
 void ShopView::OnShown() {
@@ -243,6 +245,12 @@ void ShopView::PiggyDataRspd(const GC_Shop_PiggyData_Rspd& reply) {
 void ShopView::ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply) {
     PATCHABLE(ShopView::ShopFreeChestDataRspd, reply);
     if (reply.errorCode == 0) RefreshItem(Kind::GRATIS_BOX);
+}
+
+// Each card on sale says how many of it he has.
+void ShopView::HeroesChanged() {
+    PATCHABLE(ShopView::HeroesChanged);
+    RefreshItem(Kind::CARD);
 }
 
 void ShopView::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {

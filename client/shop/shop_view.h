@@ -57,6 +57,7 @@ class ShopView : public UIWindowBase<ShopUI::UI_ShopUI>, public LobbyPage {
     void ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply);
     void UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply);
     void ActivityDataRspd(const GC_Activity_Data_Rspd& reply);
+    void HeroesChanged();
     void LotteryRefresh();
 
     bool isPlay = false;  // the fortune teller's cards turn

@@ -16,6 +16,7 @@
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
+#include "client/fight_ui/skill_info_tip_view.h"
 #include "client/guide/guide_mouse_control.h"
 #include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
@@ -229,16 +230,25 @@ void GamePlayController::SetShowOffPress(bool isShow, engine::Node* at) {
 
 void GamePlayController::onPieceMouseUp() {
     SetShowOffPress(false, nullptr);
-    BattleMainSys::inst().HideSkillInfoView();
+    // A tap asks what a piece does, and the answer takes longer to read.
+    SkillInfoTipView* told = uiWindowManager::inst().Showing<SkillInfoTipView>();
+    if (told && (!startLine || OperatingpiecesLine.size() < 2))
+        told->StayForAWhile();
+    else
+        BattleMainSys::inst().HideSkillInfoView();
     if (!canInput || !startLine) {
         if (ui) ui->ShowPieceTip(0);
         return;
     }
     std::erase_if(OperatingpiecesLine, [](const Ref<piecesprite>& one) { return !one; });
     if (OperatingpiecesLine.size() < shortestLine || currSelectPieceType == PieceType::pieceCommon) return LetGo();
-    // A guided line that isn't the one that was shown stays, to be drawn on.
+    // Who draws on behind the end of the line that he was shown has drawn that line. Another one stays, to be drawn on.
+    const std::vector<Ref<piecesprite>> drawn = OperatingpiecesLine;
+    while (RefusedByGuide() && OperatingpiecesLine.size() > shortestLine) OperatingpiecesLine.pop_back();
     if (RefusedByGuide()) {
+        OperatingpiecesLine = drawn;
         ShowWay({});
+        if (ui) ui->ShowPieceTip(0);
         return onPieceResetSize();
     }
     SendLine();
