@@ -96,6 +96,7 @@ class Life {
 
     void live() {
         if (!m_game.enterGame()) return note("the game doesn't start");
+        m_game.picture("morning");  // the driver takes its memory with the first one
         const int born = m_day;
         while (m_day < m_days) {
             if (!liveADay()) return;
