@@ -229,6 +229,11 @@ void playui::ShowBaseTalent(CampType camp, int talent, int number) {
     one.talentAni->play({mView, [shown = one.talentShown] { shown.show(false); }});
 }
 
+void playui::TurnIsDrawn() {
+    PATCHABLE(playui::TurnIsDrawn);
+    if (mView) mView->m_campTip.show(UI_play::CampTip::nobody);
+}
+
 void playui::onChangeState(int bouts) {
     PATCHABLE(playui::onChangeState, bouts);
     if (!mView) return;

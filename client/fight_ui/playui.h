@@ -65,6 +65,8 @@ class playui : public engine::Behaviour {
     void ShowPhrase(bool isSelf, int id);
     void ShowDisConnected(bool show);
     void EnemyGiveUp(bool show);
+    // Nobody may do anything until the next turn.
+    void TurnIsDrawn();
     void ShowGameResult(bool isWin);
 
   protected:

@@ -84,6 +84,7 @@ class HerosInfo : public SingletonScriptableObject<HerosInfo> {
     Template lineEndFx;                         // where the line's hero will stand
     Template joinsFx, leavesFx;                 // a hero comes to the player's side, and goes to the rival's
     Template strikesFx, rivalStrikesFx;         // under whoever strikes or casts
+    Template aimFx;                             // on whom he aims at
     Template spellFx;                           // goes from him to those whom his skill means
     Template skillPieceCreate, heroSkillFx, liuguangFx;
     std::vector<Hero> heroes;
@@ -94,8 +95,9 @@ class HerosInfo : public SingletonScriptableObject<HerosInfo> {
 
     INFO_FIELDS(HerosInfo, INFO_FIELD(birthFx), INFO_FIELD(zhimingFx), INFO_FIELD(zhiming2Fx), INFO_FIELD(miaoshaFx),
                 INFO_FIELD(lineFx), INFO_FIELD(selectSkillFx), INFO_FIELD(lineEndFx), INFO_FIELD(joinsFx),
-                INFO_FIELD(leavesFx), INFO_FIELD(strikesFx), INFO_FIELD(rivalStrikesFx), INFO_FIELD(spellFx),
-                INFO_FIELD(skillPieceCreate), INFO_FIELD(heroSkillFx), INFO_FIELD(liuguangFx), INFO_FIELD(heroes))
+                INFO_FIELD(leavesFx), INFO_FIELD(strikesFx), INFO_FIELD(rivalStrikesFx), INFO_FIELD(aimFx),
+                INFO_FIELD(spellFx), INFO_FIELD(skillPieceCreate), INFO_FIELD(heroSkillFx), INFO_FIELD(liuguangFx),
+                INFO_FIELD(heroes))
 };
 
 struct Piece {

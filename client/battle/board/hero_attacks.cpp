@@ -65,6 +65,14 @@ void HeroBase::FreeShadow() {
     if (m_Shadow && holder) m_Shadow->setParent(holder, true);
 }
 
+// Everybody sees beforehand whom a blow will meet.
+static void markAim(const Aim& aim, Node* board) {
+    Node* mark = engine::Templates::make(HerosInfo::inst().aimFx, board);
+    mark->setPosition(aim.cell ? aim.end : aim.point);
+    effects::raise(mark);
+    mark->destroyAfter(1);
+}
+
 // A lean towards the aim, a little for what is near and never enough to fall.
 static void leanTo(piecesprite& view, Vec3 aim) {
     constexpr float most = 18;
@@ -127,6 +135,7 @@ engine::Routine HeroBase::HeroAttack(CampType camp, int index, int hp, int skill
     if (!self || !view) co_return;
     onAttack();
     leanTo(*view, aim.point);
+    markAim(aim, GamePlayController::inst().node());
     co_await Seconds(assets->delayAtkTime + 0.2);
     if (!self || !view || !GamePlayController::isInBattle) co_return;
 

@@ -83,10 +83,20 @@ static void fly(WorldText* label, Vec3 from, Vec3 to, float size, float grown, d
 
 engine::Routine piecesprite::SetCreateHeroHp() {
     PATCHABLE_ROUTINE(piecesprite::SetCreateHeroHp);
+    constexpr double untilItIsRead = 0.75;
+    int sum = 0;
     for (const HpStep& step : hpSteps(m_hpStr)) {
-        if (step.source == EHpSource::HeroPower && step.value != 1) MusicManager::inst().PlaySound("hero_hp_grow");
-        ShowHpStep(step.source, step.value, step.talent);
-        co_await Seconds(0.4);
+        const bool times = step.source == EHpSource::HeroPower;
+        if (times && step.value != 1) MusicManager::inst().PlaySound("hero_hp_grow");
+        if (times || step.source == EHpSource::MoveHero) {
+            sum = times ? sum * step.value : sum + step.value;
+            CreateHeroHpAni(step.value, times ? "X" : "+", sum);
+            co_await Seconds(untilItIsRead);
+        } else {
+            ShowHpStep(step.source, step.value, step.talent);
+            co_await Seconds(0.4);
+            sum = shownHp();
+        }
     }
     co_await m_rising;
     co_await NextFrame();
@@ -117,8 +127,11 @@ void piecesprite::CreateHeroHpAni(int number, const std::string& symbol, int las
     if (!AddHpAni) return;
     AddHpAni->setColor({});
     AddHpAni->setText(symbol + std::to_string(number));
-    fly(AddHpAni, overHead, {-0.1f, 0, 0}, 2.6f, 0.6f, 0.4, Ease::QuadOut);
-    m_rising = startRoutine(CountAfter(0.4, lasthp), "rising");
+    // Slow while it is read, and then quickly into the plate.
+    constexpr double falls = 0.5;
+    AddHpAni->setOutline(outline);
+    fly(AddHpAni, overHead, {-0.1f, 0, 0}, 2.8f, 0.6f, falls, Ease::QuadIn);
+    m_rising = startRoutine(CountAfter(falls, lasthp), "rising");
 }
 
 engine::Routine piecesprite::CountAfter(double seconds, int lasthp) {

@@ -2,6 +2,7 @@
 #include "client/battle/board/piecesprite.h"
 
 #include <cstdlib>
+#include <map>
 
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/effects.h"
@@ -266,15 +267,17 @@ void piecesprite::onMoveCoplete() {
 // A word over somebody's head, with a picture above it. It rises, and is gone.
 static void say(const Node& over, const std::string& text, engine::Color color, const PictureRef& icon = {}) {
     constexpr double seconds = 1.3;
+    constexpr float towardsMiddle = 0.12f;  // long words stay on the screen
     Node* words = Node::create("words", over.parent());
-    words->setLocalPosition(over.localPosition() + Vec3{0, 1.1f, -0.3f});
-    auto* label = words->add<engine::WorldText>(66.f);
+    const Vec3 at = over.localPosition();
+    words->setLocalPosition({at.x * (1 - towardsMiddle), at.y + 1.1f, at.z - 0.3f});
+    auto* label = words->add<engine::WorldText>(icon ? 84.f : 66.f);
     label->setColor(color);
     label->setText(text);
     if (icon) {
         Node* above = Node::create("icon", words);
-        above->setLocalPosition({0, 0.85f, 0});
-        above->add<engine::Sprite>(icon)->size = {1.3f, 1.3f};
+        above->setLocalPosition({0, 1.15f, 0});
+        above->add<engine::Sprite>(icon)->size = {1.8f, 1.8f};
     }
     effects::raise(words);
     words->setLocalScale({0.4f, 0.4f, 1});
@@ -289,6 +292,20 @@ void piecesprite::Announce(int skillId) {
     if (!skill) return;
     const auto icon = engine::Pictures::find("SkillPieces", skill->icon);
     say(*node(), UIHepler::GetString(skill->name), engine::Color::rgb(0x6744ab), icon);
+}
+
+void piecesprite::NameBuff(int id) {
+    PATCHABLE(piecesprite::NameBuff, id);
+    static const TextId cantHit = 70065, isProtected = 70066, hitsHarder = 70067, hitsWeaker = 70068, loses = 70069,
+                        hasMore = 70070, hitsBack = 70071, takesLess = 70072, losesLater = 70073;
+    static const std::map<int, TextId> words = {{1, cantHit},    {2, isProtected}, {4, hitsHarder},
+                                                {5, hitsWeaker}, {6, loses},       {7, hasMore},
+                                                {8, hitsBack},   {9, takesLess},   {10, losesLater}};
+    constexpr int good = 1;
+    const Buffconfig* buff = BuffconfigManager::Instance().GetConfig(id);
+    const auto word = buff ? words.find(buff->effect) : words.end();
+    if (word == words.end()) return;
+    say(*node(), word->second(buff->effect_value), engine::Color::rgb(buff->type == good ? 0x2c7a24 : 0x6744ab));
 }
 
 void piecesprite::ChangeSides() {

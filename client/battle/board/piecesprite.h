@@ -82,8 +82,11 @@ class piecesprite : public engine::Touchable {
     void ChangeSides();
     // His hero acts now: he stands in a light and is larger than all others.
     void StepForward();
-    // Names the skill over his hero's head.
+    // Names the skill over his hero's head, or what a buff does to him.
     void Announce(int skillId);
+    void NameBuff(int id);
+    // His hero's number still builds up.
+    bool IsCounting() const { return m_CreateHeroHP.isRunning(); }
     void StartBattleEvent(const std::string& hpSource, int lasthp);
     void SetColorPanel(PieceType type);
     bool GetContainsHeroObj() const;

@@ -16,7 +16,10 @@ using engine::Seconds;
 
 void SkillBase::AddHeroBuffEvent(Spot at, int buffId) {
     PATCHABLE(SkillBase::AddHeroBuffEvent, at, buffId);
-    if (piecesprite* view = at.hero() ? at.view() : nullptr) view->AddBuff(buffId);
+    piecesprite* view = at.hero() ? at.view() : nullptr;
+    if (!view) return;
+    view->AddBuff(buffId);
+    view->NameBuff(buffId);
 }
 
 void SkillBase::AddBaseBuff(bool moversBase, int buffId) {

@@ -1,5 +1,6 @@
 // A line goes, the board falls and fills up again, and a hero stands where the line ended.
 #include <algorithm>
+#include <functional>
 
 #include "client/battle/align_camera.h"
 #include "client/battle/board/battle_assets.h"
@@ -84,7 +85,10 @@ Routine SkillBase::ERoundMoveList(RoundEvent_MoveList move) {
     m_LastPieceData = seleckDatas.back();
 
     const bool own = PvpDataProxy::inst().isSelfCamp();
-    if (playui* screen = GamePlayController::inst().ui; screen && !own) screen->EnemyGiveUp(false);
+    if (playui* screen = GamePlayController::inst().ui) {
+        if (!own) screen->EnemyGiveUp(false);
+        screen->TurnIsDrawn();
+    }
     piecesSpawn::inst().ShowEnemyMask(false);
     // The player's own line is on the board already.
     if (move.bySkillId > 0 || !own) co_await ShowLine(seleckDatas);
@@ -186,11 +190,21 @@ Routine SkillBase::ERoundHeroAppear(RoundEvent_HeroAppear birth) {
     m_LastPieceData = nullptr;
     seleckDatas.clear();
     if (birth.skillSlot.skillId > 0) {
-        if (piecesprite* view = GetPos(birth.skillSlot.xy).view()) view->pieceHide(0, true);
-        co_await Seconds(0.2);
+        const Spot left = GetPos(birth.skillSlot.xy);
+        if (left.view()) left.view()->pieceHide(0, true);
+        const std::vector<Spot> there(1, left);
+        co_await SendLights(at, there);
         CreateSkillPieces(birth.skillSlot);
     }
     co_await Seconds(0.3);
+    // What his number is made of is read before anything else happens.
+    constexpr double longest = 3;
+    const double until = engine::Clock::time() + longest;
+    const Ref<piecesprite> hero = at.view();
+    const std::function<bool()> isRead = [hero, until] {
+        return !hero || !hero->IsCounting() || engine::Clock::time() > until || !GamePlayController::isInBattle;
+    };
+    co_await Until(isRead);
 }
 
 // A hero's great moment.
