@@ -177,6 +177,7 @@ int main(int count, char** arguments) {
     setenv("GALLIUM_NOOP", "true", 0);
     // It asks for each frame's buffers anew. Where they come from the system, their pages cost more than the frame.
     mallopt(M_MMAP_THRESHOLD, 2 << 20);
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
     engine::Log::setQuiet(true);
     engine::seedRandom(1);
     Practice game({.width = width,
