@@ -265,12 +265,13 @@ void piecesprite::onMoveCoplete() {
 }
 
 // A word over somebody's head, with a picture above it. It rises, and is gone.
-static void say(const Node& over, const std::string& text, engine::Color color, const PictureRef& icon = {}) {
+static void say(const Node& over, const std::string& text, engine::Color color, const PictureRef& icon = {},
+                float higher = 0) {
     constexpr double seconds = 1.3;
-    constexpr float towardsMiddle = 0.12f;  // long words stay on the screen
+    const float towardsMiddle = icon ? 0.12f : 0;  // long names stay on the screen
     Node* words = Node::create("words", over.parent());
     const Vec3 at = over.localPosition();
-    words->setLocalPosition({at.x * (1 - towardsMiddle), at.y + 1.1f, at.z - 0.3f});
+    words->setLocalPosition({at.x * (1 - towardsMiddle), at.y + 1.1f + higher, at.z - 0.3f});
     auto* label = words->add<engine::WorldText>(icon ? 84.f : 66.f);
     label->setColor(color);
     label->setText(text);
@@ -305,7 +306,10 @@ void piecesprite::NameBuff(int id) {
     const Buffconfig* buff = BuffconfigManager::Instance().GetConfig(id);
     const auto word = buff ? words.find(buff->effect) : words.end();
     if (word == words.end()) return;
-    say(*node(), word->second(buff->effect_value), engine::Color::rgb(buff->type == good ? 0x2c7a24 : 0x6744ab));
+    // Whoever stands beside him has the same word.
+    const float higher = point_x % 2 == 0 ? 0 : 0.75f;
+    say(*node(), word->second(buff->effect_value), engine::Color::rgb(buff->type == good ? 0x2c7a24 : 0x6744ab), {},
+        higher);
 }
 
 void piecesprite::ChangeSides() {
