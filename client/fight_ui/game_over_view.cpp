@@ -296,12 +296,19 @@ void GameOverView::RuneCountChage() {
     UI_gameoverContentCom& content = *mContentPane()->m_content;
     ui::RichTextField* fields[] = {content.m_greenCount, content.m_redCount, content.m_blueCount,
                                    content.m_yellowCount};
+    ui::Image* runes[] = {content.m_n66, content.m_n67, content.m_n65, content.m_n68};
     int counts[] = {result().spriteGreen, result().spriteRed, result().spriteBlue, result().spriteYellow};
     if (isFirstWin())
         for (int i = 0; i < 4; ++i) counts[i] = valueOf(Parameter{greenInABundle + i});
     std::vector<std::string> details = Helper::StrToStrArray(result().spriteDetail, '|');
     details.resize(4);
-    for (size_t i = 0; i < 4; ++i) CountRunes(fields[i], counts[i], *std::ranges::max_element(counts), details[i]);
+    for (size_t i = 0; i < 4; ++i) {
+        // A win brings runes of one colour.
+        const float alpha = counts[i] > 0 ? 1 : 0.3f;
+        runes[i]->setAlpha(alpha);
+        fields[i]->setAlpha(alpha);
+        CountRunes(fields[i], counts[i], *std::ranges::max_element(counts), details[i]);
+    }
     if (result().spriteCountLimit != 0) FloatTipsController::inst().ShowTips(pouchIsFull);
     CheckBattleCount();
 }

@@ -18,6 +18,7 @@
 #include "client/fight_ui/playui.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
@@ -29,7 +30,7 @@
 using engine::Vec2;
 using pvpplay::UI_play;
 
-static const TextId skillIs = 70011, lastWords = 70008;
+static const TextId skillIs = 70011, lastWords = 70008, practiceIsOver = 70020;
 
 static void play(const char* sound) {
     MusicManager::inst().PlaySound(sound);
@@ -288,7 +289,8 @@ void playui::ResultAniEnd(bool isWin) {
     EnemyGiveUp(false);
     if (fight.m_matchType == EMatchType::Training) {
         fight.EndGameFightRqst();
-        return LeaveBattle();
+        LeaveBattle();
+        return FloatTipsController::inst().ShowTips(practiceIsOver);
     }
     if (GuideSys::inst().hasRivals() || fight.m_matchType == EMatchType::GuildTeamBattle) {
         fight.ResulrRqst();

@@ -1,5 +1,7 @@
 #include "client/heroes/hero_level_up_view.h"
 
+#include <algorithm>
+
 #include "client/config/hero_config.h"
 #include "client/core/music_manager.h"
 #include "client/guide/guide_sys.h"
@@ -38,10 +40,10 @@ void HeroLevelUpView::OnShown() {
     MusicManager::inst().PlaySound("Upgrade1");
 }
 
-// The second of two quick taps was meant for the button that led here.
+// Whoever taps before the new level stands there meant the button that led here.
 void HeroLevelUpView::Tapped() {
     PATCHABLE(HeroLevelUpView::Tapped);
-    constexpr double quick = 0.4;
+    constexpr double quick = 0.8;
     if (engine::Clock::sinceStart() > m_since + quick) Hide();
 }
 
@@ -68,9 +70,10 @@ void HeroLevelUpView::SetInfo() {
     card.m_heroIcon->setUrl(UIHepler::GetItemBigIcon(m_hero.itemId));
     card.m_levelIcon->setUrl(UIHepler::GetPowerIcon(Power(before)));
     card.m_tip_powerTxt->setVar("lv", std::to_string(before))->applyVars();
-    view.m_barText->setText(engine::format("{0}/{0}", m_cards));
+    const int owned = m_hero.count + m_cards;
+    view.m_barText->setText(engine::format("{0}/{1}", owned, m_cards));
     view.m_bar->setMax(m_cards);
-    view.m_bar->setValue(m_cards);
+    view.m_bar->setValue(owned);
     view.m_hero_lvup_atk->m_atkLastText->setText(std::to_string(Power(before)));
     view.m_hero_lvup_atk->m_atkAddText->setText(engine::format("+{0}", Power(m_hero.level) - Power(before)));
     view.m_hero_lvup_exp->m_expAddText->setText("0");
@@ -92,13 +95,19 @@ void HeroLevelUpView::SetNewLevelInfo() {
 void HeroLevelUpView::BarStartSub() {
     PATCHABLE(HeroLevelUpView::BarStartSub);
     ui::TextField* text = mContentPane()->m_barText;
+    ui::ProgressBar* bar = mContentPane()->m_bar;
+    const int kept = m_hero.count;
     const int next = LevelUpconfigManager::Instance().GetCost(m_hero.itemId, m_hero.level).cards;
-    mContentPane()->m_bar->tweenValue(
-        0, 0.5,
+    bar->tweenValue(
+        kept, 0.5,
         [text, cards = m_cards](double value) {
             text->setText(engine::format("{0}/{1}", static_cast<int>(value), cards));
         },
-        [text, next] { text->setText(engine::format("0/{0}", next)); });
+        [text, bar, kept, next] {
+            bar->setMax(std::max(next, 1));
+            bar->setValue(kept);
+            text->setText(next > 0 ? engine::format("{0}/{1}", kept, next) : std::to_string(kept));
+        });
 }
 
 void HeroLevelUpView::InfoUpShow() {

@@ -95,7 +95,7 @@ void Round::countBuffs() {
     countOnBase(false, BuffId::notToday);
 
     Side& side = m_state.own();
-    const int mended = std::min(share(side.maxHp, team().talent(Talent::BaseMends)), side.maxHp - side.hp);
+    const int mended = std::min(team().gain(Talent::BaseMends, side.maxHp), side.maxHp - side.hp);
     if (mended <= 0) return;
     side.hp += mended;
     tell([&] { return RoundEvent_AddBaseHp{.byBuffId = BuffId::freshMortar, .addBaseHp = mended}; });

@@ -57,7 +57,7 @@ Fight::Fight(std::shared_ptr<const Rulebook> rules, Setup setup)
         const Fighter& fighter = m_setup.fighters[player];
         const int hp = fighter.baseHp > 0 ? fighter.baseHp : m_rules->baseHpAt(fighter.level);
         Side& side = m_state->sides[player];
-        side.hp = side.maxHp = hp * (100 + match.teams[player].talent(Talent::BaseHp)) / 100;
+        side.hp = side.maxHp = hp + match.teams[player].gain(Talent::BaseHp, hp);
     }
     Round(*m_match, *m_state).start();
 }

@@ -34,6 +34,10 @@ struct Team {
     std::string userId;
 
     int talent(Talent one) const { return talentPercent[static_cast<size_t>(one)]; }
+    // What a talent adds to an amount. Even the smallest is felt.
+    int gain(Talent one, int amount) const {
+        return static_cast<int>((static_cast<int64_t>(amount) * talent(one) + 99) / 100);
+    }
 };
 
 constexpr int firstSkill = 30001;

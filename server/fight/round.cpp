@@ -80,7 +80,7 @@ void Round::draw(const Cells& line) {
     if (absorbed > 0) source += ",3_" + std::to_string(absorbed);
     int hp = hero.power * length;
     const auto add = [&, plain = hp](Talent talent) {
-        const int amount = plain * team().talent(talent) / 100;
+        const int amount = team().gain(talent, plain);
         if (amount == 0) return;
         hp += amount;
         const int id = team().talentId[static_cast<size_t>(talent)];
@@ -138,9 +138,10 @@ int Round::attackStrength(const Cell& hero) const {
     for (const int buff : {BuffId::noonBell, BuffId::hotIron, BuffId::luckyStrike})
         if (hero.buffs[buff]) percent += m_match.buff(buff).percent;
     if (hero.buffs[BuffId::numb]) percent -= m_match.buff(BuffId::numb).percent;
+    int strength = share(hero.hp, percent);
     const Side& side = m_state.own();
-    if (side.hp * 2 < side.maxHp) percent += team().talent(Talent::StrikeWhenLosing);
-    return std::max(1, share(share(hero.hp, percent), team().strikePercent));
+    if (side.hp * 2 < side.maxHp) strength += team().gain(Talent::StrikeWhenLosing, hero.hp);
+    return std::max(1, share(strength, team().strikePercent));
 }
 
 void Round::attack(int cell) {
@@ -152,14 +153,13 @@ void Round::attack(int cell) {
         return;
     }
     const int strength = attackStrength(hero), target = strongest(half);
-    const int grip = 100 + team().talent(Talent::StrikeHeroes), ram = 100 + team().talent(Talent::StrikeBase);
     Blow blow{.rest = strength};
     if (target >= 0) {
-        blow = strike(target, share(strength, grip), true);
-        blow.rest = blow.rest * 100 / grip;
+        blow = strike(target, strength + team().gain(Talent::StrikeHeroes, strength), true);
+        blow.rest = blow.rest * 100 / (100 + team().talent(Talent::StrikeHeroes));
     }
     BaseBlow base;
-    if (blow.rest > 0) base = strikeBase(share(blow.rest, ram));
+    if (blow.rest > 0) base = strikeBase(blow.rest + team().gain(Talent::StrikeBase, blow.rest));
     tell([&] {
         RoundEvent_NormalAtk attack = blowRecord(cell, target, blow);
         attack.atkBaseHp = base.taken;

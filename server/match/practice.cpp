@@ -1,4 +1,6 @@
 // Fights for one player alone: the training, and the trials of his heroes.
+#include <algorithm>
+
 #include "server/handlers/heroes.h"
 #include "server/handlers/rewards.h"
 #include "server/match/room.h"
@@ -7,6 +9,7 @@ namespace server {
 
 static void prepareTraining(Visit& visit, Room& room) {
     Seat& partner = room.seats[1];
+    partner.fighter.level = std::min(partner.fighter.level, room.seats[0].fighter.level);
     partner.fighter.strikePercent = 25;
     partner.nickName = visit.tables.text("stringtable_mobile", 70005, "val");  // the client translates it
 }

@@ -98,6 +98,9 @@ TEST_F(Heroes, RiseJoinTheTeamAndFight) {
     EXPECT_EQ(gold(), before - 20);
     EXPECT_EQ(HeroSys::inst().GetCurCombat(), 5) << "the line-up counts him anew";
     EXPECT_EQ(game().text("HeroLevelUpView/hero_lvup_atk/atkLastText"), "2");
+    const OneItem& cards = *ItemProxy::inst().GetItemData(pip);
+    EXPECT_GT(cards.count, 0);
+    EXPECT_EQ(game().text("HeroLevelUpView/barText"), std::to_string(cards.count) + "/4") << "he keeps the others";
     ASSERT_TRUE(game().tap("HeroLevelUpView"));
     game().run(0.5);
     EXPECT_FALSE(game().shows("HeroInfoView"));

@@ -6,7 +6,7 @@
 #include "tools/windows/windows.h"
 
 static void showNewLevel(Practice& game) {
-    heroProxy::inst().LvUpData = {.itemId = pip, .level = 5};
+    heroProxy::inst().LvUpData = {.itemId = pip, .count = 12, .level = 5};
     show("HeroLevelUpView")(game);
 }
 

@@ -98,6 +98,24 @@ TEST_F(FightTest, ComesOutTheSameFromSeedAndMoves) {
     }
 }
 
+// Two percent of a newcomer's twenty hit points.
+TEST_F(FightTest, TheFirstPointOfATalentIsFelt) {
+    constexpr int thickWalls = 61031, earlyBird = 61032;
+    Setup setup = setupOf(3, 1);
+    Fight plain(rules(), setup);
+    for (Fighter& fighter : setup.fighters) fighter.talents = {{thickWalls, 1}, {earlyBird, 1}};
+    Fight fight(rules(), setup);
+    EXPECT_EQ(fight.baseHp(0), plain.baseHp(0) + 1);
+
+    Dice dice(1);
+    const std::string line = anyLine(fight, dice);
+    const auto heroAfterIt = [&](Fight& one) {
+        EXPECT_EQ(one.play(one.mover(), line), Refusal::None);
+        return std::ranges::max(one.state().cells, {}, &Cell::hp).hp;
+    };
+    EXPECT_EQ(heroAfterIt(fight), heroAfterIt(plain) + 1);
+}
+
 TEST_F(FightTest, EndsForWhoLeavesAndWhoSleeps) {
     Fight left(rules(), setupOf(1));
     EXPECT_EQ(left.giveUp(0), Refusal::None);
