@@ -27,6 +27,7 @@ void BaseBaseCarView::OnInit() {
 
 void BaseBaseCarView::OnShown() {
     PATCHABLE(BaseBaseCarView::OnShown);
+    m_level = gameDataPorx::inst()._data.level;
     SetBaseCarData();
     SetFushiData();
 }
@@ -35,16 +36,17 @@ void BaseBaseCarView::SetBaseCarData() {
     PATCHABLE(BaseBaseCarView::SetBaseCarData);
     UI_BaseHomeCar& view = *mContentPane();
     const gameData& player = gameDataPorx::inst()._data;
-    const Baseconfig* now = BaseconfigManager::Instance().GetLevelConfig(player.level);
-    const Baseconfig* next = BaseconfigManager::Instance().GetLevelConfig(player.level + 1);
+    const Baseconfig* now = BaseconfigManager::Instance().GetLevelConfig(m_level);
+    const Baseconfig* next = BaseconfigManager::Instance().GetLevelConfig(m_level + 1);
     if (!now) return;
+    const int exp = m_level < player.level ? now->exp : player.exp;
     view.m_level.show(next ? UI_BaseHomeCar::Level::next : UI_BaseHomeCar::Level::highest);
     view.m_expprocess->setMax(std::max(now->exp, 1));  // full on the highest level, which asks for none
-    view.m_expprocess->setValue(player.exp);
-    view.m_expText->setText(next ? engine::format("{0}/{1}", player.exp, now->exp) : std::to_string(player.exp));
+    view.m_expprocess->setValue(exp);
+    view.m_expText->setText(next ? engine::format("{0}/{1}", exp, now->exp) : std::to_string(exp));
     view.m_desc->setText(UIHepler::GetString(now->dec));
-    view.m_leveldown->setText(std::to_string(player.level));
-    view.m_levelright->setText(std::to_string(next ? player.level + 1 : player.level));
+    view.m_leveldown->setText(std::to_string(m_level));
+    view.m_levelright->setText(std::to_string(next ? m_level + 1 : m_level));
     view.m_yetnum->setText(std::to_string(now->health_point));
     view.m_nownum->setText(
         engine::format("{0} + {1}", now->health_point, next ? next->health_point - now->health_point : 0));
@@ -62,9 +64,8 @@ void BaseBaseCarView::SetFushiData() {
         }
         for (ui::TextField* text : texts) text->setText(std::to_string(room));
     };
-    const int level = gameDataPorx::inst()._data.level;
-    const Baseconfig* now = BaseconfigManager::Instance().GetLevelConfig(level);
-    const Baseconfig* next = BaseconfigManager::Instance().GetLevelConfig(level + 1);
+    const Baseconfig* now = BaseconfigManager::Instance().GetLevelConfig(m_level);
+    const Baseconfig* next = BaseconfigManager::Instance().GetLevelConfig(m_level + 1);
     if (!now) return;
     constexpr int runeShelf = 7;  // an effect of talents
     const int more = TalentProxy::inst().ValueOf(runeShelf);
@@ -77,6 +78,9 @@ void BaseBaseCarView::SetFushiData() {
 
 void BaseBaseCarView::ShowVfx() {
     PATCHABLE(BaseBaseCarView::ShowVfx);
+    m_level = std::max(1, gameDataPorx::inst()._data.level - 1);
+    SetBaseCarData();
+    SetFushiData();
     UIVfxDatas::Place(mContentPane()->m_vfx, "ui_base_lvup", {});
     MusicManager::inst().PlaySound("BaseLevelUp");
 }

@@ -7,6 +7,7 @@
 // The player's level: what it gives, and what the next one will.
 class BaseBaseCarView : public UIWindowBase<BaseHomeUI::UI_BaseHomeCar> {
   public:
+    // Celebrates the level that he has just reached: what it has brought, not what the next one will.
     void ShowVfx();
 
   protected:
@@ -18,6 +19,7 @@ class BaseBaseCarView : public UIWindowBase<BaseHomeUI::UI_BaseHomeCar> {
   private:
     void SetBaseCarData();
     void SetFushiData();
+    int m_level = 1;  // from which the window looks to the next one
 };
 
 // All levels with their gifts.

@@ -460,7 +460,7 @@ void TextField::drawContent(Canvas& canvas, const Affine& toPixels, const Look& 
     ensureBlock();
     if (m_flashing) {
         Material material = canvas.material();
-        material.tint.a *= 0.65f + 0.35f * static_cast<float>(std::cos(Clock::sinceStart() * 6));
+        material.tint.a *= 0.86f + 0.14f * static_cast<float>(std::cos(Clock::sinceStart() * 4));
         canvas.setMaterial(material);
     }
     const bool cut = m_scrollPane && m_scrollPane->scrolls();
