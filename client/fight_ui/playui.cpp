@@ -17,6 +17,7 @@
 #include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
@@ -24,6 +25,7 @@
 #include "engine/audio/audio.h"
 #include "engine/base/format.h"
 #include "engine/device/device.h"
+#include "engine/files/preference.h"
 #include "engine/render/render_texture.h"
 #include "engine/scene/camera.h"
 #include "engine/scene/screen_image.h"
@@ -274,6 +276,20 @@ void playui::ShowRound(bool selfRound) {
     banner.m_Show->play({this, [this, selfRound] { FlyRound(selfRound); }});
 }
 
+// Once, when some lie before him.
+static void tellOfSkillPieces() {
+    static constexpr engine::Preference<bool> isTold{"toldOfSkillPieces"};
+    static const TextId tapThem = 70021;
+    if (isTold.get() || !GuideSys::inst().isOpeningOver()) return;
+    constexpr size_t rowsOfHalf = 5;
+    for (const auto& column : PvpDataProxy::inst().currPvpData.board)
+        for (size_t row = 0; row < rowsOfHalf; ++row)
+            if (column[row] && !column[row]->heros && isSkill(column[row]->m_SkillType)) {
+                isTold.set(true);
+                return FloatTipsController::inst().ShowTips(tapThem);
+            }
+}
+
 // Into the picture of whose round it is.
 void playui::FlyRound(bool selfRound) {
     PATCHABLE(playui::FlyRound, selfRound);
@@ -291,6 +307,7 @@ void playui::FlyRound(bool selfRound) {
                  glow->destroyAfter(1.2);
              }
              arrived.pulse->play();
+             if (selfRound) tellOfSkillPieces();
          }});
     if (!m_PlayBGM) MusicManager::inst().BGMPlay(fightMusic, 0.3f);
     m_PlayBGM = true;
