@@ -26,5 +26,6 @@ class BaseBaseCarView : public UIWindowBase<BaseHomeUI::UI_BaseHomeCar> {
 class BaseLevelDeatilTipView : public UIWindowBase<ShopUI::UI_baseLevelDeatilCom> {
   protected:
     void OnInit() override;
+    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 };

@@ -10,6 +10,7 @@
 #include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/net_manager.h"
+#include "client/player/game_data_porx.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "common/messages/fight.h"
@@ -123,10 +124,9 @@ void BattleMainProxy::ChestRewardListRspd(const GC_Chest_RewardList_Rspd& reply)
     if (reply.errorCode != 0) return;
     constexpr int ofRank = 5;
     const chestConfig* chest = ChestconfigManager::Instance().GetConfig(reply.chestId);
-    if (chest && chest->type == ofRank)
-        OpenBoxProxy::inst().ofRanks.push_back({E_ItemShowType::OpenChest, reply.itemList, reply.chestId});
-    else
-        ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+    if (!chest || chest->type != ofRank) return ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+    OpenBoxProxy::inst().ofRanks.push_back({E_ItemShowType::OpenChest, reply.itemList, reply.chestId});
+    gameDataPorx::inst().changed.raise();  // the purse has counted what is in it
 }
 
 void BattleMainProxy::FightChestKeyOpenRspd(const GC_Fight_ChestKey_Rspd& reply) {

@@ -19,6 +19,8 @@
 #include "client/lobby/main_view.h"
 #include "client/lobby/rune_box_views.h"
 #include "client/player/game_data_porx.h"
+#include "client/rewards/open_box_proxy.h"
+#include "client/shop/shop_proxy.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "client/ui/wait_views.h"
@@ -47,17 +49,29 @@ void BattleMainSys::ShowBattleMianView() {
     MainView::Open(E_MainViewRelevanceView::BATTLE_MAIN);
 }
 
+// What the player has seen of a gain. The rest lies in chests that are still shut, and counts when they have been opened.
+static ChangeData takeGain(EUserDataChangeType type, E_CurrencyType currency) {
+    auto& gains = BattleMainProxy::inst().battleMainData.changeDataDict;
+    const auto gain = gains.find(type);
+    if (gain == gains.end()) return {};
+    ChangeData seen = gain->second;
+    const int unseen = OpenBoxProxy::inst().Unseen(ShopProxy::ItemOf(currency));
+    seen.newValue = std::max(seen.newValue - unseen, seen.oldValue);
+    gain->second.oldValue = seen.newValue;
+    if (unseen == 0) gains.erase(gain);
+    return seen;
+}
+
 void BattleMainSys::ShowGetAsset() {
     PATCHABLE(BattleMainSys::ShowGetAsset);
     uiWindowManager& windows = uiWindowManager::inst();
     for (const char* hides : {"OpenBoxView", "GameOverView", "RankInfoView"})
         if (windows.IsAlreadyShowed(hides)) return;
     if (MainView* frame = windows.Showing<MainView>()) {
-        auto& gains = BattleMainProxy::inst().battleMainData.changeDataDict;
-        if (const auto gold = gains.extract(EUserDataChangeType::Coin))
-            frame->GoldChange(gold.mapped().oldValue, gold.mapped().newValue);
-        if (const auto gems = gains.extract(EUserDataChangeType::Gem))
-            frame->GemChange(gems.mapped().oldValue, gems.mapped().newValue);
+        const ChangeData gold = takeGain(EUserDataChangeType::Coin, E_CurrencyType::GOLD);
+        const ChangeData gems = takeGain(EUserDataChangeType::Gem, E_CurrencyType::GEMS);
+        frame->GoldChange(gold.oldValue, gold.newValue);
+        frame->GemChange(gems.oldValue, gems.newValue);
     }
     ShowGetRune();
 }

@@ -18,6 +18,7 @@
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "client/rewards/open_box_proxy.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/tasks/task_data_prox.h"
@@ -145,8 +146,12 @@ void MainView::RefreshUI() {
     // Numbers that still count up would end at an older sum.
     engine::Tween::killAll(view.m_goldnum);
     engine::Tween::killAll(view.m_diamondnum);
-    view.m_goldnum->setText(std::to_string(player.coin));
-    view.m_diamondnum->setText(std::to_string(player.gems));
+    // What lies in a chest that is still shut is no news yet.
+    const auto seen = [](int owned, E_CurrencyType currency) {
+        return std::to_string(std::max(owned - OpenBoxProxy::inst().Unseen(ShopProxy::ItemOf(currency)), 0));
+    };
+    view.m_goldnum->setText(seen(player.coin, E_CurrencyType::GOLD));
+    view.m_diamondnum->setText(seen(player.gems, E_CurrencyType::GEMS));
     view.m_baseItem->m_baselevel->setText(std::to_string(player.level));
     const Baseconfig* level = BaseconfigManager::Instance().GetLevelConfig(player.level);
     view.m_basebar->setMax(level ? std::max(level->exp, 1) : 1);

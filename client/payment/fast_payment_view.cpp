@@ -24,6 +24,7 @@ void FastPaymentView::OnInit() {
 
 void FastPaymentView::AddListeners() {
     PATCHABLE(FastPaymentView::AddListeners);
+    CloseOnEscape();
     m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this, &FastPaymentView::ShowOffer);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &FastPaymentView::ShowBonus);
 }

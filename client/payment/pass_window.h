@@ -62,6 +62,11 @@ class PassWindow : public UIWindowBase<T> {
                 ->applyVars();
         }
         view.m_activate->setSelectedIndex(pass.opening ? 1 : 0);
+        // Both do the same favours; their days add up.
+        const ActivityModel& town = ActivityProxy::inst().data;
+        const bool hasOther = (town.vipPassData && town.vipPassData->opening) ||
+                              (town.monthCardData && town.monthCardData->opening);
+        view.m_followsTxt->setVisible(!pass.opening && hasOther);
         view.m_winsCtrl->setSelectedIndex(pass.winsCount > 0 ? 1 : 0);
         if (pass.winsCount > 0) {
             ShowWins(*view.m_winsTips, pass);

@@ -42,6 +42,14 @@ class OpenBoxProxy : public Singleton<OpenBoxProxy>, public IModleProx {
         };
         return std::ranges::any_of(later, holds) || std::ranges::any_of(ofRanks, holds);
     }
+    // So many lie in chests that are still to be revealed.
+    int Unseen(int itemId) const {
+        int count = 0;
+        for (const std::deque<OpenBoxModel>* chests : {&later, &ofRanks})
+            for (const OpenBoxModel& chest : *chests)
+                for (const OneItem& item : chest.itemList) count += item.itemId == itemId ? item.count : 0;
+        return count;
+    }
     void SetItems(std::vector<OneItem> items, int boxId, E_ItemShowType type) {
         data = OpenBoxModel{type, std::move(items), boxId};
     }

@@ -23,6 +23,7 @@ void DailyFortuneInfoView::OnInit() {
 
 void DailyFortuneInfoView::AddListeners() {
     PATCHABLE(DailyFortuneInfoView::AddListeners);
+    CloseOnEscape();
     m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this, &DailyFortuneInfoView::ShopChanged);
 }
 

@@ -60,7 +60,7 @@ void mazePassUI::UpdateRemainTime() {
 
 // ---- Favours
 
-static const TextId soldOut = 100209, daysOfFavours = 101001, inHours = 10007, daysLeft = 14001;
+static const TextId soldOut = 100209, daysOfFavours = 101001, moreDays = 101002, inHours = 10007, daysLeft = 14001;
 static constexpr Parameter hoursOfAChest{11001}, moreGold{11002}, daysOfFavour{11008}, timesPaid{11012};
 
 // What both bring is the same. False: he doesn't have it now.
@@ -78,7 +78,11 @@ static bool showFavours(Stall& stall, const std::optional<Offer>& offer, const s
     const bool isActive = offer && pass && pass->opening && pass->endTime > TimeUtils::ServerTime();
     stall.m_isActivate.show(isActive);
     if (isActive) return true;
-    stall.m_n18->setText(daysOfFavours(valueOf(daysOfFavour)));
+    // Whoever has the other one has these favours already.
+    const ActivityModel& town = ActivityProxy::inst().data;
+    const bool hasOther = (town.vipPassData && town.vipPassData->opening) ||
+                          (town.monthCardData && town.monthCardData->opening);
+    stall.m_n18->setText((hasOther ? moreDays : daysOfFavours)(valueOf(daysOfFavour)));
     stall.m_price->setText(offer && pass ? ShopProxy::inst().GetProductPriceStr(offer->shopId, offer->currencyValue)
                                          : std::string(soldOut));
     return false;

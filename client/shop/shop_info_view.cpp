@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <random>
+#include <utility>
 
 #include "client/config/hero_config.h"
 #include "client/config/world_par_config.h"
@@ -10,6 +11,7 @@
 #include "client/lobby/main_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
+#include "client/rewards/open_box_proxy.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/msg_box_controller.h"
@@ -37,6 +39,7 @@ void ShopInfoView::AddListeners() {
     CloseOnEscape();
     m_listening.to(gameDataPorx::inst().changed, this, &ShopInfoView::ShowPrice);
     m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this, &ShopInfoView::HideWhenGone);
+    m_listening.to(this, &ShopInfoView::ItemNewRspd);
 }
 
 void ShopInfoView::OnShown() {
@@ -53,6 +56,19 @@ void ShopInfoView::OnShown() {
 void ShopInfoView::OnHide() {
     PATCHABLE(ShopInfoView::OnHide);
     m_DelayTimeCor.stop();
+    const ShopInfoData& offer = ShopProxy::inst().shopInfoData;
+    if (!std::exchange(m_isNewHero, false)) return;
+    OpenBoxProxy::inst().newItems.insert(offer.itemId);
+    const std::vector<OneItem> hero{{offer.itemId, offer.count}};
+    if (!uiWindowManager::inst().isHideAllWindow) return ShopSys::inst().ShowGotItems(hero);
+    OpenBoxProxy::inst().later.push_back({E_ItemShowType::ShowAll, hero});
+}
+
+// He shows himself once his cards have flown home.
+void ShopInfoView::ItemNewRspd(const GC_Item_New_Rspd& reply) {
+    PATCHABLE(ShopInfoView::ItemNewRspd, reply);
+    const ShopInfoData& offer = ShopProxy::inst().shopInfoData;
+    if (reply.errorCode == 0 && offer.type == E_ShopOrderType::CARD && reply.itemId == offer.itemId) m_isNewHero = true;
 }
 
 void ShopInfoView::Close() {

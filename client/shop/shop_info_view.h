@@ -4,6 +4,7 @@
 
 #include "client/shop/shop_model.h"
 #include "client/ui/ui_window_base.h"
+#include "common/messages/rewards.h"
 #include "engine/scene/routine.h"
 #include "ui_packages/ShopUI/UI_buyCardItemVfx.h"
 #include "ui_packages/ShopUI/UI_ShopInfoUI.h"
@@ -26,6 +27,7 @@ class ShopInfoView : public UIWindowBase<ShopUI::UI_ShopInfoUI> {
     void ShowGold(const ShopInfoData& offer);
     // Others may have taken the place of these cards.
     void HideWhenGone();
+    void ItemNewRspd(const GC_Item_New_Rspd& reply);
     void BuyCards();
     void BuyGold();
     ShopUI::UI_buyCardItemVfx* GetCardItem();
@@ -33,4 +35,5 @@ class ShopInfoView : public UIWindowBase<ShopUI::UI_ShopInfoUI> {
 
     std::vector<ShopUI::UI_buyCardItemVfx*> pool;  // of those that don't fly; the content owns them
     engine::RoutineHandle m_DelayTimeCor;          // until it closes behind the flying cards
+    bool m_isNewHero = false;                      // whose cards he has just bought
 };

@@ -17,6 +17,7 @@
 #include "client/payment/maze_pass_info_view.h"
 #include "client/payment/month_card_info_view.h"
 #include "client/payment/vip_info_view.h"
+#include "client/player/game_data_porx.h"
 #include "client/rewards/box_info_view.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/rewards/open_box_view.h"
@@ -273,6 +274,7 @@ void ShopSys::HideOpenBoxView() {
     uiWindowManager::inst().HideWindow<OpenBoxView>();
     uiWindowManager::inst().ShowWindow<MainView>();
     if (!OpenBoxProxy::inst().later.empty()) return ShowNextGift();
+    gameDataPorx::inst().changed.raise();  // the purse counts what has just been seen
     BattleMainSys::inst().ShowGetAsset();
     PiggyBankStatusChange();
 }

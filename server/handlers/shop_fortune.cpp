@@ -37,6 +37,8 @@ static FortuneBook& fortuneOf(Visit& visit, int chest) {
             else
                 same->count += card.count;
         }
+    // Once it opens to him, better ones may be in it.
+    if (visit.player->rankMax < number("limit_rk")) book.day = 0;
     return book;
 }
 
@@ -51,12 +53,13 @@ static void showFortune(Visit& visit, GC_Shop_Data_Rspd& shop) {
     offer.unlockRank = number("limit_rk");
     offer.coinCountMin = number("gold_min");
     offer.coinCountMax = number("gold_max");
-    offer.cardCountQ2 = number("contain_q2");
-    offer.cardCountQ3 = number("contain_q3");
-    offer.cardCount = number("sum") - offer.cardCountQ2 - offer.cardCountQ3;
     offer.currencyType = static_cast<E_CurrencyType>(visit.tables.number("shop_mobile", rows[0], "cost_type"));
     offer.currencyValue = priceOf(visit, rows[0]);
-    for (const OneItem& cards : book.cards) offer.poolList.push_back({cards.itemId, cards.count});
+    for (const OneItem& cards : book.cards) {
+        offer.poolList.push_back({cards.itemId, cards.count});
+        const int quality = visit.tables.number("hero_mobile", cards.itemId, "quality");
+        (quality == 3 ? offer.cardCountQ3 : quality == 2 ? offer.cardCountQ2 : offer.cardCount) += cards.count;
+    }
     offer.buyCount = book.bought;
     offer.buyCountLimit = 1;
 }

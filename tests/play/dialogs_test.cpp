@@ -36,3 +36,17 @@ TEST_F(PlayTest, TheBackKeyClosesTheTopDialogOnly) {
     EXPECT_FALSE(game.shows("MsgBoxView"));
     EXPECT_EQ(confirmed, 1);
 }
+
+TEST_F(PlayTest, TheBackKeyClosesWhateverTheShopOpens) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    for (const std::string window : {"BaseLevelDeatilTipView", "DailyFortuneInfoView", "FastPaymentView"}) {
+        uiWindowManager::inst().ShowWindow(window);
+        game.run(0.5);
+        ASSERT_TRUE(game.shows(window)) << window;
+        game.back();
+        game.run(0.5);
+        EXPECT_FALSE(game.shows(window)) << window;
+        EXPECT_FALSE(game.shows("MsgBoxView")) << "nobody wants to leave";
+    }
+}

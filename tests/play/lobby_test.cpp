@@ -2,6 +2,7 @@
 #include "common/messages/lobby.h"
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/core/event_ctrl.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_proxy.h"
@@ -202,6 +203,26 @@ TEST_F(PlayTest, ANewRankTellsTheGoldThatItBrings) {
     };
     ASSERT_TRUE(game.waitFor(isTold, 10));
     EXPECT_EQ(told, 50 + 100 + 200) << "for ranks 2 to 4";
+}
+
+TEST_F(PlayTest, ThePurseCountsWhatAChestHoldsOnceItIsOpen) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.run(1);
+    const auto purse = [&] { return std::stoi(dynamic_cast<ui::TextField&>(*game.find("MainView/goldnum")).text()); };
+    const auto gold = [] { return gameDataPorx::inst()._data.coin; };
+    const int before = gold();
+    GC_Chest_RewardList_Rspd ofRank;
+    ofRank.chestId = 10109;
+    ofRank.itemList = {{2, 540}};
+    EventCtrl::inst().ServerRspd(ofRank);
+    game.debug({"coin 560"});
+    ASSERT_TRUE(game.waitFor([&] { return gold() == before + 560; }, 5));
+    game.run(1);
+    EXPECT_EQ(purse(), before + 20);
+    BattleMainSys::inst().RefreshBattleChest();
+    ASSERT_NO_FATAL_FAILURE(takeEverything(game, true));
+    EXPECT_TRUE(game.waitFor([&] { return purse() == gold(); }, 5)) << purse() << " of " << gold();
 }
 
 // The road of cups, the gold that a rank brings, what it opens, the keys for the chests, a new level: nothing lies over

@@ -3,6 +3,8 @@
 #include "client/activities/activity_proxy.h"
 #include "client/core/time_utils.h"
 #include "client/player/game_data_porx.h"
+#include "client/rewards/item_proxy.h"
+#include "client/rewards/open_box_proxy.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/shop/shop_tabs.h"
@@ -201,6 +203,24 @@ TEST_F(ShopPage, LeadsToATabFromAnywhere) {
     page()->RefreshItem();
     game().run(0.2);
     EXPECT_NEAR(heightOf(Kind::GEMS), there, 2) << "later news don't move him";
+}
+
+TEST_F(ShopPage, IntroducesAHeroWhoseFirstCardsWereBought) {
+    ASSERT_NO_FATAL_FAILURE(begin({"coin 5000", "gem 5000"}));
+    const auto hero = [] { return shop().cardShopData->cardList.at(0).itemId; };
+    for (int others = 0; others < 20 && ItemProxy::inst().CheckHavingItem(hero()); ++others) {
+        ShopProxy::inst().RefreshCardShop();
+        game().run(1);
+    }
+    ASSERT_FALSE(ItemProxy::inst().CheckHavingItem(hero()));
+    goTo(Kind::CARD);
+    ASSERT_TRUE(tap(Kind::CARD, "card1"));
+    game().run(1);
+    ASSERT_TRUE(game().tap("ShopInfoView/buyBtn"));
+    ASSERT_TRUE(soon([&] { return game().shows("OpenBoxView"); }));
+    EXPECT_FALSE(game().shows("ShopInfoView"));
+    EXPECT_TRUE(OpenBoxProxy::inst().newItems.contains(hero()));
+    ASSERT_NO_FATAL_FAILURE(seeWhatIsInIt());
 }
 
 TEST_F(ShopPage, SellsFavoursForAMonth) {

@@ -212,6 +212,14 @@ TEST_F(Shop, TheFortuneChestHoldsWhatItShowsOnceADay) {
     EXPECT_EQ(shop().fortuneChest.buyCount, 0);
 }
 
+TEST_F(Shop, TheFortuneChestTellsHowManyRareCardsAreInIt) {
+    EXPECT_EQ(shop().fortuneChest.cardCountQ2, 0) << "nobody rare comes to a newcomer";
+    player.debug("cup 200");
+    const ShopFortuneChest tent = shop().fortuneChest;
+    EXPECT_EQ(tent.cardCountQ2, 4) << "what he couldn't buy yet was drawn anew";
+    EXPECT_EQ(tent.cardCount, 16);
+}
+
 TEST_F(Shop, AFullPiggyBankIsBoughtAndALargerOneComes) {
     player.debug("gem 100");
     const ShopPiggy empty = shop().piggy;

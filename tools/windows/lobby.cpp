@@ -81,7 +81,7 @@ static const Windows lobby(
         {"runes", show("RuneBoxView")},
         {"runes-wake", [](Practice&) { BattleMainSys::inst().ShowRuneBoxTipeView(E_RuneBoxTipsType::Active); }},
         {"level", show("BaseBaseCarView")},
-        {"levels", show("BaseLevelDeatilTipView")},
+        {"levels", tap({"MainView/botomlist/0", "ShopView/content/baselevel/tipsBtn"})},
         {"grow", show("HeroUpTipsView")},
         {"rivals", show("LackOfPowerView")},
         {"limit", show("BattleLimitView")},

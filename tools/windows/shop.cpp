@@ -91,6 +91,13 @@ static const Windows shop(
              game.run(1);
              ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI);
          }},
+        {"subscription-follows",
+         [](Practice& game) {
+             closeNews(game);
+             game.debug({"favours 30010"});
+             game.run(1);
+             ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI);
+         }},
         {"shop-subscriber",
          [](Practice& game) {
              game.debug({"favours 30003"});
