@@ -20,6 +20,7 @@
 #include "engine/base/format.h"
 #include "engine/scene/node.h"
 #include "engine/toolkit/figure.h"
+#include "engine/toolkit/scroll_pane.h"
 
 using engine::Vec2;
 using ShopUI::UI_openBoxItem;
@@ -300,6 +301,10 @@ engine::Routine OpenBoxView::ShowItems() {
         AddItem(itemList[currItemIndex])->m_MoveUp->play();
         co_await engine::Seconds(betweenTwo);
     }
+    // He reads a long list from its start.
+    constexpr double aMoment = 0.5;
+    co_await engine::Seconds(aMoment);
+    mContentPane()->m_ItemList->scrollPane()->scrollTop(true);
 }
 
 UI_openBoxItem* OpenBoxView::AddItem(const OneItem& item) {

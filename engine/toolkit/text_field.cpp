@@ -460,7 +460,9 @@ void TextField::drawContent(Canvas& canvas, const Affine& toPixels, const Look& 
     ensureBlock();
     if (m_flashing) {
         Material material = canvas.material();
-        material.tint.a *= 0.86f + 0.14f * static_cast<float>(std::cos(Clock::sinceStart() * 4));
+        // Amber can be read on light and on dark ground, where a fading text can't.
+        const float wave = 0.5f - 0.5f * static_cast<float>(std::cos(Clock::sinceStart() * 4));
+        material.flash = Color::rgb(0xd9822b, 0.55f * wave);
         canvas.setMaterial(material);
     }
     const bool cut = m_scrollPane && m_scrollPane->scrolls();

@@ -176,16 +176,20 @@ TEST_F(PlayTest, ALongListOfGiftsScrolls) {
     ASSERT_TRUE(game.enterGame());
     game.run(1);
     ShopSys::inst().ShowGotItems(std::vector<OneItem>(30, {2, 5}));
-    game.run(4);
     const auto isInView = [&](int card) {
         const ui::Widget* list = game.find("OpenBoxView/ItemList");
         const float top = game.find("OpenBoxView/ItemList/" + std::to_string(card))->localTo(list, engine::Vec2{}).y;
         return top >= 0 && top < list->height();
     };
-    EXPECT_TRUE(isInView(29) && !isInView(0)) << "the newest";
-    static_cast<ui::List*>(game.find("OpenBoxView/ItemList"))->scrollToView(0);
+    const auto isThere = [&](int card) { return game.find("OpenBoxView/ItemList/" + std::to_string(card)) != nullptr; };
+    ASSERT_TRUE(game.waitFor([&] { return isThere(29); }, 10));
     game.run(0.2);
-    EXPECT_TRUE(isInView(0));
+    EXPECT_TRUE(isInView(29) && !isInView(0)) << "the newest";
+    game.run(1.5);
+    EXPECT_TRUE(isInView(0) && !isInView(29)) << "he reads them from the start";
+    static_cast<ui::List*>(game.find("OpenBoxView/ItemList"))->scrollToView(29);
+    game.run(0.2);
+    EXPECT_TRUE(isInView(29));
     ASSERT_TRUE(game.tap("OpenBoxView/okBtn"));
     EXPECT_TRUE(game.waitFor([&] { return !game.shows("OpenBoxView"); }, 5));
 }

@@ -2,9 +2,11 @@
 #include "client/activities/activity_proxy.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/lobby/battle_main_view.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/reward_detail_controller.h"
+#include "client/ui/ui_window_manager.h"
 #include "tools/windows/windows.h"
 
 static constexpr int ironChest = 10211;
@@ -59,6 +61,16 @@ static void offer(Practice&) {
     BattleMainSys::inst().RefreshActivity();
 }
 
+// His name shines, and the morning's gift waits.
+static void paidFor(Practice&) {
+    BattleMainProxy::inst().battleMainData.mazeData.passport->isActive = 1;
+    FirstChargePackageData& basket = ActivityProxy::inst().data.firstPackageData.emplace();
+    basket.isOpen = true;
+    basket.buyStatus = basket.dayRewardState = 1;
+    BattleMainSys::inst().RefreshActivity();
+    if (BattleMainView* page = uiWindowManager::inst().Showing<BattleMainView>()) page->RefreshUserInfo();
+}
+
 static const Windows lobby(
     {"coin 123456", "gem 5000", "exp 400", "cup 640", "key 7", "runes 500", "chest 10211", "chest 10221",
      "chest 10201"},
@@ -96,5 +108,6 @@ static const Windows lobby(
          },
          1.8},
         {"lobby-offers", offer},
+        {"lobby-paid-for", paidFor, 2.3},
         {"lobby-all-offers", tap({"BattleMainView/offersBtn"})},
     });

@@ -101,7 +101,7 @@ TEST_F(FightTest, ComesOutTheSameFromSeedAndMoves) {
 // Two percent of a newcomer's twenty hit points.
 TEST_F(FightTest, TheFirstPointOfATalentIsFelt) {
     constexpr int thickWalls = 61031, earlyBird = 61032;
-    Setup setup = setupOf(3, 1);
+    fight::Setup setup = setupOf(3, 1);
     Fight plain(rules(), setup);
     for (Fighter& fighter : setup.fighters) fighter.talents = {{thickWalls, 1}, {earlyBird, 1}};
     Fight fight(rules(), setup);
