@@ -1,5 +1,7 @@
 #include "client/guild/guild_proxy.h"
+#include "client/guild/guild_shop_view.h"
 #include "client/guild/guild_sys.h"
+#include "client/ui/ui_window_manager.h"
 #include "tools/windows/windows.h"
 
 static void joinHouse(Practice& game) {
@@ -63,6 +65,13 @@ static const Windows guildEconomy(
         {"guild-cards-long", longCards(false)},
         {"guild-cards-empty", longCards(true)},
         {"guild-stall", guildShop(E_GuildShopType::Mystery)},
+        {"guild-stall-poor",
+         [](Practice& game) {
+             guildShop(E_GuildShopType::Mystery)(game);
+             game.run(1);
+             for (GuildShopItem& item : GuildProxy::inst().mysteryShopList) item.currencyValue *= 60;
+             uiWindowManager::inst().Showing<GuildShopView>()->SetType(E_GuildShopType::Mystery);
+         }},
         {"guild-shop", guildShop(E_GuildShopType::Guild)},
         {"guild-mine", mine("mine 9")},
         {"guild-mine-top", mine("mine 20")},

@@ -1,5 +1,6 @@
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/shop/shop_proxy.h"
 #include "client/tasks/task_data_prox.h"
 #include "client/tasks/task_sys.h"
 #include "common/messages/player.h"
@@ -74,6 +75,13 @@ static void changeTwice(Practice& game) {
     game.tap("TaskView/tasklist/1/adRefreshbtn");
 }
 
+// With what is for sale among them.
+static void showTrophies(Practice& game) {
+    ShopProxy::inst().GetShopData();
+    game.run(1);
+    BattleMainSys::inst().ShowAchievementView();
+}
+
 static void collectDeed(Practice& game) {
     game.debug({"deed 1", "deed 5", "deed 7", "levelgifts 1"});
     BattleMainSys::inst().ShowAchievementView();
@@ -92,6 +100,6 @@ static const Windows tasks({"coin 125206", "gem 500", "cup 300"},
                                {"tasks-all-done", takeAll},
                                {"tasks-wait", openChest},
                                {"tasks-today", after({"today 1", "today 2", "today 3"}, E_TaskViewType::Activity)},
-                               {"tasks-trophies", [](Practice&) { BattleMainSys::inst().ShowAchievementView(); }},
+                               {"tasks-trophies", showTrophies},
                                {"tasks-trophy-collected", collectDeed, 0.6},
                            });
