@@ -43,7 +43,7 @@ static void queue(Visit& visit, const CG_Chest_Queue_Rqst& request) {
     ChestSlot* slot = slotAt(visit, request.chestIdx);
     bool privileged = false;
     AskPrivilege::run(visit, *visit.player, privileged);
-    if (!privileged) return refuse<Reply>(visit, EServerError::Refused, "Only subscribers can line chests up");
+    if (!privileged) return refuse<Reply>(visit, EServerError::Refused, "Chests only line up with a month card");
     if (!slot || slot->readyAt != 0) return refuse<Reply>(visit, EServerError::Refused, "There is no such chest here");
     for (ChestSlot& other : book.slots) other.queued = 0;
     slot->queued = 1;

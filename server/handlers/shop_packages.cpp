@@ -85,7 +85,7 @@ static void showSupplies(Visit& visit, GC_Shop_Data_Rspd& shop) {
 static const ShopPart supplyStall{&showSupplies};
 
 static std::string supplyRefusal(Visit& visit, const Player& player, int shopId) {
-    if (isForSubscribers(visit, shopId) && !isPrivileged(visit, player)) return "This one is for subscribers";
+    if (isForSubscribers(visit, shopId) && !isPrivileged(visit, player)) return "You need a month card for this";
     return isSoldOut(visit, player.id, shopId) ? "This is sold out" : "";
 }
 static const ForMoney<E_ShopType::SUPPLY_GIFT> supplySale{{&supplyRefusal, &givePackage}};
