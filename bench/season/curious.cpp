@@ -111,6 +111,7 @@ void Curious::step() {
 
 void Curious::playFight() {
     ++fights;
+    if (m_game.shows("MsgBoxView")) m_game.back();  // he had asked for the way out
     if (!m_fighter.playToEnd()) fault("a fight stands still");
     for (const std::string& one : std::exchange(m_fighter.differences, {})) fault("the board: " + one);
     m_game.waitFor([&] { return !GamePlayController::isInBattle || m_game.shows("GameOverView"); }, 30);

@@ -30,7 +30,7 @@
 
 using engine::Ref;
 
-static constexpr int ownHalfOnly = 70009, notYourTurn = 70010;
+static constexpr int ownHalfOnly = 70009, notYourTurn = 70010, tooShort = 70022, fitsAll = 70023;
 static constexpr int rowsOfHalf = GameBoardService::vertical_count / 2;
 static constexpr size_t shortestLine = 3;
 
@@ -241,7 +241,13 @@ void GamePlayController::onPieceMouseUp() {
         return;
     }
     std::erase_if(OperatingpiecesLine, [](const Ref<piecesprite>& one) { return !one; });
-    if (OperatingpiecesLine.size() < shortestLine || currSelectPieceType == PieceType::pieceCommon) return LetGo();
+    if (OperatingpiecesLine.size() < shortestLine || currSelectPieceType == PieceType::pieceCommon) {
+        const bool isTap = OperatingpiecesLine.size() == 1;
+        if (!isTap) FloatTipsController::inst().ShowTips(UIHepler::GetString(tooShort));
+        if (isTap && !told && currSelectPieceType == PieceType::pieceCommon)
+            FloatTipsController::inst().ShowTips(UIHepler::GetString(fitsAll));
+        return LetGo();
+    }
     // Who draws on behind the end of the line that he was shown has drawn that line. Another one stays, to be drawn on.
     const std::vector<Ref<piecesprite>> drawn = OperatingpiecesLine;
     while (RefusedByGuide() && OperatingpiecesLine.size() > shortestLine) OperatingpiecesLine.pop_back();
