@@ -242,9 +242,9 @@ void GamePlayController::onPieceMouseUp() {
     }
     std::erase_if(OperatingpiecesLine, [](const Ref<piecesprite>& one) { return !one; });
     if (OperatingpiecesLine.size() < shortestLine || currSelectPieceType == PieceType::pieceCommon) {
-        const bool isTap = OperatingpiecesLine.size() == 1;
-        if (!isTap) FloatTipsController::inst().ShowTips(UIHepler::GetString(tooShort));
-        if (isTap && !told && currSelectPieceType == PieceType::pieceCommon)
+        const size_t pieces = OperatingpiecesLine.size();
+        if (pieces == 2) FloatTipsController::inst().ShowTips(UIHepler::GetString(tooShort));
+        if (pieces == 1 && !told && currSelectPieceType == PieceType::pieceCommon)
             FloatTipsController::inst().ShowTips(UIHepler::GetString(fitsAll));
         return LetGo();
     }
