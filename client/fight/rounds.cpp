@@ -1,4 +1,6 @@
 // A running fight: its whole state, the player's lines, and the rounds that the server decides.
+#include <algorithm>
+
 #include "client/account/account_prox.h"
 #include "client/activities/activity_proxy.h"
 #include "client/battle/board/game_board_service.h"
@@ -21,6 +23,7 @@
 #include "engine/base/clock.h"
 
 static constexpr int rivalOfTheTutorial = 70005;
+static const TextId tooLate = 70024;
 static constexpr double patience = 5;  // seconds, until something is asked for again
 static constexpr int asksAtMost = 10;
 
@@ -187,6 +190,11 @@ static bool isNotice(const RoundEvent& event) {
 void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEvent>& events) {
     PATCHABLE(PvpDataProxy::PlayEvents, round, events);
     if (!isNotice(events.front())) hideRivalGone();
+    const auto happens = [&](ERoundEventType type) {
+        return std::ranges::find(events, type, &RoundEvent::eventType) != events.end();
+    };
+    const bool isMissed = happens(ERoundEventType::RoundChange) && !happens(ERoundEventType::MoveList);
+    if (isMissed && isSelfCamp()) FloatTipsController::inst().ShowTips(tooLate);
     m_StartRefreshRqst = false;
     RefreshData.roundEventList = events;
     RefreshData.roundData = round;

@@ -108,6 +108,9 @@ void GameOverView::OnShown() {
 
 void GameOverView::OnHide() {
     PATCHABLE(GameOverView::OnHide);
+    // A key that he leaves there is his, too.
+    if (mContentPane()->m_getKeyBtnCtrl.isOn() && !uiWindowManager::inst().isHideAllWindow)
+        PvpDataProxy::inst().FightChestKeyRqst();
     MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);
     GuideSys& guide = GuideSys::inst();
     if (guide.isAt(GuideStep::lastGuidedLine)) ++guide.m_CurGuideIndex;
@@ -385,5 +388,7 @@ void GameOverView::GoToBaseView() {
 
 void GameOverView::FightChestKeyOpenRspd(const GC_Fight_ChestKey_Rspd& reply) {
     PATCHABLE(GameOverView::FightChestKeyOpenRspd, reply);
-    if (reply.errorCode == 0) OnOkBtnClick();
+    if (reply.errorCode != 0) return;
+    mContentPane()->m_getKeyBtnCtrl.show(false);
+    OnOkBtnClick();
 }

@@ -4,11 +4,13 @@
 
 #include "client/config/skill_config.h"
 #include "client/net/net_manager.h"
+#include "common/enums.h"
 
 void TalentProxy::OnEnter() {
     m_listening.to(this, &TalentProxy::TalentDataRspd);
     m_listening.to(this, &TalentProxy::TalentRestRspd);
     m_listening.to(this, &TalentProxy::TalentLevelUpRspd);
+    m_listening.to(this, &TalentProxy::UserDataChangeRspd);
     m_listening.to(NetManager::inst().CatchUpHandler, this, &TalentProxy::CatchUp);
 }
 
@@ -36,6 +38,11 @@ int TalentProxy::ValueOf(int effect) const {
 
 void TalentProxy::CatchUp() {
     if (data.TalentPoint > 0 || !data.TalentDict.empty()) GetTalentData();
+}
+
+// Every level of the player brings a point.
+void TalentProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
+    if (reply.errorCode == 0 && reply.dataType == EUserDataChangeType::Level) GetTalentData();
 }
 
 void TalentProxy::GetTalentData() {

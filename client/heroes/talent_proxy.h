@@ -5,6 +5,7 @@
 
 #include "client/core/system_registry.h"
 #include "common/messages/heroes.h"
+#include "common/messages/player.h"
 #include "common/tables/skill_rows.h"
 #include "engine/base/action.h"
 
@@ -43,6 +44,7 @@ class TalentProxy : public Singleton<TalentProxy>, public IModleProx {
     void TalentDataRspd(const GC_Talent_Data_Rspd& reply);
     void TalentRestRspd(const GC_Talent_Reset_Rspd& reply);
     void TalentLevelUpRspd(const GC_Talent_LevelUp_Rspd& reply);
+    void UserDataChangeRspd(const GC_User_DataChange_Rspd& reply);
     void SetTalentDataDict(const std::vector<OneTalent>& talents);
     void Learn(const OneTalent& talent);
 };

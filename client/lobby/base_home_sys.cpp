@@ -50,6 +50,6 @@ void BaseHomeSys::Celebrate() {
     if (!m_levelWaits || !BattleMainSys::inst().MayCelebrate()) return;
     m_levelWaits = false;
     ShowBaseHomeView();
-    if (BaseBaseCarView* view = uiWindowManager::inst().Showing<BaseBaseCarView>()) view->ShowVfx();
+    if (BaseBaseCarView* view = uiWindowManager::inst().Showing<BaseBaseCarView>()) view->Celebrate();
     MusicManager::inst().PlaySound("Upgrade1");
 }

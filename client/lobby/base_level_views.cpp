@@ -4,9 +4,9 @@
 
 #include "client/config/rank_config.h"
 #include "client/config/task_config.h"
+#include "client/config/text_id.h"
 #include "client/core/music_manager.h"
 #include "client/guide/guide_sys.h"
-#include "client/heroes/talent_proxy.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -19,8 +19,11 @@ using BaseHomeUI::UI_BaseHomeCar;
 REGISTER_WINDOW(BaseBaseCarView, Layer::Level);
 REGISTER_WINDOW(BaseLevelDeatilTipView, Layer::Dialog);
 
+static const TextId levelReached = 100311;
+
 void BaseBaseCarView::OnInit() {
     PATCHABLE(BaseBaseCarView::OnInit);
+    m_title = mContentPane()->m_titlemid->text();
     mContentPane()->m_retipbg->onClick.set({this, &BaseBaseCarView::Hide});
     mContentPane()->m_closebtn->onClick.set({this, &BaseBaseCarView::Hide});
 }
@@ -28,6 +31,8 @@ void BaseBaseCarView::OnInit() {
 void BaseBaseCarView::OnShown() {
     PATCHABLE(BaseBaseCarView::OnShown);
     m_level = gameDataPorx::inst()._data.level;
+    mContentPane()->m_titlemid->setText(m_title);
+    mContentPane()->m_risen.show(false);
     SetBaseCarData();
     SetFushiData();
 }
@@ -67,8 +72,10 @@ void BaseBaseCarView::SetFushiData() {
     const Baseconfig* now = BaseconfigManager::Instance().GetLevelConfig(m_level);
     const Baseconfig* next = BaseconfigManager::Instance().GetLevelConfig(m_level + 1);
     if (!now) return;
-    constexpr int runeShelf = 7;  // an effect of talents
-    const int more = TalentProxy::inst().ValueOf(runeShelf);
+    // Talents and subscriptions make more room, whatever the level.
+    const gameData& player = gameDataPorx::inst()._data;
+    const Baseconfig* plain = BaseconfigManager::Instance().GetLevelConfig(player.level);
+    const int more = plain ? std::max(0, player.runeData.spriteGreenLimit - plain->stone_max) : 0;
     show(now->stone_max + more, {view.m_yellowBar, view.m_redBar, view.m_greenBar, view.m_blueBar},
          {view.m_yellowText, view.m_redText, view.m_greenText, view.m_blueText});
     show((next ? next : now)->stone_max + more,
@@ -76,11 +83,18 @@ void BaseBaseCarView::SetFushiData() {
          {view.m_yellowText_r, view.m_redText_r, view.m_greenText_r, view.m_blueText_r});
 }
 
-void BaseBaseCarView::ShowVfx() {
-    PATCHABLE(BaseBaseCarView::ShowVfx);
+void BaseBaseCarView::Celebrate() {
+    PATCHABLE(BaseBaseCarView::Celebrate);
     m_level = std::max(1, gameDataPorx::inst()._data.level - 1);
     SetBaseCarData();
     SetFushiData();
+    mContentPane()->m_titlemid->setText(levelReached(m_level + 1));
+    mContentPane()->m_risen.show(true);
+    ShowVfx();
+}
+
+void BaseBaseCarView::ShowVfx() {
+    PATCHABLE(BaseBaseCarView::ShowVfx);
     UIVfxDatas::Place(mContentPane()->m_vfx, "ui_base_lvup", {});
     MusicManager::inst().PlaySound("BaseLevelUp");
 }

@@ -7,7 +7,8 @@
 // The player's level: what it gives, and what the next one will.
 class BaseBaseCarView : public UIWindowBase<BaseHomeUI::UI_BaseHomeCar> {
   public:
-    // Celebrates the level that he has just reached: what it has brought, not what the next one will.
+    // The level that he has just reached: what it has brought, not what the next one will.
+    void Celebrate();
     void ShowVfx();
 
   protected:
@@ -19,7 +20,8 @@ class BaseBaseCarView : public UIWindowBase<BaseHomeUI::UI_BaseHomeCar> {
   private:
     void SetBaseCarData();
     void SetFushiData();
-    int m_level = 1;  // from which the window looks to the next one
+    int m_level = 1;      // from which the window looks to the next one
+    std::string m_title;  // when there is nothing to celebrate
 };
 
 // All levels with their gifts.

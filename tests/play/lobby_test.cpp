@@ -303,6 +303,7 @@ TEST_F(PlayTest, ANewLevelInterruptsNobody) {
     EXPECT_FALSE(game.shows("BaseBaseCarView"));
     game.back();
     EXPECT_TRUE(game.waitFor([&] { return game.shows("BaseBaseCarView"); }, 5));
+    EXPECT_EQ(game.text("BaseBaseCarView/titlemid"), "Level 2");
 }
 
 // A phone's battery pays for each drawn frame. Now and then a chest that is ready shakes.

@@ -7,6 +7,7 @@
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "client/ui/float_tips_controller.h"
 #include "common/messages/player.h"
 #include "engine/toolkit/widget.h"
 #include "tests/play/fight_player.h"
@@ -81,6 +82,7 @@ TEST_F(PlayTest, WhoGivesUpMaySaveHisCupsAndFightAgain) {
     ASSERT_TRUE(game.tap("GiveUpView/settingBtn") && game.tap("GiveUpView/giveupBtn"));
     // Who thinks it over for too long fights on.
     ASSERT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
+    EXPECT_TRUE(FloatTipsController::inst().IsTipShowing()) << "that it's too late";
     const int surrenders = game.server().requestCount(CG_Fight_GiveUp_Rqst::wCmd);
     ASSERT_TRUE(game.tap("MsgBoxView/double_okBtn"));
     EXPECT_EQ(game.server().requestCount(CG_Fight_GiveUp_Rqst::wCmd), surrenders);

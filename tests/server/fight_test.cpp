@@ -740,6 +740,17 @@ TEST(Fight, GemsBringCupsBackTwiceADay) {
     EXPECT_LT(ann.data().cup, 500);
 }
 
+// A high rank may be new to him, and practice is there to learn.
+TEST(Fight, PracticesWithAPartnerWhoIsNoStronger) {
+    TestServer server;
+    Fighter ann(server, "ann");
+    ann.debug("cup 2000");
+    ann.meetBot(EMatchType::Training);
+    const GC_Fight_Data_Rspd fight = ann.load();
+    ASSERT_EQ(fight.userList.size(), 2u);
+    EXPECT_EQ(fight.userList[0].maxHp, fight.userList[1].maxHp);
+}
+
 // Every kind that the client can ask for is played to its end against a bot.
 struct Kind {
     EMatchType type;

@@ -1,5 +1,6 @@
 #include "client/account/account_prox.h"
 #include "client/activities/activity_proxy.h"
+#include "client/lobby/base_level_views.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/battle_main_view.h"
@@ -93,6 +94,7 @@ static const Windows lobby(
         {"runes", show("RuneBoxView")},
         {"runes-wake", [](Practice&) { BattleMainSys::inst().ShowRuneBoxTipeView(E_RuneBoxTipsType::Active); }},
         {"level", show("BaseBaseCarView")},
+        {"level-reached", [](Practice&) { uiWindowManager::inst().ShowWindow<BaseBaseCarView>()->Celebrate(); }},
         {"levels", tap({"MainView/botomlist/0", "ShopView/content/baselevel/tipsBtn"})},
         {"grow", show("HeroUpTipsView")},
         {"rivals", show("LackOfPowerView")},
