@@ -122,7 +122,11 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
     m_matchType = reply.matchType;
     ActivityProxy::inst().challengeActivityData.curMathchType = m_matchType;
     m_IsChooseHeroChallenge = m_matchType == EMatchType::ChooseHero && reply.chooseHeroData.isChoosing > 0;
-    if (m_IsChooseHeroChallenge) m_CurChooseHeroData = reply.chooseHeroData;
+    // A draft that was broken off has no say in the next fight.
+    if (m_IsChooseHeroChallenge)
+        m_CurChooseHeroData = reply.chooseHeroData;
+    else
+        m_CurChooseHeroData.isChoosing = 0;
     isSkillGuide = reply.isGuide == 1;
     if (isSkillGuide) m_IsPvpGuide = true;
 
