@@ -24,6 +24,8 @@ REGISTER_WINDOW(ExpeditionDispatchView, Layer::Notice);
 static const TextId choiceOpensAtLevel = 100903, nobodyIsStrongEnough = 100904, noHelpLeft = 100911, askAGuild = 100912,
                     joinAGuild = 100913, seeGuilds = 100914;
 
+static constexpr Parameter levelOfTheChoice{92};
+
 void ExpeditionDispatchView::OnInit() {
     PATCHABLE(ExpeditionDispatchView::OnInit);
     UI_ExpeditionDispatchView& view = *mContentPane();
@@ -69,6 +71,7 @@ void ExpeditionDispatchView::SetErrand(const ExpeditionData& errand) {
     PATCHABLE(ExpeditionDispatchView::SetErrand, errand);
     UI_ExpeditionDispatchView& view = *mContentPane();
     view.m_titleTxt->setText(UIHepler::GetString(errand.cfg->reward));
+    view.m_quickSelectBtn->setGreyed(ExpeditionProxy::inst().data.level < valueOf(levelOfTheChoice));
     view.m_qualityCtrl->setSelectedIndex(errand.cfg->star);
     ExpeditionUIExtension::ShowReward(errand, view.m_rewardIsHero, view.m_heroItem, view.m_itemIcon);
     view.m_itemCountTxt->setText(engine::format("{0:N0}", errand.count));
@@ -131,7 +134,6 @@ void ExpeditionDispatchView::CloseView() {
 
 void ExpeditionDispatchView::OnQuictSelectBtnClick() {
     PATCHABLE(ExpeditionDispatchView::OnQuictSelectBtnClick);
-    constexpr Parameter levelOfTheChoice{92};
     ExpeditionProxy& expeditions = ExpeditionProxy::inst();
     const int level = valueOf(levelOfTheChoice), index = expeditions.currSelectExpeditionIndex;
     if (expeditions.data.level < level) return FloatTipsController::inst().ShowTips(choiceOpensAtLevel(level));

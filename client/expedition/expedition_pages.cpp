@@ -58,6 +58,7 @@ void ExpeditionView::RefreshView() {
     view.m_levelCom->m_expeditionLevelTxt->setVar("level", std::to_string(all.level))->applyVars();
     ExpeditionUIExtension::ShowPrice(*view.m_refreshBtn);
     view.m_haveDispatchTask.show(all.notFightCount > 0);
+    view.m_quickDispatchBtn->setGreyed(!ExpeditionSys::inst().MaySendEverybody());
     view.m_haveGot.show(all.canRewardCount > 0);
     view.m_haveExpeditionTask.show(!all.expedtionDatas.empty());
     UpdateRemainTime();

@@ -93,10 +93,15 @@ void ExpeditionSys::ExchangeErrands() {
     ExpeditionProxy::inst().ExpeditionRefreshRqst();
 }
 
+static constexpr Parameter levelToSendAll{93};
+
+bool ExpeditionSys::MaySendEverybody() const {
+    return ExpeditionProxy::inst().data.level >= valueOf(levelToSendAll);
+}
+
 void ExpeditionSys::SendEverybody() {
-    constexpr Parameter levelToSendAll{93};
     const int level = valueOf(levelToSendAll);
-    if (ExpeditionProxy::inst().data.level < level) return FloatTipsController::inst().ShowTips(opensAtLevel(level));
+    if (!MaySendEverybody()) return FloatTipsController::inst().ShowTips(opensAtLevel(level));
     if (!ExpeditionProxy::inst().GetQuickDispatchData()) return FloatTipsController::inst().ShowTips(nobodyIsFree);
     ShowExpeditionQuickDispatchView();
 }

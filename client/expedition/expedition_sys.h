@@ -20,6 +20,7 @@ class ExpeditionSys : public Singleton<ExpeditionSys>, public IGameSystem {
 
     // What the buttons around the list do. Each says why it can't.
     void ExchangeErrands();
+    bool MaySendEverybody() const;
     void SendEverybody();
     void CollectAll();
 

@@ -65,6 +65,7 @@ void TaskView::RefreshExpedition() {
     view.m_expeditionAdRefreshCtrl.show(gameDataPorx::inst()._data.adExpeditionRefreshCount > 0 && all.refreshGem > 0 &&
                                         all.notFightCount > 0);
     view.m_haveDispatchTask.show(all.notFightCount > 0);
+    view.m_quickDispatchBtn->setGreyed(!ExpeditionSys::inst().MaySendEverybody());
     view.m_haveGot.show(all.canRewardCount > 0);
     view.m_haveExpeditionTask.show(!all.expedtionDatas.empty());
     SetExpeditionRedPoint();

@@ -1,5 +1,8 @@
 #include "client/guild/guild_donation_view.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "client/account/account_prox.h"
 #include "client/config/hero_config.h"
 #include "client/config/text_id.h"
@@ -36,6 +39,11 @@ void GuildDonationView::OnInit() {
     view.m_createBtn->onClick.set({this, &GuildDonationView::AskForCards});
 }
 
+void GuildDonationView::OnShown() {
+    PATCHABLE(GuildDonationView::OnShown);
+    m_rows.clear();
+}
+
 void GuildDonationView::RefreshUI() {
     PATCHABLE(GuildDonationView::RefreshUI);
     SetInfo();
@@ -44,11 +52,28 @@ void GuildDonationView::RefreshUI() {
 void GuildDonationView::SetInfo() {
     PATCHABLE(GuildDonationView::SetInfo);
     Guild::UI_Guild_DonationUI& view = *mContentPane();
-    const std::vector<GuildDonateData>& requests = GuildProxy::inst().DonateList.donateList;
-    view.m_donationList->show(requests.size(), this, &GuildDonationView::DonationRender);
-    view.m_norecordCon.show(requests.empty());
+    KeepPlaces();
+    view.m_donationList->show(m_rows.size(), this, &GuildDonationView::DonationRender);
+    view.m_norecordCon.show(m_rows.empty());
     view.m_createBtn->setGreyed(GuildProxy::inst().SecondsToNextRequest() > 0);
     ShowWeek();
+}
+
+// Whoever has got all his cards stays until the window closes: the next tap would give one to somebody else.
+void GuildDonationView::KeepPlaces() {
+    PATCHABLE(GuildDonationView::KeepPlaces);
+    std::vector<GuildDonateData> open = GuildProxy::inst().DonateList.donateList;
+    for (Row& row : m_rows) {
+        const auto known = std::ranges::find(open, row.request.requestId, &GuildDonateData::requestId);
+        row.isOver = known == open.end();
+        if (row.isOver) {
+            row.request.donateItemCount = row.request.requestItemCount;
+            continue;
+        }
+        row.request = *known;
+        open.erase(known);
+    }
+    for (GuildDonateData& request : open) m_rows.push_back({std::move(request)});
 }
 
 void GuildDonationView::ShowWeek() {
@@ -91,7 +116,7 @@ void GuildDonationView::ShowWeek() {
 
 void GuildDonationView::DonationRender(int index, Guild::UI_donationRqstItem& row) {
     PATCHABLE(GuildDonationView::DonationRender, index, row);
-    const GuildDonateData& request = GuildProxy::inst().DonateList.donateList.at(static_cast<size_t>(index));
+    const auto& [request, isOver] = m_rows.at(static_cast<size_t>(index));
     const bool isOwn = request.requesterUserId == AccountProx::inst().getUId();
     row.m_donateBar->setMax(request.requestItemCount);
     row.m_donateBar->setValue(request.donateItemCount);
@@ -105,8 +130,9 @@ void GuildDonationView::DonationRender(int index, Guild::UI_donationRqstItem& ro
     row.m_selfCon.show(isOwn);
     row.m_memberName->setText(isOwn ? std::string(you) : request.requesterNickName);
     UIHepler::SetGTextFlash(row.m_memberName, request.activePassport == 1);
-    row.m_donateBtn->setGreyed(false);
-    row.m_donateBtn->onClick.set([this, request, &row] { Donate(request, row); });
+    row.m_donateBtn->setGreyed(isOver);
+    row.m_donateBtn->onClick.clear();
+    if (!isOver) row.m_donateBtn->onClick.set([this, request = request, &row] { Donate(request, row); });
     UIHepler::SetAvatarAndFrame(row.m_requestHead, request.requesterHead, request.requesterHeadFrame);
 }
 
@@ -123,8 +149,8 @@ void GuildDonationView::Donate(const GuildDonateData& request, Guild::UI_donatio
     const GuildData& guild = GuildProxy::inst().mData;
     if (ItemProxy::inst().GetItemCount(request.requestItemId) < 1) return FloatTipsController::inst().ShowTips(noCard);
     if (guild.donateCoin >= guild.donateCoinMax) return FloatTipsController::inst().ShowTips(enoughGiven);
-    const auto ready = [button = engine::Ref(row.m_donateBtn)] {
-        if (button) button->setGreyed(false);
+    const auto ready = [self = engine::Ref<GuildDonationView>(this)] {
+        if (self && self->isShowing()) self->SetInfo();
     };
     GuildProxy::inst().DonateRqst(request.requestId, request.requesterUserId, request.requestItemId, 1, ready);
     row.m_donateBtn->setGreyed(true);

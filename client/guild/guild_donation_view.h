@@ -21,9 +21,11 @@ class GuildDonationView : public UIWindowBase<Guild::UI_Guild_DonationUI> {
   protected:
     void OnInit() override;
     void AddListeners() override { CloseOnEscape(); }
+    void OnShown() override;
 
   private:
     void SetInfo();
+    void KeepPlaces();
     void ShowWeek();
     void DonationRender(int index, Guild::UI_donationRqstItem& row);
     std::string ChangeTimeTo(int secondes);
@@ -31,6 +33,11 @@ class GuildDonationView : public UIWindowBase<Guild::UI_Guild_DonationUI> {
     void AskForCards();
     void OnTierClick(int tier);
 
+    struct Row {
+        GuildDonateData request;
+        bool isOver = false;
+    };
+    std::vector<Row> m_rows;
     std::vector<DonationActivityConfigItem> configList;  // the week's gifts
 };
 

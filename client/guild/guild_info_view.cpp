@@ -23,7 +23,8 @@ using Guild::UI_GuildInfoUI;
 REGISTER_WINDOW(GuildInfoView, Layer::Result);
 
 static constexpr Parameter placesInIt{40002};
-static const TextId handOverFirst = 60019, closeGuild = 60021, leaveIt = 60023, lastOneHere = 60025;
+static const TextId handOverFirst = 60019, closeGuild = 60021, leaveIt = 60023, lastOneHere = 60025,
+                    theyThinkAboutIt = 60036;
 enum Way { Nowhere, In, Out };  // pages of JoinOrExit
 
 void GuildInfoView::OnInit() {
@@ -36,6 +37,7 @@ void GuildInfoView::OnInit() {
     view.m_joinBtn->onClick.set({this, &GuildInfoView::Join});
     view.m_ExitBtn->onClick.set({this, &GuildInfoView::LevelGuild});
     m_exitText = view.m_ExitBtn->title();
+    m_joinText = view.m_joinBtn->title();
 }
 
 void GuildInfoView::AddListeners() {
@@ -89,6 +91,10 @@ void GuildInfoView::ShowWays() {
     const std::string& shown = GuildProxy::inst().GuildInfo.guildId;
     const bool isOutside = GuildSys::inst().isExternalOpenGuildInfoView, isOwn = !own.empty() && shown == own;
     view.m_JoinOrExit->setSelectedIndex(own.empty() && !shown.empty() ? In : isOwn && !isOutside ? Out : Nowhere);
+    // He may ring once more: nobody tells him when they have said no.
+    const bool hasRung = m_rungAt.contains(shown);
+    view.m_joinBtn->setGreyed(hasRung);
+    view.m_joinBtn->setTitle(hasRung ? std::string(theyThinkAboutIt) : m_joinText);
     view.m_ExitBtn->setTitle(m_MemberList.size() == 1 ? std::string(closeGuild) : m_exitText);
     const bool maySet = isOwn && !isOutside && GuildProxy::inst().OwnJob() >= EGuildJob::VicePresident;
     view.m_settingBtn->setVisible(maySet);
@@ -157,8 +163,12 @@ void GuildInfoView::GuildInfoRspd(const GC_Guild_DetailData_Rspd& reply) {
     Hide();
 }
 
-// He has rung: once is enough.
 void GuildInfoView::EnterDataRspd(const GC_Guild_Enter_Rspd& reply) {
     PATCHABLE(GuildInfoView::EnterDataRspd, reply);
-    if (reply.errorCode == 0) mContentPane()->m_JoinOrExit->setSelectedIndex(Nowhere);
+    if (reply.errorCode != 0) return;
+    if (reply.guildId.empty())
+        m_rungAt.insert(GuildProxy::inst().GuildInfo.guildId);
+    else
+        m_rungAt.clear();
+    ShowWays();
 }

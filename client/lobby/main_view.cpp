@@ -90,6 +90,17 @@ void MainView::AddListeners() {
     m_listening.to(GameEventType::EVENT_SHOWRED, this, &MainView::ShowRedCoin);
     m_listening.to(gameDataPorx::inst().changed, this, &MainView::RefreshUI);
     m_listening.to(gameDataPorx::inst().changed, this, &MainView::RefreshPage);
+    ListenForWayBack();
+}
+
+// From any other tab the back key leads to the fight's, and from there out of the game. The controller listens: whatever
+// window is open, on a page or over it, comes first.
+void MainView::ListenForWayBack() {
+    PATCHABLE(MainView::ListenForWayBack);
+    m_wayBack.stop();
+    const int home = static_cast<int>(E_MainViewRelevanceView::BATTLE_MAIN);
+    if (mContentPane()->m_mianbottomCon->selectedIndex() != home)
+        m_wayBack.to(GameEventType::EVENT_CLICK_ESCAPE, &BattleMainSys::inst(), &BattleMainSys::ShowBattleMianView);
 }
 
 void MainView::OnShown() {
@@ -121,6 +132,7 @@ void MainView::OnShown() {
 
 void MainView::OnHide() {
     PATCHABLE(MainView::OnHide);
+    m_wayBack.stop();
     if (m_page) m_page->Hide();
 }
 
@@ -186,6 +198,7 @@ void MainView::TypeChanged() {
     mContentPane()->m_typetitle->setText(tabs.at(static_cast<size_t>(next)).title);
     ShowPage(next);
     MarkLine();
+    ListenForWayBack();
 }
 
 void MainView::RefreshPage() {

@@ -63,6 +63,7 @@ class MainView : public UIWindowBase<MainUI::UI_MainUI>, public GuideTargets {
     void TypeChanged();
     void InitMainUI();
     void ShowPage(int tab);
+    void ListenForWayBack();
     void ShowRedPoints();
     void MarkLine();
     void LoadVfx();
@@ -75,5 +76,6 @@ class MainView : public UIWindowBase<MainUI::UI_MainUI>, public GuideTargets {
 
     int cur_uiType = 2;
     engine::Ref<ui::Window> m_page;  // of the lit tab
+    Listening m_wayBack;             // to the back key, on other tabs than the fight's
     engine::Ref<engine::Node> goldVfxGo, gemsVfxGo, expStatr;
 };

@@ -70,6 +70,7 @@ void FriendView::ShowInvitation() {
         EventsBannerConfigManager::Instance().GetModeNameByType(static_cast<int>(battle.matchType));
     door.m_battleModeName->setText(mode);
     door.m_friendName->setText(battle.friendData->name);
+    door.m_awaitTxt->setVar("friend", battle.friendData->name)->applyVars();
     door.m_battleTypeTxt->setVar("mode", mode)->applyVars();
 }
 
@@ -103,6 +104,7 @@ void FriendView::ShowFriend(UI_FriendItemCom& row, const FriendData& one) {
     row.m_nameText->setText(one.name);
     row.m_rankScoreText->setText(std::to_string(one.cup));
     row.m_onlineCtrl.show(one.online);
+    row.m_isSelf.show(one.self);
     row.m_guild_badgeicon->setUrl(one.guildIcon.empty() ? "ui://0al9flw1w3wibw"
                                                         : UIHepler::GetGuildBadgePath(one.guildIcon));
     row.m_guildName->setText(one.guildIcon.empty() ? std::string(withoutGuild) : one.guildName);

@@ -141,6 +141,7 @@ static Reward deliver(Visit& visit, Player& player, int shopId) {
     tellRuneRoom(visit, player, room);
     visit.due("favours end", pass.until, player.id);
     planBasket(visit, player.id);
+    if (isFirst) AtFavours::run(visit, player);
     return reward(visit, player, row("item_id"), row("item_sum"));
 }
 static const ForMoney<E_ShopType::VIP> subscription{{&refusal, &deliver}};

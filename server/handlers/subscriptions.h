@@ -4,6 +4,9 @@
 
 namespace server {
 
+// Somebody has favours who had none.
+using AtFavours = Joint<struct Favours, Visit&, const Player&>;
+
 // What subscribers get on top of so much gold from a win.
 int favourGold(Visit& visit, const Player& player, int gold);
 // A win brings so much to anybody. His windows tell what the favours of a day make of it, or would. `isLarger`: it is

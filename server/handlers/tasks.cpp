@@ -9,6 +9,7 @@
 #include "server/handlers/adverts.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/rewards.h"
+#include "server/handlers/subscriptions.h"
 #include "server/residents.h"
 
 namespace server {
@@ -56,6 +57,16 @@ static int drawTask(Visit& visit, const Player& player, int sign, const std::vec
     return tasks.empty() ? 0 : tasks[visit.world.chance() % tasks.size()];
 }
 
+static void fillBoard(Visit& visit, const Player& player, std::vector<Task>& tasks) {
+    bool isPrivileged = false;
+    AskPrivilege::run(visit, player, isPrivileged);
+    const int count =
+        visit.tables.parameter(tasksAtATime) + (isPrivileged ? visit.tables.parameter(tasksOfSubscribers) : 0);
+    constexpr int signs = 3;
+    for (int i = static_cast<int>(tasks.size()); i < count; ++i)
+        if (const int task = drawTask(visit, player, i % signs + 1, tasks)) tasks.push_back({task});
+}
+
 static TaskBook& boardOf(Visit& visit, const Player& player) {
     TaskBook& book = visit.book<TaskBook>(player.id);
     if (visit.isNewDay(book.day)) book.changed = 0;
@@ -63,13 +74,7 @@ static TaskBook& boardOf(Visit& visit, const Player& player) {
     if (!book.tasks.empty() && !isWaitOver) return book;
     book.newAt = 0;
     book.tasks.clear();
-    bool isPrivileged = false;
-    AskPrivilege::run(visit, player, isPrivileged);
-    const int count =
-        visit.tables.parameter(tasksAtATime) + (isPrivileged ? visit.tables.parameter(tasksOfSubscribers) : 0);
-    constexpr int signs = 3;
-    for (int i = 0; i < count; ++i)
-        if (const int task = drawTask(visit, player, i % signs + 1, book.tasks)) book.tasks.push_back({task});
+    fillBoard(visit, player, book.tasks);
     return book;
 }
 
@@ -77,12 +82,15 @@ static bool isChangeFree(Visit& visit, const TaskBook& book) {
     return book.changed < visit.tables.parameter(freeTaskChanges);
 }
 
-static void tellTasks(Visit& visit) {
-    const TaskBook& book = boardOf(visit, *visit.player);
-    GC_Task_Data_Rspd& reply = visit.answer<GC_Task_Data_Rspd>();
+static void showBoard(Visit& visit, const TaskBook& book, GC_Task_Data_Rspd& reply) {
     reply.acceptTime = book.newAt == 0 ? 0 : book.newAt - visit.seconds();
     reply.refreshTime = isChangeFree(visit, book) ? 0 : visit.secondsToNextDay();
     reply.taskList = book.tasks;
+}
+
+static void tellTasks(Visit& visit) {
+    const TaskBook& book = boardOf(visit, *visit.player);
+    showBoard(visit, book, visit.answer<GC_Task_Data_Rspd>());
 }
 static const AtLogin tasksAtLogin{&tellTasks, 1};
 
@@ -90,6 +98,16 @@ static void sendTasks(Visit& visit, const CG_Task_Data_Rqst& request) {
     tellTasks(visit);
 }
 static const Handles<&sendTasks> taskData;
+
+// At once, unless all are done: then the chest doesn't wait for one more.
+static void addTaskOfFavours(Visit& visit, const Player& player) {
+    TaskBook& book = boardOf(visit, player);
+    const auto isTaken = [](const Task& task) { return task.taskStatus == ETaskStatus::Rewarded; };
+    if (std::ranges::all_of(book.tasks, isTaken)) return;
+    fillBoard(visit, player, book.tasks);
+    showBoard(visit, book, visit.tell<GC_Task_Data_Rspd>(player.id));
+}
+static const AtFavours taskOfFavours{&addTaskOfFavours};
 
 static void countForTasks(Visit& visit, Player& player, Goal goal, int by) {
     const auto row = std::ranges::find_if(taskGoals, [&](const auto& one) { return one.goal == goal; });

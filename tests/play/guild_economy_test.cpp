@@ -91,6 +91,28 @@ TEST_F(GuildEconomy, APlayerAsksForCardsAndGetsThem) {
     EXPECT_FALSE(game().shows("GuildDonationView"));
 }
 
+TEST_F(GuildEconomy, WhoeverHasAllHisCardsKeepsHisPlace) {
+    begin({"hero 20002", "cards 20002"});
+    Caller another(game().server(), "another");
+    another.debug("house 5");
+    CG_Guild_DonateRequest_Rqst wish;
+    wish.requestItemId = pip;
+    for (Caller* one : {&*neighbour, &another}) ASSERT_EQ(one->ask<GC_Guild_DonateRequest_Rspd>(wish).errorCode, 0);
+    GuildProxy::inst().DonateListRqst();
+    ASSERT_TRUE(soon([&] { return game().shows("GuildDonationView/donationList/1/donateBtn"); }));
+    game().run(0.5);
+    const int before = cards();
+    const std::string first = game().text("GuildDonationView/donationList/0/memberName");
+    for (int taps = 0; taps < 8; ++taps) {
+        game().tap("GuildDonationView/donationList/0/donateBtn");
+        game().run(1.5);
+    }
+    EXPECT_EQ(cards(), before - 5) << "nobody else got one";
+    EXPECT_EQ(game().text("GuildDonationView/donationList/0/memberName"), first);
+    EXPECT_TRUE(game().tap("GuildDonationView/donationList/1/donateBtn"));
+    EXPECT_TRUE(soon([&] { return cards() == before - 6; }));
+}
+
 TEST_F(GuildEconomy, ANewDayBeginsUnderTheOpenWindow) {
     begin({"hero 20002"});
     GuildProxy::inst().DonateListRqst();

@@ -79,6 +79,21 @@ TEST_F(MainFrame, AsksItsTabWhichPageBelongsThereNow) {
     expectPage(game, Tab::BATTLE_MAIN, "BattleMainView");
 }
 
+TEST_F(MainFrame, IsLeftByTheBackKeyOnlyFromTheFightsPage) {
+    Practice& game = enter();
+    ASSERT_TRUE(game.tap(button(Tab::HERO)));
+    game.run(0.5);
+    BattleMainSys::inst().ShowSettingView();
+    game.run(0.5);
+    game.back();
+    game.run(0.5);
+    EXPECT_FALSE(game.shows("SettingView"));
+    expectPage(game, Tab::HERO, "HeroView");
+    game.back();
+    expectPage(game, Tab::BATTLE_MAIN, "BattleMainView");
+    EXPECT_FALSE(EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE)) << "the next press leaves the game";
+}
+
 TEST_F(MainFrame, RemembersItsRedPointsThroughAFight) {
     Practice& game = enter();
     const auto tell = [](MainUIType tab, int number) {

@@ -52,8 +52,8 @@ TEST_P(FirstStart, EndsInTheMainFrame) {
 
 INSTANTIATE_TEST_SUITE_P(Devices, FirstStart,
                          testing::Values(Device{"English", 10002, "Play as a guest", "Fight"},
-                                         Device{"ChineseSimplified", 10001, "游客进入", "对战"},
-                                         Device{"ChineseTraditional", 10003, "訪客進入", "對戰"},
+                                         Device{"ChineseSimplified", 10001, "游客登录", "对战"},
+                                         Device{"ChineseTraditional", 10003, "訪客登入", "對戰"},
                                          Device{"French", 10002, "Play as a guest", "Fight"}),
                          [](const auto& info) { return std::string(info.param.language); });
 

@@ -3,6 +3,7 @@
 
 #include "common/messages/activities.h"
 #include "common/messages/player.h"
+#include "common/messages/tasks.h"
 #include "server/due.h"
 #include "tests/server/caller.h"
 
@@ -52,6 +53,15 @@ TEST_F(Subscriptions, LastAMonthEachOneAfterTheOther) {
     server->pass(2);
     EXPECT_EQ(town().subscriptionStatus.opening, 0);
     EXPECT_EQ(data().runeData.spriteBlueLimit, before.runeData.spriteBlueLimit);
+}
+
+TEST_F(Subscriptions, BringOneMoreTaskAtOnce) {
+    const auto tasks = [&] { return player.ask<GC_Task_Data_Rspd>(CG_Task_Data_Rqst()).taskList.size(); };
+    EXPECT_EQ(tasks(), 3u);
+    player.debug(monthCard);
+    EXPECT_EQ(tasks(), 4u);
+    player.debug(subscription);
+    EXPECT_EQ(tasks(), 4u) << "the same favour, for longer";
 }
 
 TEST_F(Subscriptions, BringABasketEveryFewHours) {
