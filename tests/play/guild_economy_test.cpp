@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int pip = 20002;
+constexpr int pipsCards = 20002;
 
 // "house 5" joins guild 5.
 void moveIntoHouse(server::Visit& visit, const std::string& name, int guild, bool& known) {
@@ -38,10 +38,10 @@ class GuildEconomy : public PlayTest {
     }
     Practice& game() { return *m_play; }
     bool soon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
-    static int cards() { return ItemProxy::inst().GetItemCount(pip); }
+    static int cards() { return ItemProxy::inst().GetItemCount(pipsCards); }
     int cardsOfNeighbour() {
         const GC_Item_Data_Rspd all = neighbour->ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst());
-        const auto item = std::ranges::find(all.itemList, pip, &OneItem::itemId);
+        const auto item = std::ranges::find(all.itemList, pipsCards, &OneItem::itemId);
         return item == all.itemList.end() ? 0 : item->count;
     }
     // Through one mishap with answers to this request.
@@ -96,7 +96,7 @@ TEST_F(GuildEconomy, WhoeverHasAllHisCardsKeepsHisPlace) {
     Caller another(game().server(), "another");
     another.debug("house 5");
     CG_Guild_DonateRequest_Rqst wish;
-    wish.requestItemId = pip;
+    wish.requestItemId = pipsCards;
     for (Caller* one : {&*neighbour, &another}) ASSERT_EQ(one->ask<GC_Guild_DonateRequest_Rspd>(wish).errorCode, 0);
     GuildProxy::inst().DonateListRqst();
     ASSERT_TRUE(soon([&] { return game().shows("GuildDonationView/donationList/1/donateBtn"); }));
@@ -129,7 +129,7 @@ class TroubledGuildEconomy : public GuildEconomy, public testing::WithParamInter
 TEST_P(TroubledGuildEconomy, DoesEverythingOnce) {
     begin({"hero 20002", "mine 1", "purse 100"});
     CG_Guild_DonateRequest_Rqst wish;
-    wish.requestItemId = pip;
+    wish.requestItemId = pipsCards;
     ASSERT_EQ(neighbour->ask<GC_Guild_DonateRequest_Rspd>(wish).errorCode, 0);
     const int own = cards(), others = cardsOfNeighbour();
 
