@@ -309,11 +309,14 @@ TEST_F(PlayTest, WhoeverLivesNowhereIsInvitedOnce) {
     ASSERT_TRUE(game.enterGame());
     game.debug({"cup 300"});
     const auto isInvited = [&] { return game.shows("InviteJoinGuildView"); };
-    for (int news = 0; news < 30 && !isInvited(); ++news) {
-        game.run(0.7);
-        if (!isInvited()) game.closeNews();
-    }
-    ASSERT_TRUE(isInvited());
+    const auto comes = [&](const char* window) {
+        for (int news = 0; news < 30 && !game.shows(window); ++news) {
+            game.run(0.7);
+            if (!game.shows(window)) game.closeNews();
+        }
+        return game.shows(window);
+    };
+    ASSERT_TRUE(comes("InviteJoinGuildView"));
     game.run(0.5);
     AutoPopViewSys::inst().Add(AutoPopViewSys::SeasonStart, {"SettingView", [] { return true; }, {}});
     ASSERT_TRUE(game.tap("InviteJoinGuildView/notipbtn"));
@@ -324,7 +327,7 @@ TEST_F(PlayTest, WhoeverLivesNowhereIsInvitedOnce) {
     game.run(3);
     EXPECT_FALSE(game.shows("SettingView")) << "what else waits opens in the lobby";
     MainView::Open(E_MainViewRelevanceView::BATTLE_MAIN);
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("SettingView"); }, 5));
+    EXPECT_TRUE(comes("SettingView"));
 }
 
 TEST_F(PlayTest, NeighboursRingAndMoveIn) {
