@@ -36,6 +36,24 @@ static void moreGems(Practice&) {
     ActivitySys::inst().ShowExtraGemView(false);
 }
 
+static void bags(Practice&) {
+    constexpr int threeHours = 10800;
+    town().LimitedPackageData = {1,
+                                 {{.packageName = "Travel Bag",
+                                   .remainTime = threeHours,
+                                   .shopId = 30004,
+                                   .currencyValue = 499,
+                                   .sales = 3,
+                                   .itemList = {{10107, 1}, {2, 3000}, {3, 300}}},
+                                  {.packageName = "Travel Trunk",
+                                   .remainTime = threeHours,
+                                   .shopId = 30005,
+                                   .currencyValue = 1999,
+                                   .sales = 3,
+                                   .itemList = {{10107, 1}, {2, 15000}, {3, 1700}}}}};
+    ActivitySys::inst().ShowLimitedChargeView(false);
+}
+
 static void soldOut(Practice&) {
     for (LimitedTimePackage& bag : town().LimitedTimePackageData->packageList) bag.buyCount = bag.shopId % 2;
     ActivitySys::inst().ShowRemainChargeView(false);
@@ -90,20 +108,20 @@ static void getPass(Practice& game) {
     uiWindowManager::inst().Showing<MazePassView>()->ActivatePass();
 }
 
-static const Windows offers(
-    {"cup 900", "gem 500", "coin 20000", "season 9"},
-    {
-        {"offer-basket", asOffered([](Practice&) { ActivitySys::inst().ShowFirstChargeView(false); })},
-        {"offer-morning", asOffered(morning(1))},
-        {"offer-tomorrow", asOffered(morning(0))},
-        {"offer-package", asOffered([](Practice&) { ActivitySys::inst().ShowLimitedChargeView(false); })},
-        {"offer-gems", asOffered(moreGems)},
-        {"offer-bags", asOffered(soldOut)},
-        {"offer-week", asOffered(thisWeek)},
-        {"offer-lesson", lesson},
-        {"offer-pupils", pupils},
-        {"pass", showPass},
-        {"pass-buy", [](Practice&) { ShopSys::inst().ShowMazePassInfoView({}); }},
-        {"pass-bought", ownPass},
-        {"pass-new", getPass, 0.5},
-    });
+static const Windows offers({"cup 900", "gem 500", "coin 20000", "season 9"},
+                            {
+                                {"offer-basket",
+                                 asOffered([](Practice&) { ActivitySys::inst().ShowFirstChargeView(false); })},
+                                {"offer-morning", asOffered(morning(1))},
+                                {"offer-tomorrow", asOffered(morning(0))},
+                                {"offer-package", asOffered(bags)},
+                                {"offer-gems", asOffered(moreGems)},
+                                {"offer-bags", asOffered(soldOut)},
+                                {"offer-week", asOffered(thisWeek)},
+                                {"offer-lesson", lesson},
+                                {"offer-pupils", pupils},
+                                {"pass", showPass},
+                                {"pass-buy", [](Practice&) { ShopSys::inst().ShowMazePassInfoView({}); }},
+                                {"pass-bought", ownPass},
+                                {"pass-new", getPass, 0.5},
+                            });
