@@ -171,6 +171,7 @@ void Curious::raiseHeroes() {
         HeroSys::inst().ShowHeroInfo(hero);
         m_game.run(0.6);
         m_game.tap("HeroInfoView/levelupBtn");
+        m_game.waitFor([&] { return m_game.shows("HeroLevelUpView"); }, 8);
         m_game.run(1);
         goHome();
     }
