@@ -21,6 +21,7 @@
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/round/board_size.h"
 #include "common/round/round_events.h"
 #include "engine/audio/audio.h"
 #include "engine/base/format.h"
@@ -281,9 +282,8 @@ static void tellOfSkillPieces() {
     static constexpr engine::Preference<bool> isTold{"toldOfSkillPieces"};
     static const TextId tapThem = 70021;
     if (isTold.get() || !GuideSys::inst().isOpeningOver()) return;
-    constexpr size_t rowsOfHalf = 5;
     for (const auto& column : PvpDataProxy::inst().currPvpData.board)
-        for (size_t row = 0; row < rowsOfHalf; ++row)
+        for (size_t row = 0; row < board::half; ++row)
             if (column[row] && !column[row]->heros && isSkill(column[row]->m_SkillType)) {
                 isTold.set(true);
                 return FloatTipsController::inst().ShowTips(tapThem);
