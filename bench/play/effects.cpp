@@ -33,6 +33,7 @@ static void drawFrames(benchmark::State& state) {
 static void Lobby(benchmark::State& state) {
     engine::Log::setQuiet(true);
     Practice& game = theGame();
+    engine::Loop::drawOneIn(1);
     static const bool entered = game.enterGame();
     if (!entered) return state.SkipWithError("the main frame wasn't reached");
     game.run(5);

@@ -26,7 +26,7 @@ static void FromTheIconToTheMainFrame(benchmark::State& state) {
     engine::Log::setQuiet(true);
     for (auto _ : state) {
         const auto begin = std::chrono::steady_clock::now();
-        Practice game;
+        Practice game({.ahead = true});
         if (!game.enterGame()) state.SkipWithError("the main frame wasn't reached");
         state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
         state.counters["MB"] = ownMegabytes();

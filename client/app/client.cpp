@@ -34,6 +34,7 @@ bool Client::start(const ClientOptions& options) {
     game->OpenGMInput = options.debugInput;
     game->isAssetBundle = options.isAssetBundle;
     game->isHotFixLua = options.isHotFixLua;
+    game->readsAhead = options.readsAhead;
     Node::create("SDKManager")->add<SDKManager>();
     NativeSdk::start();
     NativeSdk::setPrices([](const std::string& product) {

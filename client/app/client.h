@@ -11,6 +11,7 @@ struct ClientOptions {
     bool debugInput = false;     // shows the field for debug commands
     bool isAssetBundle = false;  // as players get it: assets in bundles, and updates
     bool isHotFixLua = false;    // installs script patches
+    bool readsAhead = true;      // what the first fight needs; without it each thing is read when it is first seen
 };
 
 // The whole client in one object: opens the screen, starts the native side and the entry object, and takes all down

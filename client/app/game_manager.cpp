@@ -236,6 +236,7 @@ void GameManager::SetAssetUrl(const std::string& assetUrl) {
 Routine GameManager::PreLoadBattleGameObject() {
     co_await Until([] { return HotUpdateProxy::inst().updateEnd; });  // it may bring other pictures
     if (!BattleMainSys::inst().m_CurBattlePrefab) BattleMainSys::inst().m_CurBattlePrefab = makeBattleScene();
+    if (!readsAhead) co_return;
     prepareEffectShapes();
     co_await NextFrame();
     AudioClip::prepare("Musics/EpicMenuFinal");

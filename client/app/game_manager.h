@@ -22,6 +22,7 @@ class GameManager : public SingletonMono<GameManager> {
     bool SaveLog = false;
     bool isAssetBundle = false;
     bool isHotFixLua = false;
+    bool readsAhead = true;
 
     // The game server's address of all later requests; an empty one keeps the address and takes over what else changed.
     void SetNetWorke(const std::string& gameServerUrl);

@@ -8,6 +8,7 @@
 namespace engine {
 
 static bool quitting = false;
+static int framesOfPicture = 1;
 
 Event<>& Loop::at(Phase phase) {
     static std::array<Event<>, static_cast<size_t>(Phase::Count)> phases;
@@ -16,9 +17,18 @@ Event<>& Loop::at(Phase phase) {
 
 void Loop::frame() {
     Clock::nextFrame();
-    for (int i = 0; i < static_cast<int>(Phase::Count); ++i)
-        guarded("frame", [&] { at(static_cast<Phase>(i)).raise(); });
+    static int sincePicture = 0;
+    const bool draws = ++sincePicture >= framesOfPicture;
+    if (draws) sincePicture = 0;
+    for (int i = 0; i < static_cast<int>(Phase::Count); ++i) {
+        const auto phase = static_cast<Phase>(i);
+        if (draws || (phase != Phase::Draw && phase != Phase::DrawUi)) guarded("frame", [&] { at(phase).raise(); });
+    }
     Object::releaseDestroyed();
+}
+
+void Loop::drawOneIn(int frames) {
+    framesOfPicture = frames;
 }
 
 void Loop::runFor(double seconds) {

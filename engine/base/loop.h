@@ -26,6 +26,8 @@ class Loop {
     static void frame();
     // Frames with the clock by hand, without waiting: at least `seconds` of game time.
     static void runFor(double seconds);
+    // Where nobody looks on, one picture in so many frames is enough; in the others the phases that draw are left out.
+    static void drawOneIn(int frames);
 
     static void quit();
     static bool isQuitting();

@@ -13,18 +13,18 @@ Matrix Matrix::placement(Vec3 position, Vec3 euler, Vec3 scale) {
              sy * cx * scale.z, -sx * scale.z, cy * cx * scale.z, 0, position.x, position.y, position.z, 1}};
 }
 
+// Of placements, as all matrices here are: the last row is 0 0 0 1.
 Matrix operator*(const Matrix& a, const Matrix& b) {
-    Matrix result;
-    for (int column = 0; column < 4; ++column)
-        for (int row = 0; row < 4; ++row) {
-            float sum = 0;
-            for (int i = 0; i < 4; ++i) sum += a.m[i * 4 + row] * b.m[column * 4 + i];
-            result.m[column * 4 + row] = sum;
-        }
-    return result;
+    const float* l = a.m;
+    const float* r = b.m;
+    const auto turned = [l](const float* c, int row) { return l[row] * c[0] + l[4 + row] * c[1] + l[8 + row] * c[2]; };
+    return {{turned(r, 0), turned(r, 1), turned(r, 2), 0,                                          //
+             turned(r + 4, 0), turned(r + 4, 1), turned(r + 4, 2), 0,                              //
+             turned(r + 8, 0), turned(r + 8, 1), turned(r + 8, 2), 0,                              //
+             turned(r + 12, 0) + l[12], turned(r + 12, 1) + l[13], turned(r + 12, 2) + l[14], 1}};
 }
 
-// For placements only: the last row is 0 0 0 1. A flattened one gives the zero matrix.
+// A flattened one gives the zero matrix.
 Matrix Matrix::inverse() const {
     const float a = m[0], b = m[4], c = m[8], d = m[1], e = m[5], f = m[9], g = m[2], h = m[6], i = m[10];
     const float det = a * (e * i - f * h) - b * (d * i - f * g) + c * (d * h - e * g);

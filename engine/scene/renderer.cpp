@@ -35,9 +35,26 @@ struct Seen {
     Affine toPixels;
 };
 
+// The list of a frame keeps its place for the next one. A renderer that draws a tree of its own has another.
+class Kept {
+  public:
+    Kept() : list(std::move(last())) { list.clear(); }
+    ~Kept() { last() = std::move(list); }
+    Kept(const Kept&) = delete;
+    Kept& operator=(const Kept&) = delete;
+    std::vector<Seen> list;
+
+  private:
+    static std::vector<Seen>& last() {
+        static std::vector<Seen> one;
+        return one;
+    }
+};
+
 struct Collector {
     const Affine& toPixels;
     const bool perspective;
+    const std::function<bool(const Renderer&)>& sees;
     std::vector<Seen>& seen;
 
     Affine place(const Matrix& m, const Vec3* heading) const {
@@ -57,7 +74,7 @@ struct Collector {
         const bool visible = !perspective || m.m[14] > nearest;
         for (Behaviour* one : node->behaviours()) {
             auto* renderer = visible ? dynamic_cast<Renderer*>(one) : nullptr;
-            if (renderer && renderer->enabled() && !renderer->isDestroyed())
+            if (renderer && renderer->enabled() && !renderer->isDestroyed() && (!sees || sees(*renderer)))
                 seen.push_back(
                     {renderer, renderer->sortingOrder, m.m[14], std::lround(m.m[13] * 100), place(m, heading)});
         }
@@ -107,17 +124,16 @@ void setSortingOrder(Node* below, int order) {
 
 void drawNode(Node* node, Canvas& canvas, const Affine& unitsToPixels) {
     if (!node) return;
-    std::vector<Seen> seen;
-    Collector{unitsToPixels, false, seen}.add(node, {}, nullptr);
-    draw(seen, canvas);
+    Kept seen;
+    Collector{unitsToPixels, false, nullptr, seen.list}.add(node, {}, nullptr);
+    draw(seen.list, canvas);
 }
 
 void drawSeen(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera,
               const std::function<bool(const Renderer&)>& sees) {
-    std::vector<Seen> seen;
-    Collector{unitsToPixels, true, seen}.add(node, toCamera, nullptr);
-    std::erase_if(seen, [&](const Seen& one) { return !sees(*one.renderer); });
-    draw(seen, canvas);
+    Kept seen;
+    Collector{unitsToPixels, true, sees, seen.list}.add(node, toCamera, nullptr);
+    draw(seen.list, canvas);
 }
 
 }  // namespace engine

@@ -314,6 +314,7 @@ TEST_F(PlayTest, TheLobbyRestsWhileNobodyActs) {
         drawn += engine::Canvas::inst().show(engine::Device::screenWidth(), engine::Device::screenHeight());
     });
     ASSERT_TRUE(game.enterGame());
+    engine::Loop::drawOneIn(1);
     game.run(5);
     drawn = 0;
     game.run(8);

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+#include "engine/base/clock.h"
 #include "tests/play/practice.h"
 
 #include <gtest/gtest.h>
@@ -13,6 +14,13 @@
 // A whole-game run. Leaves a picture of the screen when something went wrong.
 class PlayTest : public testing::Test {
   protected:
+    // Always on the same morning, since much is open on some days or hours only.
+    PlayTest() {
+        engine::Clock::stepByHand(Practice::frameTime);
+        engine::Clock::setUtcMilliseconds(tuesday);
+    }
+    static constexpr int64_t tuesday = 1'799'748'000'000;  // 12 January 2027, 10 o'clock
+
     Practice& start(const Practice::Options& options = {}) {
         m_game = std::make_unique<Practice>(options);
         return *m_game;

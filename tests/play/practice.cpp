@@ -1,5 +1,6 @@
 #include "tests/play/practice.h"
 
+#include <sys/mman.h>
 #include <sys/wait.h>
 #include <time.h>
 #include <unistd.h>
@@ -9,6 +10,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <new>
 #include <stdexcept>
 #include <thread>
 
@@ -35,6 +37,12 @@
 #include "tools/source_dir.h"
 
 using namespace engine;
+
+// Drawing takes half of a fight's frames, and most of them nobody sees.
+static constexpr int framesOfPicture = 3;
+
+// Of a game in a process of its own, for the one that goes on after it.
+static int64_t* timeThere = nullptr;
 
 static std::unique_ptr<server::Server> startServer(const Practice::Options& options, const std::string& folder,
                                                    int port = 0) {
@@ -82,7 +90,9 @@ Practice::Practice(const Options& options) : m_options(options), m_folder(option
     client.height = options.height;
     client.offScreen = true;
     client.isAssetBundle = client.isHotFixLua = !options.packaged.empty();
+    client.readsAhead = options.drawn || options.ahead || options.opening || !options.packaged.empty();
     m_client->start(client);
+    Loop::drawOneIn(options.drawn ? 1 : framesOfPicture);
     if (options.drawn)
         Loop::at(Phase::Present).add([] { Canvas::inst().show(Device::screenWidth(), Device::screenHeight()); });
 }
@@ -120,6 +130,7 @@ bool Practice::waitFor(const std::function<bool()>& condition, double seconds) {
         Loop::frame();
         work.add(threadTime() - begin);
         if (m_server) m_server->setTime(Clock::utcMilliseconds());
+        if (timeThere) *timeThere = Clock::utcMilliseconds();
         if (m_options.everyFrame) m_options.everyFrame();
         HttpRequest::waitForAny(10);
         if (m_options.drawn && (Canvas::inst().isWaiting() || AudioClip::isPreparing()))
@@ -193,6 +204,9 @@ void Practice::back() {
 
 bool Practice::earlier(const std::function<bool()>& play) {
     std::fflush(nullptr);
+    void* shared = mmap(nullptr, sizeof(int64_t), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    if (shared == MAP_FAILED) return false;
+    timeThere = new (shared) int64_t(Clock::utcMilliseconds());
     const pid_t child = fork();
     if (child == 0) {
         const bool good = play();
@@ -200,7 +214,11 @@ bool Practice::earlier(const std::function<bool()>& play) {
         _exit(good ? 0 : 1);
     }
     int status = 0;
-    return child > 0 && waitpid(child, &status, 0) == child && status == 0;
+    const bool went = child > 0 && waitpid(child, &status, 0) == child && status == 0;
+    if (Clock::isByHand()) Clock::setUtcMilliseconds(*timeThere);
+    timeThere = nullptr;
+    munmap(shared, sizeof(int64_t));
+    return went;
 }
 
 bool Practice::enterGame() {
@@ -251,7 +269,9 @@ void Practice::debug(std::initializer_list<std::string> commands) {
 std::string Practice::picture(const std::string& name) {
     const std::string file = std::filesystem::absolute(picturesFolder + "/" + name + ".png").string();
     Files::createFolders(std::filesystem::path(file).parent_path().string());
+    Loop::drawOneIn(1);
     Loop::frame();
     Canvas::inst().save(file);
+    if (!m_options.drawn) Loop::drawOneIn(framesOfPicture);
     return file;
 }

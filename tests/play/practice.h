@@ -28,6 +28,7 @@ class Practice {
         std::string gate;                              // of a server in another process, in the place of an own one
         std::function<void()> everyFrame;
         bool drawn = false;  // as a player sees it: 60 frames a second, and each is shown
+        bool ahead = false;  // what comes later is read ahead, as where it is drawn or the device is new
     };
 
     explicit Practice(const Options& options);

@@ -124,6 +124,7 @@ TEST_F(PlayTest, ScriptsShowTheWholeScreenInALoader) {
     Practice& game = start();
     ASSERT_TRUE(game.enterGame());
     game.run(3);
+    engine::Loop::drawOneIn(1);
     const auto gold = [&] {
         engine::Loop::frame();
         const engine::Rect place = game.find("MainView/n102")->localToRoot({0, 0, 84, 84});

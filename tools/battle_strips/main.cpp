@@ -172,6 +172,7 @@ int main(int count, char** arguments) {
     engine::Log::setQuiet(true);
     Practice game({.width = width, .height = height});
     if (!game.enterGame()) return 1;
+    engine::Loop::drawOneIn(1);
     // The playback tells the log which event it begins.
     Logger::ENABLED = true;
     for (const Moment& moment : moments)
