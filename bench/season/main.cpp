@@ -25,6 +25,7 @@
 #include "common/messages/rewards.h"
 #include "engine/base/log.h"
 #include "engine/base/random.h"
+#include "engine/device/device.h"
 #include "engine/sdk/native_sdk.h"
 #include "engine/sdk/store_ledger.h"
 
@@ -37,6 +38,7 @@ struct Person {
     int daysAway;       // comes back after up to so many
     int daysToPayment;  // 0: never pays
 };
+constexpr int width = 270, height = 480;
 constexpr Person people[] = {{"plays a little", "English", 3, 60, 3, 0},
                              {"plays a lot", "ChineseSimplified", 10, 120, 0, 0},
                              {"pays", "ChineseTraditional", 5, 100, 1, 4}};
@@ -80,8 +82,8 @@ class Life {
           m_dice(seed),
           m_game({.folder = m_folder,
                   .language = person.language,
-                  .width = 270,
-                  .height = 480,
+                  .width = width,
+                  .height = height,
                   .server = [](server::Options& options) { options.residents = 300; }}),
           m_player(m_game, seed, m_folder + "/tapped") {
         m_game.picturesFolder = m_folder + "/pictures";
@@ -96,16 +98,14 @@ class Life {
 
     void live() {
         if (!m_game.enterGame()) return note("the game doesn't start");
-        m_game.picture("morning");  // the driver takes its memory with the first one
         const int born = m_day;
         while (m_day < m_days) {
             if (!liveADay()) return;
-            if (m_day == born) m_memoryAtFirst = ownMegabytes();
-            constexpr double growth = 60;
-            if (ownMegabytes() > m_memoryAtFirst + growth)
+            if (m_day == born) m_memoryAtFirst = m_memory;
+            constexpr double growth = 40;
+            if (m_memory > m_memoryAtFirst + growth)
                 note("memory grew from " + std::to_string(static_cast<int>(m_memoryAtFirst)) + " to " +
-                     std::to_string(static_cast<int>(ownMegabytes())) + " MB in " + std::to_string(m_day - born) +
-                     " days");
+                     std::to_string(static_cast<int>(m_memory)) + " MB in " + std::to_string(m_day - born) + " days");
             std::ofstream(m_folder + "/day") << ++m_day;
         }
     }
@@ -163,6 +163,11 @@ class Life {
         return true;
     }
 
+    // As a device does to whom nobody looks at: without a screen, what a picture was drawn with would stay for good.
+    void takeBackPictures() {
+        engine::Device::open({.title = "Halfboard", .width = width, .height = height, .offScreen = true});
+    }
+
     void lookBack() {
         if (!m_player.goHome()) return;
         m_game.run(10);
@@ -195,6 +200,8 @@ class Life {
         }
         for (const std::string& line : std::exchange(m_lines, {})) note("the log, quiet: " + line);
 
+        takeBackPictures();
+        m_memory = ownMegabytes();
         int cards = 0, heroes = 0, levels = 0;
         for (const auto& [id, item] : ItemProxy::inst().itemDatas)
             if (id > 20000 && id < 30000) heroes += item.level > 0, levels += item.level, cards += item.count;
@@ -202,7 +209,7 @@ class Life {
         std::ofstream(m_folder + "/evenings", std::ios::app)
             << m_day + 1 << ' ' << m_player.fights << ' ' << m_player.wins << ' ' << own.coin << ' ' << own.gems << ' '
             << own.cup << ' ' << own.rankMax << ' ' << own.level << ' ' << heroes << ' ' << levels << ' ' << cards
-            << ' ' << engine::StoreLedger().payments().size() << ' ' << static_cast<int>(ownMegabytes()) << ' '
+            << ' ' << engine::StoreLedger().payments().size() << ' ' << static_cast<int>(m_memory) << ' '
             << std::filesystem::file_size(m_folder + "/server.db") / 1024 << '\n';
         m_player.fights = m_player.wins = 0;
     }
@@ -215,7 +222,7 @@ class Life {
     Practice m_game;
     Curious m_player;
     bool m_isQuiet = true;
-    double m_memoryAtFirst = 0;
+    double m_memoryAtFirst = 0, m_memory = 0;  // in MB, in the evening
     std::vector<std::string> m_lines;
     std::map<std::string, int> m_noted;
 };
