@@ -16,7 +16,8 @@ static constexpr Parameter mostMembers{40002}, priceOfAGuild{40003}, rankForGuil
 static constexpr const char* const guildNames = "guilds";
 static constexpr const char* const recruits = "guild recruits";  // by the time of their texts
 static constexpr const char* const withRoom = "guild homes";     // by the cups of an ordinary member
-static constexpr int removedLetter = 40, acceptedLetter = 41, replacedLetter = 42, welcomeLetter = 2;
+static constexpr int removedLetter = 40, acceptedLetter = 41, replacedLetter = 42, refusedLetter = 43,
+                     welcomeLetter = 2;
 static constexpr int restOfRecruiting = 8 * hour, leaderMissing = 7 * day;
 
 int placesInAGuild(Visit& visit) {
@@ -470,9 +471,9 @@ std::string answerRequest(Visit& visit, const std::string& guildId, int requestI
     const auto isDecided = [](const JoinRequest& one) { return one.isHandled != 0; };
     if (std::ranges::count_if(guild.requests, isDecided) > keptDecided)
         guild.requests.erase(std::ranges::find_if(guild.requests, isDecided));
-    if (!isAgreed) return "";
-    post(visit, playerId, {.row = acceptedLetter, .values = {guild.name, visit.look<Player>(officer).nickName}});
-    letIn(visit, guildId, playerId);
+    const int letter = isAgreed ? acceptedLetter : refusedLetter;
+    post(visit, playerId, {.row = letter, .values = {guild.name, visit.look<Player>(officer).nickName}});
+    if (isAgreed) letIn(visit, guildId, playerId);
     return "";
 }
 

@@ -106,6 +106,15 @@ TEST_F(Guilds, AreFoundedOnceAndPaid) {
     EXPECT_EQ(other.ask<GC_Guild_Create_Rspd>(house("八个汉字的公会名")).errorCode, 0);
 }
 
+// In English, with the guild's name in the title.
+static int lettersOfTheGuild(Caller& player) {
+    int letters = 0;
+    for (const OneMail& mail : player.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList)
+        for (const OneMailDetail& text : mail.detailList)
+            letters += text.lang == 10002 && text.mailTitle.find("Wild Geese") != std::string::npos;
+    return letters;
+}
+
 TEST_F(Guilds, TellWhoIsRemovedWhy) {
     found();
     EXPECT_EQ(enter(other, guildId).guildId, guildId);
@@ -121,11 +130,7 @@ TEST_F(Guilds, TellWhoIsRemovedWhy) {
 
     EXPECT_EQ(ownGuild(other).kickFlag, 1);
     EXPECT_EQ(ownGuild(other).kickFlag, 0) << "once";
-    int letters = 0;
-    for (const OneMail& mail : other.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList)
-        for (const OneMailDetail& text : mail.detailList)
-            letters += text.lang == 10002 && text.mailTitle.find("Wild Geese") != std::string::npos;
-    EXPECT_EQ(letters, 1);
+    EXPECT_EQ(lettersOfTheGuild(other), 1);
     EXPECT_EQ(wallOf(founder).back().eventType, EGuildEventType::BeKick);
 }
 
@@ -204,6 +209,17 @@ TEST_F(Guilds, LetInWhomAnOfficerWants) {
     EXPECT_EQ(other.ask<GC_Guild_Disband_Rspd>(CG_Guild_Disband_Rqst()).errorCode, 0);
     EXPECT_NE(enter(founder, guildId).errorCode, 0) << "it is closed";
     EXPECT_EQ(other.ask<GC_Guild_Create_Rspd>(house("Wild Geese")).errorCode, 0) << "the name is free";
+}
+
+TEST_F(Guilds, TellWhomTheyTurnDown) {
+    found(EGuildEnter::Audit);
+    EXPECT_EQ(enter(other, guildId).errorCode, 0);
+    CG_Guild_Audit_Rqst no;
+    no.applyId = founder.ask<GC_Guild_ApplyList_Rspd>(CG_Guild_ApplyList_Rqst()).applyList.at(0).applyId;
+    no.userId = other.id;
+    EXPECT_EQ(founder.ask<GC_Guild_Audit_Rspd>(no).errorCode, 0);
+    EXPECT_TRUE(ownGuild(other).guildId.empty());
+    EXPECT_EQ(lettersOfTheGuild(other), 1);
 }
 
 TEST_F(Guilds, KnowWhoStillWaitsAtTheDoor) {
