@@ -141,12 +141,16 @@ void AccountSys::loginRspd(const GC_User_Login_Rspd& reply) {
         return FloatTipsController::inst().ShowTips(couldNotSignIn);
     }
     canLogin = false;
+    const LoginView* choices = uiWindowManager::inst().Showing<LoginView>();
+    const bool hasChosen = choices && choices->HasChoices();
     HideLoginView();
     GameConfig::CurrencySign = reply.currencySymbol;
     m_userID = reply.userId;
     uiWindowManager::inst().HideWindow("LoginServerView", false);
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_PLAYER_LOGIN);
-    if (GameConfig::m_PolicyLogin) uiWindowManager::inst().ShowWindow<PolicyLoginView>();
+    if (!GameConfig::m_PolicyLogin) return;
+    PolicyLoginView* consent = uiWindowManager::inst().ShowWindow<PolicyLoginView>();
+    if (consent && hasChosen) consent->LeadBack();
 }
 
 // The native side hears of each login once.
@@ -273,6 +277,12 @@ void AccountSys::LogOut() {
     NetManager::inst().ResetQueue();
     canLogin = false;
     GameManager::inst().StartGame();
+}
+
+void AccountSys::ChooseAgain() {
+    PATCHABLE(AccountSys::ChooseAgain);
+    autoSDKLog = false;
+    LogOut();
 }
 
 void AccountSys::CoverAccount() {

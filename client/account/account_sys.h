@@ -24,6 +24,8 @@ class AccountSys : public TSingletonHotfix<AccountSys>, public IGameSystem {
     void ShowAgreePrivacyPolicy();
     // Ends the login, clears the client's state and goes through the loading screen again.
     void LogOut();
+    // Out again, to the ways to log in.
+    void ChooseAgain();
     // Goes on as the other account that a binding has found.
     void CoverAccount();
     int SecondsOnline() const;

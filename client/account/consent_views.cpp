@@ -7,6 +7,7 @@
 #include "client/account/sdk_manager.h"
 #include "client/config/text_id.h"
 #include "client/core/game_config.h"
+#include "client/core/game_event_type.h"
 #include "client/core/logger.h"
 #include "client/resources/resources_manager.h"
 #include "client/ui/float_tips_controller.h"
@@ -79,6 +80,16 @@ void PolicyLoginView::OnShown() {
 void PolicyLoginView::ArgeePolicy() {
     PATCHABLE(PolicyLoginView::ArgeePolicy);
     mContentPane()->m_agreePolicyCtrl.show(Policy::agreed);
+}
+
+void PolicyLoginView::LeadBack() {
+    PATCHABLE(PolicyLoginView::LeadBack);
+    m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &PolicyLoginView::Return);
+}
+
+void PolicyLoginView::Return() {
+    PATCHABLE(PolicyLoginView::Return);
+    AccountSys::inst().ChooseAgain();
 }
 
 void PolicyLoginView::OnAgreePolicyCtrlChanged() {

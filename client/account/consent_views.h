@@ -23,6 +23,8 @@ class PrivacyPolicyView : public UIWindowBase<AccountUI::UI_PrivacyPolicyView> {
 class PolicyLoginView : public UIWindowBase<AccountUI::UI_PolicyLoginView> {
   public:
     void ArgeePolicy();
+    // The back key returns to the ways to log in, for who has just chosen one of them.
+    void LeadBack();
 
   protected:
     void OnInit() override;
@@ -31,6 +33,7 @@ class PolicyLoginView : public UIWindowBase<AccountUI::UI_PolicyLoginView> {
   private:
     void OnLoginBtnClick();
     void OnAgreePolicyCtrlChanged();
+    void Return();
     void ShowProtocol();
     bool isSelectProtocol = false;
 };

@@ -118,6 +118,10 @@ void LoginView::LoginWithConsent(ELoginType type) {
         m_wanted = type;
         return mContentPane()->m_showTipsCtrl.show(true);
     }
+    if (type == ELoginType::Phone) {
+        m_formListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &LoginView::OnReturnBtnClick);
+        return mContentPane()->m_showPhoneLogin.show(true);
+    }
     StoredAccount::agreedPolicy.set(true);  // the same terms aren't asked for again behind the login
     SDKManager::inst().Login(type, "", "", false);
 }
@@ -146,12 +150,8 @@ void LoginView::OnPhoneLoginTitleClick() {
 
 void LoginView::OnPhoneLoginClick() {
     PATCHABLE(LoginView::OnPhoneLoginClick);
-    if (isSelectProtocol) {
-        m_formListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &LoginView::OnReturnBtnClick);
-        return mContentPane()->m_showPhoneLogin.show(true);
-    }
-    mContentPane()->m_showTipsCtrl.show(true);
-    FloatTipsController::inst().ShowTips(acceptFirst);
+    if (!isSelectProtocol) FloatTipsController::inst().ShowTips(acceptFirst);
+    LoginWithConsent(ELoginType::Phone);
 }
 
 void LoginView::OnReturnBtnClick() {

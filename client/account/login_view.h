@@ -43,5 +43,5 @@ class LoginView : public UIWindowBase<AccountUI::UI_LoginView> {
 
     Listening m_formListens;  // to the back key, while the form for phone or account lies over the choices
     bool isSelectProtocol = false;
-    std::optional<ELoginType> m_wanted;  // asked for before the tick
+    std::optional<ELoginType> m_wanted;  // asked for last, before the tick
 };

@@ -132,12 +132,14 @@ void TalentView::OnTatlenClick(int cell) {
     SetDetailInfo();
 }
 
-// What it does now, and what the next level will make of it.
+// What it does now, and what the next level will make of it: "2% → 4%", whose last sign the description has.
 static std::string effect(const TalentConfig& row, int level) {
     const TalentConfigManager& table = TalentConfigManager::Instance();
     const int now = table.GetTalentEffectValue(row.ID, level);
+    const bool isShare = row.describe.find("{0}%") != std::string::npos;
     return level >= row.maxlevel ? std::to_string(now)
-                                 : engine::format("{0} → {1}", now, table.GetTalentEffectValue(row.ID, level + 1));
+                                 : engine::format(isShare ? "{0}% → {1}" : "{0} → {1}", now,
+                                                  table.GetTalentEffectValue(row.ID, level + 1));
 }
 
 void TalentView::SetDetailInfo() {

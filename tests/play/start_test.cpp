@@ -238,6 +238,24 @@ TEST_F(PlayTest, ThreePeopleShareOnePhone) {
     EXPECT_EQ(player(), caller);
 }
 
+// He taps a way in, thinks better of it and taps another before the tick; and the back key undoes each step.
+TEST_F(PlayTest, WhatWasAskedForLastCountsAtTheLogin) {
+    Practice& game = start();
+    ASSERT_TRUE(closeNotice(game));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.tap("LoginView/guestBtn") && game.tap("LoginView/phoneLogin") && game.tap("LoginView/selectBtn"));
+    EXPECT_TRUE(game.shows("LoginView/phoneInput"));
+    game.run(2);
+    EXPECT_FALSE(game.shows("PolicyLoginView")) << "he is in as a guest";
+    game.back();
+    EXPECT_FALSE(game.shows("LoginView/phoneInput"));
+    ASSERT_TRUE(game.tap("LoginView/guestBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    game.back();
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    EXPECT_TRUE(game.enterGame());
+}
+
 TEST_F(PlayTest, ALoginThatFailsIsNoSilence) {
     server::Misbehaviour trouble;
     trouble.httpErrorShare = 1;
