@@ -80,7 +80,7 @@ void ExpeditionHeroView::UpdateUI() {
     view.m_blueHeroCheckCtrl.show(team.heroes.at(E_HeroColor::BLUE) != nullptr);
     view.m_yellowHeroCheckCtrl.show(team.heroes.at(E_HeroColor::YELLOW) != nullptr);
     view.m_powerTXt->setText(std::to_string(errand->power()));
-    view.m_targetTeamPowerTxt->setVar("power", std::to_string(team.GetTeamPower()))
+    view.m_targetTeamPowerTxt->setVar("power", std::to_string(team.GetTeamPower() + errand->helperPower()))
         ->setVar("targetPower", std::to_string(errand->power()))
         ->applyVars();
 }

@@ -17,6 +17,7 @@
 #include "client/fight_ui/give_up_view.h"
 #include "client/fight_ui/playui.h"
 #include "client/guide/guide_sys.h"
+#include "client/guild/guild_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
@@ -294,8 +295,9 @@ void playui::ResultAniEnd(bool isWin) {
     }
     if (GuideSys::inst().hasRivals() || fight.m_matchType == EMatchType::GuildTeamBattle) {
         fight.ResulrRqst();
-        if (fight.m_matchType == EMatchType::GuildTeamBattle) LeaveBattle();
-        return;
+        if (fight.m_matchType != EMatchType::GuildTeamBattle) return;
+        GuildProxy::inst().TeamFightIsOver();
+        return LeaveBattle();
     }
     // The first fights of the tutorial have no result on the server.
     const bool opens = !windows.IsAlreadyShowed<GameOverView>();

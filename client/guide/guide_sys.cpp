@@ -21,6 +21,7 @@
 #include "common/messages/guide.h"
 #include "common/messages/player.h"
 #include "engine/base/clock.h"
+#include "engine/toolkit/button.h"
 #include "engine/toolkit/root.h"
 
 static constexpr int mainLine = 1;
@@ -210,9 +211,21 @@ void GuideSys::DelayCheckTriggerGuide() {
     if (!m_check.isRunning()) m_check = engine::after(untilItSettled, [this] { CheckGuide(); });
 }
 
+// A tab whose page is open.
+static bool isChosen(const ui::Widget* target) {
+    const auto* tab = dynamic_cast<const ui::Button*>(target);
+    return tab && tab->mode == ui::Button::Mode::Radio && tab->selected();
+}
+
 void GuideSys::CheckGuide() {
     PATCHABLE(GuideSys::CheckGuide);
     if (currGuideCfg || uiWindowManager::inst().IsAlreadyShowed<GuideView>()) return;
+    // Whoever has found the way alone needs nobody to point at it.
+    for (const GuideConfig* step : std::vector(currGuideCfgs))
+        if (CheckTriggerGuide(*step) && isChosen(NameGetObj(*step))) {
+            SetNetGuideIndex(step->step + 1, step->group);
+            Understood(*step);
+        }
     // What lies under another window is explained another time. Pages lie under the frame.
     const auto isInView = [this](const GuideConfig& step) {
         if (!step.targetName.empty()) return ui::Root::inst().reaches(NameGetObj(step));
@@ -236,17 +249,23 @@ void GuideSys::GuideTrigger(const GuideConfig& step) {
     if (GuideView* view = uiWindowManager::inst().ShowWindow<GuideView>()) view->ShowGuide();
 }
 
+// Gives what its group explains next; null at its end.
+const GuideConfig* GuideSys::Understood(const GuideConfig& step) {
+    PATCHABLE(GuideSys::Understood, step);
+    const GuideConfig* next = GuideconfigManager::Instance().GetNextGuideCfg(step);
+    const auto place = std::ranges::find(currGuideCfgs, &step);
+    if (place == currGuideCfgs.end()) return next;
+    if (next)
+        *place = next;
+    else
+        currGuideCfgs.erase(place);
+    return next;
+}
+
 void GuideSys::GuideComplete() {
     PATCHABLE(GuideSys::GuideComplete);
     const GuideConfig* done = std::exchange(currGuideCfg, nullptr);
-    const auto place = std::ranges::find(currGuideCfgs, done);
-    const GuideConfig* next = done ? GuideconfigManager::Instance().GetNextGuideCfg(*done) : nullptr;
-    if (place != currGuideCfgs.end()) {
-        if (next)
-            *place = next;
-        else
-            currGuideCfgs.erase(place);
-    }
+    const GuideConfig* next = done ? Understood(*done) : nullptr;
     if (next && CheckTriggerGuide(*next)) return GuideTrigger(*next);
     HideGuideView();
     DelayCheckTriggerGuide();  // there may be more to explain here

@@ -72,6 +72,7 @@ class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
     void CheckGuide();
     bool CheckTriggerGuide(const GuideConfig& step);
     void GuideTrigger(const GuideConfig& step);
+    const GuideConfig* Understood(const GuideConfig& step);
 
     std::vector<const GuideConfig*> currGuideCfgs;  // the next step of each explanation
     std::map<int, int> m_unsaved;                   // the newest position of each group that waits

@@ -171,6 +171,7 @@ void GuideView::SkipGuideView() {
     PATCHABLE(GuideView::SkipGuideView);
     constexpr int patience = 5;
     GuideSys& guide = GuideSys::inst();
+    if (guide.currGuideCfg) return guide.GuideComplete();  // he has read it, and wants something else
     if (guide.m_CurGuideIndex < GuideStep::secondFight) return;
     if (uiWindowManager::inst().IsAlreadyShowed("GuildView")) HoleClicked();
     if (++m_PressIndex <= patience) return;

@@ -208,6 +208,7 @@ void GuildProxy::UpdateRemainTime() {
     PATCHABLE(GuildProxy::UpdateRemainTime);
     if (guildShopRefreshTime > 0) --guildShopRefreshTime;
     if (mysteryShopRefreshTime > 0) --mysteryShopRefreshTime;
+    if (baseData.fullSec > 0 && --baseData.fullSec == 0) CG_Base_Data_Rqst().Send(0);
 }
 
 void GuildSys::ListenForEconomy() {
@@ -269,12 +270,17 @@ void GuildProxy::BaseDataRspd(const GC_Base_Data_Rspd& reply) {
     PATCHABLE(GuildProxy::BaseDataRspd, reply);
     if (reply.errorCode != 0) return;
     baseData = reply.baseGold;
+    GuildSys::inst().RefreshHallView();
     if (GuildGoldView* mine = uiWindowManager::inst().Showing<GuildGoldView>()) mine->RefreshUI();
-    const bool isFull = baseData.currentGold == baseData.outputLimit;
-    if (isFull && !isHallShowing() && !gameDataPorx::inst()._data.guildId.empty())
+    if (IsMineFull() && !isHallShowing() && !gameDataPorx::inst()._data.guildId.empty())
         EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, true, 1);
     if (baseData.fullSec >= 1) SDKManager::inst().LoacalNotifier(EPush_Type::GUILD_GOLD, baseData.fullSec);
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_MYSTERYGETREWARD);
+}
+
+bool GuildProxy::IsMineFull() const {
+    PATCHABLE(GuildProxy::IsMineFull);
+    return baseData.outputLimit > 0 && baseData.currentGold >= baseData.outputLimit;
 }
 
 void GuildProxy::GoldGetRspd(const GC_Base_GoldReward_Rspd& reply) {

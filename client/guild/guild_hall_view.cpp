@@ -81,6 +81,8 @@ void GuildHallView::SetInfo() {
     view.m_jb_num->setText(std::to_string(cups));
     GuildParts::ShowBadge(view.m_guild_badgeicon, model.mData.guildBadge);
     view.m_hasCardCon.show(!model.DonateList.donateList.empty());
+    view.m_hasPrizesCon.show(model.m_guildTeamBattleOpening > 0 && model.HasTeamPrizes());
+    view.m_isMineFullCon.show(model.IsMineFull());
     view.m_reviewBtn->setVisible(model.OwnJob() > EGuildJob::Common);
     view.m_guildBattleBtn->setVisible(model.m_guildTeamBattleOpening > 0);
     view.m_guildBattleBtn->setGreyed(model.m_guildTeamBattleUnlock < 1);

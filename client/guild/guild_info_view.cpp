@@ -24,7 +24,7 @@ REGISTER_WINDOW(GuildInfoView, Layer::Result);
 
 static constexpr Parameter placesInIt{40002};
 static const TextId handOverFirst = 60019, closeGuild = 60021, leaveIt = 60023, lastOneHere = 60025,
-                    theyThinkAboutIt = 60036;
+                    theyThinkAboutIt = 60036, leaveTitle = 60044;
 enum Way { Nowhere, In, Out };  // pages of JoinOrExit
 
 void GuildInfoView::OnInit() {
@@ -135,7 +135,7 @@ void GuildInfoView::LevelGuild() {
     if (!isLast && GuildProxy::inst().OwnJob() == EGuildJob::President)
         return FloatTipsController::inst().ShowTips(handOverFirst);
     MsgBoxContent box;
-    if (isLast) box.title = closeGuild;
+    box.title = isLast ? closeGuild : leaveTitle;
     box.content = isLast ? lastOneHere : leaveIt;
     box.btnText = MsgBoxContent::ok;
     box.cancelBtnText = MsgBoxContent::cancel;

@@ -16,7 +16,8 @@ using Guild::UI_Guild_MemberInfoUI;
 
 REGISTER_WINDOW(GuildMemberInfoView, Layer::Result);
 
-static const TextId removeHim = 60013, demoteHim = 60014, promoteHim = 60017, handOver = 60018, newLeader = 60020;
+static const TextId removeHim = 60013, demoteHim = 60014, promoteHim = 60017, handOver = 60018, newLeader = 60020,
+                    newLeaderTitle = 60045, withoutGuild = 50007;
 
 void GuildMemberInfoView::OnInit() {
     PATCHABLE(GuildMemberInfoView::OnInit);
@@ -75,7 +76,7 @@ void GuildMemberInfoView::ShowPlayer(const GuildMemberInfo& player) {
     view.m_player_jb->setText(std::to_string(player.cup));
     view.m_n84->setText(lastSeen);
     ShowLastSeen(player.onlineTime);
-    view.m_guildName->setText(player.guildName);
+    view.m_guildName->setText(hasGuild || player.userId.empty() ? player.guildName : std::string(withoutGuild));
     view.m_guildjob->setText(hasGuild ? GuildSys::inst().GetMemberJob(player.memberJob) : "");
     view.m_guild_jb->setVar("count", std::to_string(player.guildCup))->applyVars();
     GuildParts::ShowBadge(view.m_guildIconhead, player.guildBadge);
@@ -144,6 +145,7 @@ void GuildMemberInfoView::ButtonControl(const GuildMemberInfo& player) {
 void GuildMemberInfoView::Impeach() {
     PATCHABLE(GuildMemberInfoView::Impeach);
     MsgBoxContent box;
+    box.title = newLeaderTitle;
     box.content = newLeader;
     box.btnText = MsgBoxContent::ok;
     box.cancelBtnText = MsgBoxContent::cancel;

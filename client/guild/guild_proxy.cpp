@@ -7,6 +7,7 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/core/time_utils.h"
+#include "client/lobby/main_view.h"
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "common/enums.h"
@@ -59,6 +60,7 @@ void GuildProxy::Forget() {
     m_GuildTeamHeroList = {};
     m_opensTeamMap = m_opensTeamPrizes = false;
     m_teamMapAge = 0;
+    m_tellsOfTeamFight = false;
 }
 
 // Another guild has another wall, other gifts and another battle. What he has looked up stays.
@@ -66,6 +68,7 @@ void GuildProxy::SetGuild(const GuildData& guild) {
     PATCHABLE(GuildProxy::SetGuild, guild);
     const bool looksAtOwn = GuildInfo.guildId.empty() || GuildInfo.guildId == mData.guildId;
     if (guild.guildId != mData.guildId) {
+        EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, false, 0);
         std::tuple kept(GuildInfo, mSearchData, mRecruitData, CurMemberInfo, m_wantedGuild, m_wantedMember,
                         m_askedMember);
         Forget();

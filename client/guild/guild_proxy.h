@@ -78,6 +78,7 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void BaseEvent();
     void GetGoldEvent();
     void LevelUpGoldEvent(int useGem);
+    bool IsMineFull() const;
 
     // ---- The team battle
     GC_Guild_TeamBattleData_Rspd m_GuildTeamBattleData;
@@ -93,6 +94,8 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void GetGuild_TeamBattleGuildRankRqst();
     void GetGuild_TeamBattlePersonRankRqst();
     void GetGuild_TeamBattleHeroListRqst();
+    bool HasTeamPrizes() const;  // that he can collect
+    void TeamFightIsOver();      // what it has brought is told with the next numbers
 
   private:
     // ---- guild_proxy.cpp
@@ -144,6 +147,10 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void GuildTeamBattleHeroListDataRspd(const GC_Guild_TeamBattleHeroList_Rspd& reply);
     void SpotRefusedRspd(const GC_Match_Register_Rspd& reply);
     void PassTeamBattleTime();
+    void LookForTeamPrizes();
+    void LookFromHall(const GC_Guild_Data_Rspd& reply);
+    void TellOfTeamFight(const GC_Guild_TeamBattleData_Rspd& before);
     bool m_opensTeamMap = false, m_opensTeamPrizes = false;  // with the next answer
     int m_teamMapAge = 0;                                    // seconds since the last one
+    bool m_tellsOfTeamFight = false;
 };

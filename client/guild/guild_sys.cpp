@@ -241,7 +241,7 @@ void GuildSys::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
     PATCHABLE(GuildSys::GuildDataRspd, reply);
     if (reply.errorCode != 0) return;
     const bool hasLeft = reply.guildData.guildId.empty();
-    if (!hasLeft && !uiWindowManager::inst().IsAlreadyShowed<GuildHallView>()) GuildProxy::inst().BaseEvent();
+    if (!hasLeft) GuildProxy::inst().BaseEvent();
     // In a fight he has other worries, and there is a letter, too.
     if (hasLeft && reply.guildData.kickFlag != 0 && !GamePlayController::isInBattle)
         FloatTipsController::inst().ShowTips(hadToLeave);

@@ -25,7 +25,8 @@ REGISTER_WINDOW(GuildTeamBattleView, Layer::Level);
 REGISTER_WINDOW(GuildTeamChooseHeroView, Layer::Level);
 REGISTER_WINDOW(GuildTeamFinalView, Layer::Level);
 
-static const TextId heroIsOnTheRoad = 60033, heroNeedsARest = 60034, campIsTaken = 60035;
+static const TextId heroIsOnTheRoad = 60033, heroNeedsARest = 60034, campIsTaken = 60035, oneOfEachColour = 60037,
+                    teamIsWeak = 60038, castleIsStormed = 60043;
 static constexpr int colours = 4, castleSpot = 5;
 
 static void lookForSpotFight(int spot, const std::string& heroes) {
@@ -53,6 +54,7 @@ void GuildTeamBattleView::OnInit() {
     view.m_cover->onClick.set({this, &GuildTeamBattleView::Hide});
     for (UI_HeroCom* place : {view.m_hero1, view.m_hero2, view.m_hero3, view.m_hero4})
         place->onClick.set({this, &GuildTeamBattleView::OnHeroClick});
+    view.m_battleBtn->onClick.set({this, &GuildTeamBattleView::OnBattleClick});
 }
 
 void GuildTeamBattleView::AddListeners() {
@@ -166,12 +168,12 @@ void GuildTeamBattleView::ShowPower() {
                  engine::format(isReady ? "{0}/{1}" : "[color=#ff8a7a]{0}[/color]/{1}", allcombat, m_SpotData.combat))
         ->applyVars();
     view.m_battleBtn->setGreyed(!isReady);
-    view.m_battleBtn->onClick.clear();
-    if (isReady) view.m_battleBtn->onClick.set({this, &GuildTeamBattleView::OnBattleClick});
 }
 
 void GuildTeamBattleView::OnBattleClick() {
     PATCHABLE(GuildTeamBattleView::OnBattleClick);
+    if (m_HeroIDs.size() < colours) return FloatTipsController::inst().ShowTips(oneOfEachColour);
+    if (allcombat < m_SpotData.combat) return FloatTipsController::inst().ShowTips(teamIsWeak);
     std::string heroes;
     for (const int id : m_HeroIDs) heroes += (heroes.empty() ? "" : "_") + std::to_string(id);
     lookForSpotFight(static_cast<int>(m_type) + 1, heroes);
@@ -250,8 +252,10 @@ void GuildTeamChooseHeroView::HeroRender(int index, UI_teamHeroItem& cell) {
     cell.m_tcCon.show(hero->ID == m_SuperHeroID);
     cell.m_heroquality->setSelectedIndex(hero->quality - 1);
     cell.m_heroicon->setUrl(UIHepler::GetItemSmallIcon(hero->ID));
-    cell.m_levelicon->setUrl(UIHepler::GetPowerIcon(hero->combat));
-    cell.m_level->setText(std::to_string(hero->combat));
+    // What he brings here, so that the cards add up to the sum.
+    const int power = hero->ID == m_SuperHeroID ? powerWithBonus(hero->ID) : hero->combat;
+    cell.m_levelicon->setUrl(UIHepler::GetPowerIcon(power));
+    cell.m_level->setText(std::to_string(power));
     cell.m_name->setText(hero->name);
 
     const GuildTeamBattleHero* fights = fightsOf(hero->ID);
@@ -312,6 +316,7 @@ void GuildTeamFinalView::OnInit() {
     view.m_exitBtn->onClick.set({this, &GuildTeamFinalView::Hide});
     view.m_cover->onClick.set({this, &GuildTeamFinalView::Hide});
     view.m_info_btn->onClick.set({this, &GuildTeamFinalView::ShowTipView});
+    view.m_battleBtn->onClick.set({this, &GuildTeamFinalView::OnBattleClick});
 }
 
 void GuildTeamFinalView::AddListeners() {
@@ -344,8 +349,6 @@ void GuildTeamFinalView::SetInfo() {
         ->applyVars();
     view.m_herolist->show(battle.levelFinal.heroList.size(), this, &GuildTeamFinalView::HeroRender);
     view.m_battleBtn->setGreyed(tickets < 1);
-    view.m_battleBtn->onClick.clear();
-    if (tickets > 0) view.m_battleBtn->onClick.set({this, &GuildTeamFinalView::OnBattleClick});
 }
 
 void GuildTeamFinalView::HeroRender(int index, Guild::UI_heroitem& row) {
@@ -371,5 +374,7 @@ void GuildTeamFinalView::ShowTipView() {
 
 void GuildTeamFinalView::OnBattleClick() {
     PATCHABLE(GuildTeamFinalView::OnBattleClick);
+    if (GuildProxy::inst().m_GuildTeamBattleData.finalChallengeTicket < 1)
+        return FloatTipsController::inst().ShowTips(castleIsStormed);
     lookForSpotFight(castleSpot, "");
 }

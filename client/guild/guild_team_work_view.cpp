@@ -47,6 +47,12 @@ void GuildTeamWorkView::AddListeners() {
     PATCHABLE(GuildTeamWorkView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildTeamWorkView::UpdateTime);
+    m_listening.to(this, &GuildTeamWorkView::PrizesRspd);
+}
+
+void GuildTeamWorkView::PrizesRspd(const GC_Guild_TeamBattleRewardList_Rspd& reply) {
+    PATCHABLE(GuildTeamWorkView::PrizesRspd, reply);
+    if (reply.errorCode == 0) SetInfo();
 }
 
 void GuildTeamWorkView::OnShown() {
@@ -70,8 +76,10 @@ void GuildTeamWorkView::SetInfo() {
     const bool isElsewhere =
         battle.selfBattleId > 0 && battle.guildBattleId > 0 && battle.selfBattleId != battle.guildBattleId;
     const bool isRewarding = battle.currentState == EGuildTeamBattleState::Rewarding;
+    const bool hasPrizes = GuildProxy::inst().HasTeamPrizes();
     view.m_isOpenCon.show(!isElsewhere && !isRewarding && battle.currentState != EGuildTeamBattleState::Waiting);
-    view.m_havejoinCon->setSelectedIndex(isElsewhere ? Elsewhere : isRewarding ? Rewards : Waiting);
+    view.m_havejoinCon->setSelectedIndex(isElsewhere ? Elsewhere : isRewarding && hasPrizes ? Rewards : Waiting);
+    view.m_hasPrizesCon.show(hasPrizes);
     if (battle.guildBattleDifficulty > 0) view.m_difficultCon->setSelectedIndex(battle.guildBattleDifficulty - 1);
 }
 

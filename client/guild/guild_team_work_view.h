@@ -20,6 +20,7 @@ class GuildTeamWorkView : public UIWindowBase<Guild::UI_Guild_TeamWorkView> {
     void OnShown() override;
 
   private:
+    void PrizesRspd(const GC_Guild_TeamBattleRewardList_Rspd& reply);
     void SetInfo();
     void UpdateTime();
     void SpotInfo(int index);

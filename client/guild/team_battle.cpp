@@ -1,7 +1,10 @@
 // The battle that a guild fights together.
+#include <algorithm>
+
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
 #include "client/fight_ui/matching_battle_view.h"
+#include "client/guild/guild_hall_view.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
 #include "client/guild/guild_team_battle_view.h"
@@ -12,7 +15,8 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/fight.h"
 
-static const TextId prizeCollected = 60012;
+static const TextId prizeCollected = 60012, campShaken = 60039, campHeldOut = 60040, castleRecord = 60041,
+                    castleStands = 60042;
 
 // ---- What is known
 
@@ -26,6 +30,7 @@ void GuildProxy::ListenForTeamBattle() {
     m_listening.to(this, &GuildProxy::GuildTeamBattlePersonRankDataRspd);
     m_listening.to(this, &GuildProxy::GuildTeamBattleHeroListDataRspd);
     m_listening.to(this, &GuildProxy::SpotRefusedRspd);
+    m_listening.to(this, &GuildProxy::LookFromHall);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildProxy::PassTeamBattleTime);
 }
 
@@ -40,6 +45,12 @@ void GuildProxy::PassTeamBattleTime() {
     if (next > 0) --next;
     if (!uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>() || (++m_teamMapAge < old && !isOver)) return;
     LookAtTeamBattle();
+}
+
+bool GuildProxy::HasTeamPrizes() const {
+    PATCHABLE(GuildProxy::HasTeamPrizes);
+    return std::ranges::count(m_GuildTeamRewardData.personRewardList, EGuildTeamBattleRewardState::Achieved,
+                              &GuildTeamBattleReward::rewardState) > 0;
 }
 
 // ---- Requests
@@ -64,6 +75,11 @@ void GuildProxy::GetGuild_TeamBattleJoinRqst() {
 void GuildProxy::GetGuild_TeamBattleRewardListRqst() {
     PATCHABLE(GuildProxy::GetGuild_TeamBattleRewardListRqst);
     m_opensTeamPrizes = true;
+    LookForTeamPrizes();
+}
+
+void GuildProxy::LookForTeamPrizes() {
+    PATCHABLE(GuildProxy::LookForTeamPrizes);
     CG_Guild_TeamBattleRewardList_Rqst().Send(0);
 }
 
@@ -101,9 +117,36 @@ void GuildProxy::GuildTeamBattleDataRspd(const GC_Guild_TeamBattleData_Rspd& rep
         if (isWanted) FloatTipsController::inst().ShowRefusal(reply.message);
         return;
     }
-    m_GuildTeamBattleData = reply;
+    const GC_Guild_TeamBattleData_Rspd before = std::exchange(m_GuildTeamBattleData, reply);
     if (isWanted) GuildSys::inst().OpenGuildTeamView();
     if (reply.selfBattleId == 0) GetGuild_TeamBattleJoinRqst();
+    if (reply.selfBattleId != before.selfBattleId || reply.personPercent != before.personPercent) LookForTeamPrizes();
+    if (std::exchange(m_tellsOfTeamFight, false)) TellOfTeamFight(before);
+}
+
+void GuildProxy::TeamFightIsOver() {
+    PATCHABLE(GuildProxy::TeamFightIsOver);
+    m_tellsOfTeamFight = true;
+}
+
+void GuildProxy::TellOfTeamFight(const GC_Guild_TeamBattleData_Rspd& before) {
+    PATCHABLE(GuildProxy::TellOfTeamFight, before);
+    const GC_Guild_TeamBattleData_Rspd& now = m_GuildTeamBattleData;
+    if (now.selfBattleId != before.selfBattleId) return;  // another battle has begun, or it isn't known how it stood
+    const int percent = now.personPercent - before.personPercent, damage = now.levelFinal.damage;
+    const bool wasAtCastle = now.finalChallengeTicket < before.finalChallengeTicket;
+    const std::string news = wasAtCastle   ? (damage > before.levelFinal.damage ? castleRecord : castleStands)(damage)
+                             : percent > 0 ? campShaken(percent)
+                                           : std::string(campHeldOut);
+    FloatTipsController::inst().ShowTips(news);
+}
+
+// Its door shows whether there is something to collect.
+void GuildProxy::LookFromHall(const GC_Guild_Data_Rspd& reply) {
+    PATCHABLE(GuildProxy::LookFromHall, reply);
+    if (reply.errorCode == 0 && reply.guildTeamBattleUnlock > 0 &&
+        uiWindowManager::inst().IsAlreadyShowed<GuildHallView>())
+        LookForTeamPrizes();
 }
 
 void GuildProxy::GuildTeamBattleJoinRspd(const GC_Guild_TeamBattleJoin_Rspd& reply) {
@@ -113,8 +156,12 @@ void GuildProxy::GuildTeamBattleJoinRspd(const GC_Guild_TeamBattleJoin_Rspd& rep
 void GuildProxy::GuildTeamBattleRewardListDataRspd(const GC_Guild_TeamBattleRewardList_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildTeamBattleRewardListDataRspd, reply);
     const bool opens = std::exchange(m_opensTeamPrizes, false);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) {
+        if (opens) FloatTipsController::inst().ShowRefusal(reply.message);
+        return;
+    }
     m_GuildTeamRewardData = reply;
+    GuildSys::inst().RefreshHallView();
     if (opens || uiWindowManager::inst().IsAlreadyShowed<GuildTeamRewardView>()) GuildSys::inst().OpenTeamRewadView();
 }
 
@@ -125,7 +172,7 @@ void GuildProxy::GuildTeamBattleRewardClaimedDataRspd(const GC_Guild_TeamBattleR
         FloatTipsController::inst().ShowRefusal(reply.message);
     else
         FloatTipsController::inst().ShowTips(prizeCollected);
-    if (uiWindowManager::inst().IsAlreadyShowed<GuildTeamRewardView>()) CG_Guild_TeamBattleRewardList_Rqst().Send(0);
+    LookForTeamPrizes();
 }
 
 void GuildProxy::GuildTeamBattleGuildRankDataRspd(const GC_Guild_TeamBattleGuildRank_Rspd& reply) {

@@ -109,7 +109,8 @@ void BattleMainView::SetBtnClickEvent() {
     view.m_achievementBtn->onClick.set(entry([] { BattleMainSys::inst().ShowAchievementView(); }));
     view.m_friendsBtn->onClick.set(entry([] { FriendSys::inst().ShowFriendView(); }));
     view.m_rankingBtn->onClick.set([] { BattleMainSys::inst().ShowAchievementView(); });
-    view.m_friendBtn->onClick.set({this, &BattleMainView::ShowFriendsOrRanking});
+    view.m_friendBtn->onClick.set([] { BattleMainSys::inst().ShowRankingView(BattleMainSys::inst().rankingType); });
+    view.m_invitationBtn->onClick.set([] { FriendSys::inst().ShowFriendView(); });
     view.m_avatarBtn->onClick.set([] { BattleMainSys::inst().ShowHeadView(); });
     view.m_ExpeditionBtn->onClick.set([] { BattleMainSys::inst().ShowRuneBoxView(); });
     view.m_BindCom->onClick.set([] { BattleMainSys::inst().ShowBindView(); });
@@ -125,13 +126,6 @@ void BattleMainView::SetBtnClickEvent() {
     view.m_battleBtn->onClick.set({this, &BattleMainView::ShowMatchingView});
     view.m_rankBattleBtn->onClick.set({this, &BattleMainView::ShowMatchingView});
     view.m_freeBattleBtn->onClick.set({this, &BattleMainView::OnFreeBattleBtnClick});
-}
-
-// An invitation leads to who has sent it.
-void BattleMainView::ShowFriendsOrRanking() {
-    PATCHABLE(BattleMainView::ShowFriendsOrRanking);
-    if (mContentPane()->m_friendlyBattleCtrl.isOn()) return FriendSys::inst().ShowFriendView();
-    BattleMainSys::inst().ShowRankingView(BattleMainSys::inst().rankingType);
 }
 
 void BattleMainView::PopupOtherView() {

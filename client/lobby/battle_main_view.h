@@ -62,7 +62,6 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void CloseOffers();
 
     void SetBtnClickEvent();
-    void ShowFriendsOrRanking();
     void TellNewRank();
     void PopupOtherView();
     void ShowFights();

@@ -248,7 +248,7 @@ void BattleMainView::RefreshFriendlyBattleState() {
     UI_BattleMainUI& view = *mContentPane();
     view.m_friendlyBattleCtrl.show(invited);
     view.m_friendlyBattleAni->stop();
-    view.m_friendBtn->setScale(1, 1);
+    view.m_invitationBtn->setScale(1, 1);
     if (invited) view.m_friendlyBattleAni->play({}, -1);
 }
 

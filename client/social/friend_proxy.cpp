@@ -19,7 +19,7 @@
 #include "common/messages/account.h"
 #include "engine/base/hash.h"
 
-static const TextId friendRefused = 16002, friendIsBusy = 16003;
+static const TextId friendRefused = 16002, friendIsBusy = 16003, friendHasLeft = 16006;
 
 void FriendProxy::OnEnter() {
     m_listening.to(NetManager::inst().FriendEventHandler, this, &FriendProxy::FriendEventL);
@@ -191,8 +191,11 @@ void FriendProxy::FriendFightEventRspd(const GC_Friend_FightEvent_Rspd& reply) {
             break;
         case EFriendEvent::FightReject:
         case EFriendEvent::None:
-            // Who has invited reads it, also when the friend never answered.
-            if (battle.owner && battle.opening) FloatTipsController::inst().ShowTips(friendRefused);
+            // Who has invited reads it, also when the friend never answered. So does who was about to answer.
+            if (battle.owner && battle.opening)
+                FloatTipsController::inst().ShowTips(friendRefused);
+            else if (battle.opening && battle.friendData && uiWindowManager::inst().IsAlreadyShowed<FriendView>())
+                FloatTipsController::inst().ShowTips(friendHasLeft(battle.friendData->name));
             ClearFriendlyBattleData();
             break;
         default:;  // nothing new

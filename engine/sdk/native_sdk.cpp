@@ -226,6 +226,12 @@ void playAdvert() {
         state.choices.watchAdvert ? watch() : leave();
 }
 
+void invite(const std::string& link) {
+    if (canAsk())
+        TestDialog::show("A phone would ask now whom to send your invitation: " + link,
+                         {{"Copy the link", [link] { Device::setClipboard(link); }}, {"Close", nullptr}});
+}
+
 void tellPrices(const std::vector<Json>& arguments) {
     Json prices = Json::object();
     if (!arguments.empty() && priceOf)
@@ -263,6 +269,7 @@ void NativeSdk::call(std::string_view name, std::vector<Json> arguments) {
     }
     if (name == "LoginSucceed") state.playing = true;
     if (name == "Recharge") return recharge(arguments);
+    if (name == "InviteFriends") return invite(text(0));
     if (name == "QuitGame") return send("QuitGame", "1");
     // The others are told, not asked.
 }

@@ -393,7 +393,9 @@ static void listBattlePrizes(Visit& visit, const CG_Guild_TeamBattleRewardList_R
     using Reply = GC_Guild_TeamBattleRewardList_Rspd;
     using State = EGuildTeamBattleRewardState;
     if (!mayAskForBattle<Reply>(visit)) return;
-    const CampBook& mine = campBookOf(visit, visit.player->id);
+    // Whoever only walks past the map doesn't take part yet.
+    const CampBook& known = visit.look<CampBook>(visit.player->id);
+    const CampBook mine = known.began == beginOf(battleLength, visit.seconds()) ? known : CampBook();
     const int sum = battleOf(visit, guildIdOf(visit, visit.player->id)).sum();
     const auto tier = [&](std::vector<GuildTeamBattleReward>& list, int row, State state) {
         GuildTeamBattleReward& one = list.emplace_back();

@@ -117,8 +117,12 @@ class Expeditions : public PlayTest {
     Practice* m_play = nullptr;
 };
 
-TEST_F(Expeditions, AreShownToWhoeverReachesTheirRank) {
-    Practice& game = start();
+static bool explains(Practice& game, const char* what) {
+    return game.waitFor([&] { return game.text("GuideView/desc").find(what) != std::string::npos; }, 5);
+}
+
+// On the page of tasks for the first time, with a rank that lets him go.
+static void comeToTasks(Practice& game) {
     ASSERT_TRUE(game.enterGame());
     game.debug({"cup 100"});
     game.run(5);
@@ -127,15 +131,30 @@ TEST_F(Expeditions, AreShownToWhoeverReachesTheirRank) {
         game.run(1);
     }
     ASSERT_TRUE(game.tap("MainView/botomlist/4"));
-    const auto explains = [&](const char* what) {
-        return game.waitFor([&] { return game.text("GuideView/desc").find(what) != std::string::npos; }, 5);
-    };
-    ASSERT_TRUE(explains("Three small jobs"));
+    ASSERT_TRUE(explains(game, "Three small jobs"));
     ASSERT_TRUE(game.tap("GuideView/window"));
-    ASSERT_TRUE(explains("Heroes who don't fight"));
+}
+
+TEST_F(Expeditions, NeedNoGuideForWhoFindsThemAlone) {
+    Practice& game = start();
+    ASSERT_NO_FATAL_FAILURE(comeToTasks(game));
+    game.run(0.1);
+    ASSERT_TRUE(game.tap("TaskView/expeditionLabel"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("GuideView"); }, 5));
+    EXPECT_TRUE(explains(game, "All the rules")) << "not where the tab is";
+    ASSERT_TRUE(game.tap("GuideView/n4"));
+    game.run(2);
+    EXPECT_FALSE(game.shows("GuideView")) << "a tap anywhere ends it";
+    EXPECT_FALSE(game.shows("ExpeditionHelpView"));
+}
+
+TEST_F(Expeditions, AreShownToWhoeverReachesTheirRank) {
+    Practice& game = start();
+    ASSERT_NO_FATAL_FAILURE(comeToTasks(game));
+    ASSERT_TRUE(explains(game, "Heroes who don't fight"));
     game.run(1);
     ASSERT_TRUE(game.tap("GuideView/window"));
-    ASSERT_TRUE(explains("All the rules"));
+    ASSERT_TRUE(explains(game, "All the rules"));
     EXPECT_TRUE(game.shows("TaskView/expeditionItemList"));
     game.run(1);
     ASSERT_TRUE(game.tap("GuideView/window"));
@@ -263,6 +282,13 @@ TEST_F(Expeditions, AreEasierWithAFriend) {
     game().run(0.5);
     ASSERT_TRUE(game().shows("ExpeditionDispatchView/assistHeroBtn"));
     EXPECT_EQ(ExpeditionProxy::inst().GetCurrSelectExpeditionData()->guildAssistHero->ID, 20009);
+    const std::string power = game().text("ExpeditionDispatchView/targetTeamPowerTxt");
+    ASSERT_TRUE(game().tap("ExpeditionDispatchView/hero2"));
+    ASSERT_TRUE(soon([&] { return game().shows("ExpeditionHeroView"); }));
+    game().run(0.5);
+    EXPECT_EQ(game().text("ExpeditionHeroView/targetTeamPowerTxt"), power) << "the helper counts here, too";
+    ASSERT_TRUE(game().tap("ExpeditionHeroView/okBtn"));
+    game().run(0.5);
     ASSERT_TRUE(game().tap("ExpeditionDispatchView/startBtn"));
     ASSERT_TRUE(soon([&] { return !game().shows("ExpeditionDispatchView"); }));
     EXPECT_EQ(all().guildAssistCount, 1);

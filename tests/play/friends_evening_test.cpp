@@ -186,7 +186,7 @@ class Neighbour {
             m_game.run(0.5);
             if (isAtHome()) m_game.closeNews();
         } else if (isInvited) {
-            m_game.tap("BattleMainView/friendBtn");
+            m_game.tap("BattleMainView/invitationBtn");
         } else if (goesOut) {
             m_game.tap("BattleMainView/otherBtn");
             m_game.run(0.5);

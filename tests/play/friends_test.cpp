@@ -52,7 +52,7 @@ bool opensTheDoor(Practice& game) {
     game.debug({"cup 9"});
     if (!game.waitFor([] { return invitation().opening && !invitation().owner; }, 120)) return false;
     game.run(2.5);
-    return game.tap("BattleMainView/friendBtn") && game.waitFor([&] { return game.shows("FriendView"); }, 5) &&
+    return game.tap("BattleMainView/invitationBtn") && game.waitFor([&] { return game.shows("FriendView"); }, 5) &&
            (game.run(0.5), game.tap("FriendView/friendBattleCom/acceptBtn")) && fightsTillTheCake(game);
 }
 
@@ -126,8 +126,8 @@ TEST_F(PlayTest, WhoStandsAtADoorReadsWhyItStaysShut) {
     ASSERT_EQ(tell(CG_Friend_FightCancel_Rqst()), 0);
     if (invitation().opening) {
         ASSERT_TRUE(game.tap("FriendView/friendBattleCom/acceptBtn"));
-        EXPECT_TRUE(reads(2)) << "too late";
     }
+    EXPECT_TRUE(reads(2)) << "too late, whether he has answered or not";
     EXPECT_TRUE(game.waitFor([&] { return !game.shows("FriendView/friendBattleCom/acceptBtn"); }, 5));
     EXPECT_TRUE(game.tap("FriendView/closeBtn"));
 

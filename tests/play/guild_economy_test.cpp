@@ -180,6 +180,28 @@ TEST_P(TroubledGuildEconomy, DoesEverythingOnce) {
 
 INSTANTIATE_TEST_SUITE_P(Answers, TroubledGuildEconomy, mishaps(), nameOfMishap);
 
+TEST_F(GuildEconomy, AFullCartCallsUntilItIsEmptyOrTheGuildIsLeft) {
+    begin({"mine 1"});
+    const auto calls = [&] { return game().shows("MainView/botomlist/3/redPoint"); };
+    GuildProxy::inst().BaseEvent();
+    ASSERT_TRUE(soon([] { return GuildProxy::inst().baseData.fullSec > 0; }));
+    game().debug({"time " + std::to_string(GuildProxy::inst().baseData.fullSec - 8)});
+    game().run(2);
+    EXPECT_FALSE(calls());
+    ASSERT_TRUE(soon(calls)) << "while he looks on";
+    GuildProxy::inst().LevelRqst();
+    EXPECT_TRUE(soon([&] { return !calls(); })) << "nobody can collect it";
+    game().run(2);
+
+    game().debug({"house 5"});
+    ASSERT_TRUE(soon(calls));
+    game().settle();
+    ASSERT_TRUE(game().tap("MainView/botomlist/3"));
+    ASSERT_TRUE(soon([&] { return game().shows("GuildHallView/mineNews"); })) << "what it is about";
+    GuildProxy::inst().GetGoldEvent();
+    EXPECT_TRUE(soon([&] { return !calls() && !game().shows("GuildHallView/mineNews"); }));
+}
+
 TEST_F(GuildEconomy, TheMineGrowsWithGemsForWhatIsMissing) {
     begin({"mine 4", "coin 1000", "gem 500"});
     uiWindowManager::inst().ShowWindow("GuildGoldView");

@@ -331,9 +331,12 @@ TEST_F(PlayTest, TheFriendsSignLightsForTheInvitationOfSomebodyElse) {
         battle = {true, isOwn};
         BattleMainSys::inst().RefreshFriendlyBattleState();
         const BattleMainView* page = uiWindowManager::inst().Showing<BattleMainView>();
-        ASSERT_TRUE(page && page->mContentPane()->m_friendBtn->visible());
+        ASSERT_TRUE(page);
         EXPECT_EQ(page->mContentPane()->m_friendlyBattleCtrl.isOn(), !isOwn);
+        EXPECT_EQ(game.shows("BattleMainView/invitationBtn"), !isOwn);
     }
+    ASSERT_TRUE(game.tap("BattleMainView/friendBtn"));
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("RankingView"); }, 5)) << "the ranking stays in reach";
 }
 
 class ChestOverTheNetwork : public PlayTest, public testing::WithParamInterface<bool> {};

@@ -8,6 +8,7 @@
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/social/mail_proxy.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/clock.h"
 #include "engine/sdk/native_sdk.h"
@@ -236,8 +237,11 @@ TEST_F(TeamBattles, BringPrizesOnceAndCloseTheMapInTime) {
     ASSERT_TRUE(soon([&] { return game().shows("GuildTeamFinalView"); }));
     game().run(1);
     ASSERT_TRUE(game().tap("GuildTeamFinalView/battleBtn"));
-    ASSERT_NO_FATAL_FAILURE(playToMap());
+    ASSERT_NO_FATAL_FAILURE(playOn());
+    EXPECT_TRUE(soon([] { return FloatTipsController::inst().IsTipShowing(); })) << "what the fight has brought";
     ASSERT_TRUE(soon([] { return map().levelFinal.damage > 0; }));
+    game().run(2);
+    EXPECT_TRUE(game().shows("GuildTeamWorkView/n43")) << "prizes wait";
     EXPECT_EQ(map().finalChallengeTicket, 0);
 
     const int before = gameDataPorx::inst()._data.guildCoin;
@@ -275,6 +279,9 @@ TEST_F(TeamBattles, BringPrizesOnceAndCloseTheMapInTime) {
     ASSERT_TRUE(game().shows("GuildTeamBattleView"));
     EXPECT_TRUE(soon([&] { return game().shows("GuildTeamWorkView/rewardindTxt"); }));
     EXPECT_FALSE(game().shows("GuildTeamBattleView")) << "nobody can set out any more";
+    for (const int prize : {3, 4}) GuildProxy::inst().GetGuild_TeamBattleRewardClaimedRqst(prize), game().run(2);
+    EXPECT_TRUE(game().shows("GuildTeamWorkView/waitingTxt")) << "nothing is left to collect";
+    EXPECT_FALSE(game().shows("GuildTeamWorkView/n43"));
 }
 
 }  // namespace
