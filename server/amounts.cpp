@@ -102,9 +102,7 @@ bool Visit::change(Player& whose, Amount kind, int by, int reason) {
     int* const amount = amountOf(whose, kind);
     if (!amount || *amount + int64_t{by} < 0) return false;
     const int from = *amount;
-    int to = static_cast<int>(std::min<int64_t>(from + int64_t{by}, INT32_MAX));
-    // What a full bag can't hold is lost.
-    if (isRune(kind) && by > 0) to = std::max(from, std::min(to, runeRoom(*this, whose)));
+    const int to = static_cast<int>(std::min<int64_t>(from + int64_t{by}, INT32_MAX));
     if (to == from) return true;
     *amount = to;
     push(*this, whose, kind, from, to, reason);

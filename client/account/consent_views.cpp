@@ -12,9 +12,9 @@
 #include "client/resources/resources_manager.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/loading_sys.h"
+#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/loop.h"
-#include "engine/device/device.h"
 #include "engine/toolkit/scroll_pane.h"
 
 REGISTER_WINDOW(PrivacyPolicyView, Layer::Login);
@@ -61,7 +61,7 @@ void PrivacyPolicyView::OnAgreeLocationClick() {
 
 void PrivacyPolicyView::OnClickLink(const std::string& target) {
     PATCHABLE(PrivacyPolicyView::OnClickLink, target);
-    engine::Device::openAddress(target);
+    UIHepler::OpenPage(target);
 }
 
 void PolicyLoginView::OnInit() {

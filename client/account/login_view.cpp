@@ -11,9 +11,9 @@
 #include "client/net/gate_proxy.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/loading_sys.h"
+#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/account.h"
-#include "engine/device/device.h"
 
 REGISTER_WINDOW(LoginView, Layer::Login);
 
@@ -208,5 +208,5 @@ void LoginView::AgreedProtocol() {
 void LoginView::OnProtocolTxtClick() {
     PATCHABLE(LoginView::OnProtocolTxtClick);
     const std::string& address = GateProxy::inst().data.privateProtocol;
-    if (!address.empty()) engine::Device::openAddress(address);
+    if (!address.empty()) UIHepler::OpenPage(address);
 }

@@ -7,8 +7,8 @@
 #include "client/account/account_sys.h"
 #include "client/account/sdk_manager.h"
 #include "client/net/gate_proxy.h"
+#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
-#include "engine/device/device.h"
 
 REGISTER_WINDOW(RegisterView, Layer::Register);
 
@@ -87,5 +87,5 @@ void RegisterView::ShowConsent() {
 void RegisterView::OnProtocolTxtClick() {
     PATCHABLE(RegisterView::OnProtocolTxtClick);
     const std::string& address = GateProxy::inst().data.privateProtocol;
-    if (!address.empty()) engine::Device::openAddress(address);
+    if (!address.empty()) UIHepler::OpenPage(address);
 }

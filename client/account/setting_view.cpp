@@ -17,6 +17,7 @@
 #include "client/social/mail_sys.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
+#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/utf.h"
@@ -241,7 +242,7 @@ void SettingView::ClickCodeRewardOkBtn() {
 void SettingView::OpenPrivacyPolicy() {
     PATCHABLE(SettingView::OpenPrivacyPolicy);
     const std::string& address = GateProxy::inst().data.privateProtocol;
-    if (!address.empty()) engine::Device::openAddress(address);
+    if (!address.empty()) UIHepler::OpenPage(address);
 }
 
 void SettingView::OnLoginOutClick() {

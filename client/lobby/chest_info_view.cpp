@@ -10,6 +10,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/chest_price.h"
 #include "client/player/game_data_porx.h"
+#include "client/rewards/chest_cards.h"
 #include "client/rewards/chest_figure.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/float_tips_controller.h"
@@ -81,14 +82,15 @@ void ChestInfoView::SetContents(int chestId) {
     if (!row) return;
     UI_ChestInfo& view = *mContentPane();
     view.m_tiptitle->setText(UIHepler::GetString(row->name));
-    view.m_ranktitle->setVar("level", std::to_string(row->limit_rk))->applyVars();
+    view.m_ranktitle->setVar("level", RanksOfChest(*row))->applyVars();
     view.m_goldCountText->setText(row->gold_min == row->gold_max
                                       ? engine::format("{0:N0}", row->gold_min)
                                       : engine::format("{0:N0} - {1:N0}", row->gold_min, row->gold_max));
     view.m_cardCountText->setText(engine::format("{0:N0}", row->sum));
     const auto sure = [](int count) { return count < 1 ? "—" : engine::format("x{0}", count); };
-    view.m_rareCardCountTxt->setText(sure(row->contain_q2));
-    view.m_legendCardCountTxt->setText(sure(row->contain_q3));
+    const SureCards cards = SureCards::In(*row);
+    view.m_rareCardCountTxt->setText(sure(cards.rare));
+    view.m_legendCardCountTxt->setText(sure(cards.legend));
 }
 
 void ChestInfoView::SetState(const BattleChest& chest, const BattleChestInfo& info) {

@@ -11,6 +11,7 @@
 #include "client/lobby/battle_main_view.h"
 #include "client/lobby/chest_price.h"
 #include "client/net/server_event_proxy.h"
+#include "client/rewards/chest_cards.h"
 #include "client/rewards/chest_figure.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -53,7 +54,7 @@ void BattleMainView::SetBattleBoxItem(UI_battleBoxItem& slot, const BattleChest&
     if (arrives) slot.m_t0->play();
     const int position = chest.position;
     slot.onClick.set([position] { BattleMainSys::inst().ShowBattleInfoView(position); });
-    slot.m_level->setVar("level", std::to_string(row->limit_rk))->applyVars();
+    slot.m_level->setVar("level", RanksOfChest(*row))->applyVars();
     slot.m_isSpeedUp.show(chest.isSpeedUp);
     slot.m_lockStateCtrl.show(lockOf(*BattleMainProxy::inst().battleMainData.battleChestInfo, chest));
     ChestFigure::Show(slot.m_chest, chest.chestId);

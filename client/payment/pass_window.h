@@ -67,6 +67,7 @@ class PassWindow : public UIWindowBase<T> {
         const bool hasOther = (town.vipPassData && town.vipPassData->opening) ||
                               (town.monthCardData && town.monthCardData->opening);
         view.m_followsTxt->setVisible(!pass.opening && hasOther);
+        view.m_differsTxt->setVisible(!pass.opening && !hasOther);
         view.m_winsCtrl->setSelectedIndex(pass.winsCount > 0 ? 1 : 0);
         if (pass.winsCount > 0) {
             ShowWins(*view.m_winsTips, pass);

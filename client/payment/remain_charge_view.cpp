@@ -8,6 +8,7 @@
 #include "client/core/game_event_type.h"
 #include "client/payment/paying.h"
 #include "client/player/game_data_porx.h"
+#include "client/rewards/chest_cards.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/float_tips_controller.h"
@@ -121,8 +122,9 @@ void RemainChargeView::SetGoods(UI_remainBuyItem& row, const LimitedTimePackage&
     row.m_boxicon->onClick.set(
         [chestId] { ShopSys::inst().ShowBoxInfoView(chestId, false, E_CurrencyType::NONE, 0, {}); });
     row.m_cardNum->setText(std::to_string(chest ? chest->sum : 0));
-    row.m_rareNum->setText(std::to_string(chest ? chest->contain_q2 : 0));
-    row.m_legendNum->setText(std::to_string(chest ? chest->contain_q3 : 0));
+    const SureCards cards = chest ? SureCards::In(*chest) : SureCards();
+    row.m_rareNum->setText(std::to_string(cards.rare));
+    row.m_legendNum->setText(std::to_string(cards.legend));
 }
 
 // The rows come in one after another.

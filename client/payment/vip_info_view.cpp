@@ -1,7 +1,7 @@
 #include "client/payment/vip_info_view.h"
 
+#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
-#include "engine/device/device.h"
 
 REGISTER_WINDOW(VipInfoView, Layer::Level);
 
@@ -22,5 +22,5 @@ void VipInfoView::setData() {
 void VipInfoView::OpenAgreement() {
     PATCHABLE(VipInfoView::OpenAgreement);
     const std::optional<VipPassData>& pass = ActivityProxy::inst().data.vipPassData;
-    if (pass && !pass->url.empty()) engine::Device::openAddress(pass->url);
+    if (pass && !pass->url.empty()) UIHepler::OpenPage(pass->url);
 }

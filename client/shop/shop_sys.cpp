@@ -19,6 +19,7 @@
 #include "client/payment/vip_info_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/box_info_view.h"
+#include "client/rewards/chest_cards.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/rewards/open_box_view.h"
 #include "client/shop/buy_item_sure_view.h"
@@ -299,8 +300,9 @@ void ShopSys::ShowBoxInfoView(int chestId, bool isBuy, E_CurrencyType currencyTy
     info.maxGold = row->gold_max;
     info.minGems = info.maxGems = row->gem;
     info.cardCount = row->sum;
-    info.rareCardCount = row->contain_q2;
-    info.taleCardCount = row->contain_q3;
+    const SureCards cards = SureCards::In(*row);
+    info.rareCardCount = cards.rare;
+    info.taleCardCount = cards.legend;
     info.isBuy = isBuy;
     info.currencyType = currencyType;
     info.price = price;

@@ -3,7 +3,6 @@
 #include "client/social/mail_proxy.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
-#include "engine/device/device.h"
 
 REGISTER_WINDOW(MailInfoView, Layer::Notice);
 
@@ -65,7 +64,7 @@ void MailInfoView::AddClickEvent(const MailData& mail) {
 
 void MailInfoView::OnClickLink(const std::string& target) {
     PATCHABLE(MailInfoView::OnClickLink, target);
-    engine::Device::openAddress(target);
+    UIHepler::OpenPage(target);
 }
 
 void MailInfoView::DeleteBtnClickRemainTime(int seconds) {

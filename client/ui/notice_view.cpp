@@ -2,8 +2,8 @@
 
 #include "client/core/game_timer.h"
 #include "client/net/gate_proxy.h"
+#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
-#include "engine/device/device.h"
 
 REGISTER_WINDOW(NoticeView, Layer::Top);
 
@@ -29,7 +29,7 @@ void NoticeView::SetData() {
 
 void NoticeView::OnClickLink(const std::string& target) {
     PATCHABLE(NoticeView::OnClickLink, target);
-    engine::Device::openAddress(target);
+    UIHepler::OpenPage(target);
 }
 
 void NoticeView::OnHide() {

@@ -15,8 +15,10 @@
 #include "client/core/game_event_type.h"
 #include "client/core/helper.h"
 #include "client/core/time_utils.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/reward_detail_controller.h"
 #include "engine/base/format.h"
+#include "engine/device/device.h"
 #include "engine/toolkit/button.h"
 #include "engine/toolkit/loader.h"
 #include "engine/toolkit/text_field.h"
@@ -206,6 +208,11 @@ struct BtnClickRemainTime {
 static std::map<ui::Button*, BtnClickRemainTime>& coolDowns() {
     static std::map<ui::Button*, BtnClickRemainTime> all;
     return all;
+}
+
+void UIHepler::OpenPage(const std::string& address) {
+    static const TextId opensInABrowser = 500009;
+    if (!engine::Device::openAddress(address)) FloatTipsController::inst().ShowTips(opensInABrowser(address));
 }
 
 void UIHepler::SetBtnClickRemainTime(ui::Button* btn, ui::TextField* txt, int time, std::function<void()> callBack) {

@@ -54,6 +54,9 @@ struct UIHepler {
     static std::array<int, 4> GetTimeFormatValue(int time);     // days, hours, minutes, seconds
     static std::string GetTimeStr(int time, int maxUnitCount);  // "1d 2h": at most so many units in a row
 
+    // Opens a page in the browser. On a device that can't, the player reads where it is.
+    static void OpenPage(const std::string& address);
+
     // Disables the button and counts the seconds down on its text.
     static void SetBtnClickRemainTime(engine::ui::Button* btn, engine::ui::TextField* txt, int time,
                                       std::function<void()> callBack);

@@ -37,7 +37,7 @@ struct Baseconfig {
     int ID = 0;
     int level = 0;
     int health_point = 0;  // hit points of the player's base at this level
-    int stone_max = 0;     // most runes of each colour the player can hold at this level
+    int stone_max = 0;     // fights bring runes up to so many of each colour
     std::string dec;
     int exp = 0;
 

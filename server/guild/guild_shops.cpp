@@ -89,11 +89,13 @@ static int& bought(Visit& visit, GuildShopBook& book, int row) {
 
 static std::vector<GuildShopItem> salesShown(Visit& visit, GuildShopBook& book, E_GuildShopType shop) {
     std::vector<GuildShopItem> items;
-    for (const int row : onSale(visit, book, shop))
-        items.push_back({row, saleNumber(visit, row, "item"), saleNumber(visit, row, "item_sum"),
-                         saleNumber(visit, row, "currency"), saleNumber(visit, row, "cost"), bought(visit, book, row),
-                         saleNumber(visit, row, "limit"), saleNumber(visit, row, "period"),
-                         saleNumber(visit, row, "frame")});
+    for (const int row : onSale(visit, book, shop)) {
+        const OneItem good =
+            asGiven(visit, *visit.player, {saleNumber(visit, row, "item"), saleNumber(visit, row, "item_sum")});
+        items.push_back({row, good.itemId, good.count, saleNumber(visit, row, "currency"),
+                         saleNumber(visit, row, "cost"), bought(visit, book, row), saleNumber(visit, row, "limit"),
+                         saleNumber(visit, row, "period"), saleNumber(visit, row, "frame")});
+    }
     return items;
 }
 

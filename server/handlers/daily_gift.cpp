@@ -25,7 +25,7 @@ static DailyGift nextGift(Visit& visit) {
     DailyGift gift;
     gift.opening = 1;
     gift.nextTime = isTaken ? visit.secondsToNextDay() : 0;
-    gift.nextReward = giftOf(visit, visit.day() + (isTaken ? 1 : 0));
+    gift.nextReward = asGiven(visit, *visit.player, giftOf(visit, visit.day() + (isTaken ? 1 : 0)));
     return gift;
 }
 

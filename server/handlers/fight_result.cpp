@@ -97,11 +97,11 @@ static int payRunes(Visit& visit, Player& player, int times, GC_Fight_Result_Rsp
                    {Amount::SpriteBlue, &RuneData::spriteBlue, result.spriteBlue},
                    {Amount::SpriteYellow, &RuneData::spriteYellow, result.spriteYellow}};
     const auto& colour = colours[visit.world.chance() % std::size(colours)];
-    const int before = player.runes.*colour.owned;
     const int won = (visit.tables.parameter(runesForAWin) + player.rank - 1) * times;
     const int more = talentGain(visit, player.id, TalentEffect::FightRunes, won);
-    visit.change(player, colour.kind, won + more);
-    colour.won = player.runes.*colour.owned - before;
+    // What a full pouch can't hold of them is lost. Runes that he buys or is given come all the same.
+    colour.won = std::clamp(runeRoom(visit, player) - player.runes.*colour.owned, 0, won + more);
+    visit.change(player, colour.kind, colour.won);
     result.spriteCountLimit = colour.won < won + more;
     for (const auto& each : colours)
         result.spriteDetail += (&each == colours ? "" : "|") + detail(each.won, times, std::min(more, each.won));

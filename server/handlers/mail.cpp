@@ -111,6 +111,7 @@ void post(Visit& visit, const std::string& playerId, const Letter& letter) {
     mail.itemList = goodsIn(visit, "letters", letter.row);
     mail.itemList.insert(mail.itemList.end(), letter.gifts.begin(), letter.gifts.end());
     for (OneItem& gift : mail.itemList) gift.itemId = chestFor(visit, *player, gift.itemId);
+    mail.itemList = asGiven(visit, *player, mail.itemList);
     mail.mailStatus = mail.itemList.empty() ? EMailStatus::Unread : EMailStatus::Unclaimed;
     mail.detailList = letter.texts.empty() ? textsIn(visit, letter.row) : letter.texts;
     for (OneMailDetail& text : mail.detailList) fill(text, letter.values);

@@ -74,7 +74,7 @@ static void addBasket(Visit& visit, GC_Activity_Data_Rspd& reply) {
     const OfferBook& book = visit.look<OfferBook>(visit.player->id);
     FirstChargePackage& offer = reply.firstCharge;
     setPrice(visit, welcomeBasket, offer);
-    offer.itemList = packageOf(visit, welcomeBasket);
+    offer.itemList = asGiven(visit, *visit.player, packageOf(visit, welcomeBasket));
     offer.buyStatus = book.mornings > 0;
     offer.dayRewardList = goodsIn(visit, packageTable, welcomeBasket, "day_item", "day_sum");
     offer.dayRewardLimit = offer.buyStatus ? book.mornings : inPackage(visit, welcomeBasket, "days");
@@ -136,7 +136,7 @@ static void addPackages(Visit& visit, GC_Activity_Data_Rspd& reply) {
         offer.startTime = one.from;
         offer.endTime = one.until;
         offer.remainTime = one.until - visit.seconds();
-        offer.itemList = packageOf(visit, one.shopId);
+        offer.itemList = asGiven(visit, *visit.player, packageOf(visit, one.shopId));
     }
     reply.limitedPackage.opening = !reply.limitedPackage.packageList.empty();
 }
@@ -165,7 +165,7 @@ static LimitedTimePackageList todaysBags(Visit& visit) {
         bag.limitedTimePackageType = inPackage(visit, shopId, "layout");
         bag.buyCountLimit = inPackage(visit, shopId, "limit");
         bag.buyCount = std::min(timesBought(visit, visit.player->id, shopId), bag.buyCountLimit);
-        bag.itemList = packageOf(visit, shopId);
+        bag.itemList = asGiven(visit, *visit.player, packageOf(visit, shopId));
     }
     list.opening = !list.packageList.empty();
     return list;
@@ -215,7 +215,7 @@ static GemPackageList weekPackages(Visit& visit) {
     const Tables::Table* table = visit.tables.find(weekTable);
     if (!table) return list;
     for (const auto& [id, cells] : table->rows) {
-        const std::vector<OneItem> goods = goodsIn(visit, weekTable, id);
+        const std::vector<OneItem> goods = asGiven(visit, *visit.player, goodsIn(visit, weekTable, id));
         if (goods.empty()) continue;
         GemPackage& package = list.packageList.emplace_back();
         package.packageId = id;

@@ -56,7 +56,8 @@ inline std::vector<std::string> membersOf(Visit& visit, const std::string& guild
 // What a feature adds to the card that others see of him, such as his job in the guild.
 using PlayerCardPart = Joint<struct PlayerCard, Visit&, const Player&, GC_User_DetailData_Rspd&>;
 
-// Most runes of each colour that the player can hold; and his client hears of it when that isn't `before` any more.
+// Up to how many runes of each colour his fights fill the pouch; and his client hears of it when that isn't `before`
+// any more.
 int runeRoom(Visit& visit, const Player& player);
 void tellRuneRoom(Visit& visit, const Player& player, int before, int reason = 0);
 

@@ -41,10 +41,51 @@ int drawHero(Visit& visit, const Player& whose, int quality, const std::vector<i
     return heroes[visit.world.chance() % heroes.size()];
 }
 
+// The best up to this one of which his rank allows a hero.
+static int openQuality(Visit& visit, const Player& whose, int quality) {
+    while (quality > 1 && heroesFor(visit, whose, quality).empty()) --quality;
+    return quality;
+}
+
+static int qualityOfCards(int itemId) {
+    const int quality = itemId - static_cast<int>(EItemId::AnyCard) + 1;
+    return quality >= 1 && quality <= 3 ? quality : 0;
+}
+
+OneItem asGiven(Visit& visit, const Player& whose, const OneItem& good) {
+    const int quality = qualityOfCards(good.itemId), open = openQuality(visit, whose, quality);
+    if (open == quality) return good;
+    return {static_cast<int>(EItemId::AnyCard) + open - 1, good.count * worthOfCard[quality] / worthOfCard[open]};
+}
+
+std::vector<OneItem> asGiven(Visit& visit, const Player& whose, const std::vector<OneItem>& goods) {
+    std::vector<OneItem> given;
+    for (const OneItem& good : goods) {
+        const OneItem one = asGiven(visit, whose, good);
+        const auto same = std::ranges::find(given, one.itemId, &OneItem::itemId);
+        if (same == given.end())
+            given.push_back(one);
+        else
+            same->count += one.count;
+    }
+    return given;
+}
+
+ChestCards cardsIn(Visit& visit, const Player& whose, int chestId) {
+    ChestCards cards;
+    const auto add = [&](int quality, const char* column) {
+        const int open = openQuality(visit, whose, quality);
+        if (open > 1) (open == 2 ? cards.rare : cards.legend) += visit.tables.number("chest_mobile", chestId, column);
+    };
+    add(2, "contain_q2");
+    add(3, "contain_q3");
+    return cards;
+}
+
 // Cards of `quality`, spread over a few heroes.
 static void addCards(Visit& visit, const Player& whose, int quality, int count, Items& items, bool bringsNews = false) {
+    quality = openQuality(visit, whose, quality);
     std::vector<int> heroes = heroesFor(visit, whose, quality);
-    if (heroes.empty() && quality > 1) return addCards(visit, whose, quality - 1, count, items);
     if (heroes.empty() || count <= 0) return;
     std::ranges::shuffle(heroes, visit.world.chance);
     if (bringsNews)
@@ -65,18 +106,13 @@ std::vector<OneItem> drawCards(Visit& visit, const Player& whose, int quality, i
 // A bundle, or cards of any hero, come as what is in them.
 static void addGood(Visit& visit, const Player& whose, int itemId, int count, Items& items) {
     if (count <= 0) return;
-    switch (static_cast<EItemId>(itemId)) {
-        case EItemId::RuneBundle:
-            return addRunes(count, items);
-        case EItemId::AnyCard:
-            return addCards(visit, whose, 1, count, items);
-        case EItemId::RareCard:
-            return addCards(visit, whose, 2, count, items);
-        case EItemId::LegendCard:
-            return addCards(visit, whose, 3, count, items);
-        default:
-            items[itemId] += count;
+    if (itemId == static_cast<int>(EItemId::RuneBundle)) return addRunes(count, items);
+    if (qualityOfCards(itemId) == 0) {
+        items[itemId] += count;
+        return;
     }
+    const OneItem cards = asGiven(visit, whose, {itemId, count});
+    addCards(visit, whose, qualityOfCards(cards.itemId), cards.count, items);
 }
 
 std::vector<OneItem> goodsIn(Visit& visit, const std::string& table, int row, const std::string& items,

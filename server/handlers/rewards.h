@@ -25,6 +25,18 @@ Reward reward(Visit& visit, Player& whose, const std::vector<OneItem>& goods, in
 std::vector<OneItem> goodsIn(Visit& visit, const std::string& table, int row, const std::string& items = "item",
                              const std::string& counts = "item_sum");
 
+// What a card is worth in gold, by its quality.
+constexpr int worthOfCard[] = {0, 20, 80, 400};
+// Where a player's best rank allows no rare or legendary hero yet, he gets as much in cards of a lesser one. Whoever
+// shows him goods that may be cards of any hero shows them so, or they promise what nobody gives him.
+OneItem asGiven(Visit& visit, const Player& whose, const OneItem& good);
+std::vector<OneItem> asGiven(Visit& visit, const Player& whose, const std::vector<OneItem>& goods);
+// The same of a chest. It holds as many cards for everybody.
+struct ChestCards {
+    int rare = 0, legend = 0;
+};
+ChestCards cardsIn(Visit& visit, const Player& whose, int chestId);
+
 // Some chests in the lists of rewards stand for that of the player's league. The one he gets, for previews; any other
 // id stays.
 int chestFor(Visit& visit, const Player& whose, int chestId);

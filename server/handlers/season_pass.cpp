@@ -163,13 +163,18 @@ static void tellSeason(Visit& visit, const Player& player) {
     reply.passport = passportOf(visit, player);
     for (const int number : lanterns(visit)) {
         const bool lit = isLit(visit, book, number);
+        const auto gift = [&](const char* item, const char* sum) {
+            return asGiven(visit, player,
+                           {chestFor(visit, player, lantern(visit, number, item)), lantern(visit, number, sum)});
+        };
+        const OneItem free = gift("free_item", "free_sum"), more = gift("pass_item", "pass_sum");
         reply.rankList.push_back({.id = number,
                                   .activeNeedLevel = lantern(visit, number, "wins"),
                                   .unlockNeedGem = lantern(visit, number, "gem"),
-                                  .freeRewardItemId = chestFor(visit, player, lantern(visit, number, "free_item")),
-                                  .freeRewardItemCount = lantern(visit, number, "free_sum"),
-                                  .vipRewardItemId = chestFor(visit, player, lantern(visit, number, "pass_item")),
-                                  .vipRewardItemCount = lantern(visit, number, "pass_sum"),
+                                  .freeRewardItemId = free.itemId,
+                                  .freeRewardItemCount = free.count,
+                                  .vipRewardItemId = more.itemId,
+                                  .vipRewardItemCount = more.count,
                                   .isUnlock = isLanternOpen(visit, book, number),
                                   .freeRewardIsActive = lit,
                                   .vipRewardIsActive = lit && book.paid > 0,

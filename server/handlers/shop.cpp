@@ -112,8 +112,9 @@ static void showChests(Visit& visit, GC_Shop_Data_Rspd& shop) {
         item.coinCountMax = number("gold_max");
         item.gemCount = number("gem");
         item.cardCount = number("sum");
-        item.cardCountQ2 = number("contain_q2");
-        item.cardCountQ3 = number("contain_q3");
+        const ChestCards cards = cardsIn(visit, *visit.player, item.itemId);
+        item.cardCountQ2 = cards.rare;
+        item.cardCountQ3 = cards.legend;
         item.currencyType = currencyOf(visit, row);
         item.currencyValue = priceOf(visit, row);
     }

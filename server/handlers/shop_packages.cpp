@@ -41,7 +41,7 @@ static void showPromotion(Visit& visit, GC_Shop_Data_Rspd& shop) {
     offer.buyCountLimit = visit.tables.number("packages", package, "limit");
     offer.currencyType = static_cast<int>(E_CurrencyType::LEGAL_TENDER);
     offer.currencyValue = priceOf(visit, package);
-    offer.rewardList = packageOf(visit, package);
+    offer.rewardList = asGiven(visit, *visit.player, packageOf(visit, package));
 }
 static const ShopPart promotionStall{&showPromotion};
 
@@ -79,7 +79,7 @@ static void showSupplies(Visit& visit, GC_Shop_Data_Rspd& shop) {
         gift.buyCountLimit = visit.tables.number("packages", row, "limit");
         gift.currencyType = static_cast<int>(E_CurrencyType::LEGAL_TENDER);
         gift.currencyValue = priceOf(visit, row);
-        gift.rewardList = packageOf(visit, row);
+        gift.rewardList = asGiven(visit, *visit.player, packageOf(visit, row));
     }
 }
 static const ShopPart supplyStall{&showSupplies};

@@ -31,12 +31,12 @@ static int countIn(const std::vector<OneItem>& goods, EItemId item) {
     return found == goods.end() ? 0 : found->count;
 }
 
-static ShopPiggy shown(Visit& visit, const PiggyBook& bank) {
+static ShopPiggy shown(Visit& visit, const Player& owner, const PiggyBook& bank) {
     const std::vector<int> rows = wares(visit, E_ShopType::PIGGY_BANK);
     const int row = rowOf(visit, bank);
     ShopPiggy offer;
     if (rows.empty() || row == 0) return offer;
-    const std::vector<OneItem> goods = goodsIn(visit, levels, row);
+    const std::vector<OneItem> goods = asGiven(visit, owner, goodsIn(visit, levels, row));
     offer.opening = 1;
     offer.level = bank.level;
     offer.progress = bank.points;
@@ -55,7 +55,7 @@ static ShopPiggy shown(Visit& visit, const PiggyBook& bank) {
 }
 
 static void showPiggy(Visit& visit, GC_Shop_Data_Rspd& shop) {
-    shop.piggy = shown(visit, visit.look<PiggyBook>(visit.player->id));
+    shop.piggy = shown(visit, *visit.player, visit.look<PiggyBook>(visit.player->id));
 }
 static const ShopPart piggyStall{&showPiggy};
 
@@ -64,7 +64,7 @@ static void fillPiggy(Visit& visit, Player& player, int points) {
     const int full = visit.tables.number(levels, rowOf(visit, bank), "full");
     if (bank.points >= full) return;
     bank.points = std::min(bank.points + points, full);
-    visit.tell<GC_Shop_PiggyData_Rspd>(player.id).piggy = shown(visit, bank);
+    visit.tell<GC_Shop_PiggyData_Rspd>(player.id).piggy = shown(visit, player, bank);
 }
 
 static void countWin(Visit& visit, Player& player, Goal goal, int by) {
@@ -75,7 +75,7 @@ static const AtGoal piggyWins{&countWin};
 
 static void breakPiggy(Visit& visit, const CG_Shop_Buy_Rqst& request) {
     PiggyBook& bank = visit.book<PiggyBook>();
-    const ShopPiggy offer = shown(visit, bank);
+    const ShopPiggy offer = shown(visit, *visit.player, bank);
     if (offer.opening == 0 || request.shopId != offer.shopId)
         return refuseSale(visit, request, EServerError::Refused, "This isn't for sale");
     if (bank.points < offer.progressMax)
@@ -85,7 +85,7 @@ static void breakPiggy(Visit& visit, const CG_Shop_Buy_Rqst& request) {
     GC_Shop_Buy_Rspd& reply = sold(visit, request, looksLike);
     reply.itemList = reward(visit, *visit.player, goodsIn(visit, levels, rowOf(visit, bank))).items;
     bank = {bank.level + 1, 0};
-    visit.answer<GC_Shop_PiggyData_Rspd>().piggy = shown(visit, bank);
+    visit.answer<GC_Shop_PiggyData_Rspd>().piggy = shown(visit, *visit.player, bank);
 }
 static const Sells<E_ShopBuyType::PIG_BOX> piggySale{&breakPiggy};
 

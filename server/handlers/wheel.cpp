@@ -61,7 +61,6 @@ static int prizeRow(const WheelKind& kind, int place) {
 // Cards are of one hero, whom the player sees before he turns. Where his rank allows no such hero yet, he gets as much
 // in cards of a lesser one.
 static void nameHero(Visit& visit, const Player& player, const std::vector<LotterySlot>& others, LotterySlot& prize) {
-    static constexpr int worth[] = {0, 20, 80, 400};  // of a card, by quality
     const int quality = prize.itemId - static_cast<int>(EItemId::AnyCard) + 1;
     if (quality < 1 || quality > 3) return;
     std::vector<int> taken;
@@ -69,7 +68,7 @@ static void nameHero(Visit& visit, const Player& player, const std::vector<Lotte
     const int hero = drawHero(visit, player, quality, taken);
     const int found = std::clamp(visit.tables.number("hero_mobile", hero, "quality"), 1, quality);
     prize.itemId = hero;
-    prize.count *= worth[quality] / worth[found];
+    prize.count *= worthOfCard[quality] / worthOfCard[found];
 }
 
 static void putPrizes(Visit& visit, const WheelKind& kind) {

@@ -363,6 +363,7 @@ TEST_P(ChestOverTheNetwork, IsWonUnlockedAndOpenedOnce) {
     game.settle();
 
     ASSERT_TRUE(game.tap("BattleMainView/n52"));
+    EXPECT_EQ(game.text("ChestInfoView/rareCardCountTxt"), "—") << "rare heroes come at rank 4";
     ASSERT_TRUE(game.tap("ChestInfoView/startUlockBtn"));
     ASSERT_TRUE(game.waitFor([&] { return chest()->isUnlock && !game.shows("ChestInfoView"); }, 60));
     engine::Clock::stepByHand(1);  // a golden one takes hours

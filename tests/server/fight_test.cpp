@@ -456,6 +456,7 @@ TEST(Fight, RewardsComeOnce) {
     Pair pair(server);
     pair.turn();  // giving up is possible from round 2 on
     Fighter &loser = pair.mover(), &winner = pair.other();
+    winner.debug("runes 200");
     const GC_User_Data_Rspd before = winner.data();
     ASSERT_EQ(loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>()).errorCode, 0);
     winner.poll();
@@ -468,6 +469,8 @@ TEST(Fight, RewardsComeOnce) {
     EXPECT_EQ(result.cup, 30);
     EXPECT_EQ(result.coin, 20) << "twice 10 for a beginner";
     EXPECT_EQ(result.coinDetail, "1_10,2_10");
+    EXPECT_EQ(result.spriteCountLimit, 1) << "his pouch is full";
+    EXPECT_EQ(result.spriteGreen + result.spriteRed + result.spriteBlue + result.spriteYellow, 0);
     EXPECT_NE(result.chestId, 0);
     EXPECT_EQ(winner.answers.back()->GetCMD(), GC_Fight_Result_Rspd::wCmd)
         << "the window shows what the pushes changed";

@@ -1,6 +1,7 @@
 // What features stand on: visits that are kept whole, what happens by time, lists over all, rewards.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <stdexcept>
 
 #include "common/messages/player.h"
@@ -300,6 +301,38 @@ TEST(Ground, ANameIsTakenOnce) {
     EXPECT_TRUE(lists.search("trial", "%", 10).empty());
     EXPECT_TRUE(lists.take("trial", "Tame Geese", "1"));
     EXPECT_TRUE(lists.take("trial", "Wild Geese", "3")) << "free again";
+}
+
+// Rare and legendary heroes open with later ranks.
+TEST(Ground, CardsComeAsTheyAreShownAtEachRank) {
+    for (const int cups : {0, 100, 200, 900}) {
+        Ground ground;
+        Visit visit(ground.world);
+        visit.enter(ground.newPlayer());
+        Player& player = *visit.player;
+        visit.change(Amount::Cup, cups);
+        const auto byQuality = [&](const std::vector<OneItem>& items) {
+            std::array<int, 4> cards{};
+            for (const OneItem& item : items) {
+                const bool isAny = item.itemId >= 11 && item.itemId <= 13;
+                const int quality = visit.tables.number("hero_mobile", item.itemId, "quality");
+                cards.at(static_cast<size_t>(isAny ? item.itemId - 10 : quality)) += item.count;
+            }
+            cards[0] = 0;  // no cards
+            return cards;
+        };
+        const std::vector<OneItem> supply = {{11, 100}, {12, 60}, {3, 230}, {13, 20}};
+        const std::vector<OneItem> shown = asGiven(visit, player, supply);
+        EXPECT_EQ(byQuality(shown), byQuality(reward(visit, player, supply).items)) << cups;
+        if (cups == 0) {
+            EXPECT_EQ(byQuality(shown)[1], 100 + 4 * 60 + 20 * 20) << "worth as much";
+        }
+        for (const int chest : {10107, 10201, 10211, 10221}) {
+            const ChestCards sure = cardsIn(visit, player, chest);
+            const auto found = byQuality(openChest(visit, player, chest));
+            EXPECT_EQ((std::pair{sure.rare, sure.legend}), (std::pair{found[2], found[3]})) << chest << " " << cups;
+        }
+    }
 }
 
 TEST(Ground, RewardsAreOpenedWhereverTheyComeFrom) {

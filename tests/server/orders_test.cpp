@@ -139,6 +139,18 @@ TEST_F(Orders, AreRefusedBeforeThePlayerPaysAndNeverAfter) {
     EXPECT_EQ(order(supplies).errorCode, 0) << "it counts for the week in which it was ordered";
 }
 
+TEST_F(Orders, BringEachRuneThoughHisPouchIsFull) {
+    player.debug("runes 100");
+    const auto runes = [&] {
+        const RuneData own = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).runeData;
+        return own.spriteGreen + own.spriteRed + own.spriteBlue + own.spriteYellow;
+    };
+    const int before = runes();
+    const GC_Pay_Order_Rspd one = order(supplies);
+    EXPECT_EQ(confirm(player, pay(one), one.productId).errorCode, 0);
+    EXPECT_EQ(runes(), before + 400);
+}
+
 // The store's news got lost, he sees the offer still there, and taps once more.
 TEST_F(Orders, NobodyPaysTwiceForWhatIsSoldOnce) {
     pay(order(supplies));

@@ -6,6 +6,7 @@ from tables import CARDS, GEM, GOLD, KEY, RUNE_COLOUR, RUNES, goods, is_chest, n
 
 MOST_LEVEL = 21
 LEAGUE_CHESTS = (10121, 10201, 10211, 10221)
+CARD_WORTH = (0, 20, 80, 400)  # in gold, by quality
 
 
 class Belongings:
@@ -46,7 +47,10 @@ class Belongings:
         if item in RUNE_COLOUR or item == RUNES:
             self.get_runes([RUNE_COLOUR[item]] if item in RUNE_COLOUR else [1, 2, 3, 4], count, source)
         elif CARDS < item <= CARDS + 3:
-            self.get_cards(item - CARDS, count, source)
+            quality = open_now = item - CARDS
+            while open_now > 1 and not self.open_heroes(open_now):
+                open_now -= 1
+            self.get_cards(open_now, count * CARD_WORTH[quality] // CARD_WORTH[open_now], source)
         elif is_chest(item):
             # In the server's tables one of the first league stands for that of the player's own.
             own = item + self.league() - 1 if item in LEAGUE_CHESTS else item
@@ -68,7 +72,7 @@ class Belongings:
         room = self.bases[self.base - 1]["stone_max"]
         for place, colour in enumerate(colours):
             share = count // len(colours) + (place < count % len(colours))
-            kept = max(0, min(share, room - self.runes[colour]))
+            kept = max(0, min(share, room - self.runes[colour])) if source == "fights" else share
             self.runes[colour] += kept
             self.into[RUNES, source] += kept
 
