@@ -207,6 +207,9 @@ void GuildHallView::chatRender(const GuildEvent& event, UI_chatitem& row) {
     row.m_name->setText(event.nickName);
     row.m_level->setText(GuildSys::inst().GetMemberJob(event.memberJob));
     row.m_title->setText(event.eventCont);
+    constexpr float twoLines = 160, oneLine = 122;
+    row.setHeight(twoLines);
+    row.setHeight(row.m_title->textHeight() > 1.5f * row.m_title->fontSize() ? twoLines : oneLine);
     row.m_item_time->setText(DateTime::FromUnix(event.eventTime).ToString("yyyy/MM/dd HH:mm:ss"));
     row.m_selfCon.show(event.userId == AccountProx::inst().getUId());
     UIHepler::SetAvatarAndFrame(row.m_headicon, event.head, event.headFrame);

@@ -197,7 +197,7 @@ static bool isFree(Visit& visit, const std::string& playerId) {
 }
 
 static void invite(Visit& visit, const std::string& owner, const std::string& guest, EMatchType type) {
-    constexpr int patience = 60;
+    const int patience = isResident(owner) ? 180 : 60;  // who lives here has time, and he may come late to the door
     for (const bool isOwner : {true, false}) {
         const std::string &self = isOwner ? owner : guest, &other = isOwner ? guest : owner;
         if (isResident(self)) continue;

@@ -179,6 +179,17 @@ TEST_F(TeamBattle, PaysEachPrizeOnceAndByLetterWhatWasLeft) {
     EXPECT_EQ(mapOf(ann()).level1.percent, 0);
 }
 
+TEST_F(TeamBattle, IsJoinedAtTheMapAndNotByAskingForPrizes) {
+    const auto joined = [&] {
+        const auto all = ann().ask<GC_Guild_TeamBattlePersonRank_Rspd>(CG_Guild_TeamBattlePersonRank_Rqst()).rankList;
+        return std::ranges::count_if(all, [](const auto& one) { return one.isJoin != 0; });
+    };
+    ASSERT_EQ(ben().ask<GC_Guild_TeamBattleRewardList_Rspd>(CG_Guild_TeamBattleRewardList_Rqst()).errorCode, 0);
+    EXPECT_EQ(joined(), 0) << "he may still fight for another guild";
+    mapOf(ben());
+    EXPECT_EQ(joined(), 1);
+}
+
 TEST_F(TeamBattle, GoesOnForTheGuildWhereItBegan) {
     mapOf(ann());
     fight(ann(), 1);

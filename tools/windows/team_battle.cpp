@@ -10,9 +10,17 @@ static void openTeamBattle(Practice& game) {
         game.debug({"guild 3"});
         game.run(1);
     }
-    GuildProxy::inst().GetGuild_TeamBattleDataRqst();
-    game.waitFor([&] { return game.shows("GuildTeamWorkView/spotsList/4"); }, 5);
-    game.run(0.5);
+    const auto look = [&] {
+        GuildProxy::inst().GetGuild_TeamBattleDataRqst();
+        game.waitFor([&] { return game.shows("GuildTeamWorkView/spotsList/4"); }, 5);
+        game.run(0.5);
+    };
+    look();
+    const GC_Guild_TeamBattleData_Rspd& battle = GuildProxy::inst().m_GuildTeamBattleData;
+    if (battle.currentState == EGuildTeamBattleState::Fighting) return;
+    game.debug({"time " + std::to_string(battle.nextOpenTime + 60)});  // whatever the day
+    game.settle();
+    look();
 }
 
 static void showBattle(const std::function<void(GC_Guild_TeamBattleData_Rspd&)>& change) {
@@ -42,6 +50,18 @@ static std::function<void(Practice&)> closedBy(EGuildTeamBattleState state) {
         openTeamBattle(game);
         showBattle([=](GC_Guild_TeamBattleData_Rspd& battle) { battle.currentState = state; });
     };
+}
+
+// What waits in the guild's house.
+static void withNews(Practice& game) {
+    openTeamBattle(game);
+    for (const char* command : {"camps 100", "mine 1", "time 18000"}) game.debug({command});
+    game.run(1);
+    game.settle();
+    game.tap("MainView/botomlist/3");
+    game.run(2);
+    while (game.shows("GuideView") && game.tap("GuideView/window")) game.run(1);
+    if (game.shows("GuildDonationView")) game.back();  // where the owl's last word leads
 }
 
 static void beforeCamp(Practice& game) {
@@ -118,5 +138,6 @@ static const Windows teamBattle(
         {"team-battle-rewards", fromMap({"GuildTeamWorkView/rewardBtn"})},
         {"team-battle-guild-rewards", fromMap({"GuildTeamWorkView/rewardBtn", "GuildTeamRewardView/guildBtn"})},
         {"team-battle-over", closedBy(EGuildTeamBattleState::Rewarding)},
+        {"guild-news", withNews},
         {"team-battle-waits", closedBy(EGuildTeamBattleState::Waiting)},
     });
