@@ -4,6 +4,8 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/guild/guild_proxy.h"
+#include "client/guild/guild_sys.h"
 #include "client/net/net_manager.h"
 #include "client/social/friend_sys.h"
 #include "tools/windows/windows.h"
@@ -57,6 +59,17 @@ static void openMenu(Practice& game) {
     game.tap("FriendView/friendList/1");
 }
 
+// Somebody who lives in no guild.
+static void visitNeighbour(Practice& game) {
+    openFriends(game);
+    const auto& street = FriendProxy::inst().data.friendsList;
+    const auto one = std::ranges::find_if(street, [](const FriendData& it) { return !it.self && it.guildId.empty(); });
+    if (one == street.end()) return;
+    GuildSys::inst().OpenMemeberInfo(one->uid, true);
+    GuildProxy::inst().GuildMemberInfo(one->uid);
+    game.run(2);
+}
+
 static void showDoor(Practice& game, bool isOwner, int people = 0) {
     people > 0 ? showStreet(game, people) : openFriends(game);
     FriendlyBattleData& battle = FriendProxy::inst().data.friendlyBattleData;
@@ -104,6 +117,7 @@ static const Windows friends({},
                                   aMoment},
                                  {"friends-sign", &lightTheSign, aMoment},
                                  {"friends-menu", &openMenu},
+                                 {"friends-visit", &visitNeighbour},
                                  {"friends-waiting", [](Practice& game) { showDoor(game, true); }, aMoment},
                                  {"friends-invited", [](Practice& game) { showDoor(game, false); }, aMoment},
                                  {"friends-play", [](Practice& game) { offerModes(game, false); }},

@@ -171,6 +171,8 @@ static const Windows guild(
                                                   taps({"GuildHallView/info_btn", "GuildInfoView/settingBtn"}))},
                         {"guild-member", guildHall(EGuildJob::VicePresident,
                                                    taps({"GuildHallView/info_btn", "GuildInfoView/memberlist/3"}))},
+                        {"guild-leave", guildHall(EGuildJob::Common,
+                                                  taps({"GuildHallView/info_btn", "GuildInfoView/ExitBtn"}))},
                         {"guild-look", guildHall(EGuildJob::Common, lookAtSomebody)},
                         {"guild-long-hall", longHall},
                         {"guild-long-house", longHouse},
