@@ -5,6 +5,7 @@
 #include "client/activities/activity_proxy.h"
 #include "client/activities/lucky_wheel_view.h"
 #include "client/config/item_config.h"
+#include "client/core/helper.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -58,7 +59,7 @@ void LuckyBuyItemView::Choose(int count) {
 void LuckyBuyItemView::ShowCost() {
     PATCHABLE(LuckyBuyItemView::ShowCost);
     const int cost = m_count * typeCost;
-    mContentPane()->m_joinFeeGemCountTxt->setText(std::to_string(cost));
+    mContentPane()->m_joinFeeGemCountTxt->setText(Helper::GetMoneyStr(cost));
     mContentPane()->m_buyCon.show(gameDataPorx::inst()._data.gems >= cost);
 }
 

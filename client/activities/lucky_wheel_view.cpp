@@ -12,6 +12,7 @@
 #include "client/config/rank_config.h"
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/core/time_utils.h"
 #include "client/net/net_manager.h"
@@ -105,7 +106,7 @@ void LuckyWheelView::RefreshUI(ELotteryType type) {
     view.m_itempan->m_wheel.show(isGolden);
     view.m_curType->setText(isGolden ? goldenWheel : copperWheel);
     view.m_tentxt->setVar("count", std::to_string(wheelData()->lotteryDraw))->applyVars();
-    view.m_tentxt2->setText(std::to_string(wheelData()->lotteryDrawCostItemCount));
+    view.m_tentxt2->setText(Helper::GetMoneyStr(wheelData()->lotteryDrawCostItemCount));
     SetData();
     if (!m_IsPlayAni) DefalulfAni();
 }
@@ -135,7 +136,7 @@ void LuckyWheelView::ShowSlot(UI_lotteryItem& place, const LotterySlot& slot) {
     const bool isHero = row && row->type == E_ItemType::HERO;
     place.m_isOutCon.show(slot.isOut == 1);
     place.m_isheroCon.show(isHero);
-    place.m_number->setText(std::to_string(slot.count));
+    place.m_number->setText(Helper::GetMoneyStr(slot.count));
     place.m_icon->setUrl(isHero ? "" : UIHepler::GetItemSmallIcon(slot.itemId));
     if (!isHero) return;
     place.m_hero->m_heroquality->setSelectedIndex(row->quality - 1);
@@ -145,7 +146,7 @@ void LuckyWheelView::ShowSlot(UI_lotteryItem& place, const LotterySlot& slot) {
 
 void LuckyWheelView::ShowTickets() {
     PATCHABLE(LuckyWheelView::ShowTickets);
-    mContentPane()->m_binum->setText(std::to_string(wheelData()->lotteryItem));
+    mContentPane()->m_binum->setText(Helper::GetMoneyStr(wheelData()->lotteryItem));
     const bool isFree = m_type == ELotteryType::CommonLevel && wheelData()->freeDraw > 0;
     mContentPane()->m_freeCtrl.show(isFree);
     mContentPane()->m_onetxt2->setText(isFree ? "0" : "1");
@@ -156,7 +157,7 @@ void LuckyWheelView::ShowRefresh() {
     const gameData& player = gameDataPorx::inst()._data;
     const int videos =
         m_type == ELotteryType::HighLevel ? player.adLotteryRefreshHighCount : player.adLotteryRefreshCommonCount;
-    mContentPane()->m_refreshcost->setText(std::to_string(wheelData()->refreshCostGem));
+    mContentPane()->m_refreshcost->setText(Helper::GetMoneyStr(wheelData()->refreshCostGem));
     mContentPane()->m_refreshCon.show(videos > 0                         ? Refresh::video
                                       : wheelData()->refreshOpening == 1 ? Refresh::gems
                                                                          : Refresh::none);
@@ -172,8 +173,8 @@ void LuckyWheelView::ShowPlayer() {
     PATCHABLE(LuckyWheelView::ShowPlayer);
     UI_LuckyWheelView& view = *mContentPane();
     const gameData& player = gameDataPorx::inst()._data;
-    view.m_goldnum->setText(std::to_string(player.coin));
-    view.m_diamondnum->setText(std::to_string(player.gems));
+    view.m_goldnum->setText(Helper::GetMoneyStr(player.coin));
+    view.m_diamondnum->setText(Helper::GetMoneyStr(player.gems));
     view.m_baselevel->setText(std::to_string(player.level));
     const Baseconfig* level = BaseconfigManager::Instance().GetLevelConfig(player.level);
     view.m_basebar->setMax(level ? std::max(level->exp, 1) : 1);

@@ -93,7 +93,7 @@ void ChallengeCopyInfoView::ShowNextPrize(const GlobalChallengeActivity& mode) {
     view.m_nextCon.show(isComing);
     if (!isComing) return;
     view.m_nextIcon->setUrl(UIHepler::GetItemBigIcon(prizeOf(*m_CurRewardsconfig[next])));
-    view.m_nextCount->setText(engine::format("x{0}", m_CurRewardsconfig[next]->number));
+    view.m_nextCount->setText(engine::format("x{0:N0}", m_CurRewardsconfig[next]->number));
 }
 
 void ChallengeCopyInfoView::RewardsItemRender(int index, UI_copyfightRewardItem& item) {
@@ -103,7 +103,7 @@ void ChallengeCopyInfoView::RewardsItemRender(int index, UI_copyfightRewardItem&
     const GlobalChallengeActivity* mode = modeOf(type);
     const int step = index + 1;
     item.m_icon->setUrl(UIHepler::GetItemSmallIcon(prizeOf(prize)));
-    item.m_count->setText(engine::format("x{0}", prize.number));
+    item.m_count->setText(engine::format("x{0:N0}", prize.number));
     item.onClick.set([this, step] { OnRewardClick(step); });
     if (!mode) return;
     item.m_gettypeCon.show(mode->winCount < step ? State::far : isClaimable(*mode, step) ? State::ready : State::taken);

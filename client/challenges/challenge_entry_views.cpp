@@ -9,6 +9,7 @@
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/chest_figure.h"
 #include "client/ui/float_tips_controller.h"
@@ -28,11 +29,11 @@ static const ChallengeActivityData& state() {
 }
 
 static void fill(ui::TextField* text, std::string_view name, int value) {
-    text->setVar(name, std::to_string(value))->applyVars();
+    text->setVar(name, Helper::GetMoneyStr(value))->applyVars();
 }
 
 static void fillTerms(ui::TextField* text, int power, int level, int hp) {
-    text->setVar("power", std::to_string(power))
+    text->setVar("power", Helper::GetMoneyStr(power))
         ->setVar("level", std::to_string(level))
         ->setVar("hp", std::to_string(hp))
         ->applyVars();
@@ -72,7 +73,7 @@ void ChallengeExplainView::SetChallengeType(EChallengeType type) {
     view.m_canEnterCtrl.show(state().currentType == EChallengeType::None);
     view.m_explainTxt->setVar("winCount", std::to_string(challenge->limitWinCount));
     fill(view.m_explainTxt, "loseCount", challenge->limitLoseCount);
-    view.m_joinFeeGemCountTxt->setText(std::to_string(challenge->fees));
+    view.m_joinFeeGemCountTxt->setText(Helper::GetMoneyStr(challenge->fees));
     ShowRewards(*challenge);
 }
 
@@ -82,13 +83,13 @@ void ChallengeExplainView::ShowRewards(const ChallengeData& challenge) {
     const chestConfig *least = challenge.GetChestCfgByWinCount(0),
                       *most = challenge.GetChestCfgByWinCount(challenge.limitWinCount);
     fill(view.m_leastWinCount, "winCount", 0);
-    view.m_leastGoldCountTxt->setText(std::to_string(least ? least->gold_min : 0));
-    view.m_leastCardCountTxt->setText(std::to_string(least ? least->sum : 0));
+    view.m_leastGoldCountTxt->setText(Helper::GetMoneyStr(least ? least->gold_min : 0));
+    view.m_leastCardCountTxt->setText(Helper::GetMoneyStr(least ? least->sum : 0));
     fill(view.m_mostWinCount, "winCount", challenge.limitWinCount);
-    view.m_mostGoldCountTxt->setText(std::to_string(most ? most->gold_min : 0));
-    view.m_mostCardCountTxt->setText(std::to_string(most ? most->sum : 0));
+    view.m_mostGoldCountTxt->setText(Helper::GetMoneyStr(most ? most->gold_min : 0));
+    view.m_mostCardCountTxt->setText(Helper::GetMoneyStr(most ? most->sum : 0));
     view.m_xyIcon->setUrl(UIHepler::GetItemSmallIcon(extraOf(most).itemId));
-    view.m_xtxyCountTxt->setText(std::to_string(extraOf(most).count));
+    view.m_xtxyCountTxt->setText(Helper::GetMoneyStr(extraOf(most).count));
 }
 
 void ChallengeExplainView::OnJoinClick() {
@@ -160,7 +161,7 @@ void ChallengeCopyExplainView::SetChallengeType(EMatchType type) {
     view.m_typrCtrl->setSelectedIndex(static_cast<int>(type));
     view.m_canEnterCtrl.show(true);
     view.m_freeCon.show(mode->startCostGem < 1);
-    view.m_joinFeeGemCountTxt->setText(std::to_string(mode->startCostGem));
+    view.m_joinFeeGemCountTxt->setText(Helper::GetMoneyStr(mode->startCostGem));
     view.m_explainTxt->setVar("winCount", std::to_string(mode->winCountLimit));
     fill(view.m_explainTxt, "loseCount", mode->loseCountLimit);
     fill(view.m_leastWinCount, "winCount", mode->winCountLimit);
@@ -174,7 +175,7 @@ void ChallengeCopyExplainView::RewardsItemRender(int index, ChallengeUI::UI_copy
     const Eventsconfig& prize = *m_CurRewardsconfig.at(static_cast<size_t>(index));
     const GlobalChallengeActivity* mode = state().GetTimedMode(m_type);
     item.m_icon->setUrl(UIHepler::GetItemSmallIcon(prizeOf(prize)));
-    item.m_count->setText(std::to_string(prize.number));
+    item.m_count->setText(Helper::GetMoneyStr(prize.number));
     item.m_overCon.show(mode && std::ranges::count(mode->rewardIdList, index + 1) > 0);
 }
 

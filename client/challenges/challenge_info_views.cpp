@@ -8,6 +8,7 @@
 #include "client/config/item_config.h"
 #include "client/core/game_event_type.h"
 #include "client/core/game_timer.h"
+#include "client/core/helper.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/rewards/chest_figure.h"
 #include "client/shop/shop_sys.h"
@@ -95,20 +96,20 @@ void ChallengeInfoView::ShowRewards(const ChallengeData& run) {
     const chestConfig *chest = run.GetChestCfgByWinCount(run.winCount),
                       *next = run.GetChestCfgByWinCount(run.winCount + 1);
     const int gold = chest ? chest->gold_min : 0, cards = chest ? chest->sum : 0;
-    view.m_goldCountTxt->setText(engine::format("x{0}", gold));
-    view.m_cardCountTxt->setText(engine::format("x{0}", cards));
-    view.m_nextGoldCountTxt->setText(engine::format("+{0}", next ? next->gold_min - gold : 0));
-    view.m_nextCardCountTxt->setText(engine::format("+{0}", next ? next->sum - cards : 0));
+    view.m_goldCountTxt->setText(engine::format("x{0:N0}", gold));
+    view.m_cardCountTxt->setText(engine::format("x{0:N0}", cards));
+    view.m_nextGoldCountTxt->setText(engine::format("+{0:N0}", next ? next->gold_min - gold : 0));
+    view.m_nextCardCountTxt->setText(engine::format("+{0:N0}", next ? next->sum - cards : 0));
     LoadChestModel(chest ? chest->ID : 0);
 
     const bool isOver = run.challengeState == EChallengeState::EndChallenge;
     const OneItem extra = extraOf(chest), last = extraOf(run.GetChestCfgByWinCount(run.limitWinCount));
     view.m_resultxyCon.show(isOver && extra.itemId > 0);
     view.m_resultxyIcon->setUrl(UIHepler::GetItemSmallIcon(extra.itemId));
-    view.m_xtxyCountTxt->setText(std::to_string(extra.count));
+    view.m_xtxyCountTxt->setText(Helper::GetMoneyStr(extra.count));
     view.m_nextxyCon.show(!isOver && run.limitWinCount - run.winCount == 1 && last.itemId > 0);
     view.m_nextxyIcon->setUrl(UIHepler::GetItemSmallIcon(last.itemId));
-    view.m_nextxyCountTxt->setText(engine::format("+{0}", last.count));
+    view.m_nextxyCountTxt->setText(engine::format("+{0:N0}", last.count));
 }
 
 void ChallengeInfoView::LoadChestModel(int chestId) {
@@ -163,8 +164,8 @@ void ChallengeWinView::SetData() {
     const chestConfig* before = run->GetChestCfgByWinCount(run->winCount - 1);
     if (!before) before = chest;
     ChallengeUI::UI_ChallengeWinContentCom& gain = *mContentPane()->m_content;
-    gain.m_cardAddNum->setText(engine::format("+{0}", chest->sum - before->sum));
-    gain.m_goldAddNum->setText(engine::format("+{0}", chest->gold_min - before->gold_min));
+    gain.m_cardAddNum->setText(engine::format("+{0:N0}", chest->sum - before->sum));
+    gain.m_goldAddNum->setText(engine::format("+{0:N0}", chest->gold_min - before->gold_min));
     ChestFigure::Place(gain.m_chest, chest->ID)->play("idle");
 }
 

@@ -8,6 +8,7 @@
 #include "client/config/rank_config.h"
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/lobby/base_home_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
@@ -77,8 +78,8 @@ void ChallengeView::SetTopData() {
     ChallengeUI::UI_ChallengeView& view = *mContentPane();
     const gameData& player = gameDataPorx::inst()._data;
     const Baseconfig* level = BaseconfigManager::Instance().GetLevelConfig(player.level);
-    view.m_goldnum->setText(std::to_string(player.coin));
-    view.m_diamondnum->setText(std::to_string(player.gems));
+    view.m_goldnum->setText(Helper::GetMoneyStr(player.coin));
+    view.m_diamondnum->setText(Helper::GetMoneyStr(player.gems));
     view.m_baselevel->setText(std::to_string(player.level));
     view.m_basebar->setMax(level ? std::max(level->exp, 1) : 1);
     view.m_basebar->setValue(player.exp);
@@ -110,17 +111,17 @@ void ChallengeView::ShowChallenge(const ChallengeData& challenge, UI_challengeIt
     using Status = UI_challengeItem::StatusCtrl;
     tent.m_typeCtrl.show(challenge.challengeType == EChallengeType::Final);
     const chestConfig* best = challenge.GetChestCfgByWinCount(challenge.limitWinCount);
-    tent.m_cardCountTxt->setText(std::to_string(best ? best->sum : 0));
-    tent.m_goldCountTxt->setText(std::to_string(best ? best->gold_min : 0));
+    tent.m_cardCountTxt->setText(Helper::GetMoneyStr(best ? best->sum : 0));
+    tent.m_goldCountTxt->setText(Helper::GetMoneyStr(best ? best->gold_min : 0));
     const OneItem extra = extraOf(best);
     tent.m_xyicon->setUrl(UIHepler::GetItemSmallIcon(extra.itemId));
-    tent.m_nextxyCountTxt->setText(std::to_string(extra.count));
+    tent.m_nextxyCountTxt->setText(Helper::GetMoneyStr(extra.count));
 
     tent.m_statusCtrl.show(runs(challenge) ? Status::running : isLocked(challenge) ? Status::locked : Status::open);
     tent.m_winTimesTxt->setText(std::to_string(challenge.winCount));
     tent.m_failCountCtrl->setSelectedIndex(std::min(challenge.loseCount, tent.m_failCountCtrl->pageCount() - 1));
     tent.m_locakTxt->setVar("rank", std::to_string(challenge.unlockRank))->applyVars();
-    tent.m_gemCountTxt->setText(std::to_string(challenge.fees));
+    tent.m_gemCountTxt->setText(Helper::GetMoneyStr(challenge.fees));
 }
 
 void ChallengeView::ShowTimedMode(const GlobalChallengeActivity& mode, UI_copychallengeItem& tent) {

@@ -6,6 +6,7 @@
 #include "client/config/task_config.h"
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/expedition/expedition_rows.h"
 #include "client/expedition/expedition_sys.h"
 #include "client/heroes/hero_proxy.h"
@@ -79,9 +80,9 @@ void ExpeditionHeroView::UpdateUI() {
     view.m_redHeroCheckCtrl.show(team.heroes.at(E_HeroColor::RED) != nullptr);
     view.m_blueHeroCheckCtrl.show(team.heroes.at(E_HeroColor::BLUE) != nullptr);
     view.m_yellowHeroCheckCtrl.show(team.heroes.at(E_HeroColor::YELLOW) != nullptr);
-    view.m_powerTXt->setText(std::to_string(errand->power()));
-    view.m_targetTeamPowerTxt->setVar("power", std::to_string(team.GetTeamPower() + errand->helperPower()))
-        ->setVar("targetPower", std::to_string(errand->power()))
+    view.m_powerTXt->setText(Helper::GetMoneyStr(errand->power()));
+    view.m_targetTeamPowerTxt->setVar("power", Helper::GetMoneyStr(team.GetTeamPower() + errand->helperPower()))
+        ->setVar("targetPower", Helper::GetMoneyStr(errand->power()))
         ->applyVars();
 }
 
@@ -164,10 +165,10 @@ void ExpeditionAssistView::RefreshView() {
     UI_ExpeditionAssistView& view = *mContentPane();
     const int needed = errand->power(), team = errand->dispatchHeroTeam->GetTeamPower(),
               help = tempHeroData ? tempHeroData->combat : 0;
-    view.m_powerTXt->setText(std::to_string(needed));
+    view.m_powerTXt->setText(Helper::GetMoneyStr(needed));
     view.m_meetTeamPowerCtrl.show(team + help >= needed);
-    view.m_targetTeamPowerTxt->setVar("power", std::to_string(team + help))
-        ->setVar("targetPower", std::to_string(needed))
+    view.m_targetTeamPowerTxt->setVar("power", Helper::GetMoneyStr(team + help))
+        ->setVar("targetPower", Helper::GetMoneyStr(needed))
         ->applyVars();
     ExpeditionUIExtension::ShowPower(*view.m_powerBar, needed, team, help);
     view.m_assistPlayerList->show(ExpeditionProxy::inst().data.assistPlayerDatas.size(), this,
@@ -181,7 +182,7 @@ void ExpeditionAssistView::AssistPlayerItemRenderer(int index, UI_AssistPlayerIt
     const ExpeditionAssistPlayerData& helper = helpers[static_cast<size_t>(index)];
     UIHepler::SetAvatarAndFrame(row.m_headIcon, helper.avatarId, helper.avatarFrameId);
     row.m_nameText->setText(helper.nickName);
-    row.m_rankScoreText->setText(std::to_string(helper.cup));
+    row.m_rankScoreText->setText(Helper::GetMoneyStr(helper.cup));
     const std::string badge = UIHepler::GetGuildBadgePath(helper.guildId);
     row.m_guildName->setText(helper.guildId.empty() ? std::string(noGuildsName) : helper.guildName);
     row.m_guild_badgeicon->setUrl(badge.empty() ? "ui://0al9flw1w3wibw" : badge);
@@ -282,8 +283,8 @@ void ExpeditionQuickDispatchView::DispatchItemRenderer(int index, UI_QuickDispat
     ExpeditionUIExtension::ShowReward(errand, row.m_isHero, row.m_heroItem, row.m_itemIcon);
     row.m_qualityCtrl->setSelectedIndex(errand.cfg->star);
     row.m_itemNameTxt->setText(UIHepler::GetString(errand.cfg->reward));
-    row.m_powerValueTxt->setText(std::to_string(errand.power()));
-    row.m_itemCountTxt->setText("x" + std::to_string(errand.count));
+    row.m_powerValueTxt->setText(Helper::GetMoneyStr(errand.power()));
+    row.m_itemCountTxt->setText("x" + Helper::GetMoneyStr(errand.count));
     const auto& team = errand.dispatchHeroTeam->heroes;
     ExpeditionUIExtension::ShowSeat(row.m_hero1, team.at(E_HeroColor::GREEN));
     ExpeditionUIExtension::ShowSeat(row.m_hero2, team.at(E_HeroColor::RED));

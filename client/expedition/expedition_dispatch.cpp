@@ -6,6 +6,7 @@
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/expedition/expedition_rows.h"
 #include "client/expedition/expedition_sys.h"
 #include "client/heroes/hero_proxy.h"
@@ -101,8 +102,8 @@ void ExpeditionDispatchView::SetTeamInfo(const ExpeditionData& errand) {
     view.m_meetTeamPowerCtrl.show(power >= needed);
     view.m_canDispatch.show(team.CheckTeamFull() && power >= needed);
     view.m_targetPowerTxt->setVar("teamPower", engine::format(text, power, needed))->applyVars();
-    view.m_targetTeamPowerTxt->setVar("power", std::to_string(power))
-        ->setVar("targetPower", std::to_string(needed))
+    view.m_targetTeamPowerTxt->setVar("power", Helper::GetMoneyStr(power))
+        ->setVar("targetPower", Helper::GetMoneyStr(needed))
         ->applyVars();
     ExpeditionUIExtension::ShowPower(*view.m_powerBar, needed, team.GetTeamPower(), errand.helperPower());
 }
@@ -123,7 +124,7 @@ void ExpeditionDispatchView::SetAssistInfo(const ExpeditionData& errand) {
     if (helper != all.assistPlayerDatas.end())
         UIHepler::SetAvatarAndFrame(view.m_assistHeroBtn, helper->avatarId, helper->avatarFrameId);
     view.m_assistNicknameTxt->setVar("nickname", errand.guildAssistNickName)->applyVars();
-    view.m_helperPowerTxt->setVar("power", std::to_string(errand.helperPower()))->applyVars();
+    view.m_helperPowerTxt->setVar("power", Helper::GetMoneyStr(errand.helperPower()))->applyVars();
 }
 
 void ExpeditionDispatchView::CloseView() {

@@ -123,7 +123,8 @@ void ExpeditionLevelUpView::SetData() {
     if (!isTop) SetLevelInfo(*view.m_nextLvInfo, level + 1);
     view.m_nextLvInfo->m_titleTxt->setText(nextLevel);
     ExpeditionUIExtension::ShowWay(*view.m_lvupBar, isTop ? 1 : exp, isTop ? 1 : row->levelupNumber);
-    view.m_barTxt->setText(isTop ? std::string(nothingToRaise) : engine::format("{0}/{1}", exp, row->levelupNumber));
+    view.m_barTxt->setText(isTop ? std::string(nothingToRaise)
+                                 : engine::format("{0:N0}/{1:N0}", exp, row->levelupNumber));
 }
 
 void ExpeditionLevelUpView::SetLevelInfo(UI_ExpeditionLvInfoItem& panel, int level) {

@@ -6,6 +6,7 @@
 #include "client/config/item_config.h"
 #include "client/config/task_config.h"
 #include "client/config/text_id.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/core/time_utils.h"
 #include "client/expedition/expedition_sys.h"
@@ -65,7 +66,7 @@ void ExpeditionUIExtension::ShowErrand(UI_ExpeditionItem& row, const ExpeditionD
     row.m_qualityCtrl->setSelectedIndex(errand.cfg->star);
     row.m_itemNameTxt->setText(UIHepler::GetString(errand.cfg->reward));
     ShowReward(errand, row.m_isHeroCtrl, row.m_heroItem, row.m_itemIcon);
-    row.m_itemCountTxt->setText(std::to_string(errand.count));
+    row.m_itemCountTxt->setText(Helper::GetMoneyStr(errand.count));
     row.m_statusCtrl->setSelectedIndex(static_cast<int>(errand.state));
     row.m_startBtn->onClick.clear();
     const int index = errand.index;

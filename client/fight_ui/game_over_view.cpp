@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "client/account/game_ad_manager.h"
+#include "client/activities/activity_proxy.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/play_logic.h"
 #include "client/config/rank_config.h"
@@ -98,11 +99,10 @@ void GameOverView::OnShown() {
     for (ui::RichTextField* runes :
          {content.m_greenCount, content.m_redCount, content.m_blueCount, content.m_yellowCount})
         runes->setText("0");
-    // Newcomers always get the larger reward.
-    content.m_isVipCtrl.show(gameDataPorx::inst()._data.rank < 3);
     content.m_viprewardTitleTxt->setVar("num", std::to_string(valueOf(largerRewards)))
         ->setVar("rate", std::to_string(valueOf(largerTimes)))
         ->applyVars();
+    content.m_newcomerTitleTxt->setVar("rate", std::to_string(valueOf(largerTimes)))->applyVars();
     if (GameConfig::m_IsAIBattle) AIBattleTest::inst().ALCloseResult();
 }
 
@@ -137,6 +137,7 @@ void GameOverView::RefreshUI() {
     UI_gameoverUI& view = *mContentPane();
     view.m_content->m_showLvUpTips.show(false);
     SetResult();
+    TellFavour();
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const bool free = fight.m_matchType == EMatchType::FreeBattle;
     view.m_content->m_fightTypeCtrl.show(free);
@@ -146,6 +147,18 @@ void GameOverView::RefreshUI() {
         view.m_FileShow->play({this, &GameOverView::RuneCountChage});
 }
 
+// Who gets the larger reward, and how long.
+void GameOverView::TellFavour() {
+    PATCHABLE(GameOverView::TellFavour);
+    constexpr int newcomersUntil = 2;
+    const BattleMainProxy& town = BattleMainProxy::inst();
+    const int rank = town.rankChange ? town.oldLevel : gameDataPorx::inst()._data.rank;
+    const bool isPrivileged = ActivityProxy::inst().IsActivatePrivilege();
+    UI_gameoverContentCom& content = *mContentPane()->m_content;
+    content.m_isVipCtrl.show(isPrivileged || rank <= newcomersUntil);
+    content.m_isNewcomer.show(!isPrivileged);
+}
+
 void GameOverView::SetResult() {
     PATCHABLE(GameOverView::SetResult);
     UI_gameoverUI& view = *mContentPane();
@@ -153,7 +166,7 @@ void GameOverView::SetResult() {
     const bool won = PvpDataProxy::inst().isWin;
     ShowCoins();
     ShowChest();
-    content.m_jb_total->setText(std::to_string(gameDataPorx::inst()._data.cup));
+    content.m_jb_total->setText(Helper::GetMoneyStr(gameDataPorx::inst()._data.cup));
     content.m_jb_getnum->setText(won ? "+0" : result().cup == 0 ? "" : engine::format("{0:+#;-#;0}", result().cup));
     const int keys = result().cupRankProtect.gotChestKey;
     view.m_getKeyBtnCtrl.show(keys > 0);
@@ -167,7 +180,7 @@ void GameOverView::ShowCoins() {
     mContentPane()->m_content->m_isAdd.show(isFirstWin() ? UI_gameoverContentCom::IsAdd::first
                                                          : UI_gameoverContentCom::IsAdd::usual);
     gold->onClick.clear();
-    if (isFirstWin()) return gold->setText(std::to_string(firstCoins));
+    if (isFirstWin()) return gold->setText(Helper::GetMoneyStr(firstCoins));
     gold->setText(Helper::GetMoneyStr(result().coin));
     gold->onClick.set(
         [gold] { RewardDetailController::inst().ShowRewardDetail(goldItem, 0, result().coinDetail, gold); });
@@ -214,7 +227,7 @@ void GameOverView::OfferProtection(ECupRankProtectType type) {
         content.m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::yes);
         content.m_rankIcon->setUrl(UIHepler::GetRnakIcon(gameDataPorx::inst()._data.rank + 1));
     }
-    mContentPane()->m_multipleText->setText(engine::format("+{0}", -result().cup));
+    mContentPane()->m_multipleText->setText(engine::format("+{0:N0}", -result().cup));
     if (offer.advert) return OfferAd(offer.state, offer.tip, *offer.advert, 0);
 
     const int gems = result().cupRankProtect.gem;
@@ -325,7 +338,7 @@ void GameOverView::CountRunes(ui::RichTextField* field, int count, int most, con
         field->onClick.set(
             [field, detail] { RewardDetailController::inst().ShowRewardDetail(runeItem, 0, detail, field); });
     Tween::value(field, 0, static_cast<float>(count), static_cast<double>(count) / most, [field](float shown) {
-        field->setText(std::to_string(static_cast<int>(shown)));
+        field->setText(Helper::GetMoneyStr(static_cast<int>(shown)));
         MusicManager::inst().PlaySound("ValueUp", 1, false, true);
     });
 }
@@ -344,8 +357,8 @@ void GameOverView::CupProtect() {
     mContentPane()->m_ExtraState.show(Offer::none);
     UI_gameoverContentCom& content = *mContentPane()->m_content;
     CountCups(result().cup, 0, [&content](int lost) {
-        content.m_jb_getnum->setText(lost == 0 ? "" : std::to_string(lost));
-        content.m_jb_total->setText(std::to_string(gameDataPorx::inst()._data.cup + lost));
+        content.m_jb_getnum->setText(lost == 0 ? "" : Helper::GetMoneyStr(lost));
+        content.m_jb_total->setText(Helper::GetMoneyStr(gameDataPorx::inst()._data.cup + lost));
         if (lost == 0) content.m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::no);
     });
 }
@@ -354,7 +367,7 @@ void GameOverView::SetAdReward() {
     PATCHABLE(GameOverView::SetAdReward);
     mContentPane()->m_ExtraState.show(Offer::none);
     mContentPane()->m_content->m_gold_get->setText(
-        engine::format("{0} + {1}", result().coin, result().coin * (PvpDataProxy::inst().Multiple - 1)));
+        engine::format("{0:N0} + {1:N0}", result().coin, result().coin * (PvpDataProxy::inst().Multiple - 1)));
 }
 
 void GameOverView::ChestOver() {
@@ -390,5 +403,6 @@ void GameOverView::FightChestKeyOpenRspd(const GC_Fight_ChestKey_Rspd& reply) {
     PATCHABLE(GameOverView::FightChestKeyOpenRspd, reply);
     if (reply.errorCode != 0) return;
     mContentPane()->m_getKeyBtnCtrl.show(false);
-    OnOkBtnClick();
+    // What else is on offer would be lost with the window.
+    if (mContentPane()->m_ExtraState.shows(Offer::none)) OnOkBtnClick();
 }

@@ -35,6 +35,7 @@ class GameOverView : public UIWindowBase<pvpplay::UI_gameoverUI> {
     using Offer = pvpplay::UI_gameoverUI::ExtraState;
     using Tips = pvpplay::UI_ProtectTips::TipsTxtCtrl;
 
+    void TellFavour();
     void SetResult();
     void ShowCoins();
     void ShowChest();

@@ -5,6 +5,7 @@
 #include "client/config/hero_config.h"
 #include "client/config/rank_config.h"
 #include "client/config/world_par_config.h"
+#include "client/core/helper.h"
 #include "client/core/player_prefs.h"
 #include "client/heroes/hero_sys.h"
 #include "client/lobby/battle_main_sys.h"
@@ -44,9 +45,9 @@ void LackOfPowerView::SetInfo() {
     const int targetLevel = rank->ai_base_floor;
     view.m_n9->setUrl(UIHepler::GetRnakIcon(player.rank));
     view.m_currentBaseLvTxt->setText(std::to_string(player.level));
-    view.m_currentHeroLvTxt->setText(std::to_string(power));
+    view.m_currentHeroLvTxt->setText(Helper::GetMoneyStr(power));
     view.m_targetBaseLvTxt->setText(std::to_string(targetLevel));
-    view.m_targetHeroLvTxt->setText(std::to_string(targetPower));
+    view.m_targetHeroLvTxt->setText(Helper::GetMoneyStr(targetPower));
 
     // Only what is missing counts.
     const int missingPower = std::max(0, targetPower - power), missingLevels = std::max(0, targetLevel - player.level);

@@ -4,6 +4,7 @@
 #include "client/config/text_config.h"
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/guide/guide_sys.h"
@@ -182,7 +183,7 @@ void MatchingBattleView::SetFightUserInfo() {
     const bool training = fight.m_matchType == EMatchType::Training;
 
     UIHepler::SetAvatarAndFrame(view.m_enemy_head, rival.matchUserHead, rival.matchUserAvatarFrame);
-    view.m_enemyCup->setText(std::to_string(training ? self.cup : rival.matchUserCup));
+    view.m_enemyCup->setText(Helper::GetMoneyStr(training ? self.cup : rival.matchUserCup));
     view.m_e_clanBanner->setUrl(UIHepler::GetGuildBadgePath(rival.matchUserGuildBadge));
     view.m_e_clanname->setText(rival.matchUserGuildName);
     view.m_e_name->setText(training || rival.matchUserNickName.empty() ? std::string(practiceRival)
@@ -190,7 +191,7 @@ void MatchingBattleView::SetFightUserInfo() {
     ShowHeroes(view.m_e_herolist, false);
 
     UIHepler::SetAvatarAndFrame(view.m_self_head, self.avatarIcon, self.avatarFrameIcon);
-    view.m_selfCup->setText(std::to_string(self.cup));
+    view.m_selfCup->setText(Helper::GetMoneyStr(self.cup));
     view.m_s_name->setText(self.nickName);
     const GuildData guild = self.guildId.empty() ? GuildData() : GuildProxy::inst().mData;
     view.m_s_clanBanner->setUrl(UIHepler::GetGuildBadgePath(guild.guildBadge));

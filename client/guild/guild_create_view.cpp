@@ -2,6 +2,7 @@
 
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
+#include "client/core/helper.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_setting_view.h"
 #include "client/guild/guild_sys.h"
@@ -32,7 +33,7 @@ void GuildCreateView::OnShown() {
     Guild::UI_Guild_CreateUI& view = *mContentPane();
     view.m_name_input->setText("");
     m_LastInput = "";
-    view.m_create_btn->setTitle(std::to_string(valueOf(priceOfAGuild)));
+    view.m_create_btn->setTitle(Helper::GetMoneyStr(valueOf(priceOfAGuild)));
     m_rules.Show(view, m_rules.type(), 0);
     SetNewBadge();
 }

@@ -84,7 +84,7 @@ void GuildDonationView::ShowWeek() {
     configList = model.donationConfig.configList;
     view.m_remainTime->setVar("time", Helper::FormatThreeUnitDHM(TimeSpan::seconds(week.resetTime)))->applyVars();
     view.m_rewardCon.show(week.resetTime > 0);
-    view.m_curtxt->setText(std::to_string(week.score));
+    view.m_curtxt->setText(Helper::GetMoneyStr(week.score));
 
     const struct {
         Guild::UI_toprewardItem* gift;
@@ -103,9 +103,9 @@ void GuildDonationView::ShowWeek() {
         const DonationActivityConfigItem& row = configList[static_cast<size_t>(tier)];
         gift->setIcon(row.iconAtlas);
         gift->m_states->setSelectedIndex(state);
-        gift->m_itemcount->setText(row.itemList.empty() ? "" : std::to_string(row.itemList[0].count));
+        gift->m_itemcount->setText(row.itemList.empty() ? "" : Helper::GetMoneyStr(row.itemList[0].count));
         gift->onClick.set([this, tier] { OnTierClick(tier); });
-        score->setText(std::to_string(row.score));
+        score->setText(Helper::GetMoneyStr(row.score));
     }
 
     // The last gift takes as many points as the two before it, and hangs as near.
@@ -126,7 +126,7 @@ void GuildDonationView::DonationRender(int index, Guild::UI_donationRqstItem& ro
         row.m_colortype->setSelectedIndex(static_cast<int>(hero->colour) - 1);
         row.m_heroquality->setSelectedIndex(hero->quality - 1);
     }
-    row.m_card_num->setText(std::to_string(ItemProxy::inst().GetItemCount(request.requestItemId)));
+    row.m_card_num->setText(Helper::GetMoneyStr(ItemProxy::inst().GetItemCount(request.requestItemId)));
     row.m_selfCon.show(isOwn);
     row.m_memberName->setText(isOwn ? std::string(you) : request.requesterNickName);
     UIHepler::SetGTextFlash(row.m_memberName, request.activePassport == 1);
@@ -230,7 +230,8 @@ void GuildDonateRqstView::HeroListRender(int index, Guild::UI_donateItem& row) {
     row.setIcon(UIHepler::GetItemSmallIcon(hero.ID));
     row.m_number1->setMax(std::max(needed, 1));
     row.m_number1->setValue(cards);
-    row.m_number1->m_number->setText(needed > 0 ? engine::format("{0}/{1}", cards, needed) : std::to_string(cards));
+    row.m_number1->m_number->setText(needed > 0 ? engine::format("{0:N0}/{1:N0}", cards, needed)
+                                                : Helper::GetMoneyStr(cards));
     row.m_number1->m_canlevelCon.show(needed > 0 && cards >= needed);
 }
 
@@ -250,7 +251,7 @@ void GuildDonateTipView::OnInit() {
 void GuildDonateTipView::OnShown() {
     PATCHABLE(GuildDonateTipView::OnShown);
     Guild::UI_Guild_DonateTipUI& view = *mContentPane();
-    view.m_mid3_1Txt->setVar("count1", std::to_string(valueOf(plainCards)))->applyVars();
-    view.m_mid3_2Txt->setVar("count2", std::to_string(valueOf(rareCards)))->applyVars();
-    view.m_mid3_3Txt->setVar("count3", std::to_string(valueOf(legendCards)))->applyVars();
+    view.m_mid3_1Txt->setVar("count1", Helper::GetMoneyStr(valueOf(plainCards)))->applyVars();
+    view.m_mid3_2Txt->setVar("count2", Helper::GetMoneyStr(valueOf(rareCards)))->applyVars();
+    view.m_mid3_3Txt->setVar("count3", Helper::GetMoneyStr(valueOf(legendCards)))->applyVars();
 }

@@ -5,6 +5,7 @@
 #include "client/account/game_ad_manager.h"
 #include "client/config/rank_config.h"
 #include "client/config/text_id.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/guide/guide_sys.h"
 #include "client/guild/guild_proxy.h"
@@ -102,7 +103,7 @@ void GuildGoldView::SetUpgradData() {
     view.m_runesTitle->setVar("needed", std::to_string(cost.cost_stone))->applyVars();
     view.m_goldlevel_btn->setGreyed(isTop);
     view.m_goldlevel_btn->setTitle(isTop ? std::string(topLevel) : m_levelUpTitle);
-    view.m_goldlevel_btn->m_goldnum->setText(std::to_string(cost.cost_gold));
+    view.m_goldlevel_btn->m_goldnum->setText(Helper::GetMoneyStr(cost.cost_gold));
     view.m_goldlevel_btn->m_goldenoughCon.show(player.coin <= cost.cost_gold);
     const struct {
         ui::ProgressBar* bar;
@@ -161,8 +162,8 @@ void GuildGoldLevelUpView::SetUpgradData() {
     Guild::UI_Guild_GoldLevelUpUI& view = *mContentPane();
     const GoldCarconfig cost = nextMine();
     const RuneData& own = gameDataPorx::inst()._data.runeData;
-    view.m_goldTxt->setText(std::to_string(cost.cost_gold));
-    view.m_fstxt->setText(std::to_string(cost.cost_stone));
+    view.m_goldTxt->setText(Helper::GetMoneyStr(cost.cost_gold));
+    view.m_fstxt->setText(Helper::GetMoneyStr(cost.cost_stone));
     const struct {
         ui::ProgressBar* bar;
         ui::TextField* text;
@@ -174,7 +175,7 @@ void GuildGoldLevelUpView::SetUpgradData() {
     for (const auto& [bar, text, count] : runes) {
         bar->setMax(std::max(cost.cost_stone, 1));
         bar->setValue(count);
-        text->setText(countOfRunes(count, cost.cost_stone) + "/" + std::to_string(cost.cost_stone));
+        text->setText(countOfRunes(count, cost.cost_stone) + "/" + Helper::GetMoneyStr(cost.cost_stone));
     }
 }
 

@@ -5,9 +5,10 @@
 #include "client/account/account_prox.h"
 #include "client/config/text_id.h"
 #include "client/core/date_time.h"
+#include "client/core/helper.h"
 #include "client/guide/guide_sys.h"
-#include "client/guild/guild_parts.h"
 #include "client/guild/guild_gold_view.h"
+#include "client/guild/guild_parts.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_review_view.h"
 #include "client/guild/guild_sys.h"
@@ -78,7 +79,7 @@ void GuildHallView::SetInfo() {
     int cups = 0;
     for (const GuildMember& member : model.mData.memberList) cups += member.cup;
     view.m_guild_name->setText(model.mData.guildName);
-    view.m_jb_num->setText(std::to_string(cups));
+    view.m_jb_num->setText(Helper::GetMoneyStr(cups));
     GuildParts::ShowBadge(view.m_guild_badgeicon, model.mData.guildBadge);
     view.m_hasCardCon.show(!model.DonateList.donateList.empty());
     view.m_hasPrizesCon.show(model.m_guildTeamBattleOpening > 0 && model.HasTeamPrizes());

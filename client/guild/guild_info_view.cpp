@@ -7,6 +7,7 @@
 #include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/guild/guild_member_info_view.h"
 #include "client/guild/guild_parts.h"
 #include "client/guild/guild_proxy.h"
@@ -72,12 +73,12 @@ void GuildInfoView::SetGuildInfo() {
     for (const GuildMember& member : m_MemberList) cups += member.cup;
     view.m_guildname->setText(guild.guildName);
     GuildParts::ShowBadge(view.m_badge_icon, guild.guildBadge);
-    view.m_total_jb->setText(std::to_string(cups));
+    view.m_total_jb->setText(Helper::GetMoneyStr(cups));
     view.m_desc->setText(guild.guildDesc);
     view.m_guildid->setText(guild.guildId);
     view.m_jointype->setText(GuildSys::inst().JoinTypeToString(guild.enterSetting));
-    view.m_donation->setText(std::to_string(guild.donateCount));
-    view.m_jb_numj->setText(std::to_string(guild.enterCup));
+    view.m_donation->setText(Helper::GetMoneyStr(guild.donateCount));
+    view.m_jb_numj->setText(Helper::GetMoneyStr(guild.enterCup));
     view.m_membernum->setVar("count", engine::format("{0}/{1}", m_MemberList.size(), valueOf(placesInIt)))->applyVars();
     view.m_memberlist->show(m_MemberList.size(), this, &GuildInfoView::memberRender,
                             [this](int index) { OpenMember(index); });
@@ -106,8 +107,8 @@ void GuildInfoView::memberRender(int index, Guild::UI_memberItem& row) {
     const GuildMember& member = m_MemberList.at(static_cast<size_t>(index));
     row.m_name->setText(member.nickName);
     UIHepler::SetGTextFlash(row.m_name, member.activePassport == 1);
-    row.m_donation->setVar("count", std::to_string(member.donateCount))->applyVars();
-    row.m_jb_num->setVar("count", std::to_string(member.cup))->applyVars();
+    row.m_donation->setVar("count", Helper::GetMoneyStr(member.donateCount))->applyVars();
+    row.m_jb_num->setVar("count", Helper::GetMoneyStr(member.cup))->applyVars();
     row.m_level->setText(GuildSys::inst().GetMemberJob(member.memberJob));
     row.m_jobcolorCon->setSelectedIndex(std::min(static_cast<int>(member.memberJob), 2));
     row.m_rank_icon->setUrl(UIHepler::GetRnakIcon(member.rank));

@@ -5,6 +5,7 @@
 #include "client/account/account_prox.h"
 #include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
+#include "client/core/helper.h"
 #include "client/core/time_utils.h"
 #include "client/guild/guild_parts.h"
 #include "client/guild/guild_proxy.h"
@@ -73,17 +74,17 @@ void GuildMemberInfoView::ShowPlayer(const GuildMemberInfo& player) {
     UIHepler::SetAvatarAndFrame(view.m_headIcon, player.head, player.avatarFrame);
     view.m_rankIcon->setUrl(UIHepler::GetRnakIcon(player.rank));
     view.m_player_rank->setVar("count", std::to_string(player.level))->applyVars();
-    view.m_player_jb->setText(std::to_string(player.cup));
+    view.m_player_jb->setText(Helper::GetMoneyStr(player.cup));
     view.m_n84->setText(lastSeen);
     ShowLastSeen(player.onlineTime);
     view.m_guildName->setText(hasGuild || player.userId.empty() ? player.guildName : std::string(withoutGuild));
     view.m_guildjob->setText(hasGuild ? GuildSys::inst().GetMemberJob(player.memberJob) : "");
-    view.m_guild_jb->setVar("count", std::to_string(player.guildCup))->applyVars();
+    view.m_guild_jb->setVar("count", Helper::GetMoneyStr(player.guildCup))->applyVars();
     GuildParts::ShowBadge(view.m_guildIconhead, player.guildBadge);
     for (ui::Widget* ofGuilds : std::initializer_list<ui::Widget*>{view.m_n59, view.m_guild_jb, view.m_sdf})
         ofGuilds->setVisible(hasGuild);
     view.m_herolist->show(player.heroList.size(), this, &GuildMemberInfoView::HeroRender);
-    view.m_combat_num->setVar("combat", std::to_string(GuildParts::CombatOf(player.heroList)))->applyVars();
+    view.m_combat_num->setVar("combat", Helper::GetMoneyStr(GuildParts::CombatOf(player.heroList)))->applyVars();
     ButtonControl(player);
 }
 

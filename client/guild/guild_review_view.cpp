@@ -5,6 +5,7 @@
 #include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/core/time_utils.h"
 #include "client/guild/guild_parts.h"
 #include "client/guild/guild_proxy.h"
@@ -77,7 +78,7 @@ void GuildReviewView::AuditListRender(int index, Guild::UI_joinRqstItem& row) {
     const GuildApply& who = GuildProxy::inst().ApplyList.at(static_cast<size_t>(index));
     row.m_playerName->setText(who.nickName);
     UIHepler::SetGTextFlash(row.m_playerName, who.activePassport == 1);
-    row.m_jb_num->setText(std::to_string(who.cup));
+    row.m_jb_num->setText(Helper::GetMoneyStr(who.cup));
     row.m_item_time->setText(ChangeTimeTo(static_cast<int>(TimeUtils::ServerTime() - who.applyTime)));
     UIHepler::SetAvatarAndFrame(row.m_memberIcon, who.head, who.headFrame);
     row.m_rankIcon->setUrl(UIHepler::GetRnakIcon(who.rank));

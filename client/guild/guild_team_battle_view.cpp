@@ -4,6 +4,7 @@
 
 #include "client/config/hero_config.h"
 #include "client/config/text_id.h"
+#include "client/core/helper.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/guild/guild_proxy.h"
 #include "client/heroes/hero_proxy.h"
@@ -98,7 +99,7 @@ void GuildTeamBattleView::RefreshUI(GuildSpotType type, const GuildTeamBattleLev
     UI_Guild_TeamBattleView& view = *mContentPane();
     view.m_typeCon->setSelectedIndex(static_cast<int>(type));
     view.m_herolist->show(data.heroList.size(), this, &GuildTeamBattleView::SpotHeroRender);
-    view.m_combat->setText(std::to_string(data.combat));
+    view.m_combat->setText(Helper::GetMoneyStr(data.combat));
     view.m_barnumber->setVar("number", std::to_string(data.percent) + "%")->applyVars();
     view.m_yazhiBar->setMax(100);
     view.m_yazhiBar->setValue(data.percent);
@@ -162,7 +163,7 @@ void GuildTeamBattleView::ShowPower() {
     const bool isStrong = allcombat >= m_SpotData.combat;
     const bool isReady = m_HeroIDs.size() == colours && isStrong;
     view.m_canEnoughCon.show(isReady);
-    view.m_powerTXt->setText(std::to_string(allcombat));
+    view.m_powerTXt->setText(Helper::GetMoneyStr(allcombat));
     view.m_targetPowerTxt
         ->setVar("teamPower",
                  engine::format(isReady ? "{0}/{1}" : "[color=#ff8a7a]{0}[/color]/{1}", allcombat, m_SpotData.combat))
@@ -292,9 +293,9 @@ void GuildTeamChooseHeroView::CurCombat() {
     UI_Guild_TeamChooseHeroView& view = *mContentPane();
     int power = 0;
     for (const auto& [colour, hero] : m_SelectHeros) power += hero->combat;
-    view.m_powerTXt->setText(std::to_string(power));
-    view.m_targetTeamPowerTxt->setVar("power", std::to_string(power))
-        ->setVar("targetPower", std::to_string(targetCombat))
+    view.m_powerTXt->setText(Helper::GetMoneyStr(power));
+    view.m_targetTeamPowerTxt->setVar("power", Helper::GetMoneyStr(power))
+        ->setVar("targetPower", Helper::GetMoneyStr(targetCombat))
         ->applyVars();
     view.m_greenoverCon.show(m_SelectHeros.contains(E_HeroColor::GREEN));
     view.m_redoverCon.show(m_SelectHeros.contains(E_HeroColor::RED));
@@ -343,8 +344,8 @@ void GuildTeamFinalView::SetInfo() {
     UI_Guild_TeamFinalBattleView& view = *mContentPane();
     const GC_Guild_TeamBattleData_Rspd& battle = GuildProxy::inst().m_GuildTeamBattleData;
     const int tickets = battle.finalChallengeTicket;
-    view.m_maxDamage->setVar("count", std::to_string(battle.levelFinal.damage))->applyVars();
-    view.m_combat->setVar("count", std::to_string(battle.levelFinal.combat))->applyVars();
+    view.m_maxDamage->setVar("count", Helper::GetMoneyStr(battle.levelFinal.damage))->applyVars();
+    view.m_combat->setVar("count", Helper::GetMoneyStr(battle.levelFinal.combat))->applyVars();
     view.m_used->setVar("count", tickets < 1 ? "[color=#ff0000]0[/color]/1" : std::to_string(tickets) + "/1")
         ->applyVars();
     view.m_herolist->show(battle.levelFinal.heroList.size(), this, &GuildTeamFinalView::HeroRender);

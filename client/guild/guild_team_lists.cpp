@@ -4,6 +4,7 @@
 
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
+#include "client/core/helper.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -86,7 +87,7 @@ void GuildTeamRankView::SetGuildPlayerInfo(const GC_Guild_TeamBattleGuildRank_Rs
     PATCHABLE(GuildTeamRankView::SetGuildPlayerInfo, data);
     UI_Guild_TeamRankingView& view = *mContentPane();
     showPlace(view, data.selfGuildRank);
-    view.m_cupNum->setText(std::to_string(data.selfGuildScore));
+    view.m_cupNum->setText(Helper::GetMoneyStr(data.selfGuildScore));
     view.m_guildnumber->setText(membersOfMost(data.selfGuildMemberListSize));
     view.m_guildName->setText(data.selfGuildName);
     view.m_guild_badgebg->setUrl(UIHepler::GetGuildBadgePath(data.selfGuildBadge));
@@ -96,7 +97,7 @@ void GuildTeamRankView::SetGuildPlayerInfo(const GC_Guild_TeamBattleGuildRank_Rs
     for (size_t i = 0; i < 3; ++i) {
         const bool isThere = i < data.rewardList.size();
         icons[i]->setUrl(isThere ? UIHepler::GetItemSmallIcon(data.rewardList[i].itemId) : "");
-        counts[i]->setText(isThere ? std::to_string(data.rewardList[i].count) : "");
+        counts[i]->setText(isThere ? Helper::GetMoneyStr(data.rewardList[i].count) : "");
     }
 }
 
@@ -122,7 +123,7 @@ void GuildTeamRankView::RankItemRender(int index, UI_guildrankItem& row) {
         const GuildTeamBattleGuildRankItem& guild = GuildProxy::inst().m_GuildTeamRankData.rankList.at(place);
         row.m_guild_badgeicon->setUrl(UIHepler::GetGuildBadgePath(guild.guildBadge));
         row.m_nameText->setText(guild.guildName);
-        row.m_rankguildScoreText->setText(std::to_string(guild.score));
+        row.m_rankguildScoreText->setText(Helper::GetMoneyStr(guild.score));
         row.m_guildNumber->setText(membersOfMost(guild.memberListSize));
         row.m_membertxt->setText(membersLabel);
         return;
@@ -201,7 +202,7 @@ void GuildTeamRewardView::ShowGuildReward(const GuildTeamBattleReward& tier, UI_
         slots[i]->setVisible(i < tier.itemList.size());
         if (i >= tier.itemList.size()) continue;
         slots[i]->m_itemicon->setUrl(UIHepler::GetItemSmallIcon(tier.itemList[i].itemId));
-        slots[i]->m_number->setText(std::to_string(tier.itemList[i].count));
+        slots[i]->m_number->setText(Helper::GetMoneyStr(tier.itemList[i].count));
     }
 }
 
@@ -214,7 +215,7 @@ void GuildTeamRewardView::ShowPersonReward(const GuildTeamBattleReward& tier, UI
     row.m_personjinduTxt->setText(std::to_string(tier.rewardCondition) + "%");
     if (!tier.itemList.empty()) {
         row.m_personItemicon->setUrl(UIHepler::GetItemSmallIcon(tier.itemList[0].itemId));
-        row.m_n53->setVar("count", std::to_string(tier.itemList[0].count))->applyVars();
+        row.m_n53->setVar("count", Helper::GetMoneyStr(tier.itemList[0].count))->applyVars();
     }
     row.m_GetRewardBtn->onClick.set(
         [index = tier.rewardIndex] { GuildProxy::inst().GetGuild_TeamBattleRewardClaimedRqst(index); });

@@ -4,6 +4,7 @@
 
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
 #include "client/guild/guild_team_battle_view.h"
@@ -109,7 +110,7 @@ void GuildTeamWorkView::SpotInfo(int index) {
     const bool isDone = camp.state == LevelState::Finished && !SpotAllClaimed();
     spot->m_typeCon->setSelectedIndex(index);
     spot->m_isCompleted.show(isDone);
-    spot->m_combat->setVar("count", std::to_string(camp.combat))->applyVars();
+    spot->m_combat->setVar("count", Helper::GetMoneyStr(camp.combat))->applyVars();
     spot->m_barnumber->setVar("number", std::to_string(camp.percent) + "%")->applyVars();
     spot->m_yazhibar->setMax(100);
     spot->m_yazhibar->tweenValue(camp.percent, grows);
@@ -126,7 +127,7 @@ void GuildTeamWorkView::FinalSpotInfo() {
     const bool isLocked = last.state == LevelState::Locked;
     spot->m_isLocked.show(isLocked);
     spot->m_herolist->show(last.heroList.size(), this, &GuildTeamWorkView::FinalHeroRender);
-    spot->m_combat->setVar("count", std::to_string(last.damage))->applyVars();
+    spot->m_combat->setVar("count", Helper::GetMoneyStr(last.damage))->applyVars();
     spot->onClick.clear();
     if (!isLocked) spot->onClick.set({this, &GuildTeamWorkView::OnFinalSpotClick});
 }

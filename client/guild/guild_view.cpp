@@ -2,6 +2,7 @@
 
 #include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
+#include "client/core/helper.h"
 #include "client/guide/guide_sys.h"
 #include "client/guild/guild_create_view.h"
 #include "client/guild/guild_parts.h"
@@ -91,7 +92,7 @@ void GuildView::SetSearchResult() {
 template <class House, class Row>
 static void showHouse(const House& guild, Row& row) {
     row.m_name->setText(guild.guildName);
-    row.m_jb_num->setText(std::to_string(guild.guildCup));
+    row.m_jb_num->setText(Helper::GetMoneyStr(guild.guildCup));
     row.m_mem_num->setText(engine::format("{0}/{1}", guild.memberNum, valueOf(mostMembers)));
     GuildParts::ShowBadge(row.m_badge, guild.guildBadge);
 }

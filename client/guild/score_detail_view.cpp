@@ -1,5 +1,6 @@
 #include "client/guild/score_detail_view.h"
 
+#include "client/core/helper.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "ui_packages/Guild/UI_ScoreDetailItem.h"
@@ -31,7 +32,7 @@ void ScoreDetailView::SetItemData() {
     list.show<Guild::UI_ScoreDetailItem>(ScoreDetailController::inst().items,
                                          [](Guild::UI_ScoreDetailItem& row, const OneItem& item) {
                                              row.m_icon->setUrl(UIHepler::GetItemSmallIcon(item.itemId));
-                                             row.m_title->setText("+" + std::to_string(item.count));
+                                             row.m_title->setText("+" + Helper::GetMoneyStr(item.count));
                                          });
     list.resizeToFit();
 }

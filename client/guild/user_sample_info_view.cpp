@@ -1,5 +1,6 @@
 #include "client/guild/user_sample_info_view.h"
 
+#include "client/core/helper.h"
 #include "client/guild/guild_parts.h"
 #include "client/guild/guild_proxy.h"
 #include "client/ui/ui_window_manager.h"
@@ -16,7 +17,7 @@ void UserSampleInfoView::RefreshUI() {
     PATCHABLE(UserSampleInfoView::RefreshUI);
     const std::vector<OneHero>& heroes = GuildProxy::inst().CurMemberInfo.heroList;
     mContentPane()->m_herolist->show(heroes.size(), this, &UserSampleInfoView::HeroRender);
-    mContentPane()->m_combat->setVar("count", std::to_string(GuildParts::CombatOf(heroes)))->applyVars();
+    mContentPane()->m_combat->setVar("count", Helper::GetMoneyStr(GuildParts::CombatOf(heroes)))->applyVars();
 }
 
 void UserSampleInfoView::HeroRender(int index, Guild::UI_littleheroitem& card) {

@@ -1,6 +1,7 @@
 #include "client/heroes/hero_card.h"
 
 #include "client/config/hero_config.h"
+#include "client/core/helper.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "client/ui/ui_hepler.h"
@@ -37,7 +38,8 @@ bool HeroCard::ShowCards(UI_heroitem& card, int heroId) {
     const bool enough = item && needed > 0 && cards >= needed;
     card.m_number->setMax(needed > 0 ? needed : 1);
     card.m_number->setValue(cards);
-    card.m_number->m_number->setText(needed > 0 ? engine::format("{0}/{1}", cards, needed) : std::to_string(cards));
+    card.m_number->m_number->setText(needed > 0 ? engine::format("{0:N0}/{1:N0}", cards, needed)
+                                                : Helper::GetMoneyStr(cards));
     card.m_number->m_canlevelCon.show(enough);
     card.m_showarrow.show(enough);
     return enough;

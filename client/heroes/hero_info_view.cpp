@@ -4,6 +4,7 @@
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/core/time_utils.h"
 #include "client/guide/guide_sys.h"
 #include "client/heroes/hero_card.h"
@@ -95,7 +96,7 @@ void HeroInfoView::ShowLevel(const OneItem* item) {
     const int id = m_CurHero->ID;
     const bool enoughCards = HeroCard::ShowCards(*view.m_heroItem, id);
     view.m_tip_powerTxt->setText(item ? std::to_string(item->level) : "-");
-    view.m_curPower->setText(std::to_string(item ? m_CurHero->combat : m_CurHero->power_base));
+    view.m_curPower->setText(Helper::GetMoneyStr(item ? m_CurHero->combat : m_CurHero->power_base));
     view.m_levelupBtn->onClick.clear();
     if (!item) return view.m_tipuitype.show(Kind::foreign);
 
@@ -106,9 +107,9 @@ void HeroInfoView::ShowLevel(const OneItem* item) {
         button.m_isMax.show(UI_heroBtn1::IsMax::yes);
         return view.m_tipuitype.show(Kind::top);
     }
-    view.m_nextPower->setText(std::to_string(power));
+    view.m_nextPower->setText(Helper::GetMoneyStr(power));
     const int experience = HeroInfoData::ExperienceOfRise(id, item->level);
-    view.m_tip_expnum->setText(engine::format("+{0}", experience));
+    view.m_tip_expnum->setText(engine::format("+{0:N0}", experience));
     if (!enoughCards) {
         button.m_isMax.show(UI_heroBtn1::IsMax::noCards);
         button.onClick.set({this, &HeroInfoView::GetCards});
@@ -179,8 +180,7 @@ void HeroInfoView::GetCards() {
 
 void HeroInfoView::AddToTeam() {
     PATCHABLE(HeroInfoView::AddToTeam);
-    if (m_CurHero->state == E_HeroState::ExpeditionDispatch)
-        return FloatTipsController::inst().ShowTips(isOnTheRoad);
+    if (m_CurHero->state == E_HeroState::ExpeditionDispatch) return FloatTipsController::inst().ShowTips(isOnTheRoad);
     mContentPane()->m_addBtn->setTitle(std::string(inTheTeam));
     heroProxy::inst().AddTeamEvent(m_CurHero->ID);
 }

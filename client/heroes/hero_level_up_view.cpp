@@ -71,7 +71,7 @@ void HeroLevelUpView::SetInfo() {
     card.m_levelIcon->setUrl(UIHepler::GetPowerIcon(Power(before)));
     card.m_tip_powerTxt->setVar("lv", std::to_string(before))->applyVars();
     const int owned = m_hero.count + m_cards;
-    view.m_barText->setText(engine::format("{0}/{1}", owned, m_cards));
+    view.m_barText->setText(engine::format("{0:N0}/{1:N0}", owned, m_cards));
     view.m_bar->setMax(m_cards);
     view.m_bar->setValue(owned);
     view.m_hero_lvup_atk->m_atkLastText->setText(std::to_string(Power(before)));
@@ -101,12 +101,12 @@ void HeroLevelUpView::BarStartSub() {
     bar->tweenValue(
         kept, 0.5,
         [text, cards = m_cards](double value) {
-            text->setText(engine::format("{0}/{1}", static_cast<int>(value), cards));
+            text->setText(engine::format("{0:N0}/{1:N0}", static_cast<int>(value), cards));
         },
         [text, bar, kept, next] {
             bar->setMax(std::max(next, 1));
             bar->setValue(kept);
-            text->setText(next > 0 ? engine::format("{0}/{1}", kept, next) : std::to_string(kept));
+            text->setText(next > 0 ? engine::format("{0:N0}/{1:N0}", kept, next) : std::to_string(kept));
         });
 }
 

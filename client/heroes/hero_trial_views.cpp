@@ -92,8 +92,7 @@ void HeroTrialView::OnStartTrialClick() {
     PATCHABLE(HeroTrialView::OnStartTrialClick);
     if (!mContentPane()->m_statrBtnCtrl.shows(UI_HeroTrialView::StatrBtnCtrl::ready)) return;
     const HeroRef hero = heroProxy::inst().GetHeroById(_heroId);
-    if (hero && hero->state == E_HeroState::ExpeditionDispatch)
-        return FloatTipsController::inst().ShowTips(triesLater);
+    if (hero && hero->state == E_HeroState::ExpeditionDispatch) return FloatTipsController::inst().ShowTips(triesLater);
     PvpDataProxy::inst().m_matchType = EMatchType::HeroTrial;
     BattleMainSys::inst().ShowMatchingView(false);
     PvpDataProxy::inst().MatchRegisterRqst(EMatchType::HeroTrial, _heroId);
@@ -123,7 +122,7 @@ void HeroTrialWinView::SetData() {
     const TrialConfig* passed = TrialConfigManager::Instance().GetHeroTrialConfig(hero, level);
     if (!passed) return Hide();
     mContentPane()->m_content->m_rewardIcon->setUrl(UIHepler::GetItemSmallIcon(passed->reward_id));
-    mContentPane()->m_content->m_cardAddNum->setText(engine::format("+{0}", passed->sum));
+    mContentPane()->m_content->m_cardAddNum->setText(engine::format("+{0:N0}", passed->sum));
 }
 
 void HeroTrialWinView::OnHide() {

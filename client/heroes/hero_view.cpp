@@ -6,6 +6,7 @@
 
 #include "client/config/hero_config.h"
 #include "client/config/text_id.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/heroes/hero_card.h"
@@ -48,6 +49,8 @@ void HeroView::OnShown() {
     PATCHABLE(HeroView::OnShown);
     SortBy(Order::Rank);
     InitTopHerolist();
+    mContentPane()->m_ui_box->scrollToView(0, false,
+                                           true);  // with the team, where whoever is sent here finds what can rise
     ShowTalentPoints();
     HeroSys::inst().HideHeroInfo();
     TalentProxy::inst().GetTalentData();
@@ -109,7 +112,7 @@ void HeroView::RefreshUI() {
 void HeroView::InitTopHerolist() {
     PATCHABLE(HeroView::InitTopHerolist);
     hero_Pane->m_topherolist->show(colours, this, &HeroView::TopRender);
-    hero_Pane->m_combat->setVar("count", std::to_string(HeroSys::inst().GetCurCombat()))->applyVars();
+    hero_Pane->m_combat->setVar("count", Helper::GetMoneyStr(HeroSys::inst().GetCurCombat()))->applyVars();
 }
 
 void HeroView::InitAllHeroList() {

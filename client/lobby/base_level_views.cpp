@@ -5,6 +5,7 @@
 #include "client/config/rank_config.h"
 #include "client/config/task_config.h"
 #include "client/config/text_id.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/guide/guide_sys.h"
 #include "client/player/game_data_porx.h"
@@ -48,13 +49,13 @@ void BaseBaseCarView::SetBaseCarData() {
     view.m_level.show(next ? UI_BaseHomeCar::Level::next : UI_BaseHomeCar::Level::highest);
     view.m_expprocess->setMax(std::max(now->exp, 1));  // full on the highest level, which asks for none
     view.m_expprocess->setValue(exp);
-    view.m_expText->setText(next ? engine::format("{0}/{1}", exp, now->exp) : std::to_string(exp));
+    view.m_expText->setText(next ? engine::format("{0:N0}/{1:N0}", exp, now->exp) : Helper::GetMoneyStr(exp));
     view.m_desc->setText(UIHepler::GetString(now->dec));
     view.m_leveldown->setText(std::to_string(m_level));
     view.m_levelright->setText(std::to_string(next ? m_level + 1 : m_level));
-    view.m_yetnum->setText(std::to_string(now->health_point));
+    view.m_yetnum->setText(Helper::GetMoneyStr(now->health_point));
     view.m_nownum->setText(
-        engine::format("{0} + {1}", now->health_point, next ? next->health_point - now->health_point : 0));
+        engine::format("{0:N0} + {1:N0}", now->health_point, next ? next->health_point - now->health_point : 0));
 }
 
 // Room for runes, now and on the next level.
@@ -67,7 +68,7 @@ void BaseBaseCarView::SetFushiData() {
             bar->setMax(room);
             bar->setValue(room);
         }
-        for (ui::TextField* text : texts) text->setText(std::to_string(room));
+        for (ui::TextField* text : texts) text->setText(Helper::GetMoneyStr(room));
     };
     const Baseconfig* now = BaseconfigManager::Instance().GetLevelConfig(m_level);
     const Baseconfig* next = BaseconfigManager::Instance().GetLevelConfig(m_level + 1);
@@ -122,7 +123,7 @@ void BaseLevelDeatilTipView::OnShown() {
         levels, [gifts](ShopUI::UI_baselevelitem& line, const Baseconfig* level, int index) {
             const auto at = static_cast<size_t>(index);
             line.m_level->setVar("level", std::to_string(level->level))->applyVars();
-            line.m_rewardCount->setText(at < gifts.size() ? std::to_string(gifts[at]->award) : "");
+            line.m_rewardCount->setText(at < gifts.size() ? Helper::GetMoneyStr(gifts[at]->award) : "");
             line.m_n0->setVisible(index % 2 == 0);
         });
 }

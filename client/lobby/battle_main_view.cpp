@@ -10,6 +10,7 @@
 #include "client/config/world_par_config.h"
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/core/player_prefs.h"
 #include "client/guide/guide_sys.h"
@@ -189,7 +190,7 @@ void BattleMainView::RefreshUserInfo() {
     view.m_userNameText->setText(player.nickName);
     if (const auto& pass = BattleMainProxy::inst().battleMainData.mazeData.passport)
         UIHepler::SetGTextFlash(view.m_userNameText, pass->isActive == 1);
-    view.m_rankSoureText->setText(std::to_string(player.cup));
+    view.m_rankSoureText->setText(Helper::GetMoneyStr(player.cup));
     ShowRank();
     UIHepler::SetAvatarAndFrame(view.m_avatarBtn, player.avatarIcon, player.avatarFrameIcon);
     RefreshHeadRedPoint();
@@ -199,8 +200,8 @@ void BattleMainView::RefreshUserInfo() {
     ShowFights();
     const Rankconfig* next = RankconfigManager::Instance().GetConfig(player.rank + 1);
     view.m_rankBattleCupTxt->setFont("Meltrose");
-    view.m_rankBattleCupTxt->setText(next ? engine::format("{0}/{1}", player.cup, next->cup)
-                                          : std::to_string(player.cup));
+    view.m_rankBattleCupTxt->setText(next ? engine::format("{0:N0}/{1:N0}", player.cup, next->cup)
+                                          : Helper::GetMoneyStr(player.cup));
 }
 
 // Chests, heroes and kinds of fight speak of it by its number.

@@ -87,7 +87,7 @@ void ChestInfoView::SetContents(int chestId) {
                                       ? engine::format("{0:N0}", row->gold_min)
                                       : engine::format("{0:N0} - {1:N0}", row->gold_min, row->gold_max));
     view.m_cardCountText->setText(engine::format("{0:N0}", row->sum));
-    const auto sure = [](int count) { return count < 1 ? "—" : engine::format("x{0}", count); };
+    const auto sure = [](int count) { return count < 1 ? "—" : engine::format("x{0:N0}", count); };
     const SureCards cards = SureCards::In(*row);
     view.m_rareCardCountTxt->setText(sure(cards.rare));
     view.m_legendCardCountTxt->setText(sure(cards.legend));

@@ -35,7 +35,7 @@
 using BattleMainUI::UI_BattleMainUI;
 using BattleMainUI::UI_GetRuneVfx;
 
-static const TextId gift = 96011;
+static const TextId gift = 96011, nextGift = 96012;
 static constexpr Parameter passesFromRank{11010}, weeklyOffersFromCups{12002}, challengeFromRank{94};
 
 static const ActivityModel& activities() {
@@ -189,7 +189,7 @@ void BattleMainView::RefreshWeekDailyGift() {
     icon.m_icon->setUrl(UIHepler::GetItemBigIcon(item->ID));
     icon.m_itemType.show(item->type == E_ItemType::HERO);
     icon.m_QualityCtrl->setSelectedIndex(item->quality - 1);
-    icon.m_countTxt->setText(engine::format("X{0}", offer.rewarad.count));
+    icon.m_countTxt->setText(engine::format("X{0:N0}", offer.rewarad.count));
     RefreshWeekDailyGiftTime();
 }
 
@@ -210,7 +210,7 @@ void BattleMainView::ClamWeedDailGift() {
     const WeekDailyGiftData offer = activities().weekDailyGiftData.value_or(WeekDailyGiftData());
     if (!offer.opening) return RefreshWeekDailyGift();
     if (offer.time < 1) return ActivityProxy::inst().GetWeekDailyGiftReward();
-    FloatTipsController::inst().ShowTips(giftText(offer.time));
+    FloatTipsController::inst().ShowTips(nextGift(clockTime(offer.time)));
 }
 
 void BattleMainView::RefreshChallenge() {
@@ -269,8 +269,7 @@ void BattleMainView::RefreshMaze() {
     UI_BattleMainUI& view = *mContentPane();
     const MazeData& maze = BattleMainProxy::inst().battleMainData.mazeData;
     view.m_mazeAward.show(false);
-    if (!maze.passport || maze.passport->opening != 1)
-        return view.m_mazePassState.show(State::none);
+    if (!maze.passport || maze.passport->opening != 1) return view.m_mazePassState.show(State::none);
     view.m_mazeIcom->setUrl(engine::format("ui://common/bg_BP_season{0}", maze.passport->iconUrl));
     if (gameDataPorx::inst()._data.rank >= maze.passport->unlockRank) {
         const bool waits = maze.lockTire != -1 && maze.currntTire >= maze.lockTire;

@@ -11,6 +11,7 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/guide/guide_step.h"
 #include "client/guide/guide_sys.h"
@@ -93,8 +94,8 @@ void MainView::AddListeners() {
     ListenForWayBack();
 }
 
-// From any other tab the back key leads to the fight's, and from there out of the game. The controller listens: whatever
-// window is open, on a page or over it, comes first.
+// From any other tab the back key leads to the fight's, and from there out of the game. The controller listens:
+// whatever window is open, on a page or over it, comes first.
 void MainView::ListenForWayBack() {
     PATCHABLE(MainView::ListenForWayBack);
     m_wayBack.stop();
@@ -160,7 +161,7 @@ void MainView::RefreshUI() {
     engine::Tween::killAll(view.m_diamondnum);
     // What lies in a chest that is still shut is no news yet.
     const auto seen = [](int owned, E_CurrencyType currency) {
-        return std::to_string(std::max(owned - OpenBoxProxy::inst().Unseen(ShopProxy::ItemOf(currency)), 0));
+        return Helper::GetMoneyStr(std::max(owned - OpenBoxProxy::inst().Unseen(ShopProxy::ItemOf(currency)), 0));
     };
     view.m_goldnum->setText(seen(player.coin, E_CurrencyType::GOLD));
     view.m_diamondnum->setText(seen(player.gems, E_CurrencyType::GEMS));
@@ -267,7 +268,7 @@ void MainView::Gain(int oldNum, int newNum, const char* sound, Asset asset, ui::
     });
     engine::Tween::run(number, 0.6, [=](float progress) {
         const double value = oldNum + (static_cast<double>(newNum) - oldNum) * progress;
-        number->setText(std::to_string(std::lrint(value)));
+        number->setText(Helper::GetMoneyStr(static_cast<int>(std::lrint(value))));
     });
 }
 

@@ -1,6 +1,7 @@
 #include "client/lobby/rune_box_views.h"
 
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
@@ -94,7 +95,7 @@ void RuneBoxView::RefreshUI() {
     PATCHABLE(RuneBoxView::RefreshUI);
     UI_RuneBoxUI& view = *mContentPane();
     showRunes(view, runeLimits(), false);
-    view.m_popTipsTxt->setVar("count", std::to_string(runeLimits()[0]))->applyVars();
+    view.m_popTipsTxt->setVar("count", Helper::GetMoneyStr(runeLimits()[0]))->applyVars();
     UpdateTime();
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
     if (!box) return;

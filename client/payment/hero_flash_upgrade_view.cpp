@@ -7,6 +7,7 @@
 #include "client/config/skill_config.h"
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/heroes/hero_card.h"
 #include "client/payment/paying.h"
 #include "client/ui/ui_hepler.h"
@@ -70,7 +71,7 @@ void HeroFlashUpgradeView::SetInfo() {
     view.m_levelAndQualityTxt->setVar("level", std::to_string(offer->level))
         ->setVar("quality", std::string(qulity == E_HeroQulity::Legend ? legend : rare))
         ->applyVars();
-    view.m_baseExpCountTxt->setText(std::to_string(offer->baseExp));
+    view.m_baseExpCountTxt->setText(Helper::GetMoneyStr(offer->baseExp));
     // It may be worth its price and no more.
     view.m_n6->setVisible(offer->rebate > 1);
     view.m_rateTxt->setVisible(offer->rebate > 1);

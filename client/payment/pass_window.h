@@ -6,6 +6,7 @@
 #include "client/config/item_config.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
+#include "client/core/helper.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -57,15 +58,15 @@ class PassWindow : public UIWindowBase<T> {
                 [this, shopId = offer->shopId] { ShopSys::inst().RechargeBuy(shopId, orderFrom); });
             constexpr Parameter daysOfFavours{11008};
             const ShopConfig* row = ShopConfigManager::Instance().GetConfig(offer->shopId);
-            view.m_greeting->setVar("gems", std::to_string(row ? row->item_sum : 0))
+            view.m_greeting->setVar("gems", Helper::GetMoneyStr(row ? row->item_sum : 0))
                 ->setVar("days", std::to_string(valueOf(daysOfFavours)))
                 ->applyVars();
         }
         view.m_activate->setSelectedIndex(pass.opening ? 1 : 0);
         // Both do the same favours; their days add up.
         const ActivityModel& town = ActivityProxy::inst().data;
-        const bool hasOther = (town.vipPassData && town.vipPassData->opening) ||
-                              (town.monthCardData && town.monthCardData->opening);
+        const bool hasOther =
+            (town.vipPassData && town.vipPassData->opening) || (town.monthCardData && town.monthCardData->opening);
         view.m_followsTxt->setVisible(!pass.opening && hasOther);
         view.m_differsTxt->setVisible(!pass.opening && !hasOther);
         view.m_winsCtrl->setSelectedIndex(pass.winsCount > 0 ? 1 : 0);

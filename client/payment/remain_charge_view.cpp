@@ -6,6 +6,7 @@
 #include "client/config/item_config.h"
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/payment/paying.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/chest_cards.h"
@@ -121,10 +122,10 @@ void RemainChargeView::SetGoods(UI_remainBuyItem& row, const LimitedTimePackage&
     row.m_boxicon->setUrl(UIHepler::GetItemBigIcon(chestId));
     row.m_boxicon->onClick.set(
         [chestId] { ShopSys::inst().ShowBoxInfoView(chestId, false, E_CurrencyType::NONE, 0, {}); });
-    row.m_cardNum->setText(std::to_string(chest ? chest->sum : 0));
+    row.m_cardNum->setText(Helper::GetMoneyStr(chest ? chest->sum : 0));
     const SureCards cards = chest ? SureCards::In(*chest) : SureCards();
-    row.m_rareNum->setText(std::to_string(cards.rare));
-    row.m_legendNum->setText(std::to_string(cards.legend));
+    row.m_rareNum->setText(Helper::GetMoneyStr(cards.rare));
+    row.m_legendNum->setText(Helper::GetMoneyStr(cards.legend));
 }
 
 // The rows come in one after another.

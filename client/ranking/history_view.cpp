@@ -4,6 +4,7 @@
 
 #include "client/config/text_id.h"
 #include "client/core/date_time.h"
+#include "client/core/helper.h"
 #include "client/core/time_utils.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/ui/ui_hepler.h"
@@ -58,7 +59,7 @@ static void showSide(const SideOfATicket& side, const HistoryPlayerInfoData& pla
     side.name->setText(player.name);
     UIHepler::SetGTextFlash(side.name, player.isActivePassport);
     UIHepler::SetAvatarAndFrame(side.avatar, player.headPortraitId, player.avatarFrame);
-    side.score->setText(std::to_string(player.rankSoure));
+    side.score->setText(Helper::GetMoneyStr(player.rankSoure));
     side.guild->setText(player.guildName);
     side.badge->setUrl(UIHepler::GetGuildBadgePath(player.guildBadge));
     for (size_t i = 0; i < std::size(side.heroes); ++i) {
@@ -69,7 +70,7 @@ static void showSide(const SideOfATicket& side, const HistoryPlayerInfoData& pla
         if (!hero) continue;
         side.heroes[i]->setUrl(UIHepler::GetItemSmallIcon(hero->heroId));
         side.badges[i]->setUrl(UIHepler::GetPowerIcon(hero->ATK));
-        side.powers[i]->setText(std::to_string(hero->ATK));
+        side.powers[i]->setText(Helper::GetMoneyStr(hero->ATK));
     }
 }
 

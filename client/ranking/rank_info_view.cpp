@@ -10,6 +10,7 @@
 #include "client/config/rank_config.h"
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
@@ -160,7 +161,7 @@ void RankInfoView::SetCup() {
         goal.cup > last.cup ? static_cast<float>(cups - last.cup) / static_cast<float>(goal.cup - last.cup) : 0;
     m_place = last.height + std::trunc(std::clamp(share, 0.f, 1.f) * (goal.height - last.height));
 
-    content.m_cupNumTxt->setText(std::to_string(cups));
+    content.m_cupNumTxt->setText(Helper::GetMoneyStr(cups));
     const float below = top - MIN_VARLUE;
     content.m_bar->setValue(last.height - below);
     content.m_bar->tweenValue(m_place - below, 0.5, [this](double) { RefreshCupGroupPos(); });
@@ -198,11 +199,12 @@ void RankInfoView::RefreshCupGroupPos() {
 // ---- Its stretches
 
 // Under the player's sign they would peep out beside it.
-static void hideStones(UI_RankinfoItem& row, const auto& marks, float sign) {
-    constexpr float reach = 60;
-    ui::Widget* const stones[] = {row.m_barGizmo1, row.m_barGizmo2, row.m_barGizmo3, row.m_barGizmo4};
-    for (size_t i = 0; i < marks.size(); ++i)
-        stones[i]->setAlpha(std::fabs(marks[i].height - sign) > reach ? 1.f : 0.f);
+static void hideStones(const std::vector<ui::Widget*>& stones, const auto& marks, float sign) {
+    constexpr float above = 105, below = 75;
+    for (size_t i = 0; i < marks.size(); ++i) {
+        const float way = marks[i].height - sign;
+        stones[i]->setAlpha(way < -below || way > above ? 1.f : 0.f);
+    }
 }
 
 void RankInfoView::RnakItemRenderer(int index, UI_RankinfoItem& row) {
@@ -210,9 +212,13 @@ void RankInfoView::RnakItemRenderer(int index, UI_RankinfoItem& row) {
     const RankItemData& data = itemDataList.at(static_cast<size_t>(index));
     row.m_place->setSelectedIndex(std::clamp(data.rank, 1, row.m_place->pageCount()) - 1);
     row.m_typeCtrl.show(data.type == E_RankItemType::CupReward);
-    if (data.type == E_RankItemType::RankInfo) return SetRankInfoItem(index, row);
+    const std::vector<Mark> marks = MarksOf(static_cast<int>(itemDataList.size()) - index);
+    if (data.type == E_RankItemType::RankInfo) {
+        SetRankInfoItem(index, row);
+        return hideStones({row.m_BarCupNumTxt}, marks, m_place);
+    }
     SetGloryRoadItem(data, row);
-    hideStones(row, MarksOf(static_cast<int>(itemDataList.size()) - index), m_place);
+    hideStones({row.m_barGizmo1, row.m_barGizmo2, row.m_barGizmo3, row.m_barGizmo4}, marks, m_place);
 }
 
 void RankInfoView::SetRankInfoItem(int index, UI_RankinfoItem& row) {
@@ -302,7 +308,7 @@ void RankInfoView::SetGloryRoadItem(const RankItemData& data, UI_RankinfoItem& r
         stones[i]->setVisible(isThere);
         stages[i]->setVisible(isThere);
         if (!isThere) continue;
-        stones[i]->m_BarCupNumTxt->setText(std::to_string(gifts[i].cfg->value));
+        stones[i]->m_BarCupNumTxt->setText(Helper::GetMoneyStr(gifts[i].cfg->value));
         SetGift(gifts[i], *stages[i]);
     }
 }
@@ -317,10 +323,12 @@ void RankInfoView::SetGift(const GloryRoadData& gift, UI_rankCupRwardItem& stage
     stage.m_isHero.show(isHero);
     if (isHero) stage.m_heroQuality->setSelectedIndex(item->quality - 1);
     (isHero ? stage.m_heroIcon : stage.m_icon)->setUrl(UIHepler::GetItemSmallIcon(cfg.item_id));
-    stage.m_numTxt->setText(cfg.item_sum == 1 ? "" : std::to_string(cfg.item_sum));
+    stage.m_numTxt->setText(cfg.item_sum == 1 ? "" : Helper::GetMoneyStr(cfg.item_sum));
     const Status status = gift.rewarded ? taken : cfg.value > player().cup ? ahead : there;
     stage.m_statusCtrl->setSelectedIndex(status);
     stage.onClick.clear();
-    if (status == ahead) stage.onClick.set([cups = cfg.value] { FloatTipsController::inst().ShowTips(notYet(cups)); });
+    if (status == ahead)
+        stage.onClick.set(
+            [cups = cfg.value] { FloatTipsController::inst().ShowTips(notYet(Helper::GetMoneyStr(cups))); });
     if (status == there) stage.onClick.set([id = cfg.ID] { ActivityProxy::inst().ClaimRoadReward(id); });
 }

@@ -8,6 +8,7 @@
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
 #include "client/lobby/battle_main_proxy.h"
@@ -245,7 +246,8 @@ void RankingView::SetSeasonReward(const std::string& behindTheCount) {
     const auto& award = kept().seasonRankingData->award;
     const OneItem prize = award && !award->awards.empty() ? award->awards[0] : OneItem();
     mContentPane()->m_rewardIcon->setUrl(UIHepler::GetItemSmallIcon(prize.itemId));
-    mContentPane()->m_rewardCountTxt->setText(prize.itemId == 0 ? "" : std::to_string(prize.count) + behindTheCount);
+    mContentPane()->m_rewardCountTxt->setText(prize.itemId == 0 ? ""
+                                                                : Helper::GetMoneyStr(prize.count) + behindTheCount);
 }
 
 void RankingView::SetCountDown() {
@@ -315,7 +317,7 @@ void RankingView::SetGuildPlayerInfo(const GuildRankData& ranking) {
     UIHepler::SetGTextFlash(view.m_playerName, false);
     view.m_guildName->setText(hasGuild() ? std::string(members) : "");
     view.m_guildnumber->setText(engine::format("{0}/{1}", ranking.selfGuildMemberListSize, valueOf(mostMembers)));
-    view.m_cupNum->setText(std::to_string(ranking.selfGuildCup));
+    view.m_cupNum->setText(Helper::GetMoneyStr(ranking.selfGuildCup));
     view.m_guild_badgebg2->setUrl(
         badgeOf(ranking.selfGuildBadge.empty() && hasGuild() ? own.guildBadge : ranking.selfGuildBadge));
 }
@@ -348,7 +350,7 @@ void RankingView::SetPlayerRankingData(const RankInfoData& rankInfo) {
     UIHepler::SetAvatarAndFrame(view.m_headIcon, rankInfo.headPortraitId, rankInfo.avatarFrameId);
     view.m_playerName->setText(rankInfo.name);
     UIHepler::SetGTextFlash(view.m_playerName, rankInfo.isActivePassport);
-    view.m_cupNum->setText(std::to_string(rankInfo.rankSoure));
+    view.m_cupNum->setText(Helper::GetMoneyStr(rankInfo.rankSoure));
     view.m_rankIcon->setUrl(UIHepler::GetRnakIcon(rankInfo.rankLevel));
     view.m_guildName->setText(rankInfo.guildId.empty() ? std::string(noGuild) : rankInfo.guildName);
     view.m_guild_badgebg->setUrl(badgeOf(rankInfo.guildId));
@@ -425,7 +427,7 @@ void RankingView::RenderPlayer(const RankInfoData& player, UI_rankItem& row) {
     PATCHABLE(RankingView::RenderPlayer, player, row);
     row.m_nameText->setText(player.isGuard ? UIHepler::GetString(player.name) : player.name);
     UIHepler::SetGTextFlash(row.m_nameText, player.isActivePassport);
-    row.m_rankScoreText->setText(std::to_string(player.rankSoure));
+    row.m_rankScoreText->setText(Helper::GetMoneyStr(player.rankSoure));
     UIHepler::SetAvatarAndFrame(row.m_headIcon, player.headPortraitId, player.avatarFrameId);
     row.m_rankIcon->setUrl(UIHepler::GetRnakIcon(player.rankLevel));
     row.m_guildName->setText(player.guildId.empty() ? std::string(noGuild) : player.guildName);
@@ -436,7 +438,7 @@ void RankingView::RenderGuild(const RankListItem& guild, UI_rankItem& row) {
     PATCHABLE(RankingView::RenderGuild, guild, row);
     row.m_nameText->setText(guild.guildName);
     UIHepler::SetGTextFlash(row.m_nameText, guild.activePassport == 1);
-    row.m_rankScoreText->setText(std::to_string(guild.cup));
+    row.m_rankScoreText->setText(Helper::GetMoneyStr(guild.cup));
     row.m_rankIcon->setUrl(UIHepler::GetRnakIcon(guild.rank));
     row.m_membertxt->setText(members);
     row.m_guild_badgeicon->setUrl(badgeOf(guild.guildBadge));

@@ -5,6 +5,7 @@
 #include "client/config/rank_config.h"
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/ui/auto_pop_view_sys.h"
@@ -93,7 +94,7 @@ void SeasonRankingsTipsView::SetEndInfo() {
     mContentPane()
         ->m_endRankTxt->setVar("ranking", place > lastExactPlace ? behindThem : std::to_string(place))
         ->applyVars();
-    mContentPane()->m_awardCountTxt->setText(std::to_string(award.awards.empty() ? 0 : award.awards[0].count));
+    mContentPane()->m_awardCountTxt->setText(Helper::GetMoneyStr(award.awards.empty() ? 0 : award.awards[0].count));
     mContentPane()->m_awardRankTxt->setText(places(award));
     engine::Preferences::setInt(seenKey(true, season()->seasonId), 1);
     SetCoolDown();
@@ -151,7 +152,7 @@ void seasonRankingRewardView::RendererRankRewardItem(int index, BattleMainUI::UI
     const SeasonRankingAward& band = season()->rankingAwards->at(static_cast<size_t>(index));
     const OneItem prize = band.awards.empty() ? OneItem() : band.awards[0];
     row.m_rewardIcon->setUrl(UIHepler::GetItemSmallIcon(prize.itemId));
-    row.m_rewaradCountTxt->setText(std::to_string(prize.count));
+    row.m_rewaradCountTxt->setText(Helper::GetMoneyStr(prize.count));
     row.m_rank->setSelectedIndex(std::min(index, 3));
     const std::string place = band.startRanking == band.endRanking ? std::to_string(band.startRanking)
                               : band.startRanking > lastExactPlace

@@ -2,6 +2,7 @@
 
 #include "client/activities/lucky_wheel_view.h"
 #include "client/config/item_config.h"
+#include "client/config/text_id.h"
 #include "client/core/game_config.h"
 #include "client/lobby/battle_main_view.h"
 #include "client/player/game_data_porx.h"
@@ -12,6 +13,8 @@
 #include "client/ui/ui_window_manager.h"
 
 REGISTER_WINDOW(NewItemTipView, Layer::Top);
+
+static const TextId newFace = 96013, newFrame = 96014;
 
 void NewItemTipView::Announce(int itemId) {
     uiWindowManager& windows = uiWindowManager::inst();
@@ -50,10 +53,12 @@ void NewItemTipView::SetItemInfo(int itemid) {
     const Itemconfig* row = ItemconfigManager::Instance().GetConfig(itemid);
     if (!row) return Hide();
     mContentPane()->m_itemname->setText(UIHepler::GetString(row->name));
-    mContentPane()->m_where_use->setText(UIHepler::GetString(row->dec));
     mContentPane()->m_icon->setUrl(UIHepler::GetItemBigIcon(itemid));
     // A frame comes with the player in it.
     const HeadPortraitConfig* head = HeadPortraitConfigManager::Instance().GetConfig(itemid);
     const bool isFrame = head && head->is_frame == 1;
     mContentPane()->m_face->setUrl(isFrame ? UIHepler::GetItemBigIcon(gameDataPorx::inst()._data.avatarIcon) : "");
+    // A face has the name of its hero, who may still be a stranger.
+    const std::string kind = !head ? "" : std::string(isFrame ? newFrame : newFace) + "\n";
+    mContentPane()->m_where_use->setText(kind + UIHepler::GetString(row->dec));
 }

@@ -22,7 +22,7 @@ struct FortuneCards {
             const Heroconfig* hero = HeroconfigManager::Instance().GetConfig(heroes[i].itemId);
             if (!hero) continue;
             cards[i]->m_hero1->setUrl(UIHepler::GetItemSmallIcon(hero->ID));
-            cards[i]->m_card1Count->setText(engine::format("x{0}", heroes[i].count));
+            cards[i]->m_card1Count->setText(engine::format("x{0:N0}", heroes[i].count));
             cards[i]->m_Quality->setSelectedIndex(hero->quality - 1);
         }
     }

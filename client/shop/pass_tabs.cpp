@@ -4,6 +4,7 @@
 #include "client/config/item_config.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
+#include "client/core/helper.h"
 #include "client/core/time_utils.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/shop/piggy_contents.h"
@@ -74,14 +75,14 @@ static bool showFavours(Stall& stall, const std::optional<Offer>& offer, const s
     stall.m_des3->setVar("num", std::to_string(valueOf(moreGold)))->applyVars();
     stall.m_des4->setVar("num", std::to_string(valueOf(timesPaid)))->applyVars();
     const ShopConfig* row = ShopConfigManager::Instance().GetConfig(offer ? offer->shopId : 0);
-    stall.m_des5->setVar("num", std::to_string(row ? row->item_sum : 0))->applyVars();
+    stall.m_des5->setVar("num", Helper::GetMoneyStr(row ? row->item_sum : 0))->applyVars();
     const bool isActive = offer && pass && pass->opening && pass->endTime > TimeUtils::ServerTime();
     stall.m_isActivate.show(isActive);
     if (isActive) return true;
     // Whoever has the other one has these favours already.
     const ActivityModel& town = ActivityProxy::inst().data;
-    const bool hasOther = (town.vipPassData && town.vipPassData->opening) ||
-                          (town.monthCardData && town.monthCardData->opening);
+    const bool hasOther =
+        (town.vipPassData && town.vipPassData->opening) || (town.monthCardData && town.monthCardData->opening);
     stall.m_n18->setText((hasOther ? moreDays : daysOfFavours)(valueOf(daysOfFavour)));
     stall.m_price->setText(offer && pass ? ShopProxy::inst().GetProductPriceStr(offer->shopId, offer->currencyValue)
                                          : std::string(soldOut));

@@ -7,6 +7,7 @@
 #include "client/config/hero_config.h"
 #include "client/config/world_par_config.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/lobby/main_view.h"
 #include "client/player/game_data_porx.h"
@@ -93,7 +94,7 @@ void ShopInfoView::ShowCards(const ShopInfoData& offer) {
     view.m_shopType.show(UI_ShopInfoUI::ShopType::cards);
     for (ui::Loader* card : {view.m_icon, view.m_icon_2, view.m_icon_3})
         card->setUrl(UIHepler::GetItemSmallIcon(offer.itemId));
-    view.m_cardCount->setVar("num", std::to_string(offer.count))->applyVars();
+    view.m_cardCount->setVar("num", Helper::GetMoneyStr(offer.count))->applyVars();
     view.m_heroNameText->setText(hero ? UIHepler::GetString(hero->name) : "");
     view.m_Quality->setSelectedIndex(hero ? static_cast<int>(hero->quality) - 1 : 0);
     view.m_CardNum->setSelectedIndex(std::clamp(offer.count - 1, 0, 2));
@@ -103,7 +104,7 @@ void ShopInfoView::ShowCards(const ShopInfoData& offer) {
     view.m_isMax.show(own && cards >= needed);
     view.m_jindu->setValue(needed > 0 ? 100.0 * cards / needed : 100);
     // At the top there is nothing to collect for.
-    view.m_parText->setText(needed > 0 ? engine::format("{0}/{1}", cards, needed) : std::to_string(cards));
+    view.m_parText->setText(needed > 0 ? engine::format("{0:N0}/{1:N0}", cards, needed) : Helper::GetMoneyStr(cards));
 }
 
 void ShopInfoView::ShowGold(const ShopInfoData& offer) {

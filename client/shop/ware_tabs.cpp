@@ -5,6 +5,7 @@
 #include "client/config/item_config.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/core/time_utils.h"
 #include "client/player/game_data_porx.h"
@@ -111,10 +112,10 @@ void CardShopUI::SetCards(const ShopCardItem& offer, UI_cardItemCom& obj) {
     const OneItem* owned = ItemProxy::inst().GetItemData(offer.itemId);
     const int needed = owned ? LevelUpconfigManager::Instance().GetCost(offer.itemId, owned->level).cards : 1;
     const int cards = owned ? owned->count : 0;
-    obj.m_numText->setVar("num", std::to_string(offer.count))->applyVars();
+    obj.m_numText->setVar("num", Helper::GetMoneyStr(offer.count))->applyVars();
     obj.m_price->setText(picturePrice(offer.currencyType, offer.currencyValue));
     // A hero on his highest level needs none.
-    obj.m_parText->setText(needed > 0 ? engine::format("{0}/{1}", cards, needed) : std::to_string(cards));
+    obj.m_parText->setText(needed > 0 ? engine::format("{0:N0}/{1:N0}", cards, needed) : Helper::GetMoneyStr(cards));
     obj.m_jindu->setMax(std::max(needed, 1));
     obj.m_jindu->setValue(needed > 0 ? cards : 1);
 }

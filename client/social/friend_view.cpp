@@ -3,6 +3,7 @@
 #include "client/account/sdk_manager.h"
 #include "client/config/event_config.h"
 #include "client/config/text_id.h"
+#include "client/core/helper.h"
 #include "client/social/friend_sys.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
@@ -102,7 +103,7 @@ void FriendView::ShowFriend(UI_FriendItemCom& row, const FriendData& one) {
     PATCHABLE(FriendView::ShowFriend, row, one);
     UIHepler::SetAvatarAndFrame(row.m_avatar, one.avatarIconId, one.avatarFrameId);
     row.m_nameText->setText(one.name);
-    row.m_rankScoreText->setText(std::to_string(one.cup));
+    row.m_rankScoreText->setText(Helper::GetMoneyStr(one.cup));
     row.m_onlineCtrl.show(one.online);
     row.m_isSelf.show(one.self);
     row.m_guild_badgeicon->setUrl(one.guildIcon.empty() ? "ui://0al9flw1w3wibw"

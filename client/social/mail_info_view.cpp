@@ -1,5 +1,6 @@
 #include "client/social/mail_info_view.h"
 
+#include "client/core/helper.h"
 #include "client/social/mail_proxy.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
@@ -39,7 +40,7 @@ void MailInfoView::SetMailData(int mailId) {
     view.m_attachmentCountCtrl->setSelectedIndex(static_cast<int>(shown));
     for (size_t i = 0; i < shown; ++i) {
         attachmentItemList[i]->m_icon->setUrl(iconOf(mail->itemList[i].itemId));
-        attachmentItemList[i]->m_count->setVar("num", std::to_string(mail->itemList[i].itemCount))->applyVars();
+        attachmentItemList[i]->m_count->setVar("num", Helper::GetMoneyStr(mail->itemList[i].itemCount))->applyVars();
     }
     AddClickEvent(*mail);
 }

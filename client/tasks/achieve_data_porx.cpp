@@ -53,6 +53,7 @@ static void refreshWindow() {
     if (AchieveView* view = uiWindowManager::inst().Showing<AchieveView>()) view->RefreshUI();
 }
 
+// What can be collected stands first.
 static std::tuple<int, bool, int> placeOf(const AchievementItem& one) {
     const int place = one.state == EAchievementState::Achieved ? 0 : one.state == EAchievementState::Rewarded ? 2 : 1;
     return {place, one.target != AchieveDataPorx::levelGifts, one.target};
@@ -71,6 +72,7 @@ void AchieveDataPorx::ChangeRspd(const GC_Achievement_Change_Rspd& reply) {
     if (reply.achievement.state == EAchievementState::Achieved)
         for (AchievementItem& known : m_achievements)
             if (known.achievementId == reply.achievement.achievementId) known = reply.achievement;
+    std::ranges::stable_sort(m_achievements, {}, &placeOf);
     RewardCount();
     refreshWindow();
 }

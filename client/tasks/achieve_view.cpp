@@ -52,6 +52,7 @@ void AchieveView::OnShown() {
     BattleMainSys::inst().RefreshActivity();
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
     RefreshUI();
+    mContentPane()->m_achievelist->scrollToView(0);
 }
 
 void AchieveView::RefreshUI() {

@@ -3,6 +3,7 @@
 
 #include "client/config/task_config.h"
 #include "client/config/text_id.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/core/time_utils.h"
 #include "client/tasks/activity_task_proxy.h"
@@ -21,7 +22,7 @@ void TaskView::RefreshActivityTask() {
     PATCHABLE(TaskView::RefreshActivityTask);
     const ActivityTaskModel& today = ActivityTaskProxy::inst().data;
     if (today.taskList.empty()) ActivityTaskProxy::inst().DailyTaskDataRqst(5);
-    mContentPane()->m_currActivityVakueTxt->setText(std::to_string(today.value));
+    mContentPane()->m_currActivityVakueTxt->setText(Helper::GetMoneyStr(today.value));
     mContentPane()->m_activityTaskList->show(today.taskList.size(), this, &TaskView::ActivityTaskItemRenderer);
     SetActivityTaskReward();
     SetActivityTaskRedPoint();
@@ -107,9 +108,9 @@ void TaskView::SetActivityTaskReward() {
 void TaskView::SetActivityTaskRewardItemInfo(UI_activityRewardItem& item, const ActivityTaskRewardData& gift) {
     PATCHABLE(TaskView::SetActivityTaskRewardItemInfo, item, gift);
     item.m_stateCtrl->setSelectedIndex(gift.status);
-    item.m_rewardTxt1->setText(std::to_string(gift.cfg->value));
+    item.m_rewardTxt1->setText(Helper::GetMoneyStr(gift.cfg->value));
     item.m_icon->setUrl(UIHepler::GetItemSmallIcon(gift.cfg->item_id));
-    item.m_itemcount->setText(std::to_string(gift.cfg->item_sum));
+    item.m_itemcount->setText(Helper::GetMoneyStr(gift.cfg->item_sum));
     item.onClick.set([this, gift] { ClaimReward(gift); });
 }
 

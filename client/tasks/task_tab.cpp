@@ -120,7 +120,7 @@ void TaskView::TaskListRender(int index, UI_taskItem& item) {
     item.m_num_bar->setMax(row->Sum);
     item.m_num_bar->setValue(task.taskSum);
     item.m_num_bar->setGreyed(task.taskStatus == ETaskStatus::Rewarded);
-    item.m_barText->setText(engine::format("{0} / {1}", task.taskSum, row->Sum));
+    item.m_barText->setText(engine::format("{0:N0} / {1:N0}", task.taskSum, row->Sum));
     item.m_typeContro->setSelectedIndex(signOf(task.taskId));
     item.m_completeState->setSelectedIndex(static_cast<int>(task.taskStatus));
     const bool mayWatch = task.taskStatus == ETaskStatus::Doing && TaskDataProx::inst().TimeToRefresh() > 0 &&
@@ -213,12 +213,17 @@ void TaskView::OnTaskAdRefreshBtnClick(int taskId) {
 void TaskView::ShowSeals() {
     PATCHABLE(TaskView::ShowSeals);
     const int onItsWay = signOf(TaskDataProx::inst().playVfxTaskId);
+    const UI_TaskUI& view = *mContentPane();
+    ui::TextField* const counts[signCount] = {view.m_circleCount, view.m_squareCount, view.m_starCount};
     for (int sign = 0; sign < signCount; ++sign) {
-        const auto isOpen = [sign](const Task& task) {
-            return signOf(task.taskId) == sign && task.taskStatus != ETaskStatus::Rewarded;
-        };
-        const bool isEarned = !tasks().empty() && std::ranges::none_of(tasks(), isOpen);
-        sealsOf(*mContentPane())[static_cast<size_t>(sign)]->setVisible(isEarned && sign != onItsWay);
+        const auto place = static_cast<size_t>(sign);
+        const auto all = std::ranges::count(tasks(), sign, [](const Task& task) { return signOf(task.taskId); });
+        const auto done = std::ranges::count_if(tasks(), [sign](const Task& task) {
+            return signOf(task.taskId) == sign && task.taskStatus == ETaskStatus::Rewarded;
+        });
+        const bool isEarned = !tasks().empty() && done == all;
+        sealsOf(view)[place]->setVisible(isEarned && sign != onItsWay);
+        counts[place]->setText(done > 0 && !isEarned ? engine::format("{0}/{1}", done, all) : "");
     }
 }
 

@@ -5,6 +5,7 @@
 #include "client/config/text_id.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/toolkit/root.h"
 #include "engine/toolkit/text_field.h"
 
 REGISTER_WINDOW(FloatTipsView, Layer::Tips);
@@ -37,9 +38,28 @@ void FloatTipsView::OnInit() {
     setTouchable(false);
     tipItem = Item::CreateInstance();
     if (!tipItem) return;
+    tipItem->name = "tip";
     tipItem->setVisible(false);
     mContentPane()->addChild(tipItem);
-    tipItem->center();
+}
+
+static bool isQuestionOpen() {
+    return std::ranges::any_of(ui::Root::inst().children(), [](const ui::Widget* window) {
+        return window->sortingOrder() == static_cast<int>(Layer::Box) && window->visible();
+    });
+}
+
+// In the middle, or above a question that stands there.
+void FloatTipsView::Place(Item& item) {
+    PATCHABLE(FloatTipsView::Place, item);
+    constexpr float nearTheTop = 110;
+    item.center();
+    if (isQuestionOpen()) item.setPosition(item.x(), nearTheTop);
+}
+
+void FloatTipsView::MakeRoom() {
+    PATCHABLE(FloatTipsView::MakeRoom);
+    if (tipItem) Place(*tipItem);
 }
 
 void FloatTipsView::ShowFloatingItem(const std::string& text) {
@@ -47,6 +67,7 @@ void FloatTipsView::ShowFloatingItem(const std::string& text) {
     if (!tipItem) return;
     BringToFront();
     tipItem->setVisible(true);
+    Place(*tipItem);
     Play(tipItem, text);
 }
 
@@ -116,7 +137,7 @@ void FloatTipsView::Step() {
     if (!item) return;
     BringToFront();
     mContentPane()->addChild(item);
-    item->center();
+    Place(*item);
     Play(item, text);
 }
 

@@ -11,6 +11,7 @@ class FloatTipsView : public UIWindowBase<MsgBoxUI::UI_floatTipsUI> {
   public:
     void ShowFloatingItem(const std::string& text);
     void ClearTipsItem();
+    void MakeRoom();  // a window has opened, and may ask something
     bool IsTipShowing() const;
 
   protected:
@@ -24,6 +25,7 @@ class FloatTipsView : public UIWindowBase<MsgBoxUI::UI_floatTipsUI> {
     void Step();
     void Play(Item* item, const std::string& text);
     void Vanish(Item* item);
+    void Place(Item& item);
 
     engine::Ref<Item> tipItem;
     std::vector<Item*> FloatingShowItemList;  // idle ones of the queue

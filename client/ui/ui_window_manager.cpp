@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "client/resources/orvel_manager.h"
+#include "client/ui/float_tips_view.h"
 #include "engine/base/log.h"
 #include "engine/toolkit/root.h"
 
@@ -59,6 +60,7 @@ Window* uiWindowManager::ShowWindow(const std::string& name, const UIShowCallbac
     // It may have closed or disposed itself while it opened; without its content it didn't open at all.
     if (!window || !window->inited()) return nullptr;
     window->Center();
+    if (FloatTipsView* tips = Showing<FloatTipsView>()) tips->MakeRoom();
     if (OnUIShow) OnUIShow();
     return window;
 }

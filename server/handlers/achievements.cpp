@@ -6,6 +6,7 @@
 #include "server/goals.h"
 #include "server/handlers/items.h"
 #include "server/handlers/orders.h"
+#include "server/handlers/player_data.h"
 #include "server/handlers/shop.h"
 #include "server/residents.h"
 
@@ -113,6 +114,11 @@ static void countDeeds(Visit& visit, Player& player, Goal goal, int by) {
         visit.tell<GC_Achievement_Change_Rspd>(player.id).achievement = stage;
 }
 static const AtGoal deeds{&countDeeds};
+
+static void countOpening(Visit& visit, Player& player) {
+    countDeeds(visit, player, Goal::Win, 1);
+}
+static const AtOpeningWon firstWin{&countOpening};
 
 static void collectDeed(Visit& visit, const CG_Achievement_Reward_Rqst& request) {
     AchieveBook& book = visit.book<AchieveBook>();

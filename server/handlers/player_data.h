@@ -65,4 +65,7 @@ void tellRuneRoom(Visit& visit, const Player& player, int before, int reason = 0
 constexpr int afterOpening = 10;
 int guideStep(Visit& visit);
 
+// He has won the opening fight, which his client plays alone.
+using AtOpeningWon = Joint<struct OpeningWon, Visit&, Player&>;
+
 }  // namespace server

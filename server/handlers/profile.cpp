@@ -158,6 +158,7 @@ static void payOpening(Visit& visit) {
     ProfileBook& book = visit.book<ProfileBook>();
     if (book.openingPaid || guideStep(visit) < afterOpening) return;
     book.openingPaid = 1;
+    AtOpeningWon::run(visit, *visit.player);
     visit.change(Amount::Coin, 5);
     visit.change(Amount::SpriteGreen, visit.tables.parameter(greenInABundle));
     visit.change(Amount::SpriteRed, visit.tables.parameter(redInABundle));

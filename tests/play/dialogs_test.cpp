@@ -1,6 +1,8 @@
 #include "client/account/setting_view.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/toolkit/widget.h"
 #include "tests/play/play_test.h"
 
 // Dialogs lie above each other and close from the top, by the back key as by their buttons.
@@ -35,6 +37,30 @@ TEST_F(PlayTest, TheBackKeyClosesTheTopDialogOnly) {
     ASSERT_TRUE(game.tap("MsgBoxView/double_okBtn"));
     EXPECT_FALSE(game.shows("MsgBoxView"));
     EXPECT_EQ(confirmed, 1);
+}
+
+TEST_F(PlayTest, ATipLeavesAQuestionReadable) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    MsgBoxContent box;
+    box.title = "Leave?";
+    box.content = "The fight goes on without you. Stay away, and you lose it.";
+    box.btnText = "Yes";
+    const auto isReadable = [&] {
+        const auto top = [&](const char* part) { return game.find(part)->localToRoot(engine::Vec2{}).y; };
+        return top("FloatTipsView/tip") + game.find("FloatTipsView/tip")->height() < top("MsgBoxView/title");
+    };
+    const std::string tip = "A piece with a picture has a skill. Tap it to read what it does.";
+    FloatTipsController::inst().ShowTips(tip);
+    game.run(0.5);
+    MsgBoxController::inst().ShowMsgBox(box);
+    game.run(0.5);
+    ASSERT_TRUE(game.shows("FloatTipsView/tip"));
+    EXPECT_TRUE(isReadable());
+    game.run(5);
+    FloatTipsController::inst().ShowTips(tip);
+    game.run(0.5);
+    EXPECT_TRUE(isReadable());
 }
 
 TEST_F(PlayTest, TheBackKeyClosesWhateverTheShopOpens) {

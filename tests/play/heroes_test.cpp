@@ -12,7 +12,9 @@
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "common/messages/shop.h"
+#include "engine/toolkit/list.h"
 #include "engine/toolkit/root.h"
+#include "engine/toolkit/scroll_pane.h"
 #include "tests/play/fight_player.h"
 #include "tests/play/play_test.h"
 #include "tests/server/caller.h"
@@ -115,11 +117,19 @@ TEST_F(Heroes, RiseJoinTheTeamAndFight) {
     game().run(0.5);
     EXPECT_EQ(game().text("HeroView/ui_box/0/topherolist/0/name"), "Oona");
 
-    ASSERT_TRUE(game().tap("MainView/botomlist/2"));
-    game().run(1);
-    ASSERT_TRUE(game().tap("BattleMainView/battleBtn"));
-    ASSERT_TRUE(soon([&] { return game().shows("HeroUpTipsView"); })) << "the others could rise, too";
-    game().run(0.5);
+    engine::ui::ScrollPane& page = *static_cast<engine::ui::List*>(game().find("HeroView/ui_box"))->scrollPane();
+    page.setPos(0, 1000);
+    for (const char* way : {"HeroUpTipsView/ToHeroBtn", ""}) {
+        ASSERT_TRUE(game().tap("MainView/botomlist/2"));
+        game().run(1);
+        ASSERT_TRUE(game().tap("BattleMainView/battleBtn"));
+        ASSERT_TRUE(soon([&] { return game().shows("HeroUpTipsView"); })) << "the others could rise, too";
+        game().run(0.5);
+        if (*way == 0) break;
+        ASSERT_TRUE(game().tap(way));
+        game().run(1);
+        EXPECT_EQ(page.posY(), 0) << "it leads to the team";
+    }
     ASSERT_TRUE(game().tap("HeroUpTipsView/ToBattleBtn"));
     ASSERT_TRUE(game().waitFor([] { return GamePlayController::isInBattle; }, 60));
     const OneHero* green = PvpDataProxy::inst().GetSelfBattleHeroByColor(static_cast<int>(E_HeroColor::GREEN));

@@ -112,7 +112,10 @@ TEST_F(PlayTest, AnAdvertMultipliesTheGoldOfAWonFight) {
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const int gold = gameDataPorx::inst()._data.coin;
     game.run(3);
-    ASSERT_TRUE(game.shows("GameOverView/adBtn"));
+    EXPECT_TRUE(game.shows("GameOverView/content/newcomerTitleTxt")) << "how long wins bring more";
+    PvpDataProxy::inst().FightChestKeyRqst();
+    game.run(1);
+    ASSERT_TRUE(game.shows("GameOverView/adBtn")) << "a key that he takes leaves him the offer";
     ASSERT_TRUE(game.tap("GameOverView/adBtn"));
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("GameOverView/adBtn"); }));
     EXPECT_EQ(gameDataPorx::inst()._data.coin, gold + fight.GameOverResult.coin * (fight.Multiple - 1));

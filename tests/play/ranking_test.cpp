@@ -3,6 +3,7 @@
 #include "client/activities/activity_proxy.h"
 #include "client/config/rank_config.h"
 #include "client/core/event_ctrl.h"
+#include "client/core/helper.h"
 #include "client/guild/guild_sys.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
@@ -81,7 +82,7 @@ TEST_F(Standing, TheSignTheStonesAndTheGoldMoveAsOne) {
         ui::ScrollPane& pane = *road().scrollPane();
         const ui::Widget &sign = *game().find("RankInfoView/content/cupGroup"),
                          &gold = *game().find("RankInfoView/content/bar/bar_v");
-        EXPECT_EQ(game().text("RankInfoView/content/cupNumTxt"), std::to_string(cups));
+        EXPECT_EQ(game().text("RankInfoView/content/cupNumTxt"), Helper::GetMoneyStr(cups));
         int seen = 0;
         for (const float way : {0.f, 260.f, -520.f}) {
             pane.setPos(0, pane.posY() + way);

@@ -253,7 +253,7 @@ TEST_F(ToDo, BeginsANewDayUnderTheOpenPage) {
     game().debug({"time " + std::to_string(today.refreshRemainTime - 4)});
     ActivityTaskProxy::inst().DailyTaskDataRqst(0);
     game().run(2);
-    EXPECT_EQ(game().text("TaskView/currActivityVakueTxt"), "40");
+    EXPECT_EQ(game().text("TaskView/currActivityVakueTxt"), "50");
     ASSERT_TRUE(soon([&] { return game().text("TaskView/currActivityVakueTxt") == "0"; }));
     EXPECT_EQ(redPoint(), TaskDataProx::inst().RedPoint() == 0 ? "" : "1") << "his gold may have finished a task";
     EXPECT_TRUE(game().shows("TaskView/activityTaskList/0/gotoBtn"));
@@ -274,9 +274,16 @@ TEST_F(ToDo, AchievementsLeadOn) {
     EXPECT_EQ(gameDataPorx::inst()._data.gems, gems + 10);
     EXPECT_TRUE(std::ranges::any_of(AchieveDataPorx::inst().GetAchieveData(),
                                     [](const AchievementItem& one) { return one.achievementId == 102; }));
+    auto* shelves = static_cast<engine::ui::List*>(game().find("AchieveView/achievelist"));
+    shelves->scrollToView(shelves->numItems() - 1);
+    game().run(0.5);
     game().back();
     game().run(0.5);
     EXPECT_FALSE(game().shows("AchieveView"));
+    game().debug({"deed 7"});
+    BattleMainSys::inst().ShowAchievementView();
+    game().run(1);
+    EXPECT_TRUE(game().tap("AchieveView/achievelist/0/lq_btn")) << "what waits for him is in view";
 }
 
 class TroubledToDo : public ToDo, public testing::WithParamInterface<Mishap> {

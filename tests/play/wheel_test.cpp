@@ -7,6 +7,7 @@
 #include "client/activities/activity_proxy.h"
 #include "client/activities/lucky_wheel_view.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
@@ -187,7 +188,7 @@ TEST_F(Wheel, SellsTicketsAndGivesTenPrizesAtOnce) {
     ASSERT_TRUE(soon([&] { return !game().shows("LuckyBuyItemView"); }));
     game().run(0.5);
     EXPECT_EQ(tickets(), 5);
-    EXPECT_EQ(game().text("LuckyWheelView/diamondnum"), std::to_string(gems - 40));
+    EXPECT_EQ(game().text("LuckyWheelView/diamondnum"), Helper::GetMoneyStr(gems - 40));
 
     // Five are missing: one tap buys them, and the wheel turns.
     ASSERT_TRUE(game().tap("LuckyWheelView/tenBtn"));

@@ -12,6 +12,7 @@
 #include "common/messages/guide.h"
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
+#include "common/messages/tasks.h"
 #include "common/round/round_events.h"
 #include "server/answer.h"
 #include "server/match/room.h"
@@ -682,6 +683,10 @@ TEST(Fight, TheOpeningNeedsNoRival) {
     ann.ask<GC_User_SetGuide_Rspd>(guide);
     ann.ask<GC_User_SetGuide_Rspd>(CG_User_SetGuide_Rqst(guide));
     EXPECT_EQ(ann.data().runeData.spriteRed, runes + 5) << "once";
+    const auto deeds = ann.ask<GC_Achievement_Data_Rspd>(CG_Achievement_Data_Rqst()).achievementList;
+    const auto wins = std::ranges::find(deeds, 101, &AchievementItem::achievementId);
+    ASSERT_NE(wins, deeds.end());
+    EXPECT_EQ(wins->state, EAchievementState::Achieved) << "it was his first fight, and he has won it";
     EXPECT_NE(ann.load().errorCode, 0);
 }
 

@@ -178,7 +178,7 @@ struct Today : ToDo {
 TEST_F(Today, BringsGiftsOnceAndTheRestByLetter) {
     player.debug("today 1");
     ASSERT_TRUE(player.last<GC_DailyTask_Change_Rspd>());
-    EXPECT_EQ(player.last<GC_DailyTask_Change_Rspd>()->value, 20);
+    EXPECT_EQ(player.last<GC_DailyTask_Change_Rspd>()->value, 25);
     player.debug("today 2");
     EXPECT_THAT(gifts(), ElementsAre(1, 1, 0, 0, 0));
     const int gold = amounts().coin;
@@ -196,6 +196,12 @@ TEST_F(Today, BringsGiftsOnceAndTheRestByLetter) {
     ASSERT_EQ(mails.size(), 2u) << "beside the welcome";
     ASSERT_EQ(mails[1].itemList.size(), 1u);
     EXPECT_EQ(mails[1].itemList[0].count, 20) << "runes of the second gift";
+}
+
+TEST_F(Today, ReachesItsLastGiftWithTheFewestTasks) {
+    player.debug("cup 30");  // his first win takes him there, and further ranks only add some
+    for (const DailyTask& task : day().taskList) player.debug("today " + std::to_string(task.taskId));
+    EXPECT_THAT(gifts(), ElementsAre(1, 1, 1, 1, 1)) << day().value;
 }
 
 TEST_F(Today, TellsAllAnewToWhoPlaysThroughMidnight) {
