@@ -206,7 +206,7 @@ void playui::updateBaseHp(bool isSelf, int lastHP, int talentID, int talentNum) 
         BeHitEffect(shown, lastHP, camp);
     } else if (lastHP > shown) {
         one.number->setColor(gain);
-        one.number->setText(engine::format("+{0}", lastHP - shown));
+        one.number->setText(engine::format("+{0:N0}", lastHP - shown));
         one.heal->play();
     }
     if (lastHP != shown) {

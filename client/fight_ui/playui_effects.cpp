@@ -60,7 +60,7 @@ void playui::BeHitEffect(int currentHp, int lastHp, CampType camp) {
     PATCHABLE(playui::BeHitEffect, currentHp, lastHp, camp);
     const Side one = side(camp);
     const int damage = currentHp - lastHp;
-    one.number->setText(engine::format("-{0}", damage));
+    one.number->setText(engine::format("-{0:N0}", damage));
     one.pulse->play();
     const BlowClass& blow = blowClass(one.role.maxHp > 0 ? static_cast<double>(damage) / one.role.maxHp : 1);
     play(blow.sound);

@@ -100,7 +100,7 @@ void GuildGoldView::SetUpgradData() {
     const gameData& player = gameDataPorx::inst()._data;
     const bool isTop = mine.output >= mine.outputNext;
     view.m_isTop.show(isTop);
-    view.m_runesTitle->setVar("needed", std::to_string(cost.cost_stone))->applyVars();
+    view.m_runesTitle->setVar("needed", Helper::GetMoneyStr(cost.cost_stone))->applyVars();
     view.m_goldlevel_btn->setGreyed(isTop);
     view.m_goldlevel_btn->setTitle(isTop ? std::string(topLevel) : m_levelUpTitle);
     view.m_goldlevel_btn->m_goldnum->setText(Helper::GetMoneyStr(cost.cost_gold));

@@ -83,7 +83,7 @@ void ProgressBar::show(double value) {
         if (!m_reverse) m_barV->setY(m_barStartY + full * (1 - part));
     }
     if (!m_title || m_titleShows == "none") return;
-    m_title->setText(m_titleShows == "value" ? format("{0:0}/{1:0}", std::round(value), m_max)
+    m_title->setText(m_titleShows == "value" ? format("{0:N0}/{1:N0}", std::round(value), m_max)
                                              : format("{0:0}%", std::floor(part * 100)));
 }
 

@@ -126,6 +126,7 @@ static const Windows ranking(
             {"road-start", road(0)},
             {"road-first-gifts", road(17)},
             {"road-market", road(300)},
+            {"road-past-gate", road(31)},
             {"road-clouds", road(2480)},
             {"rank-award", [](Practice&) { BattleMainSys::inst().ShowRankAwardView(5); }},
             {"rankings", rankings(E_RankingType::CupRanking)},

@@ -39,6 +39,13 @@ static const Windows shared(
         {"question-check", [](Practice&) { MsgBoxController::inst().ShowCheckMsgBox(question(2)); }},
         {"gold", lackGold},
         {"tip", [](Practice&) { FloatTipsController::inst().ShowTips(question(1).content); }, 0.5},
+        {"tip-at-question",
+         [](Practice& game) {
+             FloatTipsController::inst().ShowTips(question(1).content);
+             game.run(0.3);
+             MsgBoxController::inst().ShowMsgBox(question(2));
+         },
+         0.5},
         {"slow", show("NetLongTimeView")},
         {"chest-opens", [](Practice&) { ShopSys::inst().ShowOpenChest(gifts(), goldenChest); }, 2},
         {"chest-cards",
@@ -60,4 +67,6 @@ static const Windows shared(
          },
          5},
         {"new-hero", [](Practice&) { NewItemTipView::Announce(quince); }},
+        {"new-face", [](Practice&) { NewItemTipView::Announce(50001); }},
+        {"new-frame", [](Practice&) { NewItemTipView::Announce(50107); }},
     });
