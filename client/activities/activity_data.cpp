@@ -10,6 +10,7 @@
 #include "client/core/game_event_type.h"
 #include "client/core/platform.h"
 #include "client/net/net_manager.h"
+#include "client/player/game_data_porx.h"
 #include "client/shop/shop_proxy.h"
 
 void ActivityProxy::OnEnter() {
@@ -167,6 +168,16 @@ std::vector<GloryRoadData> ActivityProxy::GetGloryRoadDataByRank(int rank) const
                          [rank](const GloryRoadData& reward) { return reward.cfg->rank == rank; });
     std::ranges::sort(rewards, {}, [](const GloryRoadData& reward) { return reward.cfg->value; });
     return rewards;
+}
+
+std::vector<GloryRoadData> ActivityProxy::WaitingOnTheRoad() const {
+    PATCHABLE(ActivityProxy::WaitingOnTheRoad);
+    const int cups = gameDataPorx::inst()._data.cup;
+    std::vector<GloryRoadData> gifts;
+    std::ranges::copy_if(data.gloryRoadData, std::back_inserter(gifts),
+                         [cups](const GloryRoadData& gift) { return !gift.rewarded && gift.cfg->value <= cups; });
+    std::ranges::sort(gifts, {}, [](const GloryRoadData& gift) { return gift.cfg->value; });
+    return gifts;
 }
 
 void ActivityProxy::SetWeekDailyGiftData(const DailyGift& gift) {

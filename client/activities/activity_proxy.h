@@ -41,6 +41,8 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     void GetWeekDailyGiftReward();
     // Rewards of the road of cups that stand at this rank, by the cups that they need.
     std::vector<GloryRoadData> GetGloryRoadDataByRank(int rank) const;
+    // Those that the player can collect now, wherever they stand, by cups.
+    std::vector<GloryRoadData> WaitingOnTheRoad() const;
     void ClaimRoadReward(int id);
 
     // ---- The lucky wheel. What the first one brings opens its window.

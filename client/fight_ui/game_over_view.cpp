@@ -128,8 +128,21 @@ void GameOverView::SetInfo(bool isWin) {
     content.m_winningStreak.show(isWin && result().winCount > 1);
     content.m_youget->setVar("count", std::to_string(result().winCount))->applyVars();
     if (!isWin) content.m_gold_get->setText("0");
+    TellForfeit(isWin);
     mContentPane()->m_resultCon.show(isWin ? UI_gameoverUI::ResultCon::won : UI_gameoverUI::ResultCon::lost);
     content.m_resultCon.show(isWin ? UI_gameoverContentCom::ResultCon::won : UI_gameoverContentCom::ResultCon::lost);
+}
+
+// Why it ended before a base fell. Who gives up himself knows.
+void GameOverView::TellForfeit(bool isWin) {
+    PATCHABLE(GameOverView::TellForfeit, isWin);
+    static const TextId rivalGaveUp = 70027, rivalMissedTurns = 70028, missedTurns = 70029;
+    constexpr int gaveUp = 1, missed = 2;
+    const int forfeit = PvpDataProxy::inst().forfeit;
+    std::string reason;
+    if (forfeit == missed) reason = isWin ? rivalMissedTurns : missedTurns;
+    if (forfeit == gaveUp && isWin) reason = rivalGaveUp;
+    mContentPane()->m_reason->setText(reason);
 }
 
 void GameOverView::RefreshUI() {

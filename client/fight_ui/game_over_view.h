@@ -37,6 +37,7 @@ class GameOverView : public UIWindowBase<pvpplay::UI_gameoverUI> {
 
     void TellFavour();
     void SetResult();
+    void TellForfeit(bool isWin);
     void ShowCoins();
     void ShowChest();
     void ShowOffer();

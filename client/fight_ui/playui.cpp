@@ -245,6 +245,7 @@ void playui::onChangeState(int bouts) {
     const bool own = PvpDataProxy::inst().isSelfCamp();
     mView->m_campTip.show(own ? UI_play::CampTip::own : UI_play::CampTip::rival);
     (own ? mView->m_selfTipsAni : mView->m_enemyTipsAni)->play({}, -1);
+    mView->m_lastChance.show(PvpDataProxy::inst().RefreshData.roundData.isLastChance > 0);
     ShowBaseBuffs();
     piecesSpawn::inst().ShowEnemyMask(true);
     DealGuide();
@@ -277,17 +278,46 @@ void playui::ShowRound(bool selfRound) {
     banner.m_Show->play({this, [this, selfRound] { FlyRound(selfRound); }});
 }
 
-// Once, when some lie before him.
-static void tellOfSkillPieces() {
-    static constexpr engine::Preference<bool> isTold{"toldOfSkillPieces"};
-    static const TextId tapThem = 70021;
-    if (isTold.get() || !GuideSys::inst().isOpeningOver()) return;
+// Whether a cell of these rows is such a one.
+template <class Is>
+static bool liesInRows(size_t first, size_t end, Is isSuch) {
     for (const auto& column : PvpDataProxy::inst().currPvpData.board)
-        for (size_t row = 0; row < board::half; ++row)
-            if (column[row] && !column[row]->heros && isSkill(column[row]->m_SkillType)) {
-                isTold.set(true);
-                return FloatTipsController::inst().ShowTips(tapThem);
-            }
+        for (size_t row = first; row < end; ++row)
+            if (column[row] && isSuch(*column[row])) return true;
+    return false;
+}
+
+// What a player wonders about, told once, before or when it happens to him.
+struct RuleToTell {
+    engine::Preference<bool> isTold;
+    TextId words;
+    bool (*isTime)(bool ownTurn);
+};
+static const RuleToTell rulesToTell[] = {
+    {{"toldOfFirstRound"},
+     70025,
+     [](bool ownTurn) { return ownTurn && PvpDataProxy::inst().RefreshData.roundData.roundId == 1; }},
+    {{"toldOfTheFence"},
+     70026,
+     [](bool) {
+         constexpr size_t near = 2;
+         return liesInRows(board::half - near, board::half + near, [](const pieceData& cell) { return !!cell.heros; });
+     }},
+    {{"toldOfSkillPieces"}, 70021, [](bool ownTurn) {
+         return ownTurn && liesInRows(0, board::half,
+                                      [](const pieceData& cell) { return !cell.heros && isSkill(cell.m_SkillType); });
+     }}};
+
+// One at a time, and none while something else is to be read or answered.
+static void tellRules(bool ownTurn) {
+    if (!GuideSys::inst().isOpeningOver() || FloatTipsController::inst().IsTipShowing() ||
+        uiWindowManager::inst().IsAlreadyShowed("MsgBoxView"))
+        return;
+    for (const RuleToTell& rule : rulesToTell) {
+        if (rule.isTold.get() || !rule.isTime(ownTurn)) continue;
+        rule.isTold.set(true);
+        return FloatTipsController::inst().ShowTips(rule.words);
+    }
 }
 
 // Into the picture of whose round it is.
@@ -307,7 +337,7 @@ void playui::FlyRound(bool selfRound) {
                  glow->destroyAfter(1.2);
              }
              arrived.pulse->play();
-             if (selfRound) tellOfSkillPieces();
+             if (!mView->m_guidetipCon.isOn()) tellRules(selfRound);
          }});
     if (!m_PlayBGM) MusicManager::inst().BGMPlay(fightMusic, 0.3f);
     m_PlayBGM = true;

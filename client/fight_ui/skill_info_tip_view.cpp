@@ -9,14 +9,19 @@
 
 REGISTER_WINDOW(SkillInfoTipView, Layer::Result);
 
-// Above the finger, below it only in the last rows, towards the middle of the board, and clear of notices, which stand
-// in the middle of the screen.
 void SkillInfoTipView::SetSkillInfo(int skillid, piecesprite* piece) {
     PATCHABLE(SkillInfoTipView::SetSkillInfo, skillid, piece);
-    m_end.stop();
     const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(skillid);
+    Tell(skill ? UIHepler::GetString(skill->describle) : "", piece);
+}
+
+// Above the finger, below it only in the last rows, towards the middle of the board, and clear of notices, which stand
+// in the middle of the screen.
+void SkillInfoTipView::Tell(const std::string& text, piecesprite* piece) {
+    PATCHABLE(SkillInfoTipView::Tell, text, piece);
+    m_end.stop();
     const engine::Camera* camera = engine::Camera::main();
-    if (!skill || !camera || !piece || !piece->iconTransform) return Hide();
+    if (text.empty() || !camera || !piece || !piece->iconTransform) return Hide();
     BattleMainUI::UI_SkillTipView& view = *mContentPane();
     const engine::Vec3 seen = camera->worldToScreen(piece->iconTransform->position());
     const engine::Vec2 at = view.screenToLocal({seen.x, static_cast<float>(engine::Device::screenHeight()) - seen.y});
@@ -27,7 +32,7 @@ void SkillInfoTipView::SetSkillInfo(int skillid, piecesprite* piece) {
     float top = at.y + (piece->point_y <= lastWithRoomAbove ? -400.f : 100.f);
     if (top < middle + notice && top + height > middle - notice) top = middle - notice - height;
     view.m_n9->setPosition(at.x + column * 100 - 150, top);
-    view.m_skillinfotxt->setText(UIHepler::GetString(skill->describle));
+    view.m_skillinfotxt->setText(text);
 }
 
 void SkillInfoTipView::StayForAWhile() {

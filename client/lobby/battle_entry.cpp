@@ -131,6 +131,14 @@ void BattleMainSys::HideSkillInfoView() {
     uiWindowManager::inst().HideWindow<SkillInfoTipView>();
 }
 
+void BattleMainSys::OpenPieceInfoView(const std::string& text, piecesprite* piece) {
+    PATCHABLE(BattleMainSys::OpenPieceInfoView, text, piece);
+    SkillInfoTipView* view = uiWindowManager::inst().ShowWindow<SkillInfoTipView>();
+    if (!view) return;
+    view->Tell(text, piece);
+    view->StayForAWhile();
+}
+
 void BattleMainSys::OpenExitBattleView() {
     PATCHABLE(BattleMainSys::OpenExitBattleView);
     uiWindowManager::inst().ShowWindow<ExitBattleView>();

@@ -72,6 +72,8 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void ShowAchievementView();  // tasks/achieve_view.cpp
     void ShowHistoryView();
     void ShowRankInfoView();
+    // The same, where the first gift waits that the player can collect.
+    void ShowWaitingGifts();
     void ShowRankingView(E_RankingType type);
     void ShowMazePassView(E_OrderFrom from);
     void ShowHeroFlashUpgrad(E_HeroQulity quality);
@@ -115,6 +117,8 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void ShowRoundTip();
     void OpenSkillInfoView(int id, piecesprite* piece);
     void HideSkillInfoView();
+    // Other words over a piece, for as long as they take to read.
+    void OpenPieceInfoView(const std::string& text, piecesprite* piece);
     void OpenExitBattleView();
 
     void UserChangeName(const std::string& newName);

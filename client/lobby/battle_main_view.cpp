@@ -115,12 +115,14 @@ void BattleMainView::SetBtnClickEvent() {
     view.m_avatarBtn->onClick.set([] { BattleMainSys::inst().ShowHeadView(); });
     view.m_ExpeditionBtn->onClick.set([] { BattleMainSys::inst().ShowRuneBoxView(); });
     view.m_BindCom->onClick.set([] { BattleMainSys::inst().ShowBindView(); });
-    const auto road = [] {
-        MusicManager::inst().PlaySound("CLICK3newC", 1, false, true);
-        BattleMainSys::inst().ShowRankInfoView();
+    const auto road = [](auto show) {
+        return [show] {
+            MusicManager::inst().PlaySound("CLICK3newC", 1, false, true);
+            (BattleMainSys::inst().*show)();
+        };
     };
-    view.m_rankIcon->onClick.set(road);
-    view.m_gloryRoadCom->onClick.set(road);
+    view.m_rankIcon->onClick.set(road(&BattleMainSys::ShowRankInfoView));
+    view.m_gloryRoadCom->onClick.set(road(&BattleMainSys::ShowWaitingGifts));
     view.m_piggy->onClick.set([] { ShopSys::inst().ShowPiggyInfoView(); });
     view.m_labyrinth->onClick.set({this, &BattleMainView::ShowMazePassView});
     view.m_weekGift->onClick.set({this, &BattleMainView::ClamWeedDailGift});
@@ -198,6 +200,7 @@ void BattleMainView::RefreshUserInfo() {
     RefreshExpeditionRedPoint();
     ShowGuild();
     ShowFights();
+    RefreshGloryRoadTips();
     const Rankconfig* next = RankconfigManager::Instance().GetConfig(player.rank + 1);
     view.m_rankBattleCupTxt->setFont("Meltrose");
     view.m_rankBattleCupTxt->setText(next ? engine::format("{0:N0}/{1:N0}", player.cup, next->cup)

@@ -175,6 +175,9 @@ void BattleMainView::RefreshGloryRoadTips() {
         if (!reward->rewarded) last = static_cast<int>(i) + 1;
     }
     strip.m_claimTips->setSelectedIndex(last);
+    const size_t waiting = ActivityProxy::inst().WaitingOnTheRoad().size();
+    strip.m_isWaiting.show(waiting > 0);
+    strip.m_waiting->m_count->setText(std::to_string(waiting));
     if (last > 0)
         strip.m_tips->m_icon->setUrl(UIHepler::GetItemSmallIcon(rewards[static_cast<size_t>(last) - 1].cfg->item_id));
 }

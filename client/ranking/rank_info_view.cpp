@@ -171,9 +171,22 @@ void RankInfoView::SetCup() {
 // The player stands in the middle when it is his own stretch, else he is as far away as the other one.
 void RankInfoView::SkipToView(int rank, bool ani) {
     PATCHABLE(RankInfoView::SkipToView, rank, ani);
+    LookAt(m_place - static_cast<float>(GetItemIndex(player().cup) - rank) * RowPitch(), ani);
+}
+
+void RankInfoView::LookAt(float height, bool ani) {
+    PATCHABLE(RankInfoView::LookAt, height, ani);
     ui::ScrollPane& pane = *mContentPane()->m_content->m_RnakInfoList->scrollPane();
-    const float aside = static_cast<float>(GetItemIndex(player().cup) - rank) * RowPitch();
-    pane.setPos(0, RoadHeight() - m_place + aside - pane.viewHeight() / 2, ani);
+    pane.setPos(0, RoadHeight() - height - pane.viewHeight() / 2, ani);
+}
+
+void RankInfoView::GoToWaitingGift() {
+    PATCHABLE(RankInfoView::GoToWaitingGift);
+    const std::vector<GloryRoadData> gifts = ActivityProxy::inst().WaitingOnTheRoad();
+    if (gifts.empty() || itemDataList.empty()) return;
+    const int cups = gifts[0].cfg->value;
+    for (const Mark& mark : MarksOf(std::max(GetItemIndex(cups), 1)))
+        if (mark.cup == cups) return LookAt(mark.height, false);
 }
 
 void RankInfoView::onScroll() {

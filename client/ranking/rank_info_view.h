@@ -24,6 +24,8 @@ class RankInfoView : public UIWindowBase<BattleMainUI::UI_RankInfoView> {
   public:
     // The stretches in view, as the player's gifts and rank are now.
     void RefreshView();
+    // To the first one that the player can collect; without one he stays where he is.
+    void GoToWaitingGift();
     bool TellsNewRank() const { return rankChange; }
     // How long chests still open faster.
     void SetBuffCD();
@@ -41,6 +43,7 @@ class RankInfoView : public UIWindowBase<BattleMainUI::UI_RankInfoView> {
     int GetItemIndex(int cup) const;
     void SetCup();
     void SkipToView(int rank, bool ani);
+    void LookAt(float height, bool ani);
     void onScroll();
     void RefreshCupGroupPos();
 

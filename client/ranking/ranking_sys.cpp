@@ -39,6 +39,11 @@ void BattleMainSys::ShowRankInfoView() {
     uiWindowManager::inst().ShowWindow<RankInfoView>();
 }
 
+void BattleMainSys::ShowWaitingGifts() {
+    PATCHABLE(BattleMainSys::ShowWaitingGifts);
+    if (RankInfoView* road = uiWindowManager::inst().ShowWindow<RankInfoView>()) road->GoToWaitingGift();
+}
+
 void BattleMainSys::RefeshRankInfoView() {
     PATCHABLE(BattleMainSys::RefeshRankInfoView);
     if (RankInfoView* road = uiWindowManager::inst().Showing<RankInfoView>()) road->RefreshView();

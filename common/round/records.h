@@ -65,7 +65,9 @@ struct RoundData {
     int roundStartTime = 0;
     int roundRemainTime = 0;  // seconds left in the current turn
     int roundTimeout = 0;     // the turn's time-out
-    FIELDS(RoundData, roundId, roundState, roundEventId, roundUserId, roundStartTime, roundRemainTime, roundTimeout)
+    int isLastChance = 0;     // 1: whoever misses this turn has lost the fight
+    FIELDS(RoundData, roundId, roundState, roundEventId, roundUserId, roundStartTime, roundRemainTime, roundTimeout,
+           isLastChance)
 };
 
 struct RoundEvent {
@@ -482,7 +484,7 @@ struct RoundEvent_RoundChange : RoundEventRecord<ERoundEventType::RoundChange> {
 
 struct RoundEvent_GameOver : RoundEventRecord<ERoundEventType::GameOver> {
     std::string winnerUserId;
-    int targetGiveUp = 0;  // above 0 when the loser gave up
+    int targetGiveUp = 0;  // above 0 when the loser gave up: 1 said so, 2 missed his turns
     FIELDS(RoundEvent_GameOver, winnerUserId, targetGiveUp)
 };
 

@@ -103,7 +103,7 @@ Refusal Fight::missTurn() {
     m_moves.push_back(missed);
     m_events.clear();
     if (++m_missed[player] >= m_rules->missedTurnsToLose) {
-        tellEnd(1 - player);
+        tellEnd(1 - player, Forfeit::Missed);
         return Refusal::None;
     }
     Round round(*m_match, *m_state, &m_events);
@@ -117,12 +117,13 @@ Refusal Fight::giveUp(int player) {
     m_moves.push_back(gaveUp[player]);
     m_events.clear();
     m_givenUp = true;
-    tellEnd(1 - player);
+    tellEnd(1 - player, Forfeit::GivenUp);
     return Refusal::None;
 }
 
-void Fight::tellEnd(int winner) {
-    const RoundEvent_GameOver over{.winnerUserId = m_setup.fighters[winner].userId, .targetGiveUp = m_givenUp};
+void Fight::tellEnd(int winner, Forfeit forfeit) {
+    const RoundEvent_GameOver over{.winnerUserId = m_setup.fighters[winner].userId,
+                                   .targetGiveUp = static_cast<int>(forfeit)};
     m_events.push_back({over.eventType, Codec::Encode(over)});
     end(winner);
 }
@@ -138,6 +139,7 @@ RoundData Fight::record() const {
     record.roundState = isOver() ? ERoundState::RoundEnd : ERoundState::RoundPrepare;
     record.roundEventId = m_batches;
     record.roundUserId = m_setup.fighters[mover()].userId;
+    record.isLastChance = !isOver() && m_missed[mover()] + 1 >= m_rules->missedTurnsToLose;
     return record;
 }
 

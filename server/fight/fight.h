@@ -77,7 +77,8 @@ class Fight {
     const Match& match() const { return *m_match; }
 
   private:
-    void tellEnd(int winner);
+    enum class Forfeit { GivenUp = 1, Missed = 2 };
+    void tellEnd(int winner, Forfeit forfeit);
     void end(int winner);
 
     std::shared_ptr<const Rulebook> m_rules;

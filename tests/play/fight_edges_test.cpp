@@ -1,9 +1,13 @@
-// The first and the last second of a turn: what the finger draws there counts.
+// What the finger does on the board: the first and the last second of a turn count, and a tap asks.
 #include <algorithm>
+#include <memory>
 
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/config/hero_config.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/ui/float_tips_view.h"
+#include "client/ui/ui_window_manager.h"
 #include "common/messages/fight.h"
 #include "engine/scene/node.h"
 #include "tests/play/fight_player.h"
@@ -58,6 +62,43 @@ TEST_F(PlayTest, WhoDrawsAsSoonAsHeMayKeepsHisLine) {
         EXPECT_TRUE(game.waitFor([&] { return linesSent(game) == before + 1; }, 2)) << (returns ? "back" : "first");
         ASSERT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
     }
+}
+
+std::string tipOnScreen() {
+    const FloatTipsView* tips = uiWindowManager::inst().Showing<FloatTipsView>();
+    if (!tips || !tips->IsTipShowing()) return "";
+    return static_cast<MsgBoxUI::UI_float_com*>(tips->mContentPane()->children().back())->m_tips->text();
+}
+
+TEST_F(PlayTest, TheBoardExplainsItself) {
+    const auto tips = std::make_shared<std::vector<std::string>>(1);
+    Practice& game = start({.server = [](server::Options& options) { options.seed = 2; },
+                            .everyFrame =
+                                [tips] {
+                                    if (const std::string now = tipOnScreen(); now != tips->back())
+                                        tips->push_back(now);
+                                }});
+    ASSERT_TRUE(game.enterGame());
+    FightPlayer player(game);
+    ASSERT_TRUE(player.findRival());
+    for (int round = 0; round < 6; ++round) ASSERT_TRUE(player.playRound());
+    EXPECT_EQ(std::ranges::count(*tips, "A hero that slides over the fence fights for the other side."), 1);
+
+    ASSERT_TRUE(game.waitFor([] { return mayDraw() && ownHeroStands(); }, 120));
+    int heroes = 0, wild = 0;
+    for (const auto& column : PvpDataProxy::inst().currPvpData.board)
+        for (const auto& cell : column) {
+            if (!cell || (!cell->heros && cell->colorType != PieceType::pieceCommon)) continue;
+            game.draw(std::to_string(cell->x) + "_" + std::to_string(cell->y));
+            const std::string words = game.text("SkillInfoTipView/skillinfotxt");
+            const Heroconfig* hero = cell->heros ? HeroconfigManager::Instance().GetConfig(cell->heros->UID) : nullptr;
+            EXPECT_TRUE(game.shows("SkillInfoTipView"));
+            EXPECT_TRUE(words.starts_with(hero ? hero->name + "\n" : "This piece")) << words;
+            ++(hero ? heroes : wild);
+        }
+    EXPECT_GT(heroes, 0);
+    EXPECT_GT(wild, 0);
+    game.draw(player.longestLine(), [&] { EXPECT_FALSE(game.shows("SkillInfoTipView")) << "it hides the board"; });
 }
 
 TEST_F(PlayTest, TheGuidesHandMakesWayForTheFinger) {

@@ -9,6 +9,7 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/playui.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
@@ -150,12 +151,21 @@ TEST_F(PlayTest, WhoNeverDrawsLosesByTime) {
     const int before = asked();
     game.run(1);
     EXPECT_LE(asked() - before, 2) << "the server knows what comes next, and when";
-    ASSERT_TRUE(game.waitFor(hasEnded, 1500));
+    int warned = 0;  // frames
+    ASSERT_TRUE(game.waitFor(
+        [&] {
+            const playui* screen = GamePlayController::inst().ui;
+            warned += screen && screen->mView->m_lastChanceTxt->onScreen();
+            return hasEnded();
+        },
+        1500));
+    EXPECT_GT(warned * Practice::frameTime, 30) << "all through the turn that may be his last";
     EXPECT_FALSE(fight().isWin);
     // The result opens below a question that is open already; the back key speaks to the question.
     game.back();
     ASSERT_TRUE(game.shows("MsgBoxView"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/lost_title"); }, 30));
+    EXPECT_EQ(game.text("GameOverView/reason"), "You missed too many turns in a row");
     game.back();
     EXPECT_TRUE(!game.shows("MsgBoxView") && game.shows("GameOverView"));
     EXPECT_TRUE(getsHome(game));

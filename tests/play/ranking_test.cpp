@@ -144,6 +144,24 @@ TEST_F(Standing, ANewThingIsPresentedBehindTheRoadOfANewRank) {
     }));
 }
 
+// Also to one that stands at a rank that he has behind him.
+TEST_F(Standing, TheLobbyLeadsToTheFirstGiftThatWaits) {
+    ASSERT_NO_FATAL_FAILURE(begin(185));
+    const std::string strip = "BattleMainView/gloryRoadCom/";
+    EXPECT_EQ(game().text(strip + "waiting/count"), "10");
+    ASSERT_TRUE(game().tap("BattleMainView/gloryRoadCom"));
+    game().run(1);
+    EXPECT_TRUE(stonesInView(road()).contains(10));
+    game().back();
+    game().run(1);
+
+    // The strip itself is about the rank that the player has, also when he comes back to it.
+    ASSERT_NO_FATAL_FAILURE(reach(175));
+    EXPECT_TRUE(game().shows(strip + "reward1")) << "rank 3";
+    ASSERT_NO_FATAL_FAILURE(reach(185));
+    EXPECT_FALSE(game().shows(strip + "reward1")) << "rank 4";
+}
+
 class GiftOfTheRoad : public Standing, public testing::WithParamInterface<Mishap> {};
 
 TEST_P(GiftOfTheRoad, IsCollectedOnce) {

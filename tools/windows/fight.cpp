@@ -60,12 +60,27 @@ static void chooseHeroes(Practice&) {
     uiWindowManager::inst().ShowWindow<ChooseHeroView>()->RefreshUI();
 }
 
-static std::function<void(Practice&)> fightResult(const GC_Fight_Result_Rspd& reply, bool isNewRank = false) {
+// Who he is and what he can do.
+static void tapHero(Practice& game) {
+    playOn(game);
+    for (const auto& column : PvpDataProxy::inst().currPvpData.board)
+        for (const auto& cell : column)
+            if (cell && cell->heros) return game.draw(std::to_string(cell->x) + "_" + std::to_string(cell->y));
+}
+
+static void missTurns(Practice& game) {
+    playOn(game);
+    game.waitFor([] { return mayDraw() && PvpDataProxy::inst().RefreshData.roundData.isLastChance > 0; }, 300);
+}
+
+static std::function<void(Practice&)> fightResult(const GC_Fight_Result_Rspd& reply, bool isNewRank = false,
+                                                  int forfeit = 0) {
     return [=](Practice&) {
         PvpDataProxy& fight = PvpDataProxy::inst();
         fight.m_matchType = EMatchType::Fight;
         fight.GameOverResult = reply;
         fight.isWin = reply.isWin > 0;
+        fight.forfeit = forfeit;
         fight.Multiple = reply.multiple;
         BattleMainProxy::inst().rankChange = isNewRank;
         GameOverView* view = uiWindowManager::inst().ShowWindow<GameOverView>();
@@ -121,7 +136,11 @@ static const Windows fights({}, {
                                     {"fight-lost", fightResult(lostFight(ECupRankProtectType::None)), 5},
                                     {"fight-lost-cups", fightResult(lostFight(ECupRankProtectType::GemCupProtect)), 5},
                                     {"fight-lost-rank", fightResult(lostFight(ECupRankProtectType::AdRankProtect)), 5},
+                                    {"fight-won-forfeit", fightResult(wonFight(), false, 2), 6},
+                                    {"fight-lost-forfeit", fightResult({}, false, 2), 5},
                                     {"fight-turn", playOn},
+                                    {"fight-tap-hero", tapHero, 0.3},
+                                    {"fight-last-chance", missTurns, 3},
                                     {"fight-menu", openFightMenu},
                                     {"fight-give-up", askToGiveUp},
                                     {"fight-given-up", giveUp, 4},

@@ -92,5 +92,6 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     bool startLine = false;
     PieceType currSelectPieceType = PieceType::pieceEmpty;
     std::vector<engine::Ref<piecesprite>> OperatingpiecesLine, tempList;
+    engine::Ref<piecesprite> m_tapped;  // where the finger came down
     engine::Ref<LineRibbon> m_way;
 };

@@ -11,6 +11,9 @@
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/board/play_logic.h"
 #include "client/config/guide_config.h"
+#include "client/config/hero_config.h"
+#include "client/config/skill_config.h"
+#include "client/config/text_id.h"
 #include "client/core/game_config.h"
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
@@ -30,7 +33,7 @@
 
 using engine::Ref;
 
-static constexpr int ownHalfOnly = 70009, notYourTurn = 70010, tooShort = 70022, fitsAll = 70023;
+static constexpr int ownHalfOnly = 70009, notYourTurn = 70010, tooShort = 70022;
 static constexpr int rowsOfHalf = GameBoardService::vertical_count / 2;
 static constexpr size_t shortestLine = 3;
 
@@ -45,6 +48,16 @@ static int skillOf(const piecesprite* view) {
     if (!hasSkill(view) || isWild(view)) return 0;
     const Piece* piece = PiecesInfo::inst().GetPiecInfoBySkill(static_cast<int>(view->color()));
     return piece ? piece->buffSkillID : 0;
+}
+
+// Who a hero is and what he can do, and what a wild piece is good for.
+static std::string wordsOn(const piecesprite& view) {
+    static const TextId fitsAll = 70023;
+    const pieceHeroData* hero = PvpDataProxy::inst().getPieceHeroDataBypos(view.point_x, view.point_y);
+    if (!hero) return isWild(&view) ? fitsAll : std::string();
+    const Heroconfig* row = HeroconfigManager::Instance().GetConfig(hero->UID);
+    const SkillConfig* skill = row ? SkillInfoConfigManager::Instance().GetConfig(row->skill) : nullptr;
+    return skill ? UIHepler::GetString(row->name) + "\n" + UIHepler::GetString(skill->describle) : "";
 }
 
 static const char* nameOf(PieceType colour) {
@@ -75,9 +88,13 @@ bool GamePlayController::IsOnLine(const piecesprite* view) const {
 
 void GamePlayController::onPieceMouseDown(piecesprite* view) {
     PvpDataProxy& fight = PvpDataProxy::inst();
-    if (hasSkill(view)) BattleMainSys::inst().OpenSkillInfoView(static_cast<int>(view->color()), view);
+    if (hasSkill(view))
+        BattleMainSys::inst().OpenSkillInfoView(static_cast<int>(view->color()), view);
+    else
+        BattleMainSys::inst().HideSkillInfoView();
     if (fight.m_IsShowGiveUp || fight.m_CurChooseHeroData.isChoosing > 0) return;
     if (isPressInGuide && !contains(tempList, view)) return;
+    m_tapped = view;
     if (!fight.isSelfCamp() && GuideSys::inst().hasRivals())
         FloatTipsController::inst().ShowTips(UIHepler::GetString(notYourTurn));
     else if (GuideSys::inst().isOpeningFight() && !GuideMoveTrue(view))
@@ -230,10 +247,16 @@ void GamePlayController::SetShowOffPress(bool isShow, engine::Node* at) {
 
 void GamePlayController::onPieceMouseUp() {
     SetShowOffPress(false, nullptr);
-    // A tap asks what a piece does, and the answer takes longer to read.
+    // A tap asks what a piece does, and the answer takes longer to read. Those that begin most lines, heroes and wild
+    // pieces, answer only now.
     SkillInfoTipView* told = uiWindowManager::inst().Showing<SkillInfoTipView>();
-    if (told && (!startLine || OperatingpiecesLine.size() < 2))
+    const Ref<piecesprite> tapped = std::exchange(m_tapped, {});
+    const bool isTap = !startLine || OperatingpiecesLine.size() < 2;
+    const bool isAsked = tapped && isTap && !isPressInGuide && GuideSys::inst().isOpeningOver();
+    if (told && isTap)
         told->StayForAWhile();
+    else if (const std::string words = isAsked ? wordsOn(*tapped) : ""; !words.empty())
+        BattleMainSys::inst().OpenPieceInfoView(words, tapped.get());
     else
         BattleMainSys::inst().HideSkillInfoView();
     if (!canInput || !startLine) {
@@ -242,10 +265,7 @@ void GamePlayController::onPieceMouseUp() {
     }
     std::erase_if(OperatingpiecesLine, [](const Ref<piecesprite>& one) { return !one; });
     if (OperatingpiecesLine.size() < shortestLine || currSelectPieceType == PieceType::pieceCommon) {
-        const size_t pieces = OperatingpiecesLine.size();
-        if (pieces == 2) FloatTipsController::inst().ShowTips(UIHepler::GetString(tooShort));
-        if (pieces == 1 && !told && currSelectPieceType == PieceType::pieceCommon)
-            FloatTipsController::inst().ShowTips(UIHepler::GetString(fitsAll));
+        if (OperatingpiecesLine.size() == 2) FloatTipsController::inst().ShowTips(UIHepler::GetString(tooShort));
         return LetGo();
     }
     // Who draws on behind the end of the line that he was shown has drawn that line. Another one stays, to be drawn on.

@@ -42,7 +42,9 @@ Routine SkillBase::ERoundGameOver(RoundEvent_GameOver end) {
         co_return;
     }
     const bool won = isViewer(end.winnerUserId);
-    if (won && end.targetGiveUp > 0) {
+    constexpr int missed = 2;  // then he isn't there to say goodbye
+    PvpDataProxy::inst().forfeit = end.targetGiveUp;
+    if (won && end.targetGiveUp > 0 && end.targetGiveUp != missed) {
         if (playui* screen = GamePlayController::inst().ui) screen->EnemyGiveUp(true);
         co_await Seconds(1);
     }

@@ -132,11 +132,14 @@ TEST_F(FightTest, EndsForWhoLeavesAndWhoSleeps) {
     const int sleeper = slept.mover();
     for (int turn = 0; turn < 3; ++turn) {
         EXPECT_FALSE(slept.isOver());
+        EXPECT_EQ(slept.record().isLastChance, turn == 2) << turn;
         slept.missTurn();
         if (!slept.isOver()) slept.play(1 - sleeper, anyLine(slept, dice));
     }
     EXPECT_EQ(slept.winner(), 1 - sleeper);
     EXPECT_FALSE(slept.wasGivenUp());
+    ASSERT_TRUE(ReadRoundEvent(slept.events().back(), over));
+    EXPECT_EQ(over.targetGiveUp, 2) << "the loser reads why";
 }
 
 // Bases that nothing brings down: after 20 extra rounds the larger share wins.
