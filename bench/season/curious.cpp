@@ -82,8 +82,8 @@ bool Curious::isOut() {
 void Curious::comeBackIn() {
     if (!m_game.waitFor([&] { return m_game.shows("MainView") || isOut(); }, 60)) return fault("neither in nor out");
     // What he has opened at the login lies over it.
-    const ui::Widget* guest = m_game.find("LoginView/guestBtn");
-    for (int tries = 0; guest && !ui::Root::inst().reaches(guest) && tries < 3; ++tries) m_game.back();
+    for (const char* over : {"RightAgeView", "MsgBoxView"})
+        if (m_game.shows(over)) m_game.back();
     if (!m_game.shows("MainView") && !m_game.enterGame()) fault("the way in is shut");
 }
 

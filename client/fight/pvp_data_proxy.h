@@ -52,7 +52,7 @@ struct FightState {
     bool m_StartRefreshRqst = true;           // the server is polled
     bool m_IsResetBoard = false;              // a reload runs
     bool isWin = false;
-    int forfeit = 0;  // how the last fight's loser gave it up: 1 said so, 2 missed his turns, 0 neither
+    EForfeit forfeit = EForfeit::None;  // how the last fight's loser gave it up
     bool m_ExtraTime = false;
     bool m_IsPvpGuide = false, isSkillGuide = false;  // a scripted fight: for the input, for the hints
     bool m_IsShowGiveUp = false;                      // the fight's menu is open and the board deaf

@@ -137,11 +137,10 @@ void GameOverView::SetInfo(bool isWin) {
 void GameOverView::TellForfeit(bool isWin) {
     PATCHABLE(GameOverView::TellForfeit, isWin);
     static const TextId rivalGaveUp = 70027, rivalMissedTurns = 70028, missedTurns = 70029;
-    constexpr int gaveUp = 1, missed = 2;
-    const int forfeit = PvpDataProxy::inst().forfeit;
+    const EForfeit forfeit = PvpDataProxy::inst().forfeit;
     std::string reason;
-    if (forfeit == missed) reason = isWin ? rivalMissedTurns : missedTurns;
-    if (forfeit == gaveUp && isWin) reason = rivalGaveUp;
+    if (forfeit == EForfeit::MissedTurns) reason = isWin ? rivalMissedTurns : missedTurns;
+    if (forfeit == EForfeit::GaveUp && isWin) reason = rivalGaveUp;
     mContentPane()->m_reason->setText(reason);
 }
 

@@ -311,7 +311,8 @@ static const RuleToTell rulesToTell[] = {
 // One at a time, and none while something else is to be read or answered.
 static void tellRules(bool ownTurn) {
     if (!GuideSys::inst().isOpeningOver() || FloatTipsController::inst().IsTipShowing() ||
-        uiWindowManager::inst().IsAlreadyShowed("MsgBoxView"))
+        uiWindowManager::inst().IsAlreadyShowed("MsgBoxView") ||
+        PvpDataProxy::inst().m_CurChooseHeroData.isChoosing > 0)
         return;
     for (const RuleToTell& rule : rulesToTell) {
         if (rule.isTold.get() || !rule.isTime(ownTurn)) continue;

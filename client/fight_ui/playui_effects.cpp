@@ -273,6 +273,7 @@ void playui::ShowGameResult(bool isWin) {
     PATCHABLE(playui::ShowGameResult, isWin);
     HideRemainTimeUI();
     if (!mView) return;
+    TurnIsDrawn();  // nobody moves any more
     pvpplay::UI_winFailView& view = *mView->m_gameResult;
     mView->m_showResult.show(true);
     view.m_winCon.show(isWin ? pvpplay::UI_winFailView::WinCon::won : pvpplay::UI_winFailView::WinCon::lost);

@@ -272,7 +272,7 @@ void GuildProxy::BaseDataRspd(const GC_Base_Data_Rspd& reply) {
     baseData = reply.baseGold;
     GuildSys::inst().RefreshHallView();
     if (GuildGoldView* mine = uiWindowManager::inst().Showing<GuildGoldView>()) mine->RefreshUI();
-    if (IsMineFull() && !isHallShowing() && !gameDataPorx::inst()._data.guildId.empty())
+    if (IsMineFull() && !gameDataPorx::inst()._data.guildId.empty())
         EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, true, 1);
     if (baseData.fullSec >= 1) SDKManager::inst().LoacalNotifier(EPush_Type::GUILD_GOLD, baseData.fullSec);
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_MYSTERYGETREWARD);

@@ -3,6 +3,7 @@
 
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/fight_ui/matching_battle_view.h"
 #include "client/guild/guild_hall_view.h"
 #include "client/guild/guild_proxy.h"
@@ -135,7 +136,8 @@ void GuildProxy::TellOfTeamFight(const GC_Guild_TeamBattleData_Rspd& before) {
     if (now.selfBattleId != before.selfBattleId) return;  // another battle has begun, or it isn't known how it stood
     const int percent = now.personPercent - before.personPercent, damage = now.levelFinal.damage;
     const bool wasAtCastle = now.finalChallengeTicket < before.finalChallengeTicket;
-    const std::string news = wasAtCastle   ? (damage > before.levelFinal.damage ? castleRecord : castleStands)(damage)
+    const TextId& atCastle = damage > before.levelFinal.damage ? castleRecord : castleStands;
+    const std::string news = wasAtCastle   ? atCastle(Helper::GetMoneyStr(damage))
                              : percent > 0 ? campShaken(percent)
                                            : std::string(campHeldOut);
     FloatTipsController::inst().ShowTips(news);

@@ -49,8 +49,8 @@ void HeroView::OnShown() {
     PATCHABLE(HeroView::OnShown);
     SortBy(Order::Rank);
     InitTopHerolist();
-    mContentPane()->m_ui_box->scrollToView(0, false,
-                                           true);  // with the team, where whoever is sent here finds what can rise
+    // With the team, where whoever is sent here finds what can rise.
+    mContentPane()->m_ui_box->scrollToView(0, false, true);
     ShowTalentPoints();
     HeroSys::inst().HideHeroInfo();
     TalentProxy::inst().GetTalentData();

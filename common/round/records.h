@@ -482,9 +482,12 @@ struct RoundEvent_RoundChange : RoundEventRecord<ERoundEventType::RoundChange> {
     FIELDS(RoundEvent_RoundChange, lastRoundId, roundId, roundUserId, roundStartTime)
 };
 
+// Whether the loser gave the fight up.
+enum class EForfeit { None = 0, GaveUp = 1, MissedTurns = 2 };
+
 struct RoundEvent_GameOver : RoundEventRecord<ERoundEventType::GameOver> {
     std::string winnerUserId;
-    int targetGiveUp = 0;  // above 0 when the loser gave up: 1 said so, 2 missed his turns
+    EForfeit targetGiveUp = EForfeit::None;
     FIELDS(RoundEvent_GameOver, winnerUserId, targetGiveUp)
 };
 

@@ -103,7 +103,7 @@ Refusal Fight::missTurn() {
     m_moves.push_back(missed);
     m_events.clear();
     if (++m_missed[player] >= m_rules->missedTurnsToLose) {
-        tellEnd(1 - player, Forfeit::Missed);
+        tellEnd(1 - player, EForfeit::MissedTurns);
         return Refusal::None;
     }
     Round round(*m_match, *m_state, &m_events);
@@ -116,14 +116,12 @@ Refusal Fight::giveUp(int player) {
     if (isOver()) return Refusal::FightIsOver;
     m_moves.push_back(gaveUp[player]);
     m_events.clear();
-    m_givenUp = true;
-    tellEnd(1 - player, Forfeit::GivenUp);
+    tellEnd(1 - player, EForfeit::GaveUp);
     return Refusal::None;
 }
 
-void Fight::tellEnd(int winner, Forfeit forfeit) {
-    const RoundEvent_GameOver over{.winnerUserId = m_setup.fighters[winner].userId,
-                                   .targetGiveUp = static_cast<int>(forfeit)};
+void Fight::tellEnd(int winner, EForfeit forfeit) {
+    const RoundEvent_GameOver over{.winnerUserId = m_setup.fighters[winner].userId, .targetGiveUp = forfeit};
     m_events.push_back({over.eventType, Codec::Encode(over)});
     end(winner);
 }

@@ -61,7 +61,6 @@ class Fight {
     int mover() const;  // 0 or 1: whose turn it is
     bool isOver() const { return m_winner >= 0; }
     int winner() const { return m_winner; }  // -1 while the fight goes on
-    bool wasGivenUp() const { return m_givenUp; }
 
     // All 50 cells as this player sees them, his own half in rows 0 to 4.
     std::vector<FightSlot> slots(int player) const;
@@ -77,8 +76,7 @@ class Fight {
     const Match& match() const { return *m_match; }
 
   private:
-    enum class Forfeit { GivenUp = 1, Missed = 2 };
-    void tellEnd(int winner, Forfeit forfeit);
+    void tellEnd(int winner, EForfeit forfeit);
     void end(int winner);
 
     std::shared_ptr<const Rulebook> m_rules;
@@ -88,7 +86,6 @@ class Fight {
     std::vector<RoundEvent> m_events;
     std::vector<std::string> m_moves;
     int m_batches = 0, m_missed[2] = {}, m_winner = -1;
-    bool m_givenUp = false;
 };
 
 }  // namespace fight

@@ -1,6 +1,7 @@
 #include "server/guild/team_battle.h"
 
 #include <algorithm>
+#include <iterator>
 #include <numeric>
 
 #include "server/due.h"
@@ -163,13 +164,7 @@ static int reachedAt(Visit& visit, int row) {
 }
 
 static void addGifts(Visit& visit, int row, std::vector<OneItem>& gifts) {
-    for (const OneItem& one : goodsIn(visit, battlePrizes, row)) {
-        const auto same = std::ranges::find(gifts, one.itemId, &OneItem::itemId);
-        if (same == gifts.end())
-            gifts.push_back(one);
-        else
-            same->count += one.count;
-    }
+    std::ranges::copy(goodsIn(visit, battlePrizes, row), std::back_inserter(gifts));
 }
 
 // For who has done something for it, wherever he lives by now.

@@ -25,19 +25,18 @@ static const Handles<&buyGold> gold;
 
 static void buyRunes(Visit& visit, const CG_Item_GemBuyRune_Rqst& request) {
     using Reply = GC_Item_GemBuyRune_Rspd;
-    const RuneData& own = visit.player->runes;
     const struct {
         Amount colour;
-        int count, owned;
-    } wishes[] = {{Amount::SpriteGreen, request.spriteGreen, own.spriteGreen},
-                  {Amount::SpriteRed, request.spriteRed, own.spriteRed},
-                  {Amount::SpriteBlue, request.spriteBlue, own.spriteBlue},
-                  {Amount::SpriteYellow, request.spriteYellow, own.spriteYellow}};
-    const int room = runeRoom(visit, *visit.player);
+        int count;
+    } wishes[] = {{Amount::SpriteGreen, request.spriteGreen},
+                  {Amount::SpriteRed, request.spriteRed},
+                  {Amount::SpriteBlue, request.spriteBlue},
+                  {Amount::SpriteYellow, request.spriteYellow}};
+    constexpr int mostAtOnce = 10'000;
     int sum = 0;
-    for (const auto& [colour, count, owned] : wishes) {
-        if (count < 0 || count > room - std::min(owned, room)) {
-            visit.refuse<Reply>(EServerError::Refused, "Your rune pouch is full");
+    for (const auto& [colour, count] : wishes) {
+        if (count < 0 || count > mostAtOnce) {
+            visit.refuse<Reply>(EServerError::Refused, "The request can't be read");
             return;
         }
         sum += count;
@@ -46,7 +45,7 @@ static void buyRunes(Visit& visit, const CG_Item_GemBuyRune_Rqst& request) {
         visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         return;
     }
-    for (const auto& [colour, count, owned] : wishes) visit.change(colour, count);
+    for (const auto& [colour, count] : wishes) visit.change(colour, count);
     visit.answer<Reply>();
 }
 static const Handles<&buyRunes> runes;

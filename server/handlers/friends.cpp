@@ -193,7 +193,10 @@ static bool isFree(Visit& visit, const std::string& playerId) {
     const Player* player = visit.find(playerId);
     const bool isThere =
         isResident(playerId) || (player && hasLearnedToPlay(visit, playerId) && visit.secondsAway(*player) == 0);
-    return player && isThere && visit.look<FriendBook>(playerId).partner.empty() && !isBusy(visit, playerId);
+    // A resident at his door makes way for people.
+    const FriendBook& book = visit.look<FriendBook>(playerId);
+    const bool isInvited = !book.partner.empty() && (book.isOwner || !isResident(book.partner));
+    return player && isThere && !isInvited && !isBusy(visit, playerId);
 }
 
 static void invite(Visit& visit, const std::string& owner, const std::string& guest, EMatchType type) {
@@ -334,7 +337,7 @@ static void knock(Visit& visit) {
     constexpr int settled = 300;
     const FriendBook& known = visit.look<FriendBook>(visit.player->id);
     if (known.invitedDay == visit.day() || visit.seconds() - known.onlineSince < settled) return;
-    if (guideStep(visit) < afterOpening || !isFree(visit, visit.player->id)) return;
+    if (guideStep(visit) < afterOpening || !known.partner.empty() || !isFree(visit, visit.player->id)) return;
     for (const std::string& id : residentsNear(visit, visit.player->cup, 6)) {
         if (!isFree(visit, id)) continue;
         visit.book<FriendBook>().invitedDay = visit.day();

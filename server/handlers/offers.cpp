@@ -320,14 +320,14 @@ static int levelOf(Visit& visit, const Player& player, int heroId) {
 
 // What the levels would cost him otherwise, in gold.
 static int worthOf(Visit& visit, const Player& player, const Lesson& lesson, int heroId) {
-    constexpr int goldForACard[] = {20, 80, 400}, goldForARune = 10;
+    constexpr int goldForARune = 10;
     int worth = 0;
     for (int level = std::max(levelOf(visit, player, heroId), 1); level < visit.tables.parameter(lesson.level);
          ++level) {
         int cards = 0, gold = 0, runes = 0;
         const std::string cost = visit.tables.text("levelupcost_mobile", heroId, "level" + std::to_string(level));
         if (std::sscanf(cost.c_str(), "%d:%d:%d", &cards, &gold, &runes) == 3)
-            worth += cards * goldForACard[lesson.quality - 1] + gold + runes * goldForARune;
+            worth += cards * worthOfCard[lesson.quality] + gold + runes * goldForARune;
     }
     return worth;
 }

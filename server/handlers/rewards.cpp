@@ -47,7 +47,7 @@ static int openQuality(Visit& visit, const Player& whose, int quality) {
     return quality;
 }
 
-static int qualityOfCards(int itemId) {
+int qualityOfCards(int itemId) {
     const int quality = itemId - static_cast<int>(EItemId::AnyCard) + 1;
     return quality >= 1 && quality <= 3 ? quality : 0;
 }

@@ -27,6 +27,8 @@ std::vector<OneItem> goodsIn(Visit& visit, const std::string& table, int row, co
 
 // What a card is worth in gold, by its quality.
 constexpr int worthOfCard[] = {0, 20, 80, 400};
+// 1 to 3 for cards of any hero, 0 for all else.
+int qualityOfCards(int itemId);
 // Where a player's best rank allows no rare or legendary hero yet, he gets as much in cards of a lesser one. Whoever
 // shows him goods that may be cards of any hero shows them so, or they promise what nobody gives him.
 OneItem asGiven(Visit& visit, const Player& whose, const OneItem& good);

@@ -61,8 +61,8 @@ static int prizeRow(const WheelKind& kind, int place) {
 // Cards are of one hero, whom the player sees before he turns. Where his rank allows no such hero yet, he gets as much
 // in cards of a lesser one.
 static void nameHero(Visit& visit, const Player& player, const std::vector<LotterySlot>& others, LotterySlot& prize) {
-    const int quality = prize.itemId - static_cast<int>(EItemId::AnyCard) + 1;
-    if (quality < 1 || quality > 3) return;
+    const int quality = qualityOfCards(prize.itemId);
+    if (quality == 0) return;
     std::vector<int> taken;
     for (const LotterySlot& other : others) taken.push_back(other.itemId);
     const int hero = drawHero(visit, player, quality, taken);

@@ -156,7 +156,7 @@ TEST(RuneBox, RunesWakeItUpAndUpgradeItAndAnotherComesInTime) {
     EXPECT_EQ(runes(), 20 - asleep.activeNeedRed);
     EXPECT_NE(player.ask<GC_RuneBox_LevelUp_Rspd>(CG_RuneBox_LevelUp_Rqst()).errorCode, 0) << "too few runes";
 
-    // The missing ones for gems, and no more than fit.
+    // The missing ones for gems.
     CG_Item_GemBuyRune_Rqst buy;
     buy.spriteGreen = buy.spriteRed = buy.spriteBlue = buy.spriteYellow = 10;
     EXPECT_EQ(player.ask<GC_Item_GemBuyRune_Rspd>(buy).errorCode, 0);

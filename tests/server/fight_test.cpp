@@ -463,7 +463,7 @@ TEST(Fight, RewardsComeOnce) {
     winner.poll();
     ASSERT_TRUE(winner.end);
     EXPECT_EQ(winner.end->winnerUserId, winner.id);
-    EXPECT_EQ(winner.end->targetGiveUp, 1);
+    EXPECT_EQ(winner.end->targetGiveUp, EForfeit::GaveUp);
 
     const GC_Fight_Result_Rspd result = winner.result();
     EXPECT_EQ(result.isWin, 1);

@@ -74,7 +74,7 @@ static void missTurns(Practice& game) {
 }
 
 static std::function<void(Practice&)> fightResult(const GC_Fight_Result_Rspd& reply, bool isNewRank = false,
-                                                  int forfeit = 0) {
+                                                  EForfeit forfeit = EForfeit::None) {
     return [=](Practice&) {
         PvpDataProxy& fight = PvpDataProxy::inst();
         fight.m_matchType = EMatchType::Fight;
@@ -136,8 +136,8 @@ static const Windows fights({}, {
                                     {"fight-lost", fightResult(lostFight(ECupRankProtectType::None)), 5},
                                     {"fight-lost-cups", fightResult(lostFight(ECupRankProtectType::GemCupProtect)), 5},
                                     {"fight-lost-rank", fightResult(lostFight(ECupRankProtectType::AdRankProtect)), 5},
-                                    {"fight-won-forfeit", fightResult(wonFight(), false, 2), 6},
-                                    {"fight-lost-forfeit", fightResult({}, false, 2), 5},
+                                    {"fight-won-forfeit", fightResult(wonFight(), false, EForfeit::MissedTurns), 6},
+                                    {"fight-lost-forfeit", fightResult({}, false, EForfeit::MissedTurns), 5},
                                     {"fight-turn", playOn},
                                     {"fight-tap-hero", tapHero, 0.3},
                                     {"fight-last-chance", missTurns, 3},

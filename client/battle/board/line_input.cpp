@@ -159,6 +159,7 @@ void GamePlayController::CutBack(piecesprite* view) {
 }
 
 void GamePlayController::onPieceMouseEnter(piecesprite* view) {
+    if (view != m_tapped.get()) m_tapped = nullptr;  // a finger that moves on asks nothing
     if (!canInput || !startLine) return;
     const bool fits =
         view->type() == currSelectPieceType || isWild(view) || currSelectPieceType == PieceType::pieceCommon;
@@ -252,7 +253,8 @@ void GamePlayController::onPieceMouseUp() {
     SkillInfoTipView* told = uiWindowManager::inst().Showing<SkillInfoTipView>();
     const Ref<piecesprite> tapped = std::exchange(m_tapped, {});
     const bool isTap = !startLine || OperatingpiecesLine.size() < 2;
-    const bool isAsked = tapped && isTap && !isPressInGuide && GuideSys::inst().isOpeningOver();
+    const bool isAsked = tapped && isTap && !isPressInGuide && GuideSys::inst().isOpeningOver() &&
+                         !PvpDataProxy::inst().isOver;
     if (told && isTap)
         told->StayForAWhile();
     else if (const std::string words = isAsked ? wordsOn(*tapped) : ""; !words.empty())
@@ -295,6 +297,7 @@ void GamePlayController::LetGo() {
 
 void GamePlayController::TimeIsUp() {
     if (!canInput) return;
+    m_tapped = nullptr;
     // A good line that the finger still holds counts.
     if (startLine) onPieceMouseUp();
     if (!canInput) return;

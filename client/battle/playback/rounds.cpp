@@ -42,9 +42,9 @@ Routine SkillBase::ERoundGameOver(RoundEvent_GameOver end) {
         co_return;
     }
     const bool won = isViewer(end.winnerUserId);
-    constexpr int missed = 2;  // then he isn't there to say goodbye
     PvpDataProxy::inst().forfeit = end.targetGiveUp;
-    if (won && end.targetGiveUp > 0 && end.targetGiveUp != missed) {
+    // Who missed his turns isn't there to say goodbye.
+    if (won && end.targetGiveUp != EForfeit::None && end.targetGiveUp != EForfeit::MissedTurns) {
         if (playui* screen = GamePlayController::inst().ui) screen->EnemyGiveUp(true);
         co_await Seconds(1);
     }

@@ -124,7 +124,7 @@ TEST_F(FightTest, EndsForWhoLeavesAndWhoSleeps) {
     RoundEvent_GameOver over;
     ASSERT_TRUE(ReadRoundEvent(left.events()[0], over));
     EXPECT_EQ(over.winnerUserId, "ben");
-    EXPECT_EQ(over.targetGiveUp, 1);
+    EXPECT_EQ(over.targetGiveUp, EForfeit::GaveUp);
     EXPECT_EQ(left.record().roundState, ERoundState::RoundEnd);
 
     Fight slept(rules(), setupOf(1));
@@ -137,9 +137,8 @@ TEST_F(FightTest, EndsForWhoLeavesAndWhoSleeps) {
         if (!slept.isOver()) slept.play(1 - sleeper, anyLine(slept, dice));
     }
     EXPECT_EQ(slept.winner(), 1 - sleeper);
-    EXPECT_FALSE(slept.wasGivenUp());
     ASSERT_TRUE(ReadRoundEvent(slept.events().back(), over));
-    EXPECT_EQ(over.targetGiveUp, 2) << "the loser reads why";
+    EXPECT_EQ(over.targetGiveUp, EForfeit::MissedTurns) << "the loser reads why";
 }
 
 // Bases that nothing brings down: after 20 extra rounds the larger share wins.
