@@ -81,10 +81,12 @@ bool Curious::isOut() {
 
 void Curious::comeBackIn() {
     if (!m_game.waitFor([&] { return m_game.shows("MainView") || isOut(); }, 60)) return fault("neither in nor out");
-    // What he has opened at the login lies over it.
-    for (const char* over : {"RightAgeView", "MsgBoxView"})
-        if (m_game.shows(over)) m_game.back();
-    if (!m_game.shows("MainView") && !m_game.enterGame()) fault("the way in is shut");
+    // What he has opened at the login may lie over it, and the back key closes it.
+    for (int tries = 0; tries < 4; ++tries) {
+        if (m_game.shows("MainView") || m_game.enterGame()) return;
+        m_game.back();
+    }
+    fault("the way in is shut");
 }
 
 void Curious::step() {

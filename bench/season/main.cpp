@@ -22,6 +22,7 @@
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
+#include "common/messages/fight.h"
 #include "common/messages/rewards.h"
 #include "engine/base/log.h"
 #include "engine/base/random.h"
@@ -195,7 +196,9 @@ class Life {
         m_game.run(60 * minutes);
         for (const auto& [command, times] : asked) {
             const int now = m_game.server().requestCount(command) - times;
-            if (now > 2 * minutes && command != CG_Heartbeat_Rqst::wCmd)
+            // A friend may have taken him into a fight.
+            const bool isPulse = command == CG_Heartbeat_Rqst::wCmd || command == CG_Fight_Refresh_Rqst::wCmd;
+            if (now > 2 * minutes && !isPulse)
                 note("request " + std::to_string(command) + " is asked for again and again: " + std::to_string(now));
         }
         for (const std::string& line : std::exchange(m_lines, {})) note("the log, quiet: " + line);
