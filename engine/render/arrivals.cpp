@@ -81,7 +81,9 @@ bool Arrivals::send() {
 }
 
 void Arrivals::release() {
-    constexpr double longUnseen = 60;
+    // Whoever looks through many windows leaves more behind than he comes back to.
+    constexpr size_t plenty = 100 << 20;
+    const double longUnseen = Gpu::bytes() > plenty ? 10 : 60;
     if (m_all.empty()) return;
     m_looked = (m_looked + 1) % m_all.size();
     Texture& one = *m_all[m_looked];
