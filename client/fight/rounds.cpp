@@ -108,6 +108,7 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
     if (reply.errorCode != 0 || reply.userList.size() < 2 || !SetNetBoard(reply.slotList)) return Await(awaited);
     awaited = Awaited::Nothing;
     isOver = false;
+    forfeit = EForfeit::None;
 
     const std::string& self = AccountProx::inst().getUId();
     const size_t own = reply.userList[0].userId == self ? 0 : 1;
