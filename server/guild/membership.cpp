@@ -536,20 +536,18 @@ static void promote(Visit& visit, const CG_Guild_ChangeJob_Rqst& request) {
 }
 static const Handles<&promote> promoting;
 
-// Empty while the leader is around, or nobody could follow him.
+// Empty while the leader is around, or nobody could follow him. People come before residents, who never go away again;
+// then the highest job counts, and then who has lived there longest.
 static std::string successorIn(Visit& visit, const GuildBook& guild) {
     const Membership* leader = leaderOf(guild);
     if (!leader || visit.secondsAway(visit.look<Player>(leader->player)) < leaderMissing) return "";
-    std::string best;
-    std::pair<EGuildJob, int> standing;
+    const auto standing = [](const Membership& one) { return std::pair(!isResident(one.player), one.job); };
+    const Membership* best = nullptr;
     for (const Membership& one : guild.members) {
-        const Player& player = visit.look<Player>(one.player);
-        if (&one == leader || visit.secondsAway(player) >= leaderMissing) continue;
-        const std::pair<EGuildJob, int> his{one.job, player.cup};
-        if (best.empty() || his > standing) best = one.player;
-        standing = std::max(standing, his);
+        if (&one == leader || visit.secondsAway(visit.look<Player>(one.player)) >= leaderMissing) continue;
+        if (!best || standing(one) > standing(*best)) best = &one;
     }
-    return best;
+    return best ? best->player : "";
 }
 
 static void replaceLeader(Visit& visit, const CG_Guild_Impeach_Rqst&) {

@@ -344,8 +344,11 @@ TEST_F(Guilds, ReplaceALeaderWhoIsAway) {
     EXPECT_NE(other.ask<GC_Guild_Impeach_Rspd>(CG_Guild_Impeach_Rqst()).errorCode, 0);
     server->pass(86400 + 60);
     EXPECT_EQ(mayAsk(), 1);
-    EXPECT_EQ(other.ask<GC_Guild_Impeach_Rspd>(CG_Guild_Impeach_Rqst()).errorCode, 0);
-    EXPECT_EQ(jobOf(ownGuild(other), other.id), President);
+    Caller stranger(*server, "stranger");
+    stranger.debug("cup 900");
+    enter(stranger, guildId);
+    EXPECT_EQ(stranger.ask<GC_Guild_Impeach_Rspd>(CG_Guild_Impeach_Rqst()).errorCode, 0);
+    EXPECT_EQ(jobOf(ownGuild(other), other.id), President) << "and nobody who has just moved in";
     EXPECT_EQ(jobOf(ownGuild(other), founder.id), Common);
 }
 

@@ -155,7 +155,7 @@ TEST(AWeekAmongResidents, IsLivelyAndWorthIt) {
     const auto isAboutCamps = [](const auto& line) { return line.first.find("camp") != std::string::npos; };
     EXPECT_TRUE(std::ranges::any_of(player.lines, isAboutCamps)) << "they tell of the battle";
     EXPECT_GE(player.given, 20);
-    EXPECT_EQ(own->memberJob, EGuildJob::Senior) << "whoever helps rises";
+    EXPECT_EQ(own->memberJob, EGuildJob::President) << "nobody else there is a person";
     EXPECT_TRUE(letters.contains("From the four camps"));
 }
 
