@@ -123,6 +123,12 @@ static CardGiverBook& giverBook(Visit& visit, const std::string& playerId) {
     return book;
 }
 
+// Whoever has left his guild gets the rest of the week, too.
+static void endHisWeek(Visit& visit) {
+    giverBook(visit, visit.player->id);
+}
+static const AtLogin weekAtLogin{&endHisWeek};
+
 // Two for a plain card: so many as make the day's points with the cards that one can give a day.
 static int pointsFor(Visit& visit, int quality) {
     return visit.tables.parameter(pointsADay) / std::max(visit.tables.parameter(ofQuality(cardsADay, quality)), 1);

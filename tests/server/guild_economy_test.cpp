@@ -177,6 +177,13 @@ TEST_F(GuildEconomy, GiftsOfTheWeekComeOnceAndLeftOnesByLetter) {
     const GC_Chest_RewardList_Rspd* chest = one.last<GC_Chest_RewardList_Rspd>();
     ASSERT_TRUE(chest);
     EXPECT_FALSE(chest->itemList.empty()) << "he sees what was in it";
+
+    other.debug("score 25");
+    other.debug("member 0");
+    server->pass(7 * aDay);
+    other.logIn("other");
+    EXPECT_EQ(other.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList.size(), 3u)
+        << "beside two greetings, though he has no guild any more";
 }
 
 TEST_F(GuildEconomy, TheMineFillsByItselfAndIsEmptiedOnce) {
