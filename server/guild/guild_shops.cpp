@@ -28,11 +28,17 @@ static int saleNumber(Visit& visit, int row, const char* column) {
     return visit.tables.number(guildWares, row, column);
 }
 
+// Cards that he can't have yet would come as others, which have a price of their own.
+static bool isForHim(Visit& visit, int row) {
+    const int item = saleNumber(visit, row, "item");
+    return asGiven(visit, *visit.player, {item, saleNumber(visit, row, "item_sum")}).itemId == item;
+}
+
 static std::vector<int> rowsOf(Visit& visit, E_GuildShopType shop) {
     std::vector<int> rows;
     if (const Tables::Table* table = visit.tables.find(guildWares))
         for (const auto& [id, cells] : table->rows)
-            if (saleNumber(visit, id, "shop") == static_cast<int>(shop)) rows.push_back(id);
+            if (saleNumber(visit, id, "shop") == static_cast<int>(shop) && isForHim(visit, id)) rows.push_back(id);
     return rows;
 }
 

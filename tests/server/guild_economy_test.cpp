@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
 
 #include "common/messages/guild.h"
 #include "common/messages/player.h"
@@ -228,6 +229,9 @@ TEST_F(GuildEconomy, ShopsSellWhatTheyShowAndNoMore) {
     const GC_Guild_ShopList_Rspd today = one.shops();
     ASSERT_EQ(today.mysteryShopList.size(), 6u);
     ASSERT_FALSE(today.guildShopList.empty());
+    std::set<std::pair<int, int>> goods;
+    for (const GuildShopItem& item : today.guildShopList)
+        EXPECT_TRUE(goods.emplace(item.itemId, item.count).second) << item.id << " has another price elsewhere";
     const GuildShopItem row = today.guildShopList[0];
     EXPECT_EQ(row.buyType, 2);
     const int coins = one.data().guildCoin;
