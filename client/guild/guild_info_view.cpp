@@ -92,8 +92,7 @@ void GuildInfoView::ShowWays() {
     const std::string& shown = GuildProxy::inst().GuildInfo.guildId;
     const bool isOutside = GuildSys::inst().isExternalOpenGuildInfoView, isOwn = !own.empty() && shown == own;
     view.m_JoinOrExit->setSelectedIndex(own.empty() && !shown.empty() ? In : isOwn && !isOutside ? Out : Nowhere);
-    // He may ring once more: nobody tells him when they have said no.
-    const bool hasRung = m_rungAt.contains(shown);
+    const bool hasRung = GuildProxy::inst().RungAt.contains(shown);  // he may ring once more
     view.m_joinBtn->setGreyed(hasRung);
     view.m_joinBtn->setTitle(hasRung ? std::string(theyThinkAboutIt) : m_joinText);
     view.m_ExitBtn->setTitle(m_MemberList.size() == 1 ? std::string(closeGuild) : m_exitText);
@@ -166,10 +165,5 @@ void GuildInfoView::GuildInfoRspd(const GC_Guild_DetailData_Rspd& reply) {
 
 void GuildInfoView::EnterDataRspd(const GC_Guild_Enter_Rspd& reply) {
     PATCHABLE(GuildInfoView::EnterDataRspd, reply);
-    if (reply.errorCode != 0) return;
-    if (reply.guildId.empty())
-        m_rungAt.insert(GuildProxy::inst().GuildInfo.guildId);
-    else
-        m_rungAt.clear();
-    ShowWays();
+    if (reply.errorCode == 0) ShowWays();
 }

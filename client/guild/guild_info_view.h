@@ -1,6 +1,5 @@
 #pragma once
 
-#include <set>
 #include <string>
 #include <vector>
 
@@ -33,5 +32,4 @@ class GuildInfoView : public UIWindowBase<Guild::UI_GuildInfoUI> {
     std::vector<GuildMember> m_MemberList;  // most cups first
     std::string m_exitText;                 // of the button, as long as others live there
     std::string m_joinText;                 // of the button, before he has rung
-    std::set<std::string> m_rungAt;         // guilds whose officers have to answer him
 };

@@ -40,6 +40,7 @@ void GuildProxy::Forget() {
     mRecruitData.clear();
     GuildEvents.clear();
     ApplyList.clear();
+    RungAt.clear();
     CurMemberInfo = {};
     m_guildTeamBattleOpening = m_guildTeamBattleUnlock = m_guildRecruitRemainTime = 0;
     m_wantedGuild = 0;
@@ -197,6 +198,7 @@ void GuildProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
 void GuildProxy::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildDataRspd, reply);
     if (reply.errorCode != 0) return;
+    RungAt.clear();  // whoever lives nowhere only hears of it when somebody has answered him
     SetGuild(reply.guildData);
     m_guildTeamBattleOpening = reply.guildTeamBattleOpening;
     m_guildTeamBattleUnlock = reply.guildTeamBattleUnlock;
@@ -219,7 +221,9 @@ void GuildProxy::SearchDataRspd(const GC_Guild_List_Rspd& reply) {
 // An officer has to let him in where there is no id: what he belongs to stays as it was.
 void GuildProxy::EnterDataRspd(const GC_Guild_Enter_Rspd& reply) {
     PATCHABLE(GuildProxy::EnterDataRspd, reply);
-    if (reply.errorCode != 0 || reply.guildId.empty() || reply.guildId == mData.guildId) return;
+    if (reply.errorCode != 0) return;
+    if (reply.guildId.empty()) RungAt.insert(GuildInfo.guildId);
+    if (reply.guildId.empty() || reply.guildId == mData.guildId) return;
     GuildData joined;
     if (GuildInfo.guildId == reply.guildId) joined = GuildInfo;
     joined.guildId = reply.guildId;

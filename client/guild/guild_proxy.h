@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -38,6 +39,7 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     std::vector<GuildRecruitData> mRecruitData;
     std::vector<GuildEvent> GuildEvents;  // the newest 20, oldest first
     std::vector<GuildApply> ApplyList;
+    std::set<std::string> RungAt;  // guilds whose officers have to answer him
     ::GuildMemberInfo CurMemberInfo;
     int m_guildTeamBattleOpening = 0, m_guildTeamBattleUnlock = 0, m_guildRecruitRemainTime = 0;
     // Whose own guild this is, and what he may do in it; a mere member without one.

@@ -473,7 +473,10 @@ std::string answerRequest(Visit& visit, const std::string& guildId, int requestI
         guild.requests.erase(std::ranges::find_if(guild.requests, isDecided));
     const int letter = isAgreed ? acceptedLetter : refusedLetter;
     post(visit, playerId, {.row = letter, .values = {guild.name, visit.look<Player>(officer).nickName}});
-    if (isAgreed) letIn(visit, guildId, playerId);
+    if (isAgreed)
+        letIn(visit, guildId, playerId);
+    else
+        tellGuildChanged(visit, playerId);
     return "";
 }
 

@@ -10,6 +10,7 @@
 #include "client/social/mail_proxy.h"
 #include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/guild.h"
 #include "common/messages/social.h"
 #include "tests/play/guests.h"
 #include "tests/play/play_test.h"
@@ -134,6 +135,36 @@ TEST_F(PlayTest, ANeighbourJoinsRisesAndReadsWhyHeHadToLeave) {
 }
 
 // ---- One person
+
+TEST_F(PlayTest, AGuildsDoorTellsOfAnAnswerUntilItHasCome) {
+    Practice& game = start();
+    ASSERT_TRUE(goToGuilds(game));
+    Caller founder(game.server(), "founder");
+    for (const char* gift : {"cup 500", "coin 5000"}) founder.debug(gift);
+    CG_Guild_Create_Rqst house;
+    house.guildName = houseName;
+    house.guildBadge = "1004";
+    house.enterSetting = EGuildEnter::Audit;
+    ASSERT_EQ(founder.ask<GC_Guild_Create_Rspd>(house).errorCode, 0);
+    game.tap("GuildView/recommondBtn");
+    game.run(1);
+    const auto door = [&] {
+        game.tap("GuildView/recommondlist/0");
+        game.run(1);
+        return game.text("GuildInfoView/joinBtn");
+    };
+    const std::string invitation = door();
+    ASSERT_TRUE(game.tap("GuildInfoView/joinBtn"));
+    for (const bool isAnswered : {false, true}) {
+        game.run(10);
+        game.back();
+        game.run(1);
+        EXPECT_EQ(door() == invitation, isAnswered);
+        CG_Guild_Audit_Rqst no;
+        no.applyId = founder.ask<GC_Guild_ApplyList_Rspd>(CG_Guild_ApplyList_Rqst()).applyList.at(0).applyId;
+        founder.ask<GC_Guild_Audit_Rspd>(no);
+    }
+}
 
 class TroubledGuild : public PlayTest, public testing::WithParamInterface<Mishap> {};
 
