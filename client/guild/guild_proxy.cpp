@@ -114,6 +114,11 @@ void GuildProxy::GuildMemberInfo(const std::string& userId) {
     CG_User_DetailData_Rqst{.userId = userId}.Send(0);
 }
 
+bool GuildProxy::IsMemberKnown() const {
+    PATCHABLE(GuildProxy::IsMemberKnown);
+    return CurMemberInfo.userId == m_wantedMember;
+}
+
 void GuildProxy::CreateRqst(const std::string& name, const std::string& desc, EGuildEnter joinType, int cups,
                             const std::string& badge) {
     PATCHABLE(GuildProxy::CreateRqst, name, desc, joinType, cups, badge);

@@ -48,6 +48,7 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void SearchRqst(const std::string& str, int nocheck);
     void GuildInfoRqst(int id);
     void GuildMemberInfo(const std::string& userId);
+    bool IsMemberKnown() const;  // whom he has looked up last
     void CreateRqst(const std::string& name, const std::string& desc, EGuildEnter joinType, int cups,
                     const std::string& badge);
     void SettingRqst(const std::string& badge, const std::string& desc, EGuildEnter setting, int cups);

@@ -352,5 +352,5 @@ void GuildSys::GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply) {
         m_showSample = false;
         return FloatTipsController::inst().ShowRefusal(reply.message);
     }
-    if (m_showSample) PopUserSampleInfoView();
+    if (m_showSample && GuildProxy::inst().IsMemberKnown()) PopUserSampleInfoView();
 }
