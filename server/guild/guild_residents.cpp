@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "server/due.h"
+#include "server/goals.h"
 #include "server/guild/membership.h"
 #include "server/residents.h"
 
@@ -277,18 +278,19 @@ static void lookForHome(Visit& visit, const Player& resident, fight::Dice& dice)
     if (!homes.empty()) knock(visit, anyOf(homes, dice), resident.id);
 }
 
-// People rise by the cards that they give.
-static void promoteHelpers(Visit& visit, const std::string& guildId) {
+// People rise by the cards that they give, with the last one that it takes: whom a deputy lowers later stays there.
+static void promoteHelper(Visit& visit, Player& player, Goal what, int) {
     constexpr int forElders = 20, forDeputies = 100;
-    const std::vector<Membership> members = lookAtGuild(visit, guildId).members;
-    for (const Membership& one : members) {
-        if (isResident(one.player)) continue;
-        if (one.job == EGuildJob::Common && one.cardsGiven >= forElders)
-            changeJob(visit, guildId, one.player, EGuildJob::Senior);
-        else if (one.job == EGuildJob::Senior && one.cardsGiven >= forDeputies)
-            changeJob(visit, guildId, one.player, EGuildJob::VicePresident);
-    }
+    if (what != Goal::CardGiven) return;
+    const std::string guildId = guildIdOf(visit, player.id);
+    const GuildBook& guild = lookAtGuild(visit, guildId);
+    if (!isLedByResident(guild) || guild.find(guildTown(visit).sleeper)) return;
+    const Membership& his = *guild.find(player.id);
+    const bool isNewElder = his.job == EGuildJob::Common && his.cardsGiven == forElders;
+    if (isNewElder || (his.job < EGuildJob::VicePresident && his.cardsGiven == forDeputies))
+        changeJob(visit, guildId, player.id, EGuildJob(static_cast<int>(his.job) + 1));
 }
+static const AtGoal helpersRise{&promoteHelper};
 
 static void liveInGuild(Visit& visit, Player& resident, int hours) {
     constexpr int linesADay = 5, daysAtHome = 60, daysOutside = 14, fewest = 12;
@@ -305,7 +307,6 @@ static void liveInGuild(Visit& visit, Player& resident, int hours) {
     const GuildBook& guild = lookAtGuild(visit, guildId);
     const int members = static_cast<int>(guild.members.size());
     const EGuildJob job = guild.find(resident.id)->job;
-    if (job == EGuildJob::President) promoteHelpers(visit, guildId);
     if (dice.roll(24 * members) < linesADay * hours) {
         const int quiet = guild.events.empty() ? 0 : visit.seconds() - guild.events.back().eventTime;
         speak(visit, guildId, "talk", "", resident.id, hours == 1 ? 0 : dice.roll(std::min(quiet, hours * hour) + 1));

@@ -466,6 +466,24 @@ TEST_F(LivelyGuilds, AnswerAtTheDoorAndInTheChat) {
     for (const std::string& line : lines) EXPECT_EQ(lines.count(line), 1u) << line;
 }
 
+TEST_F(LivelyGuilds, PromoteWhoeverHelps) {
+    player.debug("guild 2");
+    player.debug("hero 20002");
+    for (int cards = 0; cards < 20; ++cards) {
+        if (cards == 10) server.pass(86400);  // that was enough for one day
+        EXPECT_EQ(jobOf(ownGuild(player), player.id), Common) << cards;
+        player.debug("cards 20002");
+        player.debug("wish 20002");
+        CG_Guild_Donate_Rqst gift;
+        for (const auto& wish : player.ask<GC_Guild_DonateList_Rspd>(CG_Guild_DonateList_Rqst()).donateList)
+            if (wish.requestItemId == 20002) gift.requestId = wish.requestId;
+        EXPECT_EQ(player.ask<GC_Guild_Donate_Rspd>(gift).errorCode, 0) << cards;
+    }
+    EXPECT_EQ(jobOf(ownGuild(player), player.id), Senior);
+    live(3);
+    EXPECT_EQ(jobOf(ownGuild(player), player.id), Senior);
+}
+
 TEST_F(LivelyGuilds, FillTheHouseOfAPersonAndComeAndGo) {
     player.debug("coin 5000");
     ASSERT_EQ(player.ask<GC_Guild_Create_Rspd>(house("Wild Geese", EGuildEnter::Audit)).errorCode, 0);
