@@ -74,7 +74,9 @@ static void bringCard(Visit& visit, const std::string& guildId, CardRequest& req
     ++request.given;
     if (Membership* member = guildBook(visit, guildId).find(giver)) ++member->cardsGiven;
     Player* asker = isResident(request.player) ? nullptr : visit.find(request.player);
-    if (asker) give(visit, *asker, request.hero, 1);
+    if (!asker) return;
+    give(visit, *asker, request.hero, 1);
+    tellGuildChanged(visit, asker->id);
 }
 
 static void dropRequest(Visit& visit, const std::string& guildId, const std::string& playerId) {
