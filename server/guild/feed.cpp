@@ -47,6 +47,14 @@ static void say(Visit& visit, const CG_Guild_Chat_Rqst& request) {
 }
 static const Handles<&say> talking;
 
+static void tellOfHelp(Visit& visit, const std::string& helper, int stars) {
+    const std::string guildId = guildIdOf(visit, visit.player->id);
+    if (!guildId.empty() && guildIdOf(visit, helper) == guildId)
+        noteEvent(visit, guildId, EGuildEventType::Expedition, visit.player->id, visit.look<Player>(helper).nickName,
+                  stars);
+}
+static const AtGuildHelp expeditionNews{&tellOfHelp};
+
 static void tellOfEvents(Visit& visit, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
     const MemberBook& member = visit.look<MemberBook>(visit.player->id);
     // What he was told of it may have been lost.

@@ -29,7 +29,8 @@ struct Errand {
     int backAt = 0;           // Unix second at which the team is back; 0: nobody has gone yet
     int count = 0;            // of what it brings, as promised when they left
     std::vector<int> heroes;  // on the road
-    FIELDS(Errand, id, backAt, count, heroes)
+    std::string helper;       // who has lent a hero; empty: nobody
+    FIELDS(Errand, id, backAt, count, heroes, helper)
 
     bool waits() const { return backAt == 0; }
     bool isBack(int now) const { return !waits() && backAt <= now; }
@@ -292,6 +293,7 @@ static void sendTeams(Visit& visit, const CG_Expedition_Dispatch_Rqst& request) 
                                                       3600 * visit.tables.number(errandTable, errand.id, "time"),
                                                       TalentEffect::ShorterExpeditions);
         errand.heroes = team.heroList;
+        errand.helper = team.helperHeroId != 0 ? team.helperUserId : "";
         for (const int hero : team.heroList) {
             OneItem& item = *visit.book<ItemBook>().find(hero);
             item.expeditionState = 1;
@@ -332,6 +334,8 @@ static void collectErrands(Visit& visit, const CG_Expedition_Reward_Rqst& reques
         }
         goods.push_back({visit.tables.number(errandTable, errand.id, "type"), errand.count});
         countErrand(visit, book, errand);
+        if (!errand.helper.empty())
+            AtGuildHelp::run(visit, errand.helper, visit.tables.number(errandTable, errand.id, "star"));
     }
     if (goods.empty()) {
         visit.refuse<Reply>(EServerError::Refused, "Nobody is back yet");

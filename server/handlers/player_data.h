@@ -53,6 +53,9 @@ inline std::vector<std::string> membersOf(Visit& visit, const std::string& guild
     return members;
 }
 
+// A hero of this member of his guild has helped the player on an expedition with so many stars, which has come home.
+using AtGuildHelp = Joint<struct GuildHelp, Visit&, const std::string&, int>;
+
 // What a feature adds to the card that others see of him, such as his job in the guild.
 using PlayerCardPart = Joint<struct PlayerCard, Visit&, const Player&, GC_User_DetailData_Rspd&>;
 

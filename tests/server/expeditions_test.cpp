@@ -8,6 +8,7 @@
 
 #include "common/messages/expedition.h"
 #include "common/messages/fight.h"
+#include "common/messages/guild.h"
 #include "common/messages/heroes.h"
 #include "common/messages/player.h"
 #include "engine/base/csv.h"
@@ -341,6 +342,10 @@ TEST_F(Helped, ByNobodyWhoIsAway) {
     EXPECT_EQ(send({{0, second, friendly.id, second[0]}}).message, "This friend can't help now");
     EXPECT_EQ(send({{0, second, player.id, pip}}).message, "This friend can't help now");
     EXPECT_EQ(send({{0, second, friendly.id, pip}}).errorCode, 0);
+    player.debug("home 1");
+    ASSERT_EQ(collect(0).errorCode, 0);
+    const std::vector<GuildEvent> news = friendly.ask<GC_Guild_EventList_Rspd>(CG_Guild_EventList_Rqst()).eventList;
+    EXPECT_EQ(std::ranges::count(news, EGuildEventType::Expedition, &GuildEvent::eventType), 1) << "the guild reads it";
 }
 
 }  // namespace
