@@ -167,7 +167,7 @@ void ExpeditionDispatchView::OnAssistBtnClick() {
         if (all.guildAssistCount >= all.guildAssistLimit) return FloatTipsController::inst().ShowTips(noHelpLeft);
         return ExpeditionSys::inst().ShowExpeditionAssistView();
     }
-    if (player.rankMax < valueOf(rankOfGuilds)) return FloatTipsController::inst().ShowTips(joinAGuild);
+    if (player.rank < valueOf(rankOfGuilds)) return FloatTipsController::inst().ShowTips(joinAGuild);
     MsgBoxController::inst().ShowMsgBox(
         {.title = askAGuild, .content = joinAGuild, .btnText = seeGuilds, .okBtnClick = [] {
              uiWindowManager::inst().HideWindow<ExpeditionDispatchView>();
