@@ -149,13 +149,14 @@ void GuildTeamRewardView::OnInit() {
 
 void GuildTeamRewardView::OnShown() {
     PATCHABLE(GuildTeamRewardView::OnShown);
+    m_Type = EGuildTeamRewardTyep::Person;
     const int difficulty = GuildProxy::inst().m_GuildTeamBattleData.guildBattleDifficulty;
     if (difficulty > 0) mContentPane()->m_diffcultCon->setSelectedIndex(difficulty - 1);
 }
 
 void GuildTeamRewardView::RefreshUI() {
     PATCHABLE(GuildTeamRewardView::RefreshUI);
-    SwitchViewType(EGuildTeamRewardTyep::Person);
+    SwitchViewType(m_Type);
 }
 
 void GuildTeamRewardView::SwitchViewType(EGuildTeamRewardTyep type) {
