@@ -6,6 +6,13 @@
 
 namespace server {
 
+namespace {
+struct WinningBook {
+    int row = 0;  // wins since the last loss, in fights of all kinds
+    FIELDS(WinningBook, row)
+};
+}  // namespace
+
 static void tellGoals(Visit& visit, const FightEnd& end) {
     const FightOutcome& fight = end.fight;
     const FightTally& tally = fight.tally;
@@ -16,7 +23,9 @@ static void tellGoals(Visit& visit, const FightEnd& end) {
     if (fight.result.friendFight) return reached(Goal::FriendlyFight, 1);
     reached(Goal::Fight, 1);
     reached(Goal::Win, fight.result.isWin);
-    reached(Goal::WinsInARow, fight.result.winCount);
+    int& row = visit.book<WinningBook>(end.player.id).row;
+    row = fight.result.isWin ? row + 1 : 0;
+    reached(Goal::WinsInARow, row);
     constexpr int longLine = 6;
     reached(Goal::LongLine,
             static_cast<int>(std::ranges::count_if(tally.lines, [](int line) { return line >= longLine; })));

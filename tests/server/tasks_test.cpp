@@ -11,6 +11,7 @@
 #include "common/messages/social.h"
 #include "server/goals.h"
 #include "server/handlers/orders.h"
+#include "server/match/outcome.h"
 #include "tests/server/caller.h"
 
 namespace {
@@ -18,8 +19,15 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// "row 4": four wins in a row, as the end of a fight tells them. "level-package": as if the store had taken the money.
+// "row 4": four wins in a row, as the end of a fight tells them. "won 2": a fight of this kind. "level-package": as if
+// the store had taken the money.
 void reach(server::Visit& visit, const std::string& name, int by, bool& known) {
+    if (name == "won") {
+        server::FightOutcome fight{.type = static_cast<EMatchType>(by)};
+        fight.result.isWin = 1;
+        server::settle(visit, visit.player->id, fight);
+        known = true;
+    }
     if (name == "row") {
         server::AtGoal::run(visit, *visit.player, server::Goal::Win, 1);
         server::AtGoal::run(visit, *visit.player, server::Goal::WinsInARow, by);
@@ -232,6 +240,9 @@ TEST_F(Today, CountsWinsInARowOfThisDay) {
     player.debug("row 3");
     player.debug("row 1");
     EXPECT_EQ(inARow(), 2) << "a loss takes nothing away";
+    for (int wins = 0; wins < 3; ++wins)
+        player.debug("won " + std::to_string(static_cast<int>(EMatchType::FreeBattle)));
+    EXPECT_EQ(inARow(), 3) << "just for fun";
 }
 
 // ---- achievements
