@@ -193,9 +193,12 @@ bool openWorld(World& world) {
         world.lists.open();
         openAnswers(world.database);
         world.timetable.open();
-        Visit visit(world);
-        AtStart::run(visit);
-        visit.save();
+        // In visits of their own: the first ones set the world's clock.
+        AtStart::each([&](auto join) {
+            Visit visit(world);
+            join(visit);
+            visit.save();
+        });
         world.timetable.begin();
         return true;
     } catch (const std::exception& fault) {

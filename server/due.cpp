@@ -65,7 +65,6 @@ void Timetable::keepUp() {
 }
 
 void Timetable::begin() {
-    keepUp();
     const int now = static_cast<int>(m_world.now() / 1000);
     for (const DueEntry* one = DueEntry::first; one; one = one->next) {
         if (one->period == 0) continue;
@@ -78,6 +77,12 @@ void Timetable::begin() {
     }
     m_world.database.commit();
 }
+
+// Before anything that was running goes on.
+static void setClockRight(Visit& visit) {
+    visit.world.timetable.keepUp();
+}
+static const AtStart clockIsRight{&setClockRight, -9};
 
 void Timetable::run() {
     using Clock = std::chrono::steady_clock;

@@ -13,6 +13,8 @@ class Timetable {
   public:
     explicit Timetable(World& world) : m_world(world) {}
     void open();
+    // The world's clock never falls far behind the time that was reached.
+    void keepUp();
     // Adds what comes by itself.
     void begin();
     // Does what is due, in order of time, for a few milliseconds.
@@ -21,7 +23,6 @@ class Timetable {
     bool isBehind() const { return m_isBehind; }
 
   private:
-    void keepUp();
     bool runNext();
     // `tickOff` writes down that it is done, in the same visit.
     void run(const std::string& what, const std::string& owner, int at, const std::function<void(Visit&)>& tickOff);

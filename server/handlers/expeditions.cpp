@@ -53,6 +53,7 @@ static bool isRoadOpen(Visit& visit, const Player& whose) {
 static ErrandBook& errandsOf(Visit& visit, const Player& whose) {
     ErrandBook& book = visit.book<ErrandBook>(whose.id);
     if (visit.isNewDay(book.day)) book.exchanges = book.helpers = 0;
+    book.changedAt = std::min(book.changedAt, visit.seconds());  // the clock may have been set back
     for (Errand& errand : book.errands) {
         if (!errand.isBack(visit.seconds())) continue;
         for (const int hero : std::exchange(errand.heroes, {}))

@@ -111,11 +111,12 @@ static void sendWhatWasLeft(Visit& visit, const std::string& playerId, const Pas
     post(visit, playerId, news);
 }
 
-// His book of this season. What he left in the one before comes by letter, when he is there to read it.
+// His book of this season. What he left in the one before comes by letter, when he is there to read it. One that has
+// begun goes on when the clock is set back.
 static PassBook& passOf(Visit& visit, const std::string& playerId) {
     PassBook& book = visit.book<PassBook>(playerId);
     const int season = seasonBegin(visit);
-    if (book.season == season) return book;
+    if (book.season >= season) return book;
     const PassBook last = book;
     book = {.season = season, .paid = std::max(last.paid - 1, 0)};
     // The first lantern needs no win, and whoever paid for its gift gets it.
@@ -125,7 +126,7 @@ static PassBook& passOf(Visit& visit, const std::string& playerId) {
 
 static void askPass(Visit& visit, const std::string& playerId, bool& has) {
     const PassBook& book = visit.look<PassBook>(playerId);
-    has = book.paid > (book.season == seasonBegin(visit) ? 0 : 1);
+    has = book.paid > (book.season >= seasonBegin(visit) ? 0 : 1);
 }
 static const AskPass shiningNames{&askPass};
 
