@@ -22,7 +22,7 @@ REGISTER_WINDOW(ChallengeCopyExplainView, Layer::Top);
 REGISTER_WINDOW(ChallengeCopyModeDesView, Layer::Top);
 
 static const TextId cantAfford = 91009, otherRunFirst = 100801, modeIsOver = 96002;
-static constexpr Parameter levelInModes{126}, baseHpInModes{127}, powerInModes{131};
+static constexpr Parameter runsADay{50338}, levelInModes{126}, baseHpInModes{127}, powerInModes{131};
 
 static const ChallengeActivityData& state() {
     return ActivityProxy::inst().challengeActivityData;
@@ -73,6 +73,7 @@ void ChallengeExplainView::SetChallengeType(EChallengeType type) {
     view.m_canEnterCtrl.show(state().currentType == EChallengeType::None);
     view.m_explainTxt->setVar("winCount", std::to_string(challenge->limitWinCount));
     fill(view.m_explainTxt, "loseCount", challenge->limitLoseCount);
+    fill(view.m_evenTxt, "runs", valueOf(runsADay));
     view.m_joinFeeGemCountTxt->setText(Helper::GetMoneyStr(challenge->fees));
     ShowRewards(*challenge);
 }
