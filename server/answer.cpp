@@ -135,12 +135,13 @@ static void greet(World& world, const std::string& playerId, Answers& answers) {
     });
 }
 
-std::string answer(World& world, int command, const std::string& token, const std::string& content) {
+std::string answer(World& world, int command, const std::string& token, const std::string& content, int64_t sentAt) {
     constexpr size_t kept = 16;
     world.tables.lookAgain();
     passTime(world);
     Visit visit(world);
     visit.request = engine::md5(token + content);
+    visit.sentAt = sentAt;
     const std::string playerId = world.players.byToken(token);
     const auto session = world.sessions.find(playerId);
     if (session != world.sessions.end())

@@ -10,7 +10,7 @@ namespace server {
 bool openWorld(World& world);
 // What comes back to a client: all messages of one request, in JSON. Throws what a handler throws; nothing has changed
 // then.
-std::string answer(World& world, int command, const std::string& token, const std::string& content);
+std::string answer(World& world, int command, const std::string& token, const std::string& content, int64_t sentAt);
 // A few milliseconds' worth of what is due, also when nobody asks. False when nothing is left.
 bool runDue(World& world);
 std::string envelope(const HttpMsgRspdBase& reply);

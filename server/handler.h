@@ -75,6 +75,7 @@ class Visit {
     int dueAt(const std::string& what, const std::string& owner = "");
 
     std::string request;  // names it: one that comes again, since it was lost or late, has the same name
+    int64_t sentAt = 0;   // by the clock of his device, Unix milliseconds
     Asker player;
     // Another player's record; null for an id that nobody has.
     Player* find(const std::string& id);

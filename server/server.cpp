@@ -169,7 +169,8 @@ void Server::Impl::post(const httplib::Request& request, httplib::Response& resp
         std::string body;
         try {
             body = answer(world, command, request.get_header_value("x-user-token"),
-                          MsgHelper::DecodeBase64String(request.get_param_value("r")));
+                          MsgHelper::DecodeBase64String(request.get_param_value("r")),
+                          std::atoll(request.get_param_value("t").c_str()));
         } catch (const std::exception& fault) {
             if (!world.options.quiet) std::clog << "server: request " << command << ": " << fault.what() << std::endl;
             GC_Server_Error_Rspd reply;

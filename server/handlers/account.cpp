@@ -54,21 +54,22 @@ namespace {
 struct LastLogins {
     struct Login {
         std::string request, token;
-        int64_t at = 0;
+        int64_t at = 0, sentAt = 0;
     };
     std::map<std::string, Login> byPlayer;
 };
 }  // namespace
 
-// Each login ends the one before it. But one that was sent again, since it took long, may still arrive after that.
+// Each login ends the one before it. But one that was sent again, since it took long, may still arrive after that. A
+// game that starts anew says the same as well, but later.
 static std::string tokenFor(Visit& visit, const std::string& id) {
     constexpr int64_t longestWay = 30'000;
     auto& logins = visit.world.running<LastLogins>().byPlayer;
     std::erase_if(logins, [&](const auto& one) { return visit.now - one.second.at > longestWay; });
     LastLogins::Login& last = logins[id];
-    const bool isLate =
-        last.request == visit.request && visit.now - last.at < longestWay && visit.players.byToken(last.token) == id;
-    if (!isLate) last = {visit.request, visit.players.newToken(id), visit.now};
+    const bool isLate = last.request == visit.request && visit.sentAt <= last.sentAt &&
+                        visit.now - last.at < longestWay && visit.players.byToken(last.token) == id;
+    if (!isLate) last = {visit.request, visit.players.newToken(id), visit.now, visit.sentAt};
     return last.token;
 }
 

@@ -136,12 +136,13 @@ class Caller {
     }
 
     std::string id, token;
+    int64_t clock = 0;  // of his device, Unix milliseconds
     std::vector<std::unique_ptr<HttpMsgRspdBase>> answers;
 
   private:
     void postOnce(int command, const std::string& content) {
         const httplib::Params form = {{"c", std::to_string(command)}, {"r", MsgHelper::EncodeBase64String(content)}};
-        const auto response = m_http->Post("/game", {{"x-user-token", token}}, form);
+        const auto response = m_http->Post("/game?t=" + std::to_string(clock), {{"x-user-token", token}}, form);
         if (!response) return;
         std::string fault, payload;
         int answered = 0;

@@ -123,7 +123,11 @@ TEST(Server, ALateLoginDoesntEndItsOwnRepetition) {
     EXPECT_EQ(dataOf(player).errorCode, 0);
     player.ask<GC_User_Logout_Rspd>(CG_User_Logout_Rqst());
     network.post(login.GetCMD(), content);
-    EXPECT_NE(network.last<GC_User_Login_Rspd>()->userToken, player.token) << "that one has ended";
+    const std::string next = network.last<GC_User_Login_Rspd>()->userToken;
+    EXPECT_NE(next, player.token) << "that one has ended";
+    network.clock = 1000;
+    network.post(login.GetCMD(), content);
+    EXPECT_NE(network.last<GC_User_Login_Rspd>()->userToken, next) << "a game that starts anew says the same";
 }
 
 TEST(Server, ABoundAccountIsALogin) {
