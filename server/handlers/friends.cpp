@@ -189,14 +189,17 @@ static void endInvitation(Visit& visit, const std::string& playerId) {
     visit.notDue(answers, playerId);
 }
 
-static bool isFree(Visit& visit, const std::string& playerId) {
+static bool isThere(Visit& visit, const std::string& playerId) {
     const Player* player = visit.find(playerId);
-    const bool isThere =
-        isResident(playerId) || (player && hasLearnedToPlay(visit, playerId) && visit.secondsAway(*player) == 0);
+    return player && (isResident(playerId) || visit.secondsAway(*player) == 0);
+}
+
+static bool isFree(Visit& visit, const std::string& playerId) {
+    const bool canPlay = isResident(playerId) || hasLearnedToPlay(visit, playerId);
     // A resident at his door makes way for people.
     const FriendBook& book = visit.look<FriendBook>(playerId);
     const bool isInvited = !book.partner.empty() && (book.isOwner || !isResident(book.partner));
-    return player && isThere && !isInvited && !isBusy(visit, playerId);
+    return isThere(visit, playerId) && canPlay && !isInvited && !isBusy(visit, playerId);
 }
 
 static void invite(Visit& visit, const std::string& owner, const std::string& guest, EMatchType type) {
@@ -249,6 +252,10 @@ static void requestFight(Visit& visit, const CG_Friend_FightRequest_Rqst& reques
     const bool isFriend = request.userId != self && visit.find(request.userId);
     if (!isFriend || (isMode && !isTimedModeOpen(visit, request.matchType))) {
         visit.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "This isn't open any more");
+        return;
+    }
+    if (!isThere(visit, request.userId)) {
+        visit.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "Your friend isn't at home now");
         return;
     }
     if (!isFree(visit, self) || !isFree(visit, request.userId)) {

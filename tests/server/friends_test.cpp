@@ -147,7 +147,7 @@ TEST(Friends, AlwaysLearnHowAnInvitationEnded) {
 
     street.server.pass(300);
     ben.data();
-    EXPECT_EQ(ben.invite(ann.id), busy) << "she has gone";
+    EXPECT_EQ(ben.invite(ann.id), static_cast<int>(EServerError::Refused)) << "she has gone";
     EXPECT_NE(ben.invite(ann.id, EMatchType::ExtraTime), 0) << "no such mode";
 }
 
