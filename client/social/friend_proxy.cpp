@@ -163,8 +163,8 @@ void FriendProxy::FriendFightRejectRspd(const GC_Friend_FightReject_Rspd& reply)
     ClearFriendlyBattleData();
 }
 void FriendProxy::FriendFightCancelRspd(const GC_Friend_FightCancel_Rspd& reply) {
-    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
     ClearFriendlyBattleData();
+    if (reply.errorCode != 0) FriendEventL();  // the friend has answered meanwhile, and may be on his way
 }
 
 void FriendProxy::FriendEventL() {
