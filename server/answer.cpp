@@ -156,7 +156,7 @@ std::string answer(World& world, int command, const std::string& token, const st
     if (visit.player) {
         const std::string& id = visit.player->id;
         World::Session& mine = world.sessions[id];
-        if (visit.isLogin) mine.waiting.clear();  // all of it comes anew
+        if (visit.isLogin) mine = {};  // all of it comes anew
         std::ranges::move(answers, std::back_inserter(mine.waiting));
         answers = std::exchange(mine.waiting, {});
         // Or the server has forgotten him meanwhile, or has started since his login.

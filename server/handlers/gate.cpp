@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "common/messages/server.h"
 #include "engine/base/hash.h"
 #include "server/handlers/player_data.h"
@@ -51,7 +53,20 @@ static void takeErrorReport(Visit& visit, const CG_Client_Error_Rqst& request) {
 }
 static const Handles<&takeErrorReport, Who::Guests> errors;
 
+// A heartbeat isn't sent again when its answer is lost, and the next one has the same number then.
+static bool hasMissedNews(const World::Session& session, int heard) {
+    const auto isUnheard = [&](const auto& one) {
+        return one->GetCMD() == GC_Heartbeat_Rspd::wCmd &&
+               static_cast<const GC_Heartbeat_Rspd&>(*one).heartbeat > heard;
+    };
+    return std::ranges::any_of(session.answered, [&](const World::Session::Answered& earlier) {
+        return earlier.answers.size() > 1 && std::ranges::any_of(earlier.answers, isUnheard);
+    });
+}
+
 static void beat(Visit& visit, const CG_Heartbeat_Rqst& request) {
+    auto& sessions = visit.world.sessions;
+    if (hasMissedNews(sessions[visit.player->id], request.heartbeat)) sessions.erase(visit.player->id);  // all anew
     GC_Heartbeat_Rspd& reply = visit.answer<GC_Heartbeat_Rspd>();
     reply.heartbeat = request.heartbeat + 1;
     reply.onlineTime = request.onlineTime;

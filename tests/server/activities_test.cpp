@@ -14,11 +14,12 @@ TEST(Activities, ReachWhoeverPlaysWhileTheyChange) {
     ASSERT_EQ(player.ask<GC_Activity_FreeChest_Rspd>(CG_Activity_FreeChest_Rqst()).errorCode, 0);
     constexpr int aMinute = 60, untilTheNextBasket = 4 * 60, untilTheEnd = 30 * 24 * 60;
     std::vector<GC_Activity_Data_Rspd> news;
+    int beats = 0;
     const auto playOn = [&](int minutes) {
         news.clear();
         for (int i = 0; i < minutes; ++i) {
             server.pass(aMinute);
-            player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
+            beats = player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst{.heartbeat = beats}).heartbeat;
             for (const GC_Activity_Data_Rspd& one : player.all<GC_Activity_Data_Rspd>()) news.push_back(one);
         }
     };

@@ -483,9 +483,11 @@ TEST(Server, WhatOthersGaveIsKnownAfterARestart) {
     Caller player(*server, "one");
     player.debug("gem 7");
     server.restart();
-    player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
-    ASSERT_TRUE(player.last<GC_User_Data_Rspd>()) << "all that a login brings";
-    player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
+    for (int answer = 0; answer < 2; ++answer) {  // the first one is lost
+        player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
+        ASSERT_TRUE(player.last<GC_User_Data_Rspd>()) << "all that a login brings";
+    }
+    player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst{.heartbeat = 1});
     EXPECT_EQ(player.answers.size(), 1u);
 }
 
