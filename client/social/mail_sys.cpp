@@ -12,7 +12,7 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 
-static const TextId thrownAway = 14005, notSent = 14006, thanks = 14007, collected = 60012;
+static const TextId thrownAway = 14005, notSent = 14006, thanks = 14007, hasExpired = 14008, collected = 60012;
 
 void MailSys::OnEnter() {
     PATCHABLE(MailSys::OnEnter);
@@ -75,7 +75,10 @@ void MailSys::DropExpired() {
     PATCHABLE(MailSys::DropExpired);
     if (!MailProxy::inst().checkExpiredMail()) return;
     ReflashMailView();
+    const bool wasReading = uiWindowManager::inst().IsAlreadyShowed<MailInfoView>();
     RefalshMailInfoView();
+    if (wasReading && !uiWindowManager::inst().IsAlreadyShowed<MailInfoView>())
+        FloatTipsController::inst().ShowTips(hasExpired);
     CheckMailRedPoint();
 }
 
