@@ -123,7 +123,8 @@ void Server::Impl::sendFile(const httplib::Request& request, httplib::Response& 
         files.push_back(name);
         decideWhetherItGoesWrong(!bad.file.empty() && name.find(bad.file) != std::string::npos);
         std::optional<std::string> body;
-        if (engine::staysInside(name)) body = engine::Files::read(world.options.resources + "/" + name);
+        const std::string& folder = world.options.resources;
+        if (!folder.empty() && engine::staysInside(name)) body = engine::Files::read(folder + "/" + name);
         if (!body) {
             response.status = 404;
             return;

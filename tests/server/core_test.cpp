@@ -100,6 +100,14 @@ TEST(Server, ItsFileLetsNobodyIn) {
     EXPECT_EQ(kept.find("a secret login"), kept.npos);
 }
 
+TEST(Server, SendsNoFilesOfItsMachine) {
+    TestServer server;
+    const std::string file = std::filesystem::absolute(sourceDir()).string() + "/README.md";
+    const auto answer = httplib::Client("127.0.0.1", server.port()).Get("/res" + file);
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(answer->status, 404);
+}
+
 TEST(Server, ASecondDeviceEndsTheFirstLogin) {
     TestServer server;
     Caller first(server, "one"), second(server, "one");
