@@ -120,7 +120,8 @@ void Server::Impl::sendFile(const httplib::Request& request, httplib::Response& 
     double delay = 0;
     {
         const std::lock_guard lock(mutex);
-        files.push_back(name);
+        constexpr size_t most = 10'000;
+        if (files.size() < most) files.push_back(name);
         decideWhetherItGoesWrong(!bad.file.empty() && name.find(bad.file) != std::string::npos);
         std::optional<std::string> body;
         const std::string& folder = world.options.resources;
@@ -212,6 +213,8 @@ bool Server::start() {
     });
     impl.http.set_mount_point("/", impl.world.options.data + "/pages");
     impl.http.new_task_queue = [] { return new Threads; };
+    // No client sends more at once, and what is packed may be a thousand times as long.
+    impl.http.set_payload_max_length(64 * 1024);
     // A test that starts many servers in a row gets its port back at once.
     impl.http.set_keep_alive_timeout(1);
     // Else the end of each answer waits for the client's acknowledgement.

@@ -110,8 +110,15 @@ bool apart(World& world, const std::string& what, const std::function<void(Visit
     }
 }
 
+// Players may have written some of it: it stays one entry, and does nothing to a terminal.
 void Visit::log(const std::string& text) const {
-    if (!options.quiet) std::clog << "server: " << text << std::endl;
+    if (options.quiet) return;
+    std::string entry;
+    for (const char letter : text) {
+        const bool isControl = static_cast<unsigned char>(letter) < ' ' || letter == '\x7f';
+        entry += letter == '\n' ? "\n    " : std::string(1, isControl ? ' ' : letter);
+    }
+    std::clog << "server: " << entry << std::endl;
 }
 
 }  // namespace server

@@ -42,7 +42,8 @@ static void sendTables(Visit& visit, const CG_Load_Csv_Rqst& request) {
         const std::string name = list.substr(at, end - at);
         at = end + 1;
         const Tables::Table* table = Tables::isShared(name) ? visit.tables.find(name) : nullptr;
-        if (table) reply.fileContentList.push_back({name, engine::toBase64(table->text)});
+        const bool isIn = std::ranges::count(reply.fileContentList, name, &ConfigFileContent::fileName) > 0;
+        if (table && !isIn) reply.fileContentList.push_back({name, engine::toBase64(table->text)});
     }
 }
 static const Handles<&sendTables, Who::Guests> tables;

@@ -211,10 +211,7 @@ static void hear(Visit& visit, const CG_User_Feedback_Rqst& request) {
         return;
     }
     mark.wroteAt = visit.seconds();
-    std::string line = "player " + visit.player->id + " writes, version " + request.ver + ": " + request.feedback;
-    std::ranges::replace_if(
-        line, [](unsigned char letter) { return letter < ' '; }, ' ');
-    visit.log(line);
+    visit.log("player " + visit.player->id + " writes, version " + request.ver + ": " + request.feedback);
     visit.answer<GC_User_Feedback_Rspd>();
 }
 static const Handles<&hear> hearing;
