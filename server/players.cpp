@@ -30,7 +30,7 @@ static std::string randomText(size_t bytes) {
 }
 
 void Players::open() {
-    m_database.change("CREATE TABLE IF NOT EXISTS entry (hash TEXT PRIMARY KEY, player TEXT NOT NULL, account TEXT)");
+    m_database.change("CREATE TABLE IF NOT EXISTS entry (hash TEXT PRIMARY KEY, player TEXT NOT NULL)");
     // Whether an account was bound without having been a login before.
     if (m_database.select("SELECT name FROM pragma_table_info('entry') WHERE name = 'bound'").empty())
         m_database.change("ALTER TABLE entry ADD COLUMN bound INTEGER NOT NULL DEFAULT 0");
@@ -38,7 +38,6 @@ void Players::open() {
     m_database.change(
         "CREATE TABLE IF NOT EXISTS book (owner TEXT, name TEXT, record TEXT NOT NULL, PRIMARY KEY (owner, name)) "
         "WITHOUT ROWID");
-    m_database.change("CREATE INDEX IF NOT EXISTS entry_account ON entry (account)");
     // An earlier form of what each player was told last.
     m_database.change("DELETE FROM book WHERE name = 'LastChange'");
     m_database.commit();
@@ -56,9 +55,6 @@ std::string Players::byLogin(std::string_view loginData) {
 std::string Players::byToken(std::string_view token) {
     return token.empty() ? "" : find("SELECT player FROM token WHERE hash = ?", secretHash(token));
 }
-std::string Players::byBinding(const std::string& account) {
-    return find("SELECT player FROM entry WHERE account = ?", account);
-}
 
 std::string Players::create(std::string_view loginData) {
     std::string id;
@@ -73,13 +69,12 @@ void Players::moveLogin(std::string_view loginData, const std::string& id) {
     m_database.change("REPLACE INTO entry (hash, player) VALUES (?, ?)", {secretHash(loginData), id});
 }
 
-void Players::bind(const std::string& account, std::string_view proof, const std::string& id) {
+void Players::bind(std::string_view proof, const std::string& id) {
     m_database.change("DELETE FROM entry WHERE player = ? AND bound", {id});
-    m_database.change("UPDATE entry SET account = NULL WHERE player = ?", {id});
     m_database.change(
-        "INSERT INTO entry (hash, player, account, bound) VALUES (?, ?, ?, 1) "
-        "ON CONFLICT (hash) DO UPDATE SET player = excluded.player, account = excluded.account",
-        {secretHash(proof), id, account});
+        "INSERT INTO entry (hash, player, bound) VALUES (?, ?, 1) "
+        "ON CONFLICT (hash) DO UPDATE SET player = excluded.player",
+        {secretHash(proof), id});
 }
 
 std::string Players::newToken(const std::string& id) {

@@ -35,14 +35,13 @@ class Players {
 
     std::string byLogin(std::string_view loginData);
     std::string byToken(std::string_view token);
-    std::string byBinding(const std::string& account);
     // Makes the id. `loginData` empty: nobody but a test logs in to it.
     std::string create(std::string_view loginData);
     // From now on this login data lets its owner in as that player.
     void moveLogin(std::string_view loginData, const std::string& id);
     // The player's bound account takes the place of an earlier one; its proof is a login from now on. The earlier one
     // stays a login only if it was one before it was bound: the player may know no other.
-    void bind(const std::string& account, std::string_view proof, const std::string& id);
+    void bind(std::string_view proof, const std::string& id);
     // A new token; the old one ends.
     std::string newToken(const std::string& id);
     void endToken(const std::string& id);

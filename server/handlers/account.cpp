@@ -121,14 +121,12 @@ static void bindAccount(Visit& visit, const CG_User_Binding_Rqst& request) {
         visit.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "There is nothing to bind");
         return;
     }
-    // The proof is a secret; what is shown and kept is made from it.
+    // The proof is a secret; what is shown is made from it.
     const std::string id = engine::md5(proof).substr(0, 12);
-    const std::string account = std::to_string(static_cast<int>(request.platform)) + ":" + id;
-    std::string owner = visit.players.byBinding(account);
-    if (owner.empty()) owner = visit.players.byLogin(proof);
+    const std::string owner = visit.players.byLogin(proof);
     AccountBook& book = visit.book<AccountBook>();
     if (owner.empty() || owner == visit.player->id) {
-        visit.players.bind(account, proof, visit.player->id);
+        visit.players.bind(proof, visit.player->id);
         book.bindingType = request.platform;
         book.bindingId = id;
         GC_User_Binding_Rspd& reply = visit.answer<GC_User_Binding_Rspd>();
