@@ -11,7 +11,7 @@ static constexpr Parameter roundsBeforeGivingUp{50015};
 
 static Room* roomOf(Visit& visit, const std::string& key) {
     Room* room = roomsOf(visit).find(key, visit.player->id);
-    if (room) room->seats[room->seatOf(visit.player->id)].seenAt = visit.now;
+    if (room) room->seen(room->seatOf(visit.player->id), visit.now);
     return room;
 }
 

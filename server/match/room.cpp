@@ -36,6 +36,15 @@ RoundData Room::record(int64_t now) const {
 
 // ---- what clients hear and say
 
+// Also who never asks for news, once he has the board: else he could leave a lost fight as if he had never come.
+void Room::seen(int seat, int64_t now) {
+    Seat& mine = seats[seat];
+    mine.seenAt = now;
+    if (mine.presence != Presence::Loading) return;
+    mine.presence = Presence::Here;
+    isKept = false;
+}
+
 void Room::loaded(Visit& visit, int seat) {
     Seat& mine = seats[seat];
     if (mine.presence == Presence::Invited) mine.presence = Presence::Loading;
@@ -86,8 +95,6 @@ fight::Refusal Room::play(Visit& visit, int seat, const std::string& line) {
     if (state != RoomState::Drawing) return fight::Refusal::NotYourTurn;
     const fight::Refusal refusal = fight->play(seat, line);
     if (refusal != fight::Refusal::None) return refusal;
-    // Also who never asks for news: else he could leave a lost fight as if he had never come.
-    seats[seat].presence = Presence::Here;
     batchMade(visit, visit.now);
     return refusal;
 }

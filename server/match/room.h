@@ -89,6 +89,8 @@ struct Room {
     // Somebody goes before he has seen the board.
     void leaveEmpty(Visit& visit);
 
+    // He asks for anything here.
+    void seen(int seat, int64_t now);
     // He loaded the board, or asks for news of it.
     void loaded(Visit& visit, int seat);
     void heard(int seat, int seenBatch, int64_t now);

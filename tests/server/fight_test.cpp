@@ -134,14 +134,12 @@ TEST(Match, WhoHasSeenTheBoardCantCallItOff) {
 }
 
 // A client of his own making fetches boards and never asks for news.
-TEST(Match, WhoHasDrawnALineCantCallItOff) {
+TEST(Match, WhoLooksAtTheBoardAgainCantCallItOff) {
     TestServer server;
     Fighter ann(server, "ann");
     ann.match();
     for (int i = 0; i < 20 && !ann.findsRival(); ++i) server.pass(1);
-    ann.load();
-    for (int i = 0; i < 60 && !ann.mayDraw(); ++i) server.pass(1), ann.load();
-    ASSERT_EQ(ann.draw(ann.anyLine()).errorCode, 0);
+    for (int looks = 0; looks < 2; ++looks) ann.load();
     ann.ask<GC_Match_Cancel_Rspd>(CG_Match_Cancel_Rqst());
     EXPECT_EQ(ann.load().errorCode, 0);
 }
