@@ -45,7 +45,8 @@ struct PayerBook {
     std::vector<std::string> told;    // an answer to this login says so
     std::vector<Bought> bought;
     int orderedAt = 0;  // what he was given last; a Unix second
-    FIELDS(PayerBook, open, untold, told, bought, orderedAt)
+    int toldBy = 0;     // the number of the heartbeat's answer that told him last
+    FIELDS(PayerBook, open, untold, told, bought, orderedAt, toldBy)
 };
 }  // namespace
 
@@ -228,7 +229,7 @@ static bool settleAll(Visit& visit, const std::vector<Payment>& payments) {
         PayerBook& book = visit.book<PayerBook>();
         for (const std::string& id : book.untold)
             visit.answers.push_back(receipt(id, visit.look<OrderBook>(bookOf(id))));
-        book.told = std::exchange(book.untold, {});
+        std::ranges::move(std::exchange(book.untold, {}), std::back_inserter(book.told));
     }
     return settlePaid(visit, payments) || isUntold;
 }
@@ -239,8 +240,6 @@ static void confirm(Visit& visit, const CG_Pay_Balance_Rqst& request) {
         reply.purchase = request.purchase;
         reply.productId = request.productId;
     };
-    // He wouldn't ask anew before the last answer has come.
-    if (!visit.look<PayerBook>(visit.player->id).told.empty()) visit.book<PayerBook>().told.clear();
     const std::vector<Payment> payments = engine::StoreLedger(visit.options.ledger).payments();
     if (request.purchase.empty()) {
         if (!settleAll(visit, payments)) refuse(EPayError::NotPaid);
@@ -267,17 +266,35 @@ static const Handles<&confirm> confirming;
 
 // ---- Whether he has seen what came
 
-// His client goes on asking: the answers before this one have reached it.
-static void noteSeen(Visit& visit, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
-    if (!visit.look<PayerBook>(visit.player->id).told.empty()) visit.book<PayerBook>().told.clear();
+// An order that was called off stays open for ever.
+static bool mayBePaid(Visit& visit) {
+    const std::vector<std::string>& open = visit.look<PayerBook>(visit.player->id).open;
+    return !open.empty() && visit.seconds() - visit.look<OrderBook>(bookOf(open.back())).created < day;
+}
+
+static void tellAnew(PayerBook& book) {
+    std::ranges::move(std::exchange(book.told, {}), std::back_inserter(book.untold));
+}
+
+// His client goes on asking: the answers before this one have reached it. Only a heartbeat isn't sent again when its
+// answer is lost, and the next answer has the same number then.
+static void noteSeen(Visit& visit, const CG_Heartbeat_Rqst&, GC_Heartbeat_Rspd& reply) {
+    const PayerBook& known = visit.look<PayerBook>(visit.player->id);
+    if (!known.told.empty()) {
+        PayerBook& book = visit.book<PayerBook>();
+        if (std::exchange(book.toldBy, 0) == reply.heartbeat) tellAnew(book);
+        book.told.clear();
+    }
+    // The store's news may be lost, and his client asks for a while only what became of a payment.
+    if (known.untold.empty() && !mayBePaid(visit)) return;
+    if (settleAll(visit, engine::StoreLedger(visit.options.ledger).payments()))
+        visit.book<PayerBook>().toldBy = reply.heartbeat;
 }
 static const HeartbeatPart seeing{&noteSeen};
 
 // His game has ended before.
-static void tellAgain(Visit& visit, GC_User_Login_Rspd& reply) {
-    if (visit.look<PayerBook>(visit.player->id).told.empty()) return;
-    PayerBook& book = visit.book<PayerBook>();
-    std::ranges::move(std::exchange(book.told, {}), std::back_inserter(book.untold));
+static void tellAgain(Visit& visit, GC_User_Login_Rspd&) {
+    if (!visit.look<PayerBook>(visit.player->id).told.empty()) tellAnew(visit.book<PayerBook>());
 }
 static const LoginPart comingBack{&tellAgain};
 

@@ -92,6 +92,20 @@ TEST_F(Orders, AreFoundAndToldAtTheNextLogin) {
     EXPECT_EQ(confirm(player).error<EPayError>(), EPayError::NotPaid);
 }
 
+// The store's news never come, and his game has asked for them long enough.
+TEST_F(Orders, ComeWithAHeartbeatUntilHeHasHeardIt) {
+    const int before = gems();
+    pay(order());
+    const auto receiptsAt = [&](int beat) {
+        player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst{.heartbeat = beat});
+        return player.all<GC_Pay_Balance_Rspd>().size();
+    };
+    EXPECT_EQ(receiptsAt(0), 1u);
+    EXPECT_EQ(receiptsAt(0), 1u) << "the first answer was lost";
+    EXPECT_EQ(receiptsAt(1), 0u);
+    EXPECT_EQ(gems(), before + 80);
+}
+
 TEST_F(Orders, AnswerLetterForLetterTheSameAgain) {
     const int before = gems();
     const GC_Pay_Order_Rspd first = order();
