@@ -290,11 +290,7 @@ ui::Widget* BattleMainView::GetGObject(const std::string& name) {
 void BattleMainView::ShowAni() {
     PATCHABLE(BattleMainView::ShowAni);
     mContentPane()->m_born->play([] {
-        if (!BattleMainSys::inst().MayCelebrate()) return;
-        // Whoever has bought the level gifts collects them next.
-        if (std::exchange(ShopSys::inst().m_IsBuyBaseLevelPackge, false))
-            return BattleMainSys::inst().ShowAchievementView();
-        AutoPopViewSys::inst().CheckPopView();
+        if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();
     });
 }
 

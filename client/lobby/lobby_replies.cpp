@@ -1,4 +1,6 @@
 // What the lobby redraws, closes or opens when the server has answered. The models hear each answer first.
+#include <utility>
+
 #include "client/account/game_ad_manager.h"
 #include "client/config/item_config.h"
 #include "client/core/event_ctrl.h"
@@ -154,6 +156,8 @@ void BattleMainSys::RefreshBattleChest() {
     if (page->TellRankGold() || page->AnnounceFreeFights()) return;
     if (keysWait) return page->PlayOpenAllChestAni();
     if (ShopSys::inst().OpenRankChest() || NewItemTipView::AnnounceNext()) return;
+    // Whoever has bought the level gifts collects them next.
+    if (std::exchange(ShopSys::inst().m_IsBuyBaseLevelPackge, false)) return ShowAchievementView();
     AutoPopViewSys::inst().CheckPopView();
 }
 

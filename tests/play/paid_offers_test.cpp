@@ -169,6 +169,17 @@ TEST_F(PaidOffers, TheBasketLeadsToItsFirstMorning) {
     EXPECT_FALSE(game().shows("BattleMainView/fristRecharge")) << "until tomorrow";
 }
 
+TEST_F(PaidOffers, LevelGiftsLeadToThoseOfPastLevels) {
+    constexpr int levelGifts = 30013;
+    begin({"cup 1500"});
+    ASSERT_TRUE(game().tap("MainView/botomlist/0"));
+    game().run(2);
+    ShopSys::inst().RechargeBuy(levelGifts, E_OrderFrom::NONE);
+    ASSERT_TRUE(soon([&] { return game().shows("OpenBoxView"); }));
+    lookAtGifts(game());
+    EXPECT_TRUE(soon([&] { return game().shows("AchieveView"); }));
+}
+
 // ---- The season pass
 
 class Pass : public PaidOffers {
