@@ -111,8 +111,8 @@ static std::string newOrderId(Visit& visit) {
 static std::string nameOf(Visit& visit, int shopId) {
     const std::string name = visit.tables.text(packages, shopId, "name");
     if (!name.empty()) return name;
-    return visit.tables.text(shopRows, shopId, "item_sum") + " " +
-           visit.tables.text("item_mobile", visit.tables.number(shopRows, shopId, "item_id"), "name");
+    const std::string item = visit.tables.text("item_mobile", visit.tables.number(shopRows, shopId, "item_id"), "name");
+    return visit.tables.text(shopRows, shopId, "item_sum") + " " + visit.tables.translate(item, visit.player->lang);
 }
 
 static std::string whyNotSold(Visit& visit, int shopId) {
