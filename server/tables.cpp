@@ -108,13 +108,13 @@ const Tables::Table* Tables::find(const std::string& name) {
 }
 
 bool Tables::areGood() {
-    if (sharedNames().empty()) {
-        std::clog << "server: there are no tables in " << m_folders.front() << std::endl;
-        return false;
-    }
     bool all = true;
-    for (const std::string& folder : m_folders)
-        for (const std::string& file : Files::list(folder, "*.csv")) all = find(file.substr(0, file.size() - 4)) && all;
+    for (const std::string& folder : m_folders) {
+        const std::vector<std::string> files = Files::list(folder, "*.csv");
+        if (files.empty()) std::clog << "server: there are no tables in " << folder << std::endl;
+        all = all && !files.empty();
+        for (const std::string& file : files) all = find(file.substr(0, file.size() - 4)) && all;
+    }
     return all;
 }
 
