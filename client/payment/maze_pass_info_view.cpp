@@ -2,16 +2,21 @@
 
 #include <map>
 
+#include "client/config/text_id.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/payment/paying.h"
 #include "client/payment/reward_icon.h"
+#include "client/player/game_data_porx.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/format.h"
 
 REGISTER_WINDOW(MazePassInfoView, Layer::Level);
+
+static const TextId passOpensAt = 10001;
 
 static std::optional<ShopPassport> passOffer() {
     const auto& inShop = ShopProxy::inst().shopDatas.mazePassData;
@@ -43,6 +48,11 @@ void MazePassInfoView::SetData() {
     view.m_isUnlock.show(offer->isActive == 1);
     PayButton(view.m_buyBtn, view.m_buyBtn, offer->shopId, offer->currencyValue,
               [] { return ShopSys::inst().orderFrom; });
+    if (gameDataPorx::inst()._data.rankMax < offer->unlockRank) {
+        const std::string when = passOpensAt(offer->unlockRank);
+        view.m_buyBtn->setTitle(when);
+        view.m_buyBtn->onClick.set([when] { FloatTipsController::inst().ShowTips(when); });
+    }
     SetRewardList();
 }
 

@@ -7,6 +7,7 @@
 #include "client/core/helper.h"
 #include "client/core/time_utils.h"
 #include "client/lobby/battle_main_proxy.h"
+#include "client/player/game_data_porx.h"
 #include "client/shop/piggy_contents.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
@@ -36,6 +37,8 @@ void PigBoxShopUI::RefreshGCom() {
                                           bank->currencyValue));
 }
 
+static const TextId passOpensAt = 10001;
+
 void mazePassUI::RefreshGCom() {
     PATCHABLE(mazePassUI::RefreshGCom);
     const std::optional<ShopPassport>& pass = ShopProxy::inst().shopDatas.mazePassData;
@@ -48,7 +51,9 @@ void mazePassUI::RefreshGCom() {
     com().m_hasHead.show(!heads.empty());
     com().m_headIcon->setUrl(heads.empty() ? "" : UIHepler::GetItemSmallIcon(heads[0]));
     com().m_isBought.show(pass->isActive == 1);
-    com().m_price->setText(ShopProxy::inst().GetProductPriceStr(pass->shopId, pass->currencyValue));
+    const bool isLocked = gameDataPorx::inst()._data.rankMax < pass->unlockRank;
+    com().m_price->setText(isLocked ? passOpensAt(pass->unlockRank)
+                                    : ShopProxy::inst().GetProductPriceStr(pass->shopId, pass->currencyValue));
     com().onClick.set([] { ShopSys::inst().ShowMazePassInfoView(E_OrderFrom::SeasonPass_ShopUI); });
 }
 

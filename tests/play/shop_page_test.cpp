@@ -94,6 +94,13 @@ TEST_F(ShopPage, HasAStallForEachOpenOfferInTheirOrder) {
     EXPECT_NEAR(heightOf(Kind::GEMS), before, 2);
 }
 
+TEST_F(ShopPage, SaysWhenTheSeasonPassCanBeHad) {
+    ASSERT_NO_FATAL_FAILURE(begin());
+    ShopSys::inst().ShowMazePassInfoView(E_OrderFrom::SeasonPass_ShopUI);
+    game().run(1);
+    EXPECT_EQ(game().text("MazePassInfoView/buyBtn"), "Opens at rank 3");
+}
+
 TEST_F(ShopPage, GivesAFreeBasketAndTellsWhenTheNextOneComes) {
     ASSERT_NO_FATAL_FAILURE(begin());
     const auto take = [&](const char* basket) {
