@@ -15,6 +15,7 @@ struct PiggyContents {
         view.m_cardNum->setText(number(bank.cardCount));
         view.m_rareNum->setText(number(bank.cardCountQ2));
         view.m_legendNum->setText(number(bank.cardCountQ3));
+        view.m_rareCardGroup->setVisible(bank.cardCountQ2 > 0);
         view.m_lengedCardGroup->setVisible(bank.cardCountQ3 > 0);
         view.m_coinNum->setText(number(bank.coinCountMin));
         using Tickets = typename View::LotteryType;
