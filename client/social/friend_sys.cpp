@@ -47,7 +47,8 @@ void FriendSys::HideFriendlyBattleView() {
 void FriendSys::ShowFriendNoticeBarView() {
     uiWindowManager& windows = uiWindowManager::inst();
     // The lit sign in the lobby tells it afterwards.
-    if (BattleMainSys::inst().m_IsInbattle || windows.IsAlreadyShowed<FriendNoticeBarView>()) return;
+    if (BattleMainSys::inst().m_IsInbattle || !windows.IsAlreadyShowed("MainView")) return;
+    if (windows.IsAlreadyShowed<FriendNoticeBarView>()) return;
     windows.ShowWindow<FriendNoticeBarView>();
 }
 
