@@ -2,7 +2,8 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
-#include "engine/toolkit/widget.h"
+#include "engine/device/device.h"
+#include "engine/toolkit/root.h"
 #include "tests/play/play_test.h"
 
 // Dialogs lie above each other and close from the top, by the back key as by their buttons.
@@ -34,7 +35,12 @@ TEST_F(PlayTest, TheBackKeyClosesTheTopDialogOnly) {
 
     MsgBoxController::inst().ShowMsgBox(box);
     game.run(0.5);
-    ASSERT_TRUE(game.tap("MsgBoxView/double_okBtn"));
+    const engine::ui::Widget* words = game.find("MsgBoxView/contentText");
+    const engine::Vec2 there = words->localToRoot(engine::Vec2{words->width() / 2, words->height() / 2});
+    for (const auto finger : {engine::PointerEvent::Down, engine::PointerEvent::Up})
+        engine::Device::sendPointer({finger, there * engine::ui::Root::inst().scale()});
+    game.run(0.5);
+    ASSERT_TRUE(game.tap("MsgBoxView/double_okBtn")) << "a tap on its words answers nothing";
     EXPECT_FALSE(game.shows("MsgBoxView"));
     EXPECT_EQ(confirmed, 1);
 }
