@@ -50,16 +50,17 @@ static void tellRewards(Visit& visit, GC_User_Data_Rspd& data) {
 }
 static const PlayerDataPart rewardPart{&tellRewards};
 
-static bool isPrivileged(Visit& visit, const Player& player) {
-    constexpr int beginnersUntil = 2;  // ranks that get it for nothing
-    bool privileged = player.rank <= beginnersUntil;
-    AskPrivilege::run(visit, player, privileged);
-    return privileged;
+static bool isSubscribed(Visit& visit, const Player& player) {
+    bool subscribed = false;
+    AskPrivilege::run(visit, player, subscribed);
+    return subscribed;
 }
 
-// The first wins of a day bring more to the privileged.
+// The first wins of a day bring more to subscribers, and to beginners for nothing.
 static int timesPaid(Visit& visit, const Player& player, const FightBook& book) {
-    const bool isMore = book.rewards < visit.tables.parameter(largerRewards) && isPrivileged(visit, player);
+    constexpr int beginnersUntil = 2;  // ranks
+    const bool isMore = book.rewards < visit.tables.parameter(largerRewards) &&
+                        (player.rank <= beginnersUntil || isSubscribed(visit, player));
     return isMore ? std::max(visit.tables.parameter(largerTimes), 1) : 1;
 }
 
@@ -81,7 +82,7 @@ static int payGold(Visit& visit, Player& player, FightBook& book, int times, GC_
     const int more = talentGain(visit, player.id, TalentEffect::FightGold, won);
     const int favours = favourGold(visit, player, won);
     result.coin = book.gold = won + more + favours;
-    result.coinDetail = detail(result.coin, times, more, favours);
+    result.coinDetail = detail(result.coin, isSubscribed(visit, player) ? times : 1, more, favours);
     result.multiple = 2;  // what an advert makes of it
     visit.change(player, Amount::Coin, result.coin);
     return won / times;
@@ -103,8 +104,9 @@ static int payRunes(Visit& visit, Player& player, int times, GC_Fight_Result_Rsp
     colour.won = std::clamp(runeRoom(visit, player) - player.runes.*colour.owned, 0, won + more);
     visit.change(player, colour.kind, colour.won);
     result.spriteCountLimit = colour.won < won + more;
+    const int counted = isSubscribed(visit, player) ? times : 1;
     for (const auto& each : colours)
-        result.spriteDetail += (&each == colours ? "" : "|") + detail(each.won, times, std::min(more, each.won));
+        result.spriteDetail += (&each == colours ? "" : "|") + detail(each.won, counted, std::min(more, each.won));
     return colour.won / times;
 }
 

@@ -467,7 +467,7 @@ TEST(Fight, RewardsComeOnce) {
     EXPECT_EQ(result.isWin, 1);
     EXPECT_EQ(result.cup, 30);
     EXPECT_EQ(result.coin, 20) << "twice 10 for a beginner";
-    EXPECT_EQ(result.coinDetail, "1_10,2_10");
+    EXPECT_EQ(result.coinDetail, "1_20") << "and nothing from a subscription that he doesn't have";
     EXPECT_EQ(result.spriteCountLimit, 1) << "his pouch is full";
     EXPECT_EQ(result.spriteGreen + result.spriteRed + result.spriteBlue + result.spriteYellow, 0);
     EXPECT_NE(result.chestId, 0);
@@ -496,7 +496,7 @@ TEST(Fight, TalentsBringMoreGoldAndTellOfIt) {
     pair.mover().ask<GC_Fight_GiveUp_Rspd>(pair.mover().about<CG_Fight_GiveUp_Rqst>());
     const GC_Fight_Result_Rspd result = pair.other().result();
     EXPECT_EQ(result.coin, 21) << "2% of 20, and at least one";
-    EXPECT_EQ(result.coinDetail, "1_10,2_10,4_1");
+    EXPECT_EQ(result.coinDetail, "1_20,4_1");
 }
 
 TEST(Fight, SubscribersGetMoreAndSeeHowMuch) {
