@@ -216,8 +216,9 @@ void GamePlayController::CheckPiecesPower(piecesprite* view) {
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const int length = static_cast<int>(OperatingpiecesLine.size());
     int shown = 0;
-    if (OperatingpiecesLine.size() >= shortestLine && currSelectPieceType != PieceType::pieceCommon) {
-        const OneHero* hero = fight.GetSelfBattleHeroByColor(static_cast<int>(currSelectPieceType));
+    const PieceType colour = colourOf(OperatingpiecesLine);  // the finger may have met another and gone back
+    if (OperatingpiecesLine.size() >= shortestLine && colour != PieceType::pieceCommon) {
+        const OneHero* hero = fight.GetSelfBattleHeroByColor(static_cast<int>(colour));
         shown = hero && GuideSys::inst().showsPower() ? hero->combat * length : length;
         for (const Ref<piecesprite>& one : OperatingpiecesLine)
             if (const pieceHeroData* standing = one ? fight.getPieceHeroDataBypos(one->point_x, one->point_y) : nullptr)
@@ -266,7 +267,7 @@ void GamePlayController::onPieceMouseUp() {
         return;
     }
     std::erase_if(OperatingpiecesLine, [](const Ref<piecesprite>& one) { return !one; });
-    if (OperatingpiecesLine.size() < shortestLine || currSelectPieceType == PieceType::pieceCommon) {
+    if (OperatingpiecesLine.size() < shortestLine || colourOf(OperatingpiecesLine) == PieceType::pieceCommon) {
         if (OperatingpiecesLine.size() == 2) FloatTipsController::inst().ShowTips(UIHepler::GetString(tooShort));
         return LetGo();
     }
