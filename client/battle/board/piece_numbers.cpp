@@ -83,7 +83,6 @@ static void fly(WorldText* label, Vec3 from, Vec3 to, float size, float grown, d
 
 engine::Routine piecesprite::SetCreateHeroHp() {
     PATCHABLE_ROUTINE(piecesprite::SetCreateHeroHp);
-    constexpr double untilItIsRead = 0.75;
     int sum = 0;
     for (const HpStep& step : hpSteps(m_hpStr)) {
         const bool times = step.source == EHpSource::HeroPower;
@@ -91,7 +90,7 @@ engine::Routine piecesprite::SetCreateHeroHp() {
         if (times || step.source == EHpSource::MoveHero) {
             sum = times ? sum * step.value : sum + step.value;
             CreateHeroHpAni(step.value, times ? "X" : "+", sum);
-            co_await Seconds(untilItIsRead);
+            co_await m_rising;
         } else {
             ShowHpStep(step.source, step.value, step.talent);
             co_await Seconds(0.4);
