@@ -27,13 +27,14 @@ static void no(Visit& visit) {
     visit.answer<T>().errorCode = static_cast<int>(EFightError::No);
 }
 
-static FightUser userOf(const Room& room, int seat) {
+static FightUser userOf(Visit& visit, const Room& room, int seat) {
     const Seat& who = room.seats[seat];
     return {.userId = who.fighter.userId,
             .nickName = who.nickName,
             .head = who.head,
             .hp = room.fight->baseHp(seat),
             .maxHp = room.fight->baseMaxHp(seat),
+            .activePassport = hasPass(visit, who.fighter.userId),
             .heroList = room.fight->heroes(seat),
             .headFrame = who.headFrame};
 }
@@ -67,7 +68,7 @@ static void sendBoard(Visit& visit, const CG_Fight_Data_Rqst& request) {
     room->loaded(visit, seat);
     GC_Fight_Data_Rspd& reply = visit.answer<GC_Fight_Data_Rspd>();
     reply.roundData = room->record(visit.now);
-    reply.userList = {userOf(*room, 0), userOf(*room, 1)};
+    reply.userList = {userOf(visit, *room, 0), userOf(visit, *room, 1)};
     reply.slotList = room->fight->slots(seat);
     reply.isTraining = room->type == EMatchType::Training;
     reply.isChallenge = isChallenge(room->type);

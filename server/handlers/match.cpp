@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "server/handlers/heroes.h"
+#include "server/handlers/player_data.h"
 #include "server/match/room.h"
 
 // Finding somebody to fight with.
@@ -148,6 +149,7 @@ static void tellRival(Visit& visit, Room& room, GC_Match_Result_Rspd& reply) {
     const int seat = room.seatOf(visit.player->id);
     room.seats[seat].seenAt = visit.now;
     const Seat& rival = room.seats[1 - seat];
+    const GuildCard guild = guildOf(visit, rival.fighter.userId);
     reply.matchResult = 1;
     reply.matchUserId = rival.fighter.userId;
     reply.roomKey = room.key;
@@ -155,6 +157,8 @@ static void tellRival(Visit& visit, Room& room, GC_Match_Result_Rspd& reply) {
     reply.matchUserHead = rival.head;
     reply.matchUserHeadFrame = rival.headFrame;
     reply.matchUserCup = rival.cup;
+    reply.matchUserGuildName = guild.name;
+    reply.matchUserGuildBadge = guild.badge;
     reply.matchUserHeroList = room.fight->heroes(1 - seat);
     reply.selfHeroList = room.fight->heroes(seat);
     reply.matchType = room.type;

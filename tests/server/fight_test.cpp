@@ -16,6 +16,7 @@
 #include "common/round/round_events.h"
 #include "server/answer.h"
 #include "server/match/room.h"
+#include "tests/server/band.h"
 #include "tests/server/fighter.h"
 
 namespace {
@@ -50,11 +51,13 @@ struct Pair {
 
 TEST(Match, TwoWhoWaitMeetAndEachSeesHisOwnHalf) {
     TestServer server;
+    Caller(server, "ben").debug("band 0");
     Pair pair(server);
     EXPECT_EQ(pair.ann.room, pair.ben.room);
     EXPECT_EQ(pair.ann.found.matchUserId, pair.ben.id);
     EXPECT_EQ(pair.ben.found.matchUserId, pair.ann.id);
     EXPECT_EQ(pair.ann.found.matchUserHeroList.size(), 4u);
+    EXPECT_EQ(pair.ann.found.matchUserGuildName, "Four Kettles");
     const GC_Fight_Data_Rspd ann = pair.ann.load(), ben = pair.ben.load();
     ASSERT_EQ(ann.slotList.size(), 50u);
     std::map<std::string, int> seenByBen;

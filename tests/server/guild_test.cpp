@@ -12,7 +12,7 @@
 #include "server/due.h"
 #include "server/guild/membership.h"
 #include "server/handlers/player_data.h"
-#include "tests/server/caller.h"
+#include "tests/server/fighter.h"
 
 namespace {
 
@@ -317,6 +317,9 @@ TEST_F(Guilds, ShowWhoseNameShines) {
     check(wallOf(founder), &GuildEvent::userId);
     check(founder.ask<GC_Guild_DonateList_Rspd>(CG_Guild_DonateList_Rqst()).donateList,
           &GuildDonateData::requesterUserId);
+    Fighter fighter(*server, "other");
+    fighter.meetBot();
+    check(fighter.load().userList, &FightUser::userId);
     owner.clear();
 }
 
