@@ -203,7 +203,8 @@ void FriendProxy::FriendFightEventRspd(const GC_Friend_FightEvent_Rspd& reply) {
 }
 
 void FriendProxy::EnterFriendlyBattle(const std::string& matchKey) {
-    ActivityProxy::inst().challengeActivityData.curMathchType = data.friendlyBattleData.matchType;
+    const EMatchType type = data.friendlyBattleData.matchType;
+    ActivityProxy::inst().challengeActivityData.curMathchType = PvpDataProxy::inst().m_matchType = type;
     PvpDataProxy::inst().FriendlyBattleMatch(matchKey);
     BattleMainSys::inst().ShowMatchingView(true);
     ClearFriendlyBattleData();
