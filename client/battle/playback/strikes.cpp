@@ -31,7 +31,9 @@ Routine SkillBase::ERoundSecKill(RoundEvent_SecKill strike) {
     if (strike.bySkillId == sharpTooth) {
         PlaySkill2Fx(sharpTooth, from.view(), CampType::NONE);
         PlaySkillHitFx(sharpTooth, to.view(), CampType::NONE);
-        co_await HerosAttack(blowOf(strike), sharpTooth);
+        RoundEvent_NormalAtk blow = blowOf(strike);
+        blow.reverseDamage = 0;
+        co_await HerosAttack(std::move(blow), sharpTooth);
         co_await Seconds(0.2);
         co_return;
     }
@@ -61,7 +63,7 @@ Routine SkillBase::ERoundSnipe(RoundEvent_Snipe shot) {
 Routine SkillBase::ERoundCrossRoad(RoundEvent_CrossRoad sweep) {
     PATCHABLE_ROUTINE(SkillBase::ERoundCrossRoad, sweep);
     const Spot from = GetPos(sweep.heroXy);
-    if (GetPos(sweep.atkHeroXy).hero()) co_await HerosAttack(blowOf(sweep), sweep.bySkillId);
+    if (GetPos(sweep.atkHeroXy).hero() || sweep.atkBaseHp > 0) co_await HerosAttack(blowOf(sweep), sweep.bySkillId);
     const std::vector<Spot> removed = GetPosList(sweep.removeList);
     for (const Spot& one : removed) Remove(one, 0.3f);
     if (!removed.empty()) co_await Seconds(0.3);
@@ -104,6 +106,7 @@ Routine SkillBase::ERoundSacrificeForAtk(RoundEvent_SacrificeForAtk sacrifice) {
     PATCHABLE_ROUTINE(SkillBase::ERoundSacrificeForAtk, sacrifice);
     co_await Seconds(0.2);
     const Spot at = GetPos(sacrifice.xy);
+    if (!at.cell()) co_return;
     const Ref<piecesprite> view = at.view();
     const double end = engine::Clock::time() + 1;
     PlaySkill2Fx(sacrifice.bySkillId, view, CampType::NONE);
