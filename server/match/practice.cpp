@@ -42,6 +42,7 @@ static void prepareTrial(Visit& visit, Room& room) {
     const Entry& entry = room.seats[0].entry;
     const auto colourOf = [&](int hero) { return room.rules->heroes.at(hero).colour; };
     const std::vector<OneHero> trial = heroesOf(visit, fighter.userId, {entry.heroId});
+    if (trial.empty()) return;  // a debug command lets him in without the hero
     for (OneHero& hero : fighter.heroes)
         if (colourOf(hero.heroId) == colourOf(entry.heroId)) hero = trial.front();
 
