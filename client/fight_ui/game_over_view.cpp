@@ -52,7 +52,7 @@ struct Protection {
 };
 using Kind = ECupRankProtectType;
 
-static const TextId openForGems = 100601, pouchIsFull = 100603, noMoreGold = 92011;
+static const TextId openForGems = 100601, tooFewGems = 100602, pouchIsFull = 100603, noMoreGold = 92011;
 static constexpr int greenInABundle = 83;  // then those of the other colours
 static constexpr Parameter largerRewards{11011}, largerTimes{11012};
 static const std::map<Kind, Protection> protections{
@@ -243,8 +243,12 @@ void GameOverView::OfferProtection(ECupRankProtectType type) {
     if (offer.advert) return OfferAd(offer.state, offer.tip, *offer.advert, 0);
 
     const int gems = result().cupRankProtect.gem;
-    mContentPane()->m_priceText->setText(
-        offer.state == Offer::openByGems ? openForGems(gems) : ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems));
+    const bool canPay = gameDataPorx::inst()._data.gems >= gems;
+    const std::string price = ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems);
+    if (offer.state == Offer::openByGems)
+        mContentPane()->m_priceText->setText(canPay ? openForGems(gems) : tooFewGems);
+    else
+        mContentPane()->m_priceText->setText(canPay ? price : Helper::SetColorString(price, "ff0000"));
     ShowExtra(offer.state, offer.tip, [type, gems] {
         if (gameDataPorx::inst()._data.gems < gems) return ShopSys::inst().ShowFastPaymentView();
         PvpDataProxy::inst().CupProtect(type);
