@@ -22,6 +22,8 @@ static const TextId chestIsOpen = 100001, mineIsFull = 100002, leaveTitle = 9200
 void SDKManager::Login(ELoginType type, const std::string& account, const std::string& password, bool) {
     if (type == ELoginType::Account || type == ELoginType::Phone)
         NativeSdk::call("SDKLogin", {type == ELoginType::Phone ? "Phone" : "Account", account, password});
+    else if (type == ELoginType::Wechat)
+        NativeSdk::call("SDKLogin", {"Chat"});
     else
         NativeSdk::call("SDKLogin");
 }

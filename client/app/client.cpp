@@ -36,6 +36,7 @@ bool Client::start(const ClientOptions& options) {
     game->isHotFixLua = options.isHotFixLua;
     game->readsAhead = options.readsAhead;
     Node::create("SDKManager")->add<SDKManager>();
+    NativeSdk::choices().asksWhoPlays = options.debugInput;
     NativeSdk::start();
     NativeSdk::setPrices([](const std::string& product) {
         for (const ShopConfig* row : ShopConfigManager::Instance().GetAllConfig())

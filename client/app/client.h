@@ -8,7 +8,7 @@ struct ClientOptions {
     bool offScreen = false;
     bool log = false;            // information lines too
     bool saveLog = false;        // all lines in an hourly file in the player's data folder
-    bool debugInput = false;     // shows the field for debug commands
+    bool debugInput = false;     // shows the field for debug commands, and asks a guest who he is
     bool isAssetBundle = false;  // as players get it: assets in bundles, and updates
     bool isHotFixLua = false;    // installs script patches
     bool readsAhead = true;      // what the first fight needs; without it each thing is read when it is first seen

@@ -140,14 +140,22 @@ void logIn() {
     const std::string login = keptLogin(loginFile);
     if (!login.empty()) return raise("TOKEN_LOGIN_SUCCESS", login);
     if (silent) return raise("TOKEN_LOGIN_ERROR", "nobody is logged in on this device");
-    if (!canAsk()) return enterAs(state.choices.login);
+    if (!canAsk() || !state.choices.asksWhoPlays) return enterAs(state.choices.login);
     TestDialog::show("Who wants to play?", {{"This device's guest", [] { enterAs(NativeSdk::Login::Guest); }},
                                             {"A new guest", [] { enterAs(NativeSdk::Login::NewGuest); }},
                                             {"The chat account's owner", [] { enterAs(NativeSdk::Login::Account); }}});
 }
 
+// The phone's chat app knows who its owner is.
+void logInByChat() {
+    if (state.playing) return bindAccount();
+    if (state.choices.loginFails) return raise("WECHAT_LOGIN_ERROE", spoken("The login service doesn't answer"));
+    enterAs(NativeSdk::Login::Account);
+}
+
 // With what the player has typed into the game's own window.
 void logIn(const std::string& way, const std::string& account, const std::string& proof) {
+    if (way == "Chat") return logInByChat();
     const bool isPhone = way == "Phone";
     if (state.choices.loginFails)
         return raise(isPhone ? "PHONE_LONGIN_ERROR" : "ACCOUNT_LOGIN_ERROE",

@@ -25,6 +25,7 @@ class NativeSdk {
     // What the player would choose where nobody can be asked: off screen.
     struct Choices {
         Login login = Login::Guest;
+        bool asksWhoPlays = false;  // a guest chooses among all three, where he can be asked
         Payment payment = Payment::Done;
         bool watchAdvert = true;  // to its end
         bool advertLoaded = true;

@@ -201,8 +201,8 @@ static bool openLogins(Practice& game) {
            game.tap("LoginView/phoneLogin");
 }
 
-// Each with his own name, phone number or none: everybody finds his own game.
-TEST_F(PlayTest, ThreePeopleShareOnePhone) {
+// Each with his own name, phone number, chat account or none: everybody finds his own game.
+TEST_F(PlayTest, FourPeopleShareOnePhone) {
     Practice& game = start();
     const auto player = [&] { return game.enterGame() ? game.text("BattleMainView/userNameText") : "nobody"; };
     const auto isIn = [&] { return game.waitFor([&] { return game.shows("PolicyLoginView"); }); };
@@ -232,6 +232,8 @@ TEST_F(PlayTest, ThreePeopleShareOnePhone) {
     ASSERT_TRUE(game.tap("LoginView/returnBtn"));
     const std::string guest = player();
     EXPECT_TRUE(guest != wren && guest != caller);
+    ASSERT_TRUE(openLogins(game) && game.tap("LoginView/returnBtn") && game.tap("LoginView/wechatBtn") && isIn());
+    EXPECT_NE(player(), guest);
     ASSERT_TRUE(byName("goose1") && isIn());
     EXPECT_EQ(player(), wren);
     ASSERT_TRUE(byPhone() && isIn());
