@@ -118,11 +118,11 @@ void LoginView::LoginWithConsent(ELoginType type) {
         m_wanted = type;
         return mContentPane()->m_showTipsCtrl.show(true);
     }
+    StoredAccount::agreedPolicy.set(true);  // the same terms aren't asked for again behind the login
     if (type == ELoginType::Phone) {
         m_formListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &LoginView::OnReturnBtnClick);
         return mContentPane()->m_showPhoneLogin.show(true);
     }
-    StoredAccount::agreedPolicy.set(true);  // the same terms aren't asked for again behind the login
     SDKManager::inst().Login(type, "", "", false);
 }
 
