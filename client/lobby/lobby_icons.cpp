@@ -306,6 +306,8 @@ void BattleMainView::UpdateRemainTime() {
     PATCHABLE(BattleMainView::UpdateRemainTime);
     ++m_seconds;
     RefreshWeekDailyGiftTime();
+    if (const auto& gems = activities().extraGemPackageData; gems && gems->remainTime > 0)
+        mContentPane()->m_ExtraGemIcon->m_cdText->setText(UIHepler::GetTimeStr(gems->remainTime, 1));
     const int lockRemainTime = BattleMainProxy::inst().battleMainData.mazeData.lockRemainTime;
     if (lockRemainTime > 0) mContentPane()->m_nextTierRemainTImeTxt->setText(UIHepler::GetTimeStr(lockRemainTime, 2));
     const std::pair<const std::optional<HeroFlashUpgradeData>&, ui::TextField*> offers[] = {
