@@ -217,6 +217,21 @@ void ActivityProxy::SetCopyChallengeData(const GlobalChallengeActivity& mode) {
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CHALLENGE_UPDATE);
 }
 
+bool ActivityProxy::IsActivatePrivilege() const {
+    PATCHABLE(ActivityProxy::IsActivatePrivilege);
+    return IsActivateVIP() || IsActivateMonthCard();
+}
+
+bool ActivityProxy::IsActivateVIP() const {
+    PATCHABLE(ActivityProxy::IsActivateVIP);
+    return data.vipPassData && data.vipPassData->opening;
+}
+
+bool ActivityProxy::IsActivateMonthCard() const {
+    PATCHABLE(ActivityProxy::IsActivateMonthCard);
+    return data.monthCardData && data.monthCardData->opening;
+}
+
 bool ActivityProxy::IsExtraGemBuff() const {
     PATCHABLE(ActivityProxy::IsExtraGemBuff);
     return data.extraGemPackageData && data.extraGemPackageData->isOpen && data.extraGemPackageData->remainTime > 0;

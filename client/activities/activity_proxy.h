@@ -26,10 +26,9 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     std::optional<HeroFlashUpgradeData>& GetHeroFlashUpgradeData(E_HeroQulity quality) {
         return quality == E_HeroQulity::Legend ? data.legendHeroFlash : data.rareHeroFlash;
     }
-    // The subscription or the month card.
-    bool IsActivatePrivilege() const { return IsActivateVIP() || IsActivateMonthCard(); }
-    bool IsActivateVIP() const { return data.vipPassData && data.vipPassData->opening; }
-    bool IsActivateMonthCard() const { return data.monthCardData && data.monthCardData->opening; }
+    bool IsActivatePrivilege() const;  // the subscription or the month card
+    bool IsActivateVIP() const;
+    bool IsActivateMonthCard() const;
     bool IsExtraGemBuff() const;
     void GetDailyReward();
     void ActivitySelectHero(int id, int heroId);

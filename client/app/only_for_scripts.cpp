@@ -3,6 +3,9 @@
 #include <cstdlib>
 
 #include "client/account/account_prox.h"
+#include "client/account/account_sys.h"
+#include "client/account/game_ad_manager.h"
+#include "client/account/setting_view.h"
 #include "client/battle/align_camera.h"
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/hero_base.h"
@@ -12,18 +15,22 @@
 #include "client/config/text_id.h"
 #include "client/core/for_scripts.h"
 #include "client/core/logger.h"
+#include "client/expedition/expedition_sys.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/guild/guild_gold_view.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/lobby/battle_main_view.h"
 #include "client/lobby/main_view.h"
 #include "client/lobby/rune_box_views.h"
 #include "client/player/game_data_porx.h"
 #include "client/resources/hot_update_proxy.h"
 #include "client/shop/daily_fortune_info_view.h"
 #include "client/shop/shop_sys.h"
+#include "client/social/friend_sys.h"
 #include "client/tasks/achieve_data_porx.h"
 #include "client/tasks/achieve_view.h"
 #include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/scene/node.h"
 #include "engine/toolkit/figure.h"
@@ -31,6 +38,10 @@
 // ---- The lobby
 
 OFFER_METHOD("BattleMainSys::ShowTaskView", [](BattleMainSys&) { MainView::Open(E_MainViewRelevanceView::TASK); });
+
+OFFER_METHOD("BattleMainView::ShowTaskView", [](BattleMainView&) { MainView::Open(E_MainViewRelevanceView::TASK); });
+OFFER_METHOD("BattleMainView::ShowExpeditionView", [](BattleMainView&) { ExpeditionSys::inst().ShowExpeditionView(); });
+OFFER_METHOD("BattleMainView::ShowFriendView", [](BattleMainView&) { FriendSys::inst().ShowFriendView(); });
 
 static int achievementsIn(EAchievementState state) {
     return static_cast<int>(
@@ -52,6 +63,11 @@ OFFER_METHOD("ShopSys::HideDailyFortuneInfoView",
              [](ShopSys&) { uiWindowManager::inst().HideWindow<DailyFortuneInfoView>(); });
 
 OFFER_METHOD("AccountProx::LoginServer", [](AccountProx& player) { player.loginServerRqst(player.getUId()); });
+OFFER_METHOD("AccountSys::loginServer",
+             [](AccountSys&, const std::string& userId) { AccountProx::inst().loginServerRqst(userId); });
+OFFER(GameAdManager::StopCoolTime);
+OFFER_METHOD("SettingView::LoadVfx",
+             [](SettingView& view) { UIVfxDatas::PlaceOnce(view.mContentPane()->m_vfx, "ui_flash_gold"); });
 
 OFFER_METHOD("HotUpdateProxy::GetDownLoadABsSize", [](HotUpdateProxy& update) {
     int size = 0;

@@ -89,3 +89,5 @@ void FriendSys::FriendFightEventRspd(const GC_Friend_FightEvent_Rspd& reply) {
     if (battle.opening && battle.popInvitee) ShowFriendNoticeBarView();
     InvitationChanged();
 }
+
+OFFER(FriendSys::ShowFriendView);
