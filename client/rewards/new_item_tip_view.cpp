@@ -1,6 +1,7 @@
 #include "client/rewards/new_item_tip_view.h"
 
 #include "client/activities/lucky_wheel_view.h"
+#include "client/battle/board/game_play_controller.h"
 #include "client/config/item_config.h"
 #include "client/config/text_id.h"
 #include "client/core/game_config.h"
@@ -24,8 +25,10 @@ void NewItemTipView::Announce(int itemId) {
         OpenBoxProxy::inst().newItems.insert(itemId);
         return;
     }
-    // Nobody is interrupted in a fight or at its result.
-    if (!windows.IsAlreadyShowed<BattleMainView>() || windows.IsAlreadyShowed("GameOverView")) return;
+    // Nobody is interrupted in a fight or at its result. The lobby tells it afterwards.
+    if (GamePlayController::isInBattle || windows.IsAlreadyShowed("GameOverView"))
+        return OpenBoxProxy::inst().notes.push_back(itemId);
+    if (!windows.IsAlreadyShowed<BattleMainView>()) return;
     // The road of cups has a new rank to itself.
     if (const RankInfoView* road = windows.Showing<RankInfoView>(); road && road->TellsNewRank())
         return OpenBoxProxy::inst().notes.push_back(itemId);

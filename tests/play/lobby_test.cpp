@@ -10,6 +10,7 @@
 #include "client/lobby/battle_main_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
+#include "client/rewards/new_item_tip_view.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/social/friend_proxy.h"
@@ -131,8 +132,12 @@ TEST_F(PlayTest, WhatArrivesInAFightIsSeenInTheLobby) {
     uiWindowManager::inst().HideAllWindow(false);
     BattleMainSys::inst().m_IsInbattle = true;
     ShopSys::inst().ShowGotItems({{2, 7}});
+    GamePlayController::isInBattle = true;
+    constexpr int face = 50017;
+    NewItemTipView::Announce(face);
     game.run(2);
-    EXPECT_FALSE(game.shows("OpenBoxView"));
+    EXPECT_FALSE(game.shows("OpenBoxView") || game.shows("NewItemTipView"));
+    GamePlayController::isInBattle = false;
     BattleMainSys::inst().CloseGameOver(true, false);
     for (const int count : {5, 7}) {
         ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView/okBtn"); }, 5));
@@ -141,6 +146,7 @@ TEST_F(PlayTest, WhatArrivesInAFightIsSeenInTheLobby) {
         game.run(1);
     }
     EXPECT_FALSE(game.shows("OpenBoxView"));
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("NewItemTipView"); }, 5)) << "and what a new rank brought";
 }
 
 TEST_F(PlayTest, AChestOpensUnseenByNobody) {
