@@ -109,6 +109,7 @@ void MainView::OnShown() {
     UI_MainUI& view = *mContentPane();
     view.m_isShowGm.show(GameConfig::m_OpenGMInput);
     RefreshPage();
+    if (!ShopProxy::inst().shopDatas.severData) ShopProxy::inst().GetShopData();
     ShopProxy::inst().CheckPay(0);
     ShopSys::inst().CheckShopRedPoint();
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CHECKHEROLEVELUP);

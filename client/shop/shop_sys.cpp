@@ -118,7 +118,8 @@ void ShopSys::CheckShopRedPoint() {
 // The red point tells of a basket as soon as it is full.
 void ShopSys::LookForBaskets() {
     const std::optional<FreeChestData>& baskets = ShopProxy::inst().shopDatas.freeChestData;
-    const bool isFull = baskets && baskets->time != 0 && TimeUtils::ServerTime() > baskets->time;
+    const bool isMissing = baskets && !(baskets->chest1 && baskets->chest2);
+    const bool isFull = isMissing && baskets->time != 0 && TimeUtils::ServerTime() > baskets->time;
     if (isFull && uiWindowManager::inst().IsAlreadyShowed<MainView>()) ShopProxy::inst().GetShopData();
 }
 
