@@ -32,10 +32,12 @@ static int chestOf(Visit& visit, int material) {
     return std::atoi(chests.substr(std::min(static_cast<size_t>(material) * 6, chests.size())).c_str());
 }
 
+// One that runes have woken waits until it is opened.
 static RuneBoxBook& currentBox(Visit& visit) {
     RuneBoxBook& box = visit.book<RuneBoxBook>();
     const int lasts = visit.tables.parameter(hoursOfABox) * 3600;
-    if (box.chestId != 0 && visit.seconds() < box.renewedAt + lasts) return box;
+    const bool isKept = box.state == State::Awake || visit.seconds() < box.renewedAt + lasts;
+    if (box.chestId != 0 && isKept) return box;
     box = {};
     box.chestId = chestOf(visit, 0);
     box.renewedAt = visit.seconds();
@@ -53,7 +55,9 @@ static RuneBoxData shown(Visit& visit, const RuneBoxBook& box) {
         visit.tables.parameter(runesToWake);
     data.levelUpNeedGreen = data.levelUpNeedRed = data.levelUpNeedBlue = data.levelUpNeedYellow =
         visit.tables.parameter(runesToUpgrade);
-    data.nextRefreshTime = box.renewedAt + visit.tables.parameter(hoursOfABox) * 3600 - visit.seconds();
+    constexpr int untilHeAsksAgain = 600;
+    data.nextRefreshTime = std::max(box.renewedAt + visit.tables.parameter(hoursOfABox) * 3600 - visit.seconds(),
+                                    box.state == State::Awake ? untilHeAsksAgain : 0);
     return data;
 }
 

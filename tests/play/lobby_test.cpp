@@ -263,8 +263,7 @@ TEST_F(PlayTest, NewsComeOneAfterTheOther) {
     EXPECT_TRUE(game.shows("BattleMainView/n52/openBox"));
 }
 
-// The price of a better box still stands there when a new one has come.
-TEST_F(PlayTest, ARuneBoxThatRenewsItselfTakesNoRunesForTheOldOne) {
+TEST_F(PlayTest, ARuneBoxThatRenewsItselfSparesAWokenOne) {
     Practice& game = start();
     ASSERT_TRUE(game.enterGame());
     game.debug({"runes 100"});
@@ -272,19 +271,16 @@ TEST_F(PlayTest, ARuneBoxThatRenewsItselfTakesNoRunesForTheOldOne) {
     ASSERT_TRUE(game.tap("BattleMainView/ExpeditionBtn") && game.waitFor([&] { return game.shows("RuneBoxView"); }, 5));
     game.run(1.1);
     ASSERT_TRUE(game.tap("RuneBoxView/ActiveBtn") && game.tap("RuneBoxTipsView/ActiveBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("RuneBoxView/upgradeBtn"); }, 10));
-    ASSERT_TRUE(game.tap("RuneBoxView/upgradeBtn") && game.shows("RuneBoxTipsView"));
-    const int runes = gameDataPorx::inst()._data.runeData.spriteRed;
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("RuneBoxView/openBtn"); }, 10));
 
-    const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
     engine::Clock::stepByHand(1);
-    ASSERT_TRUE(game.waitFor([&] { return box->boxState == ERuneBoxState::Asleep; }, 13 * 3600));
+    game.run(13 * 3600);
     engine::Clock::stepByHand(Practice::frameTime);
-    ASSERT_TRUE(game.tap("RuneBoxTipsView/ActiveBtn"));
-    EXPECT_TRUE(game.waitFor([] { return FloatTipsController::inst().IsTipShowing(); }, 5)) << "why it can't be";
-    EXPECT_EQ(gameDataPorx::inst()._data.runeData.spriteRed, runes);
+    EXPECT_TRUE(game.shows("RuneBoxView/waitsTxt"));
+    ASSERT_TRUE(game.tap("RuneBoxView/openBtn") && game.waitFor([&] { return game.shows("OpenBoxView"); }, 10));
     game.back();
-    EXPECT_TRUE(game.shows("RuneBoxView/ActiveBtn")) << "the new one can be woken";
+    game.back();
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("RuneBoxView/ActiveBtn"); }, 10)) << "a new one is there";
 }
 
 TEST_F(PlayTest, TheBackKeyBringsHomeWhatAChestGave) {
