@@ -359,7 +359,7 @@ void RankingView::SetPlayerRankingData(const RankInfoData& rankInfo) {
 void RankingView::SetAhead(const std::string& name, int by) {
     PATCHABLE(RankingView::SetAhead, name, by);
     static const TextId isAhead = 100715, cameFirst = 100716;
-    TellPlace(by > 0 ? isAhead(name, by) : cameFirst(name));
+    TellPlace(by > 0 ? isAhead(name, engine::format("{0:N0}", by)) : cameFirst(name));
 }
 
 void RankingView::ShowAhead() {

@@ -213,7 +213,7 @@ TEST_F(Standing, ALongRankingScrollsAndAlwaysShowsThePlayer) {
     EXPECT_EQ(list->numItems(), 1000);
     EXPECT_LT(list->numChildren(), 9);
     EXPECT_EQ(game().text("RankingView/rank"), "1000+");
-    EXPECT_EQ(game().text("RankingView/aheadTxt"), "Player999 is 4801 ahead of you");
+    EXPECT_EQ(game().text("RankingView/aheadTxt"), "Player999 is 4,801 ahead of you");
     EXPECT_EQ(game().text("RankingView/rankList/0/nameText"), "Player0");
     list->scrollPane()->scrollBottom(true);
     game().run(1);
