@@ -56,7 +56,6 @@ void FeatureWindow::tellScript(const char* hook) {
 }
 
 void FeatureWindow::DoShowAnimation() {
-    engine::Canvas::inst().keepPicture();
     tellScript("AddListeners");
     engine::guarded(name, [this] { AddListeners(); });
     if (m_closesOnEscape) m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
@@ -77,6 +76,7 @@ void FeatureWindow::DoHideAnimation() {
 
 void FeatureWindow::screenChanged(bool onScreen) {
     Window::screenChanged(onScreen);
+    engine::Canvas::inst().keepPicture();
     if (!parent()) tellScript("OnHide");
 }
 

@@ -147,6 +147,17 @@ struct Canvas::State : Drawing {
                std::min({a.y, b.y, c.y, d.y}) > static_cast<float>(clip.bottom);
     }
 
+    // Whether nothing that was drawn before can be seen beside such a rectangle, nor through it.
+    bool hidesAll(const Rect& place, Color color) const {
+        constexpr float hair = 0.01f;
+        const Vec2 from = transform * Vec2{place.x, place.y};
+        const Vec2 to = transform * Vec2{place.x + place.width, place.y + place.height};
+        return (color * material.tint).a >= 1 && material.blend == Blend::Normal && material.dissolve <= 0 &&
+               transform.b == 0 && transform.c == 0 && std::max(from.x, from.y) < hair &&
+               to.x > static_cast<float>(width) - hair && to.y > static_cast<float>(height) - hair &&
+               clip == Box{0, 0, width, height} && maskLevel == 0;
+    }
+
     void fill(const std::vector<Vec2>& outline, Color color, const std::vector<uint32_t>* triangles = nullptr);
     void ring(const std::vector<Vec2>& outer, const std::vector<Vec2>& inner, Color color);
 
@@ -207,6 +218,8 @@ void Canvas::rectangle(const Rect& place, Color color, float radius, float line,
     if (!my.open || place.width <= 0 || place.height <= 0 || my.outside(place)) return;
     radius = std::clamp(radius, 0.f, std::min(place.width, place.height) / 2);
     line = std::clamp(line, 0.f, std::min(place.width, place.height) / 2);
+    // What nobody sees takes no time, and its pictures needn't stay.
+    if (!my.cleared && radius <= 0 && line <= 0 && my.hidesAll(place, color)) my.clear();
     const int steps = radius > 0 ? arcSteps(radius * scaleOf(my.transform)) : 0;
     const std::vector<Vec2> outer = roundedOutline(my.transform, place, radius, steps);
     if (line <= 0 || lineColor.a <= 0) return my.fill(outer, color);

@@ -113,6 +113,20 @@ TEST_F(ArrivalsTest, APictureThatNobodySeesGivesItsMemoryBackAndComesAgain) {
     EXPECT_EQ(inWindow(75), 0x00ff00u);
 }
 
+TEST_F(ArrivalsTest, WhatAWindowHidesNeedntCome) {
+    const auto isMissedBelow = [&](Color cover) {
+        canvas.begin(100, 100, red);
+        canvas.picture(*field, {50, 0, 50, 100});
+        canvas.rectangle({-10, -10, 120, 120}, cover);
+        canvas.end();
+        canvas.show(100, 100);
+        return canvas.isWaiting();
+    };
+    EXPECT_FALSE(isMissedBelow(blue));
+    EXPECT_EQ(inWindow(75), 0x0000ffu);
+    EXPECT_TRUE(isMissedBelow({0, 0, 1, 0.5F}));
+}
+
 TEST_F(ArrivalsTest, NewLettersFollowTheirTextAfterAFrameOrTwo) {
     engine::TextRun run{"齉龘", {}};
     run.style.size = 50;
