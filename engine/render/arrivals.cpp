@@ -1,5 +1,6 @@
 #include "engine/render/arrivals.h"
 
+#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -81,13 +82,15 @@ bool Arrivals::send() {
 }
 
 void Arrivals::release() {
-    // Whoever looks through many windows leaves more behind than he comes back to.
-    constexpr size_t plenty = 100 << 20;
-    const double longUnseen = Gpu::bytes() > plenty ? 10 : 60;
-    if (m_all.empty()) return;
-    m_looked = (m_looked + 1) % m_all.size();
-    Texture& one = *m_all[m_looked];
-    if (one.isThere() && Clock::sinceStart() - one.m_seenAt > longUnseen) one.release();
+    // While there is room, whoever comes back to a window finds its pictures.
+    constexpr size_t room = 96 << 20;
+    const double now = Clock::sinceStart();
+    const auto lastSeen = [&](const Texture* one) { return one->isThere() ? one->m_seenAt : now; };
+    while (!m_all.empty()) {
+        Texture& oldest = **std::ranges::min_element(m_all, {}, lastSeen);
+        if (now - lastSeen(&oldest) <= (Gpu::bytes() > room ? 2 : 60)) return;
+        oldest.release();
+    }
 }
 
 void Arrivals::stop() {

@@ -34,7 +34,8 @@ class PictureFile {
 };
 
 // Pictures come to the graphics card while the game goes on: a thread reads and unpacks them, and each frame sends as
-// much as it has time for. What nobody has seen for a minute gives its memory back, and comes again when it is seen.
+// much as it has time for. What nobody has seen for a minute gives its memory back, and comes again when it is seen;
+// where much is there at once, what was seen last goes last.
 class Arrivals {
   public:
     static Arrivals& inst();
@@ -55,7 +56,6 @@ class Arrivals {
     std::deque<std::weak_ptr<Texture>> m_missed, m_prepared;
     std::vector<std::weak_ptr<Texture>> m_underway;
     std::vector<Texture*> m_all;  // that can be read again
-    size_t m_looked = 0;          // at so many of them, for the ones that nobody sees
     Worker m_reader;
 };
 

@@ -69,7 +69,9 @@ bool Texture::isThere() const {
 }
 
 void Texture::ask(Asked how) {
-    m_seenAt = Clock::sinceStart();
+    // What is prepared counts as seen for as long as the search for a rival may take.
+    constexpr double soon = 15;
+    m_seenAt = std::max(m_seenAt, Clock::sinceStart() + (how == Asked::Prepared ? soon : 0));
     if (!m_source || isThere() || m_asked >= how) return;
     m_asked = how;
     Arrivals::inst().ask(*this, how == Asked::Missed);

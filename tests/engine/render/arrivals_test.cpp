@@ -127,6 +127,26 @@ TEST_F(ArrivalsTest, WhatAWindowHidesNeedntCome) {
     EXPECT_TRUE(isMissedBelow({0, 0, 1, 0.5F}));
 }
 
+TEST_F(ArrivalsTest, OnAFullCardWhatIsPreparedWaitsAndWhatWasSeenGoes) {
+    constexpr int side = 4608;
+    const auto large = engine::Texture::fromPixels(side, side, std::vector<uint8_t>(side * side * 4).data());
+    show(red);
+    untilAllIsThere([&] { show(red); });
+    ASSERT_NE(large->id(), 0u);
+    const size_t withAll = engine::Gpu::bytes();
+    const auto pass = [&](int seconds) {
+        engine::Clock::stepByHand(1);
+        for (int second = 0; second < seconds; ++second) show(red, false);
+        engine::Clock::stepByHand(0.02);
+    };
+    field->texture->prepare();
+    pass(10);
+    EXPECT_EQ(engine::Gpu::bytes(), withAll) << "a search for a rival takes its time";
+    untilAllIsThere([&] { show(red); });
+    pass(15);
+    EXPECT_LT(engine::Gpu::bytes(), withAll);
+}
+
 TEST_F(ArrivalsTest, NewLettersFollowTheirTextAfterAFrameOrTwo) {
     engine::TextRun run{"齉龘", {}};
     run.style.size = 50;
