@@ -4,7 +4,6 @@
 #include <cstdlib>
 
 #include "engine/base/clock.h"
-#include "engine/base/log.h"
 #include "engine/render/canvas.h"
 #include "engine/toolkit/controller.h"
 #include "engine/toolkit/layout.h"
@@ -86,8 +85,7 @@ void Button::setup(const LayoutElement& element) {
         if (controller && colon != std::string::npos)
             link(controller, std::atoi(linked->c_str() + colon + 1));
         else
-            Log::error("layout: " + element.file + ":" + std::to_string(element.line) +
-                       ": there is no controller for \"" + *linked + "\"");
+            element.fault("there is no controller for \"" + *linked + "\"");
     }
 }
 

@@ -228,7 +228,7 @@ Widget* Component::make(const LayoutElement& element) {
     if (tag == "loader") return Loader::factory() ? Loader::factory()() : new Loader;
     if (tag == "component" || tag == "button" || tag == "label" || tag == "progressbar" || tag == "slider")
         return Package::createObjectFromUrl(element.text("component"));
-    Log::error("layout: " + element.file + ":" + std::to_string(element.line) + ": unknown kind <" + tag + ">");
+    element.fault("unknown kind <" + tag + ">");
     return nullptr;
 }
 
@@ -302,8 +302,7 @@ void Component::construct(const PackageItem& item) {
         if (auto* found = dynamic_cast<Group*>(this->child(*group)))
             child->setGroup(found);
         else
-            Log::error("layout: " + element->file + ":" + std::to_string(element->line) + ": there is no group \"" +
-                       *group + "\"");
+            element->fault("there is no group \"" + *group + "\"");
     }
     for (Widget* one : m_children)
         if (auto* group = dynamic_cast<Group*>(one); group && !group->group()) group->ensureBounds();
@@ -315,8 +314,7 @@ void Component::construct(const PackageItem& item) {
             if (found && colon != std::string::npos)
                 child->relate(found, std::string_view(rule).substr(colon + 1));
             else
-                Log::error("layout: " + element->file + ":" + std::to_string(element->line) +
-                           ": there is no child for \"" + rule + "\"");
+                element->fault("there is no child for \"" + rule + "\"");
         }
     }
     // Only now, so that a longer word grows the way that the layout holds it.
@@ -350,8 +348,7 @@ void Component::setup(const LayoutElement& element) {
         if (found && colon != std::string::npos)
             selectPage(found, split(rule.substr(colon + 1), ',').front());
         else
-            Log::error("layout: " + element.file + ":" + std::to_string(element.line) +
-                       ": there is no controller for \"" + rule + "\"");
+            element.fault("there is no controller for \"" + rule + "\"");
     }
 }
 

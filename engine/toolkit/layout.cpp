@@ -2,8 +2,13 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
+#include <mutex>
 #include <pugixml.hpp>
+#include <unordered_set>
+#include <utility>
 
+#include "engine/base/log.h"
 #include "engine/toolkit/shorthand.h"
 
 namespace engine {
@@ -25,12 +30,23 @@ struct Lines {
     }
 };
 
-void copy(const pugi::xml_node& node, LayoutElement& element, const std::string& file, Lines& lines) {
+// Layouts are read on several threads.
+const std::string& shared(std::string word) {
+    static std::mutex mutex;
+    static auto* words = new std::unordered_set<std::string>;
+    const std::lock_guard<std::mutex> lock(mutex);
+    return *words->insert(std::move(word)).first;
+}
+
+void copy(const pugi::xml_node& node, LayoutElement& element, std::string_view file, Lines& lines) {
     element.tag = node.name();
     element.file = file;
     element.line = lines.at(node.offset_debug());
+    const auto count = [](const auto& some) { return static_cast<size_t>(std::distance(some.begin(), some.end())); };
+    element.attributes.reserve(count(node.attributes()));
     for (const pugi::xml_attribute attribute : node.attributes())
-        element.attributes.emplace_back(attribute.name(), attribute.value());
+        element.attributes.emplace_back(shared(attribute.name()), shared(attribute.value()));
+    element.children.reserve(count(node.children()));
     for (const pugi::xml_node child : node.children()) {
         if (child.type() != pugi::node_element) continue;
         copy(child, element.children.emplace_back(), file, lines);
@@ -59,8 +75,12 @@ std::shared_ptr<const LayoutElement> LayoutElement::parse(std::string_view xml, 
     }
     writeOut(document.document_element());
     auto root = std::make_shared<LayoutElement>();
-    copy(document.document_element(), *root, file, lines);
+    copy(document.document_element(), *root, shared(file), lines);
     return root;
+}
+
+void LayoutElement::fault(const std::string& text) const {
+    Log::error("layout: " + std::string(file) + ":" + std::to_string(line) + ": " + text);
 }
 
 const std::string* LayoutElement::find(std::string_view name) const {

@@ -14,9 +14,10 @@ namespace engine {
 class LayoutElement {
   public:
     std::string tag;
-    std::vector<std::pair<std::string, std::string>> attributes;
+    // All layouts share their words, since most say the same again and again.
+    std::vector<std::pair<const std::string&, const std::string&>> attributes;
     std::vector<LayoutElement> children;
-    std::string file;
+    std::string_view file;
     int line = 0;
     // What its reader made of it, for the next one that is built from it.
     mutable std::shared_ptr<const void> read;
@@ -25,6 +26,8 @@ class LayoutElement {
     static std::shared_ptr<const LayoutElement> parse(std::string_view xml, const std::string& file,
                                                       std::string& fault);
 
+    // Says in the log what is wrong with it, and where it stands.
+    void fault(const std::string& text) const;
     const std::string* find(std::string_view name) const;
     bool has(std::string_view name) const { return find(name) != nullptr; }
     std::string text(std::string_view name, std::string_view fallback = {}) const;

@@ -2,16 +2,11 @@
 
 #include <cstdlib>
 
-#include "engine/base/log.h"
 #include "engine/toolkit/component.h"
 #include "engine/toolkit/controller.h"
 #include "engine/toolkit/layout.h"
 
 namespace engine::ui {
-
-static void fault(const LayoutElement& element, const std::string& text) {
-    Log::error("layout: " + element.file + ":" + std::to_string(element.line) + ": " + text);
-}
 
 static uint64_t pageBits(const LayoutElement& element, const Controller* controller, std::string_view list) {
     uint64_t bits = 0;
@@ -20,7 +15,7 @@ static uint64_t pageBits(const LayoutElement& element, const Controller* control
         char* end = nullptr;
         const long page = std::strtol(at, &end, 10);
         if (end == at || page < 0 || page >= controller->pageCount() || page > 63)
-            fault(element, "controller \"" + controller->name() + "\" has no page \"" + text + "\"");
+            element.fault("controller \"" + controller->name() + "\" has no page \"" + text + "\"");
         else
             bits |= uint64_t{1} << page;
         at = end == at ? at + 1 : end;
@@ -46,7 +41,7 @@ Widget::Pages* Widget::Pages::read(Widget* widget, const LayoutElement& element)
             const size_t colon = rule.find(':');
             Controller* controller = widget->parent()->controller(rule.substr(0, colon));
             if (!controller || colon == std::string_view::npos)
-                fault(element, "there is no controller for \"" + *on + "\"");
+                element.fault("there is no controller for \"" + *on + "\"");
             else
                 pages->conditions.push_back({controller, pageBits(element, controller, rule.substr(colon + 1))});
         }
@@ -55,7 +50,7 @@ Widget::Pages* Widget::Pages::read(Widget* widget, const LayoutElement& element)
         if (page.tag != "page") continue;
         Controller* controller = widget->parent()->controller(page.text("of"));
         if (!controller) {
-            fault(page, "there is no controller \"" + page.text("of") + "\"");
+            page.fault("there is no controller \"" + page.text("of") + "\"");
             continue;
         }
         const uint64_t bits = pageBits(page, controller, page.text("is"));
@@ -64,7 +59,7 @@ Widget::Pages* Widget::Pages::read(Widget* widget, const LayoutElement& element)
             if (name == "of" || name == "is" || name == "tween") continue;
             const std::optional<Property> property = propertyByName(name);
             if (!property) {
-                fault(page, "a page can't change \"" + name + "\"");
+                page.fault("a page can't change \"" + name + "\"");
                 continue;
             }
             pages->changes.push_back({controller, bits, *property, parseProperty(*property, value), glide});

@@ -39,7 +39,7 @@ struct Step {
     PropertyValue from, to;
     std::shared_ptr<const std::vector<Key>> keys;  // in place of both
     bool hasFrom = false;
-    PropertyValue fromShare, toShare;  // places in % of the component's size, for slides on any screen
+    Vec2 fromShare, toShare;  // places in % of the component's size, for slides on any screen
     bool shares = false;
     bool skip[4] = {};    // axes that are left alone
     bool byCode = false;  // its value is a place of now, not one of the layout
@@ -141,8 +141,8 @@ struct Transition::Data {
         const Vec2 unit = Vec2{owner->width(), owner->height()} * 0.01f;
         for (Step& step : changeSteps()) {
             if (!step.shares) continue;
-            step.from = {{step.fromShare.n[0] * unit.x, step.fromShare.n[1] * unit.y}, {}};
-            step.to = {{step.toShare.n[0] * unit.x, step.toShare.n[1] * unit.y}, {}};
+            step.from = {{step.fromShare.x * unit.x, step.fromShare.y * unit.y}, {}};
+            step.to = {{step.toShare.x * unit.x, step.toShare.y * unit.y}, {}};
         }
     }
 
@@ -371,14 +371,10 @@ class TransitionRunner {
     }
 };
 
-static std::string placeOf(const LayoutElement& one) {
-    return "layout: " + one.file + ":" + std::to_string(one.line) + ": ";
-}
-
 static bool readTween(Step& step, const LayoutElement& one) {
     const std::optional<Property> property = propertyByName(one.text("what"));
     if (!property || propertyWidth(*property) == 0) {
-        Log::error(placeOf(one) + "\"" + one.text("what") + "\" can't change over time");
+        one.fault("\"" + one.text("what") + "\" can't change over time");
         return false;
     }
     step.kind = Kind::Tween;
@@ -388,8 +384,8 @@ static bool readTween(Step& step, const LayoutElement& one) {
     const std::string to = one.text("to");
     step.to = parseProperty(*property, to);
     step.shares = *property == Property::At && (one.text("from") + to).find('%') != std::string::npos;
-    step.fromShare = step.from;
-    step.toShare = step.to;
+    step.fromShare = {step.from.n[0], step.from.n[1]};
+    step.toShare = {step.to.n[0], step.to.n[1]};
     int axis = 0;
     for (size_t i = 0; i < to.size() && axis < 4; ++i) {
         if (to[i] == ',') ++axis;
@@ -413,7 +409,7 @@ static void readSet(std::vector<Step>& steps, const Step& step, const LayoutElem
         if (key == "target" || key == "time" || key == "label") continue;
         const std::optional<Property> property = propertyByName(key);
         if (key != "page" && !property) {
-            Log::error(placeOf(one) + "\"" + key + "\" can't be set");
+            one.fault("\"" + key + "\" can't be set");
             continue;
         }
         Step& part = steps.emplace_back(step);
@@ -428,6 +424,7 @@ static void readSet(std::vector<Step>& steps, const Step& step, const LayoutElem
 
 static std::vector<Step> readSteps(const Component* owner, const LayoutElement& element) {
     std::vector<Step> steps;
+    steps.reserve(element.children.size());
     for (const LayoutElement& one : element.children) {
         Step step;
         step.label = one.text("label");
@@ -436,7 +433,7 @@ static std::vector<Step> readSteps(const Component* owner, const LayoutElement& 
         step.times = static_cast<int>(one.number("times", 1));
         step.child = one.text("target");
         if (!step.child.empty() && !owner->child(step.child)) {
-            Log::error(placeOf(one) + "there is no child \"" + step.child + "\"");
+            one.fault("there is no child \"" + step.child + "\"");
             continue;
         }
         if (one.tag == "tween") {
