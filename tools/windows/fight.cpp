@@ -21,12 +21,17 @@ static void meetRival(Practice& game) {
     game.waitFor([&] { return game.shows("MatchingBattleView/s_herolist"); }, 60);
 }
 
-// In the player's turn, with heroes on the board. The rival has the same ones, so it lasts.
+// In the player's turn, with heroes on the board. The rival has the same ones, so it lasts, or else they fight again.
 static void playOn(Practice& game) {
     FightPlayer player(game);
-    if (!GamePlayController::isInBattle && player.findRival(EMatchType::Mirror))
-        for (int round = 0; round < 4; ++round) player.playRound();
-    game.waitFor([] { return mayDraw(); }, 60);
+    const auto isOver = [] { return PvpDataProxy::inst().isOver; };
+    for (int fight = 0; fight < 5; ++fight) {
+        if (!GamePlayController::isInBattle && player.findRival(EMatchType::Mirror))
+            for (int round = 0; round < 4; ++round) player.playRound();
+        game.waitFor([&] { return mayDraw() || isOver(); }, 60);
+        if (!isOver()) return;
+        leaveFight(game);
+    }
 }
 
 static void openFightMenu(Practice& game) {

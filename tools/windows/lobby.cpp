@@ -95,7 +95,11 @@ static const Windows lobby(
         {"runes-wake", [](Practice&) { BattleMainSys::inst().ShowRuneBoxTipeView(E_RuneBoxTipsType::Active); }},
         {"level", show("BaseBaseCarView")},
         {"level-reached", [](Practice&) { uiWindowManager::inst().ShowWindow<BaseBaseCarView>()->Celebrate(); }},
-        {"levels", tap({"MainView/botomlist/0", "ShopView/content/baselevel/tipsBtn"})},
+        {"levels",
+         [](Practice& game) {
+             game.tap("MainView/botomlist/0");
+             ShopSys::inst().PopBaseLevelDeatilView(740);
+         }},
         {"grow", show("HeroUpTipsView")},
         {"rivals", show("LackOfPowerView")},
         {"limit", show("BattleLimitView")},

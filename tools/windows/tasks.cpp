@@ -4,6 +4,7 @@
 #include "client/tasks/task_data_prox.h"
 #include "client/tasks/task_sys.h"
 #include "common/messages/player.h"
+#include "engine/toolkit/ui.h"
 #include "tools/windows/windows.h"
 
 static void page(Practice& game, E_TaskViewType type) {
@@ -24,7 +25,22 @@ static std::function<void(Practice&)> after(const std::vector<std::string>& comm
     };
 }
 
-static void takeReward(Practice& game, const char* button) {
+// Whatever hangs there is done, and the next day brings other ones.
+static void takeNewTasks(Practice& game) {
+    TaskDataProx& board = TaskDataProx::inst();
+    const std::vector<Task> tasks = board.GetTaskData().taskList;
+    for (size_t i = 0; i < tasks.size(); ++i) {
+        game.debug({"task " + std::to_string(i + 1)});
+        board.RewardEvent(tasks[i].taskId);
+        game.run(0.5);
+    }
+    board.RewardEvent(0);
+    game.run(0.5);
+    game.debug({"time 86400"});
+    game.settle();
+}
+
+static void takeReward(Practice& game, const std::string& button) {
     game.tap(button);
     game.run(2);
     if (game.shows("OpenBoxView/skipBtn")) game.tap("OpenBoxView/skipBtn");
@@ -39,9 +55,12 @@ static void takeOne(Practice& game) {
 }
 
 static void takeAll(Practice& game) {
-    after({"task 1"}, E_TaskViewType::Task)(game);
-    for (const char* task : {"TaskView/tasklist/0/getbtn", "TaskView/tasklist/2/getbtn"}) {
-        takeReward(game, task);
+    after({"task 1", "task 4"}, E_TaskViewType::Task)(game);  // subscribers have the fourth
+    for (const int row : {0, 2, 3}) {
+        const std::string button = "TaskView/tasklist/" + std::to_string(row) + "/getbtn";
+        if (!game.shows(button)) continue;
+        static_cast<ui::List*>(game.find("TaskView/tasklist"))->scrollToView(row);
+        takeReward(game, button);
         game.run(2);
     }
 }
@@ -69,6 +88,7 @@ static void showFour(Practice& game) {
 
 // For nothing, and then for gems.
 static void changeTwice(Practice& game) {
+    takeNewTasks(game);
     page(game, E_TaskViewType::Task);
     game.tap("TaskView/tasklist/1/refreshbtn");
     game.run(2);
