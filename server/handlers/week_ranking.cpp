@@ -244,7 +244,7 @@ static const AtFightEnd pointsOfFights{&countPoints};
 static void collectPrize(Visit& visit, const CG_WeekRank_Reward_Rqst& request) {
     WeekSeat* seat = seatOf(visit, visit.player->id);
     if (statusOf(Season(visit), seat) != EWeekRankUserStatus::Rewarding) {
-        visit.refuse<GC_WeekRank_Reward_Rspd>(EServerError::Refused, "There is no season reward to collect now");
+        visit.refuse<GC_WeekRank_Reward_Rspd>(EServerError::Refused, "There is no weekly reward to collect now");
         return sendSeason(visit);
     }
     GC_WeekRank_Data_Rspd now;
