@@ -7,6 +7,7 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/config/text_id.h"
+#include "client/config/world_par_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/core/logger.h"
@@ -23,6 +24,7 @@
 #include "engine/base/clock.h"
 
 static constexpr int rivalOfTheTutorial = 70005;
+static constexpr Parameter lastSafeRank{50003};
 static const TextId tooLate = 70024;
 static constexpr double patience = 5;  // seconds, until something is asked for again
 static constexpr int asksAtMost = 10;
@@ -329,7 +331,8 @@ std::string PvpDataProxy::PriceOfLeaving() const {
     static const TextId fightAndCups = 70063, fight = 70064;
     const bool isServers = GamePlayController::isInBattle && !isOver && !MatchResultData.roomKey.empty();
     if (!isServers || m_matchType == EMatchType::Training) return "";
-    return m_matchType == EMatchType::Fight && !m_isFriendlyBattle ? fightAndCups : fight;
+    const bool isForCups = m_matchType == EMatchType::Fight && !m_isFriendlyBattle;
+    return isForCups && gameDataPorx::inst()._data.rank > valueOf(lastSafeRank) ? fightAndCups : fight;
 }
 
 void PvpDataProxy::LeaveFight(int textId) {

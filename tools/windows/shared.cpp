@@ -1,4 +1,5 @@
 // What all features open: questions, tips, rewards.
+#include "client/config/text_id.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/new_item_tip_view.h"
 #include "client/shop/shop_sys.h"
@@ -11,11 +12,10 @@
 static constexpr int quince = 20022;
 
 static MsgBoxContent question(int times) {
+    static const TextId logOutUnlinked = 11024;
     MsgBoxContent box;
     box.title = UIHepler::GetString("Log out?");
-    for (int i = 0; i < times; ++i)
-        box.content +=
-            UIHepler::GetString("Your game isn't linked to an account yet. Only this device knows it.") + " ";
+    for (int i = 0; i < times; ++i) box.content += std::string(logOutUnlinked) + " ";
     box.checkBoxTxt = box.title;
     box.btnText = MsgBoxContent::ok;
     box.cancelBtnText = MsgBoxContent::cancel;
