@@ -24,7 +24,7 @@ REGISTER_WINDOW(GuildDonateTipView, Layer::Result);
 static const TextId hours = 10007, minutes = 10008, seconds = 10009, nextRequest = 60010, you = 60011,
                     enoughGiven = 91003, noCard = 91005;
 
-static constexpr Parameter plainCards{40012}, rareCards{40013}, legendCards{40014};
+static constexpr Parameter plainCards{40012}, rareCards{40013};
 
 // ---- What the guild needs
 
@@ -253,5 +253,4 @@ void GuildDonateTipView::OnShown() {
     Guild::UI_Guild_DonateTipUI& view = *mContentPane();
     view.m_mid3_1Txt->setVar("count1", Helper::GetMoneyStr(valueOf(plainCards)))->applyVars();
     view.m_mid3_2Txt->setVar("count2", Helper::GetMoneyStr(valueOf(rareCards)))->applyVars();
-    view.m_mid3_3Txt->setVar("count3", Helper::GetMoneyStr(valueOf(legendCards)))->applyVars();
 }

@@ -131,7 +131,7 @@ static void comeToTasks(Practice& game) {
         game.run(1);
     }
     ASSERT_TRUE(game.tap("MainView/botomlist/4"));
-    ASSERT_TRUE(explains(game, "Three small jobs"));
+    ASSERT_TRUE(explains(game, "Here are some small jobs"));
     ASSERT_TRUE(game.tap("GuideView/window"));
 }
 

@@ -228,7 +228,7 @@ TEST_F(ToDo, ExplainsItselfOnce) {
     };
     const auto owl = [&] { return game().shows("GuideView") ? game().text("GuideView/desc") : ""; };
     comesBack();
-    EXPECT_EQ(owl(), "Three small jobs a day. Finish them and open the task chest.");
+    EXPECT_EQ(owl(), "Here are some small jobs. Finish them all and open the task chest!");
     ASSERT_TRUE(game().tap("GuideView/window"));
     comesBack();
     EXPECT_EQ(owl(), "Heroes who don't fight can go on an expedition and bring something back.");
