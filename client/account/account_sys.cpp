@@ -216,7 +216,8 @@ void AccountSys::NetworkErrorTips() {
 
 void AccountSys::ShowWaitView() {
     PATCHABLE(AccountSys::ShowWaitView);
-    uiWindowManager::inst().ShowWindow<NetLongTimeView>();
+    // It would lie over the words.
+    if (!uiWindowManager::inst().Showing<MsgBoxView>()) uiWindowManager::inst().ShowWindow<NetLongTimeView>();
 }
 
 void AccountSys::CheckErrorTips(const HttpMsgRspdBase& reply) {

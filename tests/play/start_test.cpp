@@ -152,9 +152,15 @@ TEST_P(TroubledStart, Arrives) {
         }
         ASSERT_TRUE(game.waitFor([&] { return game.server().requestCount(command) > 0; })) << command;
         if (!GetParam().forAMinute) continue;
-        int frames = 0;
-        game.waitFor([&] { return (frames += game.shows("NetLongTimeView") || game.shows("MsgBoxView"), false); });
+        int frames = 0, covered = 0;
+        game.waitFor([&] {
+            const bool waits = game.shows("NetLongTimeView"), tells = game.shows("MsgBoxView");
+            frames += waits || tells;
+            covered += waits && tells;
+            return false;
+        });
         EXPECT_GT(frames, 300) << "the player can't read what is wrong with " << command;  // ten of the sixty seconds
+        EXPECT_EQ(covered, 0) << "the sign of waiting lies over the words";
     }
     game.server().misbehave({});
     EXPECT_TRUE(game.enterGame());
