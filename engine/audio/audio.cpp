@@ -55,7 +55,10 @@ bool isOpen() {
         }
         Mix_SetPostMix(&makeLoud, nullptr);
         addVoices();
-        std::atexit([] { Mix_CloseAudio(); });
+        std::atexit([] {
+            std::ranges::fill(owners, nullptr);  // sources may outlive it
+            Mix_CloseAudio();
+        });
         return true;
     }();
     return open;
