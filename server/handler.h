@@ -143,7 +143,6 @@ class Visit {
     // False: it was never written.
     bool open(const std::string& owner, Book& book, void* record);
     HttpMsgRspdBase& wait(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push);
-    void sendPushes();
     std::map<std::pair<std::string, std::string>, Book> m_books;                     // by owner and class
     std::vector<std::pair<std::string, std::unique_ptr<HttpMsgRspdBase>>> m_pushes;  // by player
 };

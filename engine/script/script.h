@@ -35,7 +35,6 @@ class Script {
     void run(std::string_view text, const std::string& chunk, const ScriptValue& environment = {});
     // Defined by scripts themselves; none without such a global.
     ScriptValue global(const char* name);
-    void setGlobal(const char* name, const ScriptOperation& operation);
     // An empty table in which the globals are found too.
     ScriptValue makeEnvironment();
     // Frees some of what scripts left.
