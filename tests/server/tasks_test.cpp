@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <set>
 
 #include "common/messages/player.h"
 #include "common/messages/shop.h"
@@ -12,6 +13,7 @@
 #include "server/goals.h"
 #include "server/handlers/orders.h"
 #include "server/match/outcome.h"
+#include "server/tables.h"
 #include "tests/server/caller.h"
 
 namespace {
@@ -51,6 +53,13 @@ struct ToDo : testing::Test {
     Caller player{server, "one"};
 
     GC_User_Data_Rspd amounts() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
+    // What stands in a column of the game's own table.
+    static std::set<int> all(const std::string& table, const char* column) {
+        server::Tables tables({TestServer::options().content + "/tables"});
+        std::set<int> cells;
+        for (const auto& [id, row] : tables.find(table)->rows) cells.insert(tables.number(table, id, column));
+        return cells;
+    }
     void toMidnight(int seconds = 0) {
         server.pass(player.ask<GC_DailyTask_Data_Rspd>(CG_DailyTask_Data_Rqst()).nextRefreshTime + seconds);
     }
@@ -134,6 +143,18 @@ TEST_F(Tasks, ChangeForNothingOnceADayAndThenForGems) {
     server.pass(aDay);
     EXPECT_EQ(change(board().taskList[1].taskId, 1), 0);
     EXPECT_EQ(amounts().gem, gems - 5) << "a new day, so it is free again, whatever he thought";
+}
+
+TEST_F(Tasks, AreAllThatTheirTableHas) {
+    player.debug("cup 5000");
+    player.debug("gem 5000");
+    std::set<int> seen;
+    for (size_t i = 0; i < 300; ++i) {
+        const int task = board().taskList[i % 3].taskId;
+        seen.insert(task);
+        change(task, 1);
+    }
+    EXPECT_EQ(seen, all("task_mobile", "id"));
 }
 
 TEST_F(Tasks, ChangeForAnAdvertUnlessTheyAreDone) {
@@ -229,6 +250,13 @@ TEST_F(Today, AsksForMoreOfWhoIsFurther) {
     EXPECT_GT(player.last<GC_DailyTask_Data_Rspd>()->taskList.size(), first);
 }
 
+TEST_F(Today, AsksForAllThatItsTableHas) {
+    player.debug("cup 5000");
+    std::set<int> asked;
+    for (const DailyTask& task : day().taskList) asked.insert(task.taskId);
+    EXPECT_EQ(asked, all("activitytask_mobile", "id"));
+}
+
 TEST_F(Today, CountsWinsInARowOfThisDay) {
     player.debug("cup 300");
     const auto inARow = [&] {
@@ -260,6 +288,10 @@ struct Achievements : ToDo {
         return player.ask<GC_Achievement_Reward_Rspd>(request).errorCode;
     }
 };
+
+TEST_F(Achievements, AreAllThatTheirTableHas) {
+    for (const int target : all("achievement_mobile", "target")) EXPECT_NE(stage(target).achievementId, 0) << target;
+}
 
 TEST_F(Achievements, LeadFromStageToStage) {
     EXPECT_EQ(stage(1).achievementId, 101);
