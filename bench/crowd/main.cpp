@@ -102,8 +102,8 @@ int main(int count, char** arguments) {
             players = std::atoi(arguments[i]);
     }
     server::Options options = TestServer::options();
-    options.database = std::filesystem::temp_directory_path() / "crowd.db";
-    for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(options.database + end);
+    const PlayersFile file("crowd");
+    options.database = file.path;
     Clock::time_point from = Clock::now();
     store(options, stored);
     std::printf("%d players stored in %.1f s\n", stored, duration<double>(Clock::now() - from).count());

@@ -21,6 +21,21 @@
 #include "server/server.h"
 #include "tools/source_dir.h"
 
+// A place for a server's players, empty before and after.
+struct PlayersFile {
+    explicit PlayersFile(const std::string& name)
+        : path(testing::TempDir() + "/" + name + "_" + std::to_string(getpid()) + ".db") {
+        clear();
+    }
+    ~PlayersFile() { clear(); }
+    const std::string path;
+
+  private:
+    void clear() const {
+        for (const char* end : {"", "-wal", "-shm", ".port"}) std::filesystem::remove(path + end);
+    }
+};
+
 // A server with the game's own tables, whose clock stands until a test moves it.
 struct TestServer : server::Server {
     static server::Options options() {
@@ -50,13 +65,8 @@ class KeptServer {
   public:
     explicit KeptServer(const std::string& ledger = "") {
         m_options.ledger = ledger;
-        m_options.database = testing::TempDir() + "/kept_server_" + std::to_string(getpid()) + ".db";
-        for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(m_options.database + end);
+        m_options.database = m_file.path;
         start();
-    }
-    ~KeptServer() {
-        m_server.reset();
-        for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(m_options.database + end);
     }
     TestServer& operator*() { return *m_server; }
     TestServer* operator->() { return &*m_server; }
@@ -68,6 +78,7 @@ class KeptServer {
 
   private:
     void start() { m_server.emplace(m_options); }
+    const PlayersFile m_file{"kept_server"};
     server::Options m_options = TestServer::options();
     std::optional<TestServer> m_server;
 };

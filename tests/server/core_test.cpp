@@ -86,15 +86,15 @@ TEST(Server, WhatWasDoneIsKnownWhateverComesFirst) {
 }
 
 TEST(Server, ItsFileLetsNobodyIn) {
-    const std::string file = testing::TempDir() + "/secrets.db";
-    for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(file + end);
+    const PlayersFile file("secrets");
     server::Options options = TestServer::options();
-    options.database = file;
+    options.database = file.path;
     TestServer server(options);
     Caller player(server, "a secret login");
     player.logIn("a secret login");  // with the older token
     player.debug("coin 1");
-    const std::string kept = engine::Files::read(file).value_or("") + engine::Files::read(file + "-wal").value_or("");
+    const std::string kept =
+        engine::Files::read(file.path).value_or("") + engine::Files::read(file.path + "-wal").value_or("");
     ASSERT_NE(kept.find(player.id), kept.npos);
     EXPECT_EQ(kept.find(player.token), kept.npos);
     EXPECT_EQ(kept.find("a secret login"), kept.npos);

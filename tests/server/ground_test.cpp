@@ -72,11 +72,6 @@ struct Ground {
     World world;
 };
 
-std::string newFile(const std::string& name) {
-    const std::string file = testing::TempDir() + "/" + name;
-    for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(file + end);
-    return file;
-}
 }  // namespace
 
 TEST(Ground, AVisitIsKeptWholeOrNotAtAll) {
@@ -105,9 +100,9 @@ TEST(Ground, AVisitIsKeptWholeOrNotAtAll) {
 }
 
 TEST(Ground, WhatIsDueHappensInItsOrderAndOnceAlsoAfterARestart) {
-    const std::string file = newFile("due.db");
+    const PlayersFile file("due");
     {
-        Ground ground(file);
+        Ground ground(file.path);
         Visit visit(ground.world);
         const int now = visit.seconds();
         visit.due("trial", now + 300, "third");
@@ -120,13 +115,13 @@ TEST(Ground, WhatIsDueHappensInItsOrderAndOnceAlsoAfterARestart) {
         visit.save();
     }
     {
-        Ground ground(file);
+        Ground ground(file.path);
         ground.pass(99);
         EXPECT_TRUE(happened.empty());
         ground.pass(150);
         EXPECT_EQ(happened, (std::vector<std::string>{"first", "second"}));
     }
-    Ground ground(file);
+    Ground ground(file.path);
     ground.pass(1000);
     EXPECT_EQ(happened, std::vector<std::string>{"third"});
 }
@@ -202,16 +197,16 @@ TEST(Ground, PeriodsBeginByThemselves) {
 
 TEST(Ground, TimeGoesOnWhenAWrongClockWasSetRight) {
     for (const int ahead : {2 * day + 17 * hour, 52 * week}) {  // over a Monday
-        const std::string file = newFile("clock.db");
+        const PlayersFile file("clock");
         {
-            Ground ground(file);
+            Ground ground(file.path);
             ground.pass(ahead);
             Visit visit(ground.world);
             visit.due("trial", visit.seconds() + hour, "soon");
             visit.save();
         }
         weeks.clear();
-        Ground ground(file);
+        Ground ground(file.path);
         ground.pass(week);
         EXPECT_EQ(weeks.size(), 1u) << ahead;
         EXPECT_EQ(happened, std::vector<std::string>{"soon"}) << ahead;

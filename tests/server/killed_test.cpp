@@ -34,8 +34,7 @@ namespace {
 class MortalServer {
   public:
     MortalServer() {
-        for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(m_file + end);
-        setenv(place, m_file.c_str(), 1);
+        setenv(place, m_file.path.c_str(), 1);
         start();
     }
     ~MortalServer() { kill(); }
@@ -44,7 +43,7 @@ class MortalServer {
         waitpid(m_process, nullptr, 0);
     }
     void start() {
-        std::filesystem::remove(m_file + ".port");
+        std::filesystem::remove(m_file.path + ".port");
         std::string program = "/proc/self/exe", which = "--gtest_filter=Killed.DISABLED_Server",
                     also = "--gtest_also_run_disabled_tests", quietly = "--gtest_brief=1";
         char* const arguments[] = {program.data(), which.data(), also.data(), quietly.data(), nullptr};
@@ -52,7 +51,7 @@ class MortalServer {
         int found = 0;
         for (int tries = 0; found == 0 && tries < 3000; ++tries) {
             std::this_thread::sleep_for(10ms);
-            std::ifstream(m_file + ".port") >> found;
+            std::ifstream(m_file.path + ".port") >> found;
         }
         ASSERT_NE(found, 0) << "it doesn't start";
         port = found;
@@ -60,7 +59,7 @@ class MortalServer {
     std::atomic<int> port = 0;
 
   private:
-    const std::string m_file = testing::TempDir() + "/killed_server_" + std::to_string(getpid()) + ".db";
+    const PlayersFile m_file{"killed_server"};
     pid_t m_process = 0;
 };
 

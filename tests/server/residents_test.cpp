@@ -66,11 +66,10 @@ const AsResidentsLive countingHours{&countHours};
 }  // namespace
 
 TEST(Residents, MoveInOnceAndOutliveTheServer) {
-    const std::string file = testing::TempDir() + "/town.db";
-    for (const char* end : {"", "-wal", "-shm"}) std::filesystem::remove(file + end);
+    const PlayersFile file("town");
     std::string before;
     {
-        Town town(file);
+        Town town(file.path);
         std::set<std::string> names;
         std::map<int, int> ranks;
         Visit visit(town.world);
@@ -90,7 +89,7 @@ TEST(Residents, MoveInOnceAndOutliveTheServer) {
         before = town.written();
         EXPECT_EQ(Town().written(), before) << "the same seed makes the same town";
     }
-    EXPECT_EQ(Town(file).written(), before);
+    EXPECT_EQ(Town(file.path).written(), before);
 }
 
 TEST(Residents, LiveAnHourAtATimeAndStayWhoTheyAre) {
