@@ -12,6 +12,7 @@
 #include "server/handlers/chests.h"
 #include "server/handlers/items.h"
 #include "server/handlers/player_data.h"
+#include "server/match/outcome.h"
 #include "tests/server/caller.h"
 
 using namespace server;
@@ -296,6 +297,16 @@ TEST(Ground, ANameIsTakenOnce) {
     EXPECT_TRUE(lists.search("trial", "%", 10).empty());
     EXPECT_TRUE(lists.take("trial", "Tame Geese", "1"));
     EXPECT_TRUE(lists.take("trial", "Wild Geese", "3")) << "free again";
+}
+
+TEST(Ground, AStrongerRivalBringsMoreCupsAndCostsFewer) {
+    Ground ground;
+    Visit visit(ground.world);
+    Player player;
+    player.rank = 9;
+    player.cup = 900;
+    EXPECT_EQ(cupsFor(visit, player, true, -200), 40);
+    EXPECT_EQ(cupsFor(visit, player, false, -200), -18);
 }
 
 // Rare and legendary heroes open with later ranks.

@@ -158,7 +158,9 @@ TEST(WeekRanking, PlacesThePlayerAmongFiftyAndPaysHimOnce) {
     EXPECT_EQ(now.rankList.at(static_cast<size_t>(now.currentRank) - 1).userId, player.id);
     EXPECT_TRUE(std::ranges::is_sorted(now.rankList, std::greater(), &RankListItem::cup));
     EXPECT_NE(collectFrom(player).errorCode, 0) << "it still runs";
-    seasonOf(late);
+    server.pass(60);
+    late.debug("points 120");
+    EXPECT_GT(seasonOf(late).currentRank, now.currentRank) << "the first who got there stays ahead";
 
     passTo(server, player, 6 * server::day + 60);
     EXPECT_EQ(seasonOf(player).weekRankStatus, EWeekRankStatus::Calculating);

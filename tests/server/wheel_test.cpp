@@ -83,6 +83,7 @@ TEST_F(Wheel, TurnsOnceADayForNothingAndThenForTickets) {
     const int had = gems();
     EXPECT_EQ(buy(2).lotteryData.lotteryItem, 2);
     EXPECT_EQ(gems(), had - 2 * look().lotteryItemBuyCost);
+    EXPECT_NE(draw(10).errorCode, 0) << "ten turns take ten tickets";
     EXPECT_EQ(draw().lotteryData.lotteryItem, 1);
     EXPECT_NE(draw(1, golden).errorCode, 0) << "each wheel has tickets of its own, and only one a free turn";
     server.pass(aDay);

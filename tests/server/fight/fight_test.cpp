@@ -34,6 +34,11 @@ class FightTest : public testing::Test {
         return all + std::to_string(fight.baseHp(0)) + " " + std::to_string(fight.baseHp(1)) + " " +
                std::to_string(fight.moves().size());
     }
+    // The hit points of the strongest hero.
+    static int heroAfter(Fight& fight, const std::string& line) {
+        EXPECT_EQ(fight.play(fight.mover(), line), Refusal::None);
+        return std::ranges::max(fight.state().cells, {}, &Cell::hp).hp;
+    }
     // Ends the fight however it comes.
     static void playOut(Fight& fight, Dice& dice) {
         while (!fight.isOver()) fight.play(fight.mover(), anyLine(fight, dice));
@@ -109,11 +114,25 @@ TEST_F(FightTest, TheFirstPointOfATalentIsFelt) {
 
     Dice dice(1);
     const std::string line = anyLine(fight, dice);
-    const auto heroAfterIt = [&](Fight& one) {
-        EXPECT_EQ(one.play(one.mover(), line), Refusal::None);
-        return std::ranges::max(one.state().cells, {}, &Cell::hp).hp;
-    };
-    EXPECT_EQ(heroAfterIt(fight), heroAfterIt(plain) + 1);
+    EXPECT_EQ(heroAfter(fight, line), heroAfter(plain, line) + 1);
+}
+
+TEST_F(FightTest, LongLinesBeginAtSix) {
+    constexpr int longArms = 61022;
+    Dice dice(1);
+    std::map<long, int> lines;  // by length
+    for (uint64_t seed = 1; seed <= 200; ++seed) {
+        fight::Setup setup = setupOf(seed);
+        for (Fighter& fighter : setup.fighters) fighter.talents.clear();
+        Fight plain(rules(), setup);
+        for (Fighter& fighter : setup.fighters) fighter.talents[longArms] = 5;
+        Fight fight(rules(), setup);
+        const std::string line = anyLine(plain, dice);
+        const auto length = std::ranges::count(line, '_');
+        ++lines[length];
+        EXPECT_EQ(heroAfter(fight, line) > heroAfter(plain, line), length >= 6) << length;
+    }
+    EXPECT_TRUE(lines[5] > 0 && lines[6] > 0);
 }
 
 TEST_F(FightTest, EndsForWhoLeavesAndWhoSleeps) {
