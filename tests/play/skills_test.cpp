@@ -1,6 +1,6 @@
 // The client shows what the rules say, whatever heroes and skills meet.
-#include <algorithm>
-#include <set>
+#include <map>
+#include <utility>
 
 #include "common/round/round_events.h"
 #include "tests/play/play_test.h"
@@ -9,52 +9,65 @@
 
 #include <gmock/gmock.h>
 
-// Heroes with skills that are still missing.
-static fight::Fighter somebody(fight::Rulebook& rules, fight::Dice& dice, const std::set<int>& seen) {
+// A line that sets off a skill, and the fight up to there.
+struct Moment {
+    std::shared_ptr<const fight::Rulebook> rules;
+    fight::Setup setup;
+    std::vector<std::string> moves;
+    size_t told = 0;
+};
+
+static fight::Fighter somebody(fight::Rulebook& rules, fight::Dice& dice) {
+    const auto any = [&](const auto& all, auto colour) {
+        std::vector<int> ids;
+        for (const auto& [id, one] : all)
+            if (static_cast<int>(one.colour) == colour) ids.push_back(id);
+        return ids[static_cast<size_t>(dice.roll(static_cast<int>(ids.size())))];
+    };
     fight::Fighter fighter{.level = 20};
     for (int colour = 1; colour <= 4; ++colour) {
-        std::vector<int> heroes, skills;
-        for (const auto& [id, hero] : rules.heroes)
-            if (static_cast<int>(hero.colour) == colour) heroes.push_back(id);
-        for (const auto& [id, skill] : rules.skills)
-            if (skill.colour == colour && !seen.contains(id)) skills.push_back(id);
-        const int hero = heroes[static_cast<size_t>(dice.roll(static_cast<int>(heroes.size())))];
-        if (!skills.empty())
-            rules.heroes[hero].skill = skills[static_cast<size_t>(dice.roll(static_cast<int>(skills.size())))];
+        const int hero = any(rules.heroes, colour);
+        rules.heroes[hero].skill = any(rules.skills, colour);
         fighter.heroes.push_back({.heroId = hero, .level = 1 + dice.roll(9)});
     }
     return fighter;
 }
 
-TEST_F(PlayTest, EverySkillChangesTheBoardAsTheRulesSay) {
-    Practice& game = start({.width = 270, .height = 480});
-    ASSERT_TRUE(game.enterGame());
+// Where each skill does most: the longest record tells of it.
+static std::map<int, Moment> momentsOfSkills() {
     const fight::Rulebook all = readRules();
-    // Once all skills of a fight were seen, the next one begins.
-    std::set<int> seen;
-    for (unsigned seed = 1; seen.size() < all.skills.size() && seed < 40; ++seed) {
+    std::map<int, Moment> best;
+    for (unsigned seed = 1; seed <= 100; ++seed) {
         fight::Dice dice(seed);
         auto rules = std::make_shared<fight::Rulebook>(all);
         rules->skillLine = rules->shortestLine;  // each line leaves a skill
         fight::Setup setup{.seed = seed};
-        for (fight::Fighter& fighter : setup.fighters) fighter = somebody(*rules, dice, seen);
-        const auto isNew = [&](const OneHero& hero) { return !seen.contains(rules->heroes[hero.heroId].skill); };
-        const auto hasNews = [&](const fight::Fighter& fighter) { return std::ranges::any_of(fighter.heroes, isNew); };
-        Rehearsal fight(game, rules, setup);
-        while (!fight.fight().isOver() && std::ranges::any_of(setup.fighters, hasNews)) {
-            const std::string line = anyLine(fight.fight(), dice);
-            ASSERT_TRUE(fight.draw(line));
-            std::string events;
-            for (const RoundEvent& event : fight.fight().events()) {
-                events += std::string(RoundEventName(event.eventType)) + event.eventDataStr + "\n";
-                RoundEvent_ReleaseSkill release;
-                if (event.eventType == release.eventType && ReadRoundEvent(event, release))
-                    seen.insert(release.skillId);
+        for (fight::Fighter& fighter : setup.fighters) fighter = somebody(*rules, dice);
+        fight::Fight fight(rules, setup);
+        while (fight.play(fight.mover(), anyLine(fight, dice)) == fight::Refusal::None && !fight.isOver()) {
+            RoundEvent_ReleaseSkill release;
+            for (const RoundEvent& event : fight.events()) {
+                const size_t told = event.eventDataStr.size();
+                if (event.eventType == release.eventType)
+                    ReadRoundEvent(event, release);
+                else if (const int skill = std::exchange(release.skillId, 0); skill && told > best[skill].told)
+                    best[skill] = {rules, setup, fight.moves(), told};
             }
-            ASSERT_TRUE(fight.watch()) << events;
-            if (fight.fight().isOver()) break;
-            ASSERT_THAT(fight.differences(), testing::IsEmpty()) << "seed " << seed << ", after\n" << events;
         }
     }
-    EXPECT_EQ(seen.size(), all.skills.size());
+    return best;
+}
+
+TEST_F(PlayTest, EverySkillChangesTheBoardAsTheRulesSay) {
+    Practice& game = start({.width = 270, .height = 480});
+    ASSERT_TRUE(game.enterGame());
+    std::map<int, Moment> moments = momentsOfSkills();
+    EXPECT_EQ(moments.size(), readRules().skills.size());
+    for (auto& [skill, moment] : moments) {
+        const std::string line = moment.moves.back();
+        moment.moves.pop_back();
+        Rehearsal fight(game, moment.rules, moment.setup, moment.moves);
+        ASSERT_TRUE(fight.draw(line) && fight.watch()) << skill;
+        EXPECT_THAT(fight.differences(), testing::IsEmpty()) << skill;
+    }
 }
