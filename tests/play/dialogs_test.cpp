@@ -1,4 +1,9 @@
 #include "client/account/setting_view.h"
+#include "client/heroes/hero_proxy.h"
+#include "client/heroes/hero_sys.h"
+#include "client/lobby/battle_main_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/player/game_data_porx.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
@@ -80,5 +85,40 @@ TEST_F(PlayTest, TheBackKeyClosesWhateverTheShopOpens) {
         game.run(0.5);
         EXPECT_FALSE(game.shows(window)) << window;
         EXPECT_FALSE(game.shows("MsgBoxView")) << "nobody wants to leave";
+    }
+}
+
+TEST_F(PlayTest, APriceLooksPayableFromTheLastCoinOn) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    constexpr int pip = 20002;
+    game.debug({"hero 20002", "hero 20002", "cards 20002"});  // his fourth level takes runes
+    BattleChestInfo& chests = *BattleMainProxy::inst().battleMainData.battleChestInfo;
+    chests.battleChestList.at(1) = {.chestId = 10201, .cdTime = 1800, .position = 1, .costKey = 5};
+    gameData& purse = gameDataPorx::inst()._data;
+    const auto openChest = [] { BattleMainSys::inst().ShowBattleInfoView(1); };
+    const auto openHero = [] { HeroSys::inst().ShowHeroInfo(heroProxy::inst().GetHeroById(pip)); };
+    const struct {
+        const char* text;
+        int& owned;
+        int price;
+        std::function<void()> open;
+    } prices[] = {{"ChestInfoView/keyUnlocakPrice", chests.keyCount, 5, openChest},
+                  {"HeroInfoView/levelupBtn/goldTxt", purse.coin, 120, openHero},
+                  {"HeroInfoView/levelupBtn/runeTxt", purse.runeData.spriteGreen, 4, openHero}};
+    for (const auto& one : prices) {
+        const auto colour = [&](int owned) {
+            one.owned = owned;
+            one.open();
+            game.run(0.5);
+            const auto shown = game.find(one.text)->color();
+            EXPECT_TRUE(game.text(one.text).ends_with(std::to_string(one.price))) << game.text(one.text);
+            game.back();
+            game.run(0.5);
+            return shown;
+        };
+        const auto payable = colour(10000);
+        EXPECT_TRUE(colour(one.price) == payable) << one.text;
+        EXPECT_FALSE(colour(one.price - 1) == payable) << one.text;
     }
 }
