@@ -198,13 +198,13 @@ std::string anyResident(Visit& visit, fight::Dice& dice) {
 std::string residentToFight(Visit& visit, const Player& player) {
     constexpr int near = 16;
     constexpr size_t remembered = 8;
+    const int cups = fight::cupsOfRivals(*rulebook(visit), player.cup, heroesOf(visit, player.id));
     // Beyond the best of them he needs somebody stronger.
-    const int farthest = 100 + player.cup / 10;
+    const int farthest = 100 + cups / 10;
     std::vector<std::string>& met = visit.book<RivalsBook>(player.id).residents;
     std::vector<std::string> rivals;
-    for (const Listed& one : visit.lists.near(residents, player.cup, near))
-        if (std::abs(one.value - player.cup) <= farthest && std::ranges::count(met, one.id) == 0 &&
-            !isBusy(visit, one.id))
+    for (const Listed& one : visit.lists.near(residents, cups, near))
+        if (std::abs(one.value - cups) <= farthest && std::ranges::count(met, one.id) == 0 && !isBusy(visit, one.id))
             rivals.push_back(one.id);
     if (rivals.empty()) return "";
     const std::string rival = rivals[visit.world.chance() % rivals.size()];

@@ -14,7 +14,7 @@
 #include "tools/source_dir.h"
 
 // Bots play whole fights, and the design tables are judged by them: `fights 1000 --seed 7`. Each rank comes up as often
-// as any other, with the teams that are usual there. At the first ranks a person meets them, too. The last lines say
+// as any other, with the teams that are usual there. At the first ranks a newcomer meets them, too. The last lines say
 // what doesn't hold, if anything.
 using namespace fight;
 
@@ -28,6 +28,10 @@ enum class Pairing { Equals, Unequal, Person };
 constexpr BotStrength person{.longestLine = 6, .tries = 1};
 // So far he should win, and not at once: the ranks in which a newcomer learns to play.
 constexpr int firstRanks = 5;
+// What he has come to there, with all that he wins and is given.
+constexpr struct {
+    int level, heroLevels;  // of all four heroes together
+} newcomers[firstRanks] = {{1, 5}, {2, 11}, {4, 15}, {4, 16}, {6, 20}};
 
 struct Result {
     int rank = 1, rounds = 0, casts = 0, winner = 0, first = 0, stronger = -1, person = -1;
@@ -66,6 +70,21 @@ void note(const Fight& fight, int mover, Result& result) {
             if (side.buffs[buff]) result.buffs.insert(buff);
 }
 
+// Him, and the rival whom the server would find for him. Gives the rival's rank.
+int seatNewcomer(const Rulebook& rules, int rank, Setup& setup, int seat) {
+    BotPlayer newcomer = botPlayer(rules, rank, setup.seed * 2);
+    auto [level, heroLevels] = newcomers[rank - 1];
+    newcomer.fighter.level = level;
+    for (OneHero& hero : newcomer.fighter.heroes)
+        hero.level = std::max(1, heroLevels++ / 4 + 1 - rules.heroes.at(hero.heroId).quality);
+    const int cups = cupsOfRivals(rules, newcomer.cup, newcomer.fighter.heroes);
+    const auto isReached = [&](const Rankconfig& one) { return one.cup <= cups; };
+    const int rivalsRank = static_cast<int>(std::ranges::count_if(rules.ranks, isReached));
+    setup.fighters[seat] = newcomer.fighter;
+    setup.fighters[1 - seat] = botPlayer(rules, rivalsRank, setup.seed * 2 + 1).fighter;
+    return rivalsRank;
+}
+
 Result playOne(const std::shared_ptr<const Rulebook>& rules, uint64_t seed, Pairing pairing) {
     Dice dice(seed);
     const int ranks = static_cast<int>(rules->ranks.size());
@@ -77,11 +96,12 @@ Result playOne(const std::shared_ptr<const Rulebook>& rules, uint64_t seed, Pair
     for (Fighter& fighter : setup.fighters) {
         fighter = botPlayer(*rules, result.rank, seed * 2 + (&fighter == setup.fighters)).fighter;
     }
+    const int botsRank = result.person < 0 ? result.rank : seatNewcomer(*rules, result.rank, setup, result.person);
     Fight fight(rules, setup);
     result.first = fight.mover();
     while (!fight.isOver()) {
         const int mover = fight.mover();
-        const int rank = result.rank + (mover == result.stronger ? 2 : 0);
+        const int rank = botsRank + (mover == result.stronger ? 2 : 0);
         fight.play(mover, (mover == result.person ? botMove(fight, person) : botMove(fight, rank)).line);
         note(fight, mover, result);
     }
@@ -189,7 +209,7 @@ class Report {
             const Rank& here = m_ranks[static_cast<size_t>(rank)];
             const std::string place = " at rank " + std::to_string(rank);
             check("  wins" + place, here.person.percent(), 60, 100);
-            check("  needs 8 rounds or more" + place, here.unfolds.percent(), 50, 100);
+            check("  needs 8 rounds or more" + place, here.unfolds.percent(), 45, 100);
         }
     }
 

@@ -157,6 +157,24 @@ static GC_Fight_Result_Rspd loseFight(TestServer& server, Caller& player, const 
     return player.ask<GC_Fight_Result_Rspd>(request);
 }
 
+TEST(Residents, AreMatchesForANewcomerWithGifts) {
+    Options options = TestServer::options();
+    options.residents = 300;
+    TestServer server(options);
+    Caller player(server, "one");
+    player.debug("cup 40");
+    const auto rivalsLevels = [&] {
+        int levels = 0;
+        for (const OneHero& hero : searchAlone(server, player).matchUserHeroList) levels += hero.level;
+        player.ask<GC_Match_Cancel_Rspd>(CG_Match_Cancel_Rqst());
+        return levels;
+    };
+    EXPECT_LT(rivalsLevels(), 8);
+    for (const char* hero : {"hero 20002", "hero 20003", "hero 20011", "hero 20016"})
+        for (int level = 2; level <= 3; ++level) player.debug(hero);
+    EXPECT_GE(rivalsLevels(), 8);
+}
+
 TEST(Residents, FightWhoFindsNobodyElse) {
     Options options = TestServer::options();
     options.residents = 300;
