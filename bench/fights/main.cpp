@@ -102,7 +102,7 @@ Result playOne(const std::shared_ptr<const Rulebook>& rules, uint64_t seed, Pair
     while (!fight.isOver()) {
         const int mover = fight.mover();
         const int rank = botsRank + (mover == result.stronger ? 2 : 0);
-        fight.play(mover, (mover == result.person ? botMove(fight, person) : botMove(fight, rank)).line);
+        fight.play(mover, mover == result.person ? botMove(fight, person) : botMove(fight, rank));
         note(fight, mover, result);
     }
     result.rounds = fight.roundId();

@@ -185,7 +185,7 @@ float tryOut(const Match& match, const State& now, const Line& line, int answers
 
 }  // namespace
 
-BotMove botMove(const Fight& fight, const BotStrength& strength) {
+std::string botMove(const Fight& fight, const BotStrength& strength) {
     const uint64_t seed = fight.setup().seed * 31 + static_cast<uint64_t>(fight.roundId());
     Dice dice(seed);
     const int longest = std::max(strength.longestLine, fight.match().shortestLine);
@@ -206,11 +206,10 @@ BotMove botMove(const Fight& fight, const BotStrength& strength) {
     for (Line& line : lines) line.worth = misjudge(line.worth);
     const Line& chosen =
         *std::max_element(lines.begin(), lines.end(), [](const Line& a, const Line& b) { return a.worth < b.worth; });
-    const bool isEasy = lines.size() < 6 || chosen.worth > victory / 2;
-    return {cellTexts(chosen.cells), isEasy ? 1 + dice.roll(2) : 2 + dice.roll(3)};
+    return cellTexts(chosen.cells);
 }
 
-BotMove botMove(const Fight& fight, int rank) {
+std::string botMove(const Fight& fight, int rank) {
     return botMove(fight, strengths[std::clamp(rank, 1, static_cast<int>(std::size(strengths))) - 1]);
 }
 

@@ -8,12 +8,8 @@
 // Somebody to play against at any hour.
 namespace fight {
 
-struct BotMove {
-    std::string line;
-    int seconds = 0;  // how long a quick person would look at the board first
-};
-// What a player of this rank draws for the mover of the fight. The same fight gives the same move.
-BotMove botMove(const Fight& fight, int rank);
+// The line that a player of this rank draws for the mover of the fight. The same fight gives the same line.
+std::string botMove(const Fight& fight, int rank);
 
 struct BotStrength {
     int longestLine = 25;  // it doesn't see longer ones
@@ -21,7 +17,7 @@ struct BotStrength {
     int answers = 0;       // how many of the rival's next lines it thinks of
     int tries = 24;        // how many of its own it thinks through
 };
-BotMove botMove(const Fight& fight, const BotStrength& strength);
+std::string botMove(const Fight& fight, const BotStrength& strength);
 
 struct BotPlayer {
     Fighter fighter;  // heroes and levels as they are common at the rank; the caller gives it a user id

@@ -13,6 +13,8 @@ static constexpr int64_t longestStart = 6 * second, longestEvent = 1500;
 static constexpr int64_t longestSilence = 15 * second, lastChance = 10 * second;
 // A line that was drawn in time may travel for a moment.
 static constexpr int64_t grace = 2 * second;
+// Clients look for his line two seconds after the turn begins, and then only every three.
+static constexpr int64_t botThinks = 1 * second;
 // So long nobody sits before an empty seat. A bot has more patience.
 static constexpr int64_t longestArrival = 10 * second, longestArrivalToBot = 60 * second;
 // Rewards wait until the client asks for them, so that they are seen when the fight is over on the screen.
@@ -153,7 +155,7 @@ int64_t Room::readyAt(const Seat& seat) const {
 // Whoever falls silent has less time, as long as somebody waits for him.
 int64_t Room::turnEnds() const {
     const Seat &mover = seats[fight->mover()], &other = seats[1 - fight->mover()];
-    if (mover.isBot()) return since + botMove.seconds * second;
+    if (mover.isBot()) return since + botThinks;
     const int64_t usual = since + turnSeconds * second, silent = std::max(silentAt(mover), since);
     const bool isAwaited = !other.isBot() && other.seenAt >= silent;
     return isAwaited ? std::min(usual, silent + lastChance) : usual;
@@ -183,7 +185,7 @@ bool Room::step(Visit& visit) {
     const bool isBot = seats[fight->mover()].isBot();
     const int64_t due = turnEnds() + (isBot ? 0 : grace);
     if (due > visit.now) return false;
-    if (!isBot || fight->play(fight->mover(), botMove.line) != fight::Refusal::None) fight->missTurn();
+    if (!isBot || fight->play(fight->mover(), botMove) != fight::Refusal::None) fight->missTurn();
     batchMade(visit, due);
     return true;
 }

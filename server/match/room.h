@@ -71,7 +71,7 @@ struct Room {
 
     RoomState state = RoomState::Filling;
     int64_t since = 0;  // in this state
-    fight::BotMove botMove;
+    std::string botMove;
     bool isSettled = false;  // also for those who never asked
     bool isEndKept = false;
 

@@ -194,10 +194,8 @@ TEST_F(FightTest, BotsOfEveryRankDrawLines) {
             EXPECT_LE(rules()->heroes.at(hero.heroId).limit_rank, std::max(rank, 1)) << "not to be had yet";
         Fight fight(rules(), setupOf(static_cast<uint64_t>(rank), rank));
         while (!fight.isOver()) {
-            const BotMove move = botMove(fight, rank);
-            ASSERT_EQ(fight.play(fight.mover(), move.line), Refusal::None) << "rank " << rank << ": " << move.line;
-            EXPECT_GE(move.seconds, 1);
-            EXPECT_LE(move.seconds, 15);
+            const std::string line = botMove(fight, rank);
+            ASSERT_EQ(fight.play(fight.mover(), line), Refusal::None) << "rank " << rank << ": " << line;
         }
     }
 }
