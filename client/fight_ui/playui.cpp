@@ -1,5 +1,7 @@
 #include "client/fight_ui/playui.h"
 
+#include <cstdlib>
+
 #include "client/battle/align_camera.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/pieces_spawn.h"
@@ -287,6 +289,13 @@ static bool liesInRows(size_t first, size_t end, Is isSuch) {
     return false;
 }
 
+static bool hasOwnColourBeside(const pieceData& hero) {
+    return liesInRows(0, board::half, [&](const pieceData& cell) {
+        return !cell.heros && cell.colorType == hero.colorType && std::abs(cell.x - hero.x) <= 1 &&
+               std::abs(cell.y - hero.y) <= 1;
+    });
+}
+
 // What a player wonders about, told once, before or when it happens to him.
 struct RuleToTell {
     engine::Preference<bool> isTold;
@@ -303,9 +312,15 @@ static const RuleToTell rulesToTell[] = {
          constexpr size_t near = 2;
          return liesInRows(board::half - near, board::half + near, [](const pieceData& cell) { return !!cell.heros; });
      }},
-    {{"toldOfSkillPieces"}, 70021, [](bool ownTurn) {
+    {{"toldOfSkillPieces"},
+     70021,
+     [](bool ownTurn) {
          return ownTurn && liesInRows(0, board::half,
                                       [](const pieceData& cell) { return !cell.heros && isSkill(cell.m_SkillType); });
+     }},
+    {{"toldOfHeroesInLines"}, 70030, [](bool ownTurn) {
+         return ownTurn && liesInRows(0, board::half,
+                                      [](const pieceData& cell) { return cell.heros && hasOwnColourBeside(cell); });
      }}};
 
 // One at a time, and none while something else is to be read or answered.
