@@ -29,7 +29,7 @@ void GuideView::OnInit() {
     Guide::UI_GuideView& view = *mContentPane();
     for (ui::Graph* dark : {view.m_n0, view.m_n2, view.m_n3, view.m_n4})
         dark->onClick.set({this, &GuideView::SkipGuideView});
-    view.m_window->onClick.set({this, &GuideView::HoleClicked});
+    view.m_window->onClick.set({this, &GuideView::HoleTapped});
     view.m_n12->onClick.set({this, &GuideView::TipClicked});
 }
 
@@ -159,6 +159,18 @@ void GuideView::HoleClicked() {
     const engine::Action<> done = m_onHole;
     done();
     if (target) target->click();
+}
+
+// Where nothing was pointed at, the player meant what lies below.
+void GuideView::HoleTapped(ui::TouchEvent& tap) {
+    PATCHABLE(GuideView::HoleTapped, tap);
+    const bool isTargets = m_target != nullptr;
+    HoleClicked();
+    if (isTargets || GuideSys::inst().currGuideCfg) return;
+    setTouchable(false);
+    ui::Widget* below = ui::Root::inst().touchTarget(tap.position * ui::Root::inst().scale());
+    setTouchable(true);
+    if (below) below->click();
 }
 
 void GuideView::TipClicked() {

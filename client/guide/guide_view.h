@@ -23,6 +23,7 @@ class GuideView : public UIWindowBase<Guide::UI_GuideView> {
     void PlaceHole(engine::Rect hole);
     void PointAt(const ui::Widget& target);
     void HoleClicked();
+    void HoleTapped(ui::TouchEvent& tap);
     void TipClicked();
     void SkipGuideView();
     void LetGo();

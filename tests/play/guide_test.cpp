@@ -6,6 +6,7 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/guide/guide_sys.h"
 #include "engine/device/device.h"
+#include "engine/toolkit/root.h"
 #include "tests/play/newcomer.h"
 #include "tests/play/play_test.h"
 
@@ -104,6 +105,19 @@ TEST_F(PlayTest, AnExperiencedPlayerNeverFightsTheOpeningAgain) {
     game.run(3);
     EXPECT_TRUE(game.shows("BattleMainView"));
     EXPECT_FALSE(isFighting());
+}
+
+TEST_F(PlayTest, ATapBesideAnExplanationDoesWhatItIsMeantFor) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.settle();
+    ASSERT_TRUE(game.tap("MainView/botomlist/4") && game.waitFor([&] { return game.shows("GuideView"); }, 5));
+    const ui::Widget* fights = game.find("MainView/botomlist/2");
+    ASSERT_NE(fights, nullptr);
+    const engine::Vec2 at = fights->localToRoot(engine::Vec2{fights->width() / 2, fights->height() / 2});
+    for (const auto type : {engine::PointerEvent::Down, engine::PointerEvent::Up})
+        engine::Device::sendPointer({type, at * ui::Root::inst().scale()});
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView") && !game.shows("GuideView"); }, 3));
 }
 
 // He taps beside what he is shown, draws lines of his own, presses the back key: nothing holds him.

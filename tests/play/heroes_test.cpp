@@ -64,7 +64,7 @@ class Heroes : public PlayTest {
         ASSERT_TRUE(soon([] { return TalentProxy::inst().data.TalentPoint == 1; }));
         game().run(1);
         while (game().shows("GuideView")) {
-            game().tap("GuideView/window");
+            game().tap("GuideView/n12");
             game().run(0.5);
         }
     }
