@@ -152,10 +152,10 @@ void BattleMainSys::RefreshBattleChest() {
     if (!keysWait) page->RefreshChest();
     if (!MayCelebrate()) return;
     if (BattleMainProxy::inst().rankChange) return CheckRankSkip();
-    // What a new rank brings comes behind the road: gold, free fights, then chests.
-    if (page->TellRankGold() || page->AnnounceFreeFights()) return;
+    // What a new rank brings comes behind the road: gold, chests, then free fights.
+    if (page->TellRankGold()) return;
     if (keysWait) return page->PlayOpenAllChestAni();
-    if (ShopSys::inst().OpenRankChest() || NewItemTipView::AnnounceNext()) return;
+    if (ShopSys::inst().OpenRankChest() || page->AnnounceFreeFights() || NewItemTipView::AnnounceNext()) return;
     // Whoever has bought the level gifts collects them next.
     if (std::exchange(ShopSys::inst().m_IsBuyBaseLevelPackge, false)) return ShowAchievementView();
     AutoPopViewSys::inst().CheckPopView();

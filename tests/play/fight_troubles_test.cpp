@@ -232,7 +232,12 @@ TEST_F(PlayTest, AfterAWonFightEverythingLandsInTheLobby) {
     ASSERT_TRUE(game.waitFor(isOnTheRoad, 20));
     game.run(1);
     ASSERT_TRUE(game.tap("RankInfoView/closeBtn"));
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("UnlockNewModeView"); }, 20));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 20)) << "his gifts come first";
+    const auto isOffered = [&] {
+        if (game.shows("OpenBoxView")) game.back();
+        return game.shows("UnlockNewModeView");
+    };
+    EXPECT_TRUE(game.waitFor(isOffered, 20));
 }
 
 // ---- The server goes, and comes back
