@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <string>
 
 #include "client/core/singleton.h"
@@ -10,6 +11,7 @@ class FloatTipsController : public Singleton<FloatTipsController> {
   public:
     // Texts that appear one every half second, beside the direct tips.
     std::deque<std::string> tipsQueue;
+    std::function<bool()> IsMiddleTaken;  // by a board on which somebody draws; none: never
 
     // Replaces the tip on screen.
     void ShowTips(const std::string& text);

@@ -49,12 +49,13 @@ static bool isQuestionOpen() {
     });
 }
 
-// In the middle, or above a question that stands there.
+// In the middle, or above what stands there.
 void FloatTipsView::Place(Item& item) {
     PATCHABLE(FloatTipsView::Place, item);
     constexpr float nearTheTop = 110;
     item.center();
-    if (isQuestionOpen()) item.setPosition(item.x(), nearTheTop);
+    const std::function<bool()>& isMiddleTaken = FloatTipsController::inst().IsMiddleTaken;
+    if (isQuestionOpen() || (isMiddleTaken && isMiddleTaken())) item.setPosition(item.x(), nearTheTop);
 }
 
 void FloatTipsView::MakeRoom() {

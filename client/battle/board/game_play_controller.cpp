@@ -17,6 +17,7 @@
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "client/ui/float_tips_controller.h"
 #include "engine/base/clock.h"
 #include "engine/device/device.h"
 #include "engine/scene/node.h"
@@ -26,6 +27,7 @@ void GamePlayController::OnEnter() {
     m_listening.to(GameEventType::EVENT_DATAINITED, this, &GamePlayController::initGameBoard);
     m_listening.to(GameEventType::EVENT_BATTLEEVENT, this, &GamePlayController::StartBattleEvent);
     m_listening.to(GameEventType::EVENT_BATTLEOVER, this, &GamePlayController::OpenResult);
+    FloatTipsController::inst().IsMiddleTaken = [] { return isInBattle; };
 }
 
 void GamePlayController::OnExit() {
