@@ -122,13 +122,14 @@ static void carryOut(Visit& visit, int command, const std::string& content, bool
     if (handler->who == Who::Players && visit.hasChanges()) keepAnswers(visit);
 }
 
-// All that a client needs unasked.
-static void greet(World& world, const std::string& playerId, Answers& answers) {
-    AtLogin::each([&](auto join) {
+// What a client hears unasked.
+template <class Join, class... Arguments>
+static void tellUnasked(World& world, const std::string& playerId, Answers& answers, Arguments... arguments) {
+    Join::each([&](auto join) {
         Answers heard;
-        const bool isDone = apart(world, "a greeting of " + playerId, [&](Visit& visit) {
+        const bool isDone = apart(world, "what " + playerId + " hears unasked", [&](Visit& visit) {
             visit.enter(playerId);
-            join(visit);
+            join(visit, arguments...);
             heard = std::move(visit.answers);
         });
         if (isDone) std::ranges::move(heard, std::back_inserter(answers));
@@ -160,7 +161,8 @@ std::string answer(World& world, int command, const std::string& token, const st
         std::ranges::move(answers, std::back_inserter(mine.waiting));
         answers = std::exchange(mine.waiting, {});
         // Or the server has forgotten him meanwhile, or has started since his login.
-        if (visit.isLogin || mine.seenAt == 0) greet(world, id, answers);
+        if (visit.isLogin || mine.seenAt == 0) tellUnasked<AtLogin>(world, id, answers);
+        if (visit.heartbeat != 0) tellUnasked<AtHeartbeat>(world, id, answers, visit.heartbeat);
         mine.seenAt = visit.now;
     }
     const std::string body = written(answers, visit.seconds());

@@ -126,6 +126,7 @@ class Visit {
     // From now on he is the one who asks.
     void enter(const std::string& playerId);
     bool isLogin = false;  // he hears all that his client needs unasked, after this
+    int heartbeat = 0;     // the number of the answer to one
     void save();
     // Whether there is anything to save.
     bool hasChanges() const;
@@ -231,6 +232,8 @@ class Joint {
 // needs unasked goes out. 10103 has the order -10. Each has a visit of its own, so that no feature's fault keeps him
 // out.
 using AtLogin = Joint<struct Login, Visit&>;
+// A heartbeat is answered with this number: what has come for the player meanwhile goes out with it, in the same way.
+using AtHeartbeat = Joint<struct Heartbeat, Visit&, int>;
 // The server has opened its file, and nobody has asked yet.
 using AtStart = Joint<struct Start, Visit&>;
 // Before each request, each in a visit without a player: for what lives in memory, such as fights. All else is due

@@ -73,6 +73,7 @@ static void beat(Visit& visit, const CG_Heartbeat_Rqst& request) {
     reply.onlineTime = request.onlineTime;
     reply.mailTime = request.mailTime;
     HeartbeatPart::fill(visit, request, reply);
+    visit.heartbeat = reply.heartbeat;
 }
 static const Handles<&beat> heartbeat;
 

@@ -278,19 +278,19 @@ static void tellAnew(PayerBook& book) {
 
 // His client goes on asking: the answers before this one have reached it. Only a heartbeat isn't sent again when its
 // answer is lost, and the next answer has the same number then.
-static void noteSeen(Visit& visit, const CG_Heartbeat_Rqst&, GC_Heartbeat_Rspd& reply) {
+static void noteSeen(Visit& visit, int heartbeat) {
     const PayerBook& known = visit.look<PayerBook>(visit.player->id);
     if (!known.told.empty()) {
         PayerBook& book = visit.book<PayerBook>();
-        if (std::exchange(book.toldBy, 0) == reply.heartbeat) tellAnew(book);
+        if (std::exchange(book.toldBy, 0) == heartbeat) tellAnew(book);
         book.told.clear();
     }
     // The store's news may be lost, and his client asks for a while only what became of a payment.
     if (known.untold.empty() && !mayBePaid(visit)) return;
     if (settleAll(visit, engine::StoreLedger(visit.options.ledger).payments()))
-        visit.book<PayerBook>().toldBy = reply.heartbeat;
+        visit.book<PayerBook>().toldBy = heartbeat;
 }
-static const HeartbeatPart seeing{&noteSeen};
+static const AtHeartbeat seeing{&noteSeen};
 
 // His game has ended before.
 static void tellAgain(Visit& visit, GC_User_Login_Rspd&) {
