@@ -161,12 +161,14 @@ void GuideView::HoleClicked() {
     if (target) target->click();
 }
 
-// Where nothing was pointed at, the player meant what lies below.
+// Where nothing was pointed at, the player meant what lies below. On the owl's words he has only read them.
 void GuideView::HoleTapped(ui::TouchEvent& tap) {
     PATCHABLE(GuideView::HoleTapped, tap);
+    const ui::Image* words = mContentPane()->m_n8;
+    const bool isRead = words->localToRoot(Rect{0, 0, words->width(), words->height()}).contains(tap.position);
     const bool isTargets = m_target != nullptr;
     HoleClicked();
-    if (isTargets || GuideSys::inst().currGuideCfg) return;
+    if (isTargets || isRead || GuideSys::inst().currGuideCfg) return;
     setTouchable(false);
     ui::Widget* below = ui::Root::inst().touchTarget(tap.position * ui::Root::inst().scale());
     setTouchable(true);

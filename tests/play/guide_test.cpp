@@ -5,6 +5,7 @@
 #include "client/account/sdk_manager.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/guide/guide_sys.h"
+#include "client/tasks/task_data_prox.h"
 #include "engine/device/device.h"
 #include "engine/toolkit/root.h"
 #include "tests/play/newcomer.h"
@@ -118,6 +119,23 @@ TEST_F(PlayTest, ATapBesideAnExplanationDoesWhatItIsMeantFor) {
     for (const auto type : {engine::PointerEvent::Down, engine::PointerEvent::Up})
         engine::Device::sendPointer({type, at * ui::Root::inst().scale()});
     EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView") && !game.shows("GuideView"); }, 3));
+}
+
+TEST_F(PlayTest, ATapOnAnExplanationsWordsPressesNothingBelowThem) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.settle();
+    ASSERT_TRUE(game.tap("MainView/botomlist/4") && game.waitFor([&] { return game.shows("GuideView"); }, 5));
+    const std::vector<Task>& tasks = TaskDataProx::inst().GetTaskData().taskList;
+    ASSERT_TRUE(game.waitFor([&] { return tasks.size() > 1; }, 5));
+    const int changeable = tasks[1].taskId;  // by a button that the words cover
+    const ui::Widget* words = game.find("GuideView/n8");
+    const engine::Vec2 at = words->localToRoot(engine::Vec2{words->width() * 0.95f, words->height() * 0.62f});
+    for (const auto type : {engine::PointerEvent::Down, engine::PointerEvent::Up})
+        engine::Device::sendPointer({type, at * ui::Root::inst().scale()});
+    game.run(3);
+    EXPECT_FALSE(game.shows("GuideView"));
+    EXPECT_EQ(tasks[1].taskId, changeable);
 }
 
 // He taps beside what he is shown, draws lines of his own, presses the back key: nothing holds him.
