@@ -56,6 +56,7 @@ struct Drawing : Sheet {
     uint8_t maskLevel = 0;
     std::vector<bool> masks;  // whether pushed at all
     bool outlining = false;
+    bool hidesBelow = false;  // a rectangle covers all that was drawn before it
 };
 
 int glyphFillings = 0;  // how often the glyph atlas was filled anew
@@ -71,6 +72,7 @@ struct Canvas::State : Drawing {
     bool windowHasMasks = false;  // the window has a stencil buffer
     Surface surface;              // for frames that aren't drawn into the window
     bool isWatched = false;       // frames are shown one after the other, not only now and then
+    bool hidBelow = false;        // what the window shows did
     bool lacks = false;           // something that was on its way when the present frame was drawn
     double heldUntil = 0;         // the window keeps its picture so long while the next one lacks something
 
@@ -219,7 +221,10 @@ void Canvas::rectangle(const Rect& place, Color color, float radius, float line,
     radius = std::clamp(radius, 0.f, std::min(place.width, place.height) / 2);
     line = std::clamp(line, 0.f, std::min(place.width, place.height) / 2);
     // What nobody sees takes no time, and its pictures needn't stay.
-    if (!my.cleared && radius <= 0 && line <= 0 && my.hidesAll(place, color)) my.clear();
+    if (!my.cleared && radius <= 0 && line <= 0 && my.hidesAll(place, color)) {
+        my.clear();
+        my.hidesBelow = true;
+    }
     const int steps = radius > 0 ? arcSteps(radius * scaleOf(my.transform)) : 0;
     const std::vector<Vec2> outer = roundedOutline(my.transform, place, radius, steps);
     if (line <= 0 || lineColor.a <= 0) return my.fill(outer, color);
@@ -569,6 +574,7 @@ void Canvas::State::begin(int width, int height, Color background) {
     clips.clear();
     masks.clear();
     maskLevel = 0;
+    hidesBelow = false;
     this->width = width;
     this->height = height;
     this->background = background;
@@ -676,6 +682,8 @@ bool Canvas::show(int windowWidth, int windowHeight, bool anew) {
     const bool isBusy = Arrivals::inst().step();
     GlyphAtlas::step();
     const bool lacks = !my.arrived() || GlyphAtlas::isWaiting();
+    // What comes to light again may have to come back first.
+    if (std::exchange(my.hidBelow, my.hidesBelow) && !my.hidesBelow) keepPicture();
     if (!isBusy && !lacks) Painter::inst().prepareNext();
     if (!lacks) my.heldUntil = 0;
     if (my.windowHolds && !anew && Clock::sinceStart() < my.heldUntil) return false;
