@@ -74,7 +74,10 @@ void PolicyLoginView::OnInit() {
 
 void PolicyLoginView::OnShown() {
     PATCHABLE(PolicyLoginView::OnShown);
-    if (StoredAccount::agreedPolicy.get()) ArgeePolicy();
+    // Whoever has accepted them before isn't asked for the same terms again.
+    const bool isKnown = StoredAccount::agreedPolicy.get();
+    mContentPane()->m_welcomeCtrl.show(isKnown);
+    if (isKnown) ArgeePolicy();
 }
 
 void PolicyLoginView::ArgeePolicy() {

@@ -254,6 +254,7 @@ void BattleMainView::TellNewRank() {
     UIVfxDatas::Place(mContentPane()->m_rankIconVfx, "ui_base_lvup", {});
     const Rankconfig* row = RankconfigManager::Instance().GetConfig(hub.newLevel);
     if (row) FloatTipsController::inst().ShowTips(withItsGold(UIHepler::GetString(row->name), gold));
+    PlayOpenAllChestAni();  // else a chest that he has just won isn't there yet
 }
 
 void BattleMainView::ShowGuild() {
