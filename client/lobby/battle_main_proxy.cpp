@@ -65,6 +65,12 @@ const BattleChest* BattleMainProxy::GetBattleChestByPosition(int pos) const {
     return found == chests.end() ? nullptr : &*found;
 }
 
+bool BattleMainProxy::HasReadyChest() const {
+    PATCHABLE(BattleMainProxy::HasReadyChest);
+    const auto& info = battleMainData.battleChestInfo;
+    return info && std::ranges::any_of(info->battleChestList, &BattleChest::isReady);
+}
+
 void BattleMainProxy::SetBattleChest(const std::vector<ChestListItem>& chestList) {
     PATCHABLE(BattleMainProxy::SetBattleChest, chestList);
     if (!battleMainData.battleChestInfo) battleMainData.battleChestInfo.emplace();

@@ -94,6 +94,7 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
     void Forget() override;
 
     const BattleChest* GetBattleChestByPosition(int pos) const;  // null without
+    bool HasReadyChest() const;
     void OpenBattleChest(int index, bool usGem);
     void ChestKeyOpenRqst(int index);
     void BattleChestQueueRqst(int pos);

@@ -49,7 +49,8 @@ void BattleMainSys::ShowBattleMianView() {
     MainView::Open(E_MainViewRelevanceView::BATTLE_MAIN);
 }
 
-// What the player has seen of a gain. The rest lies in chests that are still shut, and counts when they have been opened.
+// What the player has seen of a gain. The rest lies in chests that are still shut, and counts when they have been
+// opened.
 static ChangeData takeGain(EUserDataChangeType type, E_CurrencyType currency) {
     auto& gains = BattleMainProxy::inst().battleMainData.changeDataDict;
     const auto gain = gains.find(type);

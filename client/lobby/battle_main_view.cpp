@@ -25,7 +25,6 @@
 #include "client/social/friend_sys.h"
 #include "client/social/mail_proxy.h"
 #include "client/social/mail_sys.h"
-#include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -290,9 +289,7 @@ ui::Widget* BattleMainView::GetGObject(const std::string& name) {
 
 void BattleMainView::ShowAni() {
     PATCHABLE(BattleMainView::ShowAni);
-    mContentPane()->m_born->play([] {
-        if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();
-    });
+    mContentPane()->m_born->play([] { BattleMainSys::inst().RefreshBattleChest(); });
 }
 
 // Light runs over the battle button when the page opens. Then the page is still: it costs nothing while nobody acts.

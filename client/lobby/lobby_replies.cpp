@@ -155,9 +155,11 @@ void BattleMainSys::RefreshBattleChest() {
     // What a new rank brings comes behind the road: gold, chests, then free fights.
     if (page->TellRankGold()) return;
     if (keysWait) return page->PlayOpenAllChestAni();
-    if (ShopSys::inst().OpenRankChest() || page->AnnounceFreeFights() || NewItemTipView::AnnounceNext()) return;
+    if (ShopSys::inst().OpenRankChest() || NewItemTipView::AnnounceNext()) return;
     // Whoever has bought the level gifts collects them next.
     if (std::exchange(ShopSys::inst().m_IsBuyBaseLevelPackge, false)) return ShowAchievementView();
+    // Nobody is offered anything between two of his chests.
+    if (BattleMainProxy::inst().HasReadyChest() || page->AnnounceFreeFights()) return;
     AutoPopViewSys::inst().CheckPopView();
 }
 

@@ -233,11 +233,9 @@ TEST_F(PlayTest, AfterAWonFightEverythingLandsInTheLobby) {
     game.run(1);
     ASSERT_TRUE(game.tap("RankInfoView/closeBtn"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 20)) << "his gifts come first";
-    const auto isOffered = [&] {
-        if (game.shows("OpenBoxView")) game.back();
-        return game.shows("UnlockNewModeView");
-    };
-    EXPECT_TRUE(game.waitFor(isOffered, 20));
+    game.settle();
+    game.openChests();
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("UnlockNewModeView"); }, 20)) << "nothing new came before";
 }
 
 // ---- The server goes, and comes back

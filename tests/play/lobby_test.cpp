@@ -244,6 +244,7 @@ TEST_F(PlayTest, NewsComeOneAfterTheOther) {
     game.debug({"chest 10211", "cup 200", "exp 60"});
     const char* const windows[] = {"UnlockNewModeView", "BaseBaseCarView", "RankInfoView", "InviteJoinGuildView"};
     std::set<std::string> seen;
+    bool opened = false;
     game.waitFor(
         [&] {
             int atOnce = 0;
@@ -256,11 +257,15 @@ TEST_F(PlayTest, NewsComeOneAfterTheOther) {
             EXPECT_LE(atOnce, 1);
             if (atOnce > 1) return true;
             if (!uiWindowManager::inst().IsOnTop("MainView")) game.back();
-            return seen.size() == std::size(windows) + 1 && game.shows("BattleMainView/n52/openBox");
+            if (!opened && game.shows("BattleMainView/n52/openBox") && BattleMainSys::inst().MayCelebrate()) {
+                game.openChests();
+                opened = true;
+            }
+            return opened && seen.size() == std::size(windows) + 1;
         },
         30);
     EXPECT_THAT(seen, testing::SizeIs(std::size(windows) + 1));
-    EXPECT_TRUE(game.shows("BattleMainView/n52/openBox"));
+    EXPECT_TRUE(opened) << "by the keys of the new rank";
 }
 
 TEST_F(PlayTest, ARuneBoxThatRenewsItselfSparesAWokenOne) {

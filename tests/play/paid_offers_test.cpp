@@ -98,6 +98,8 @@ TEST_F(PaidOffers, ComeOncePerEveningAtMostAndAfterAWinForWhoeverBuysNothing) {
         Practice game({.folder = home});
         const bool in = game.enterGame();
         game.debug({"cup 170"});
+        game.settle();
+        game.openChests();
         return in;
     }));
     for (int evening = 1; evening <= evenings; ++evening)

@@ -253,6 +253,15 @@ void Practice::settle() {
     }
 }
 
+void Practice::openChests() {
+    for (const std::string place :
+         {"BattleMainView/n51", "BattleMainView/n52", "BattleMainView/n53", "BattleMainView/n54"}) {
+        if (!shows(place + "/openBox") || !tap(place)) continue;
+        waitFor([this] { return shows("OpenBoxView"); }, 5);
+        while (shows("OpenBoxView")) closeNews();
+    }
+}
+
 bool Practice::openSettings() {
     return tap("BattleMainView/otherBtn") && tap("BattleMainView/settingBtn") && shows("SettingView");
 }

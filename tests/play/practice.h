@@ -73,6 +73,8 @@ class Practice {
     void settle();
     // False when nothing lies over the lobby.
     bool closeNews();
+    // Those in the lobby that wait for nothing else: nobody is offered anything before.
+    void openChests();
     // From the lobby.
     bool openSettings();
     // Gives the player something, as the server's debug commands do (docs/server.md); the game hears of it.

@@ -270,6 +270,7 @@ TEST_F(Standing, OpenPrizesAreThoseOfTheLeagueThatThePlayerComesTo) {
 // Each state of the week: what the window tells, and what opens by itself.
 TEST_F(Standing, ASeasonTellsOnceThatItBeginsAndThatItIsOver) {
     ASSERT_NO_FATAL_FAILURE(begin());
+    game().openChests();
     GC_WeekRank_UserData_Rspd news;
     news.weekRankId = 5001;
     news.weekRankStatus = EWeekRankStatus::Starting;
