@@ -88,6 +88,7 @@ void GameOverView::OnInit() {
 void GameOverView::AddListeners() {
     PATCHABLE(GameOverView::AddListeners);
     m_listening.to(this, &GameOverView::FightChestKeyOpenRspd);
+    m_listening.to(gameDataPorx::inst().changed, this, &GameOverView::ShowPrice);
 }
 
 void GameOverView::OnShown() {
@@ -242,17 +243,22 @@ void GameOverView::OfferProtection(ECupRankProtectType type) {
     mContentPane()->m_multipleText->setText(engine::format("+{0:N0}", -result().cup));
     if (offer.advert) return OfferAd(offer.state, offer.tip, *offer.advert, 0);
 
-    const int gems = result().cupRankProtect.gem;
-    const bool canPay = gameDataPorx::inst()._data.gems >= gems;
-    const std::string price = ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems);
-    if (offer.state == Offer::openByGems)
-        mContentPane()->m_priceText->setText(canPay ? openForGems(gems) : tooFewGems);
-    else
-        mContentPane()->m_priceText->setText(canPay ? price : Helper::SetColorString(price, "ff0000"));
-    ShowExtra(offer.state, offer.tip, [type, gems] {
+    ShowPrice();
+    ShowExtra(offer.state, offer.tip, [type, gems = result().cupRankProtect.gem] {
         if (gameDataPorx::inst()._data.gems < gems) return ShopSys::inst().ShowFastPaymentView();
         PvpDataProxy::inst().CupProtect(type);
     });
+}
+
+void GameOverView::ShowPrice() {
+    PATCHABLE(GameOverView::ShowPrice);
+    const int gems = result().cupRankProtect.gem;
+    const bool canPay = gameDataPorx::inst()._data.gems >= gems;
+    const std::string price = ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems);
+    if (result().cupRankProtect.cupRankProtectType == Kind::GemOpenChest)
+        mContentPane()->m_priceText->setText(canPay ? openForGems(gems) : tooFewGems);
+    else
+        mContentPane()->m_priceText->setText(canPay ? price : Helper::SetColorString(price, "ff0000"));
 }
 
 void GameOverView::OfferAd(Offer offer, Tips tip, EAdType type, int fight) {

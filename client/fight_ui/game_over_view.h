@@ -42,6 +42,7 @@ class GameOverView : public UIWindowBase<pvpplay::UI_gameoverUI> {
     void ShowChest();
     void ShowOffer();
     void OfferProtection(ECupRankProtectType type);
+    void ShowPrice();
     void OfferAd(Offer offer, Tips tip, EAdType type, int fight);
     void ShowExtra(Offer offer, Tips tip, const engine::Action<>& take);
     void ScoreChange();

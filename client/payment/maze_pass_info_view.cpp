@@ -48,7 +48,9 @@ void MazePassInfoView::SetData() {
     view.m_isUnlock.show(offer->isActive == 1);
     PayButton(view.m_buyBtn, view.m_buyBtn, offer->shopId, offer->currencyValue,
               [] { return ShopSys::inst().orderFrom; });
-    if (gameDataPorx::inst()._data.rankMax < offer->unlockRank) {
+    const bool isLocked = gameDataPorx::inst()._data.rankMax < offer->unlockRank;
+    view.m_buyBtn->setGreyed(isLocked);
+    if (isLocked) {
         const std::string when = passOpensAt(offer->unlockRank);
         view.m_buyBtn->setTitle(when);
         view.m_buyBtn->onClick.set([when] { FloatTipsController::inst().ShowTips(when); });

@@ -52,6 +52,8 @@ void mazePassUI::RefreshGCom() {
     com().m_headIcon->setUrl(heads.empty() ? "" : UIHepler::GetItemSmallIcon(heads[0]));
     com().m_isBought.show(pass->isActive == 1);
     const bool isLocked = gameDataPorx::inst()._data.rankMax < pass->unlockRank;
+    com().m_n19->setGreyed(isLocked);
+    com().m_price->setGreyed(isLocked);
     com().m_price->setText(isLocked ? passOpensAt(pass->unlockRank)
                                     : ShopProxy::inst().GetProductPriceStr(pass->shopId, pass->currencyValue));
     com().onClick.set([] { ShopSys::inst().ShowMazePassInfoView(E_OrderFrom::SeasonPass_ShopUI); });

@@ -66,8 +66,8 @@ static bool hasMissedNews(const World::Session& session, int heard) {
 }
 
 static void beat(Visit& visit, const CG_Heartbeat_Rqst& request) {
-    auto& sessions = visit.world.sessions;
-    if (hasMissedNews(sessions[visit.player->id], request.heartbeat)) sessions.erase(visit.player->id);  // all anew
+    World::Session& session = visit.world.sessions[visit.player->id];
+    if (hasMissedNews(session, request.heartbeat)) session.seenAt = 0;  // he hears all anew
     GC_Heartbeat_Rspd& reply = visit.answer<GC_Heartbeat_Rspd>();
     reply.heartbeat = request.heartbeat + 1;
     reply.onlineTime = request.onlineTime;

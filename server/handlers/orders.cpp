@@ -274,6 +274,7 @@ static bool mayBePaid(Visit& visit) {
 
 static void tellAnew(PayerBook& book) {
     std::ranges::move(std::exchange(book.told, {}), std::back_inserter(book.untold));
+    book.toldBy = 0;
 }
 
 // His client goes on asking: the answers before this one have reached it. Only a heartbeat isn't sent again when its

@@ -11,8 +11,10 @@
 #include "client/payment/maze_pass_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/fight.h"
+#include "common/messages/payment.h"
 #include "engine/base/clock.h"
 #include "engine/toolkit/list.h"
 #include "tests/play/play_test.h"
@@ -212,9 +214,11 @@ TEST_F(Pass, GivesWhatIsLitAndGoesOnWithTheNextSeason) {
     ASSERT_TRUE(soon([] { return season().awardTire == 1; }));
     game().run(2);
     EXPECT_EQ(gameDataPorx::inst()._data.coin, gold + 200);
-    ASSERT_TRUE(game().tap(gift(2, "vipItem"))) << "it says what is missing";
+    const int asked = game().server().requestCount(CG_Season_Reward_Rqst::wCmd);
+    ASSERT_TRUE(game().tap(gift(2, "vipItem")));
+    EXPECT_TRUE(FloatTipsController::inst().IsTipShowing()) << "it says what is missing";
     game().run(1);
-    EXPECT_EQ(season().awardTire, 1);
+    EXPECT_EQ(game().server().requestCount(CG_Season_Reward_Rqst::wCmd), asked);
 
     // Midnight comes while he looks.
     const int number = season().passport->seasonId;

@@ -99,6 +99,7 @@ TEST_F(ShopPage, SaysWhenTheSeasonPassCanBeHad) {
     ShopSys::inst().ShowMazePassInfoView(E_OrderFrom::SeasonPass_ShopUI);
     game().run(1);
     EXPECT_EQ(game().text("MazePassInfoView/buyBtn"), "Opens at rank 3");
+    EXPECT_TRUE(game().find("MazePassInfoView/buyBtn")->greyed());
 }
 
 TEST_F(ShopPage, GivesAFreeBasketAndTellsWhenTheNextOneComes) {
@@ -192,6 +193,16 @@ TEST_F(ShopPage, SellsWhatWasTappedThoughTheOfferChanges) {
     EXPECT_TRUE(tap(Kind::PIG_BOX, "buyBtn"));
     game().run(2);
     EXPECT_EQ(game().server().requestCount(CG_Shop_Buy_Rqst::wCmd), 1) << "the server knows that it isn't full";
+}
+
+TEST_F(ShopPage, SellsTheSuppliesOfAWeekOnce) {
+    ASSERT_NO_FATAL_FAILURE(begin());
+    goTo(Kind::SUPPLY_GIHT);
+    ASSERT_TRUE(tap(Kind::SUPPLY_GIHT, "item1"));
+    ASSERT_NO_FATAL_FAILURE(seeWhatIsInIt());
+    tap(Kind::SUPPLY_GIHT, "item1");
+    game().run(1);
+    EXPECT_EQ(game().server().requestCount(CG_Pay_Order_Rqst::wCmd), 1);
 }
 
 TEST_F(ShopPage, LeadsToATabFromAnywhere) {

@@ -139,6 +139,20 @@ TEST_F(ToDo, ThreeSignsOpenTheChest) {
     EXPECT_EQ(gameDataPorx::inst()._data.gems, gems - 40) << "seven full hours and a started one";
 }
 
+TEST_F(ToDo, ASecondNewTaskCostsGemsAndLeadsToThem) {
+    begin();
+    gameDataPorx::inst()._data.adTaskRefreshCount = 0;
+    ASSERT_NO_FATAL_FAILURE(openPage());
+    ASSERT_TRUE(game().tap(task(0, "refreshbtn")));
+    ASSERT_TRUE(soon([] { return TaskDataProx::inst().TimeToRefresh() > 0; }));
+    game().run(2);
+    game().debug({"gem -" + std::to_string(gameDataPorx::inst()._data.gems)});
+    ASSERT_TRUE(game().tap(task(0, "refreshbtn")));
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
+    EXPECT_TRUE(soon([&] { return game().shows("ShopView"); }));
+}
+
 TEST_F(ToDo, NewTasksComeWhileHeLooksOn) {
     begin();
     game().debug({"task 1", "task 2", "task 3"});

@@ -132,8 +132,10 @@ TEST(Killed, FightsGoOnAndArePaidOnce) {
             int cups = player.data().cup;
             while (!isOver) {
                 player.match();
-                for (int tries = 0; tries < 400 && !player.findsRival(); ++tries) std::this_thread::sleep_for(10ms);
-                if (player.load().errorCode != 0) continue;  // the other one has stopped
+                bool hasRival = false;
+                for (; !isOver && !(hasRival = player.findsRival()); std::this_thread::sleep_for(10ms))
+                    if (player.found.matchResult == 1) player.match();    // the search fell with the server
+                if (!hasRival || player.load().errorCode != 0) continue;  // the other one has stopped
                 int news = 0, drawn = 0;
                 for (; !player.end && news == 0; std::this_thread::sleep_for(5ms)) {
                     news = player.poll().errorCode;

@@ -54,6 +54,11 @@ TEST_F(PaidOffers, ANewRankOpensAPackageForTwoDays) {
     player.debug("cup -100");
     player.debug("cup 100");
     EXPECT_EQ(town().limitedPackage.opening, 0) << "it opens once";
+    constexpr int travelTrunk = 30005;
+    player.debug("cup 540");
+    EXPECT_TRUE(buy(travelTrunk));
+    EXPECT_EQ(player.last<GC_Activity_Data_Rspd>()->limitedPackage.opening, 0) << "there was one";
+    EXPECT_FALSE(buy(travelTrunk));
 }
 
 TEST_F(PaidOffers, NewBagsComeEachDayOrForGems) {

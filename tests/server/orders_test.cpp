@@ -104,6 +104,14 @@ TEST_F(Orders, ComeWithAHeartbeatUntilHeHasHeardIt) {
     EXPECT_EQ(receiptsAt(0), 1u) << "the first answer was lost";
     EXPECT_EQ(receiptsAt(1), 0u);
     EXPECT_EQ(gems(), before + 80);
+
+    // His game ends before that answer, starts anew, and asks by itself. It counts from the beginning again.
+    pay(order());
+    EXPECT_EQ(receiptsAt(0), 1u);
+    server.restart();
+    player.logIn("one");
+    EXPECT_EQ(confirm(player).errorCode, 0);
+    EXPECT_EQ(receiptsAt(0), 0u) << "he has seen it";
 }
 
 TEST_F(Orders, AnswerLetterForLetterTheSameAgain) {
@@ -185,6 +193,7 @@ TEST_F(Orders, ANewRankBringsAPackageForTwoDays) {
     EXPECT_NE(settled.chestId, 0);
     EXPECT_GT(settled.itemList.size(), 3u);
     EXPECT_EQ(offer().opening, 0);
+    EXPECT_NE(order(promotion).errorCode, 0) << "one for each rank";
     player.debug("cup 60");
     EXPECT_EQ(offer().opening, 1) << "another rank, another package";
     server->pass(2 * day);

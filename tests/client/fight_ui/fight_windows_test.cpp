@@ -143,6 +143,15 @@ TEST_F(Result, OffersWhatFollowsTheFight) {
     }
 }
 
+TEST_F(Result, SaysWhatAChestCostsAsSoonAsHeCanPay) {
+    result().cupRankProtect = {ECupRankProtectType::GemOpenChest, 500, 0};
+    const auto& page = open(true);
+    const std::string tooDear = page.m_priceText->text();
+    gameDataPorx::inst()._data.gems = 500;
+    gameDataPorx::inst().changed.raise();
+    EXPECT_NE(page.m_priceText->text(), tooDear);
+}
+
 TEST_F(Result, ProtectedCupsComeBack) {
     result().cup = -12;
     result().cupRankProtect = {ECupRankProtectType::GemRankProtect, 5, 0};
