@@ -200,12 +200,14 @@ void ActivityProxy::SetChallengeData(const ChallengeList& list) {
 
 ChallengeData ActivityProxy::GetSingleChallengeData(const Challenge& challenge) {
     PATCHABLE(ActivityProxy::GetSingleChallengeData, challenge);
+    static constexpr Parameter runsADay{50338};
     ChallengeData one(challenge.challengeType);
     one.opening = challenge.opening == 1;
     one.challengeState = challenge.challengeState;
     one.challengeType = challenge.challengeType;
     one.winCount = challenge.winCount;
     one.loseCount = challenge.loseCount;
+    one.runsLeft = std::max(valueOf(runsADay) - challenge.challengeCount, 0);
     if (challenge.challengeState != EChallengeState::NoChallenge)
         challengeActivityData.currentType = challenge.challengeType;
     return one;

@@ -33,6 +33,7 @@ struct ChallengeData {
     EChallengeState challengeState = EChallengeState::NoChallenge;
     EChallengeType challengeType = EChallengeType::None;
     int winCount = 0, loseCount = 0;
+    int runsLeft = 0;     // that can be begun today
     int zeroChestId = 0;  // the chest for no win; the next ones follow it
     int unlockRank = 0;
     int fees = 0;  // gold

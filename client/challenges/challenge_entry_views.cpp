@@ -22,7 +22,7 @@ REGISTER_WINDOW(ChallengeCopyExplainView, Layer::Top);
 REGISTER_WINDOW(ChallengeCopyModeDesView, Layer::Top);
 
 static const TextId cantAfford = 91009, otherRunFirst = 100801, modeIsOver = 96002;
-static constexpr Parameter runsADay{50338}, levelInModes{126}, baseHpInModes{127}, powerInModes{131};
+static constexpr Parameter levelInModes{126}, baseHpInModes{127}, powerInModes{131};
 
 static const ChallengeActivityData& state() {
     return ActivityProxy::inst().challengeActivityData;
@@ -70,10 +70,10 @@ void ChallengeExplainView::SetChallengeType(EChallengeType type) {
     m_type = type;
     ChallengeUI::UI_ChallengeExplainView& view = *mContentPane();
     view.m_typrCtrl.show(type == EChallengeType::Final);
-    view.m_canEnterCtrl.show(state().currentType == EChallengeType::None);
+    view.m_canEnterCtrl.show(state().currentType == EChallengeType::None && challenge->runsLeft > 0);
     view.m_explainTxt->setVar("winCount", std::to_string(challenge->limitWinCount));
     fill(view.m_explainTxt, "loseCount", challenge->limitLoseCount);
-    fill(view.m_evenTxt, "runs", valueOf(runsADay));
+    fill(view.m_evenTxt, "runs", challenge->runsLeft);
     view.m_joinFeeGemCountTxt->setText(Helper::GetMoneyStr(challenge->fees));
     ShowRewards(*challenge);
 }
@@ -98,7 +98,9 @@ void ChallengeExplainView::OnJoinClick() {
     if (state().currentType != EChallengeType::None) return FloatTipsController::inst().ShowTips(otherRunFirst);
     const ChallengeData* challenge = state().GetChallengeDataByType(m_type);
     if (!challenge) return;
-    if (gameDataPorx::inst()._data.coin < challenge->fees) return FloatTipsController::inst().ShowTips(cantAfford);
+    // When none is left for today, the server says so, and takes nothing.
+    if (challenge->runsLeft > 0 && gameDataPorx::inst()._data.coin < challenge->fees)
+        return FloatTipsController::inst().ShowTips(cantAfford);
     ActivityProxy::inst().StartChallenge(m_type);
 }
 

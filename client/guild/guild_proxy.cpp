@@ -134,6 +134,7 @@ void GuildProxy::SettingRqst(const std::string& badge, const std::string& desc, 
 
 void GuildProxy::EnterRqst(const std::string& guildId, bool isShowTips) {
     PATCHABLE(GuildProxy::EnterRqst, guildId, isShowTips);
+    if (!NetManager::inst().isQueued(CG_Guild_Enter_Rqst::wCmd)) m_askedGuild = guildId;
     CG_Guild_Enter_Rqst{.guildId = guildId}.Send(0);
 }
 
@@ -227,7 +228,7 @@ void GuildProxy::SearchDataRspd(const GC_Guild_List_Rspd& reply) {
 void GuildProxy::EnterDataRspd(const GC_Guild_Enter_Rspd& reply) {
     PATCHABLE(GuildProxy::EnterDataRspd, reply);
     if (reply.errorCode != 0) return;
-    if (reply.guildId.empty()) RungAt.insert(GuildInfo.guildId);
+    if (reply.guildId.empty()) RungAt.insert(m_askedGuild);
     if (reply.guildId.empty() || reply.guildId == mData.guildId) return;
     GuildData joined;
     if (GuildInfo.guildId == reply.guildId) joined = GuildInfo;
@@ -276,7 +277,12 @@ void GuildProxy::GuildInfoRspd(const GC_Guild_DetailData_Rspd& reply) {
 
 void GuildProxy::AuditRspd(const GC_Guild_Audit_Rspd& reply) {
     PATCHABLE(GuildProxy::AuditRspd, reply);
-    if (reply.errorCode == 0 || !reply.applyList.empty()) ApplyList = reply.applyList;
+    if (reply.errorCode != 0 && reply.applyList.empty()) return;
+    // Everybody keeps his place: the next tap would answer somebody else.
+    const std::vector<GuildApply> shown = std::exchange(ApplyList, reply.applyList);
+    std::ranges::stable_sort(ApplyList, {}, [&](const GuildApply& one) {
+        return std::ranges::find(shown, one.applyId, &GuildApply::applyId) - shown.begin();
+    });
 }
 
 void GuildProxy::ApplyListRspd(const GC_Guild_ApplyList_Rspd& reply) {

@@ -69,8 +69,8 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     BaseGold baseData;
     std::vector<GuildShopItem> mysteryShopList, guildShopList;
     int mysteryShopRefreshTime = 0, guildShopRefreshTime = 0;  // seconds
-    void DonateListRqst();         // and opens the window once they are here
-    void LookForCardRequests();    // the same for who only wants to know
+    void DonateListRqst();                                     // and opens the window once they are here
+    void LookForCardRequests();                                // the same for who only wants to know
     void DonateRqst(int requestId, const std::string& userId, int itemId, int count,
                     const std::function<void()>& callBack);
     void DonateRequestRqst(int itemId, int count);
@@ -119,7 +119,8 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void SetGuild(const GuildData& guild);
     int m_wantedGuild = 0;
     std::string m_wantedMember, m_askedMember;
-    int64_t m_recruitAt = 0;  // by the server's clock: when another text may hang outside
+    std::string m_askedGuild;  // to let him in
+    int64_t m_recruitAt = 0;   // by the server's clock: when another text may hang outside
 
     // ---- guild_economy.cpp
     void ListenForEconomy();

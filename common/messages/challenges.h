@@ -11,7 +11,7 @@ struct Challenge {
     int opening = 0;  // 1 = this challenge is open
     EChallengeState challengeState = EChallengeState::NoChallenge;
     EChallengeType challengeType = EChallengeType::None;
-    int challengeCount = 0;  // not read
+    int challengeCount = 0;  // runs begun today
     int winCount = 0;        // wins of the current run
     int loseCount = 0;       // losses of the current run
     FIELDS(Challenge, opening, challengeState, challengeType, challengeCount, winCount, loseCount)

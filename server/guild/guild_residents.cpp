@@ -284,7 +284,7 @@ static void promoteHelper(Visit& visit, Player& player, Goal what, int) {
     if (what != Goal::CardGiven) return;
     const std::string guildId = guildIdOf(visit, player.id);
     const GuildBook& guild = lookAtGuild(visit, guildId);
-    if (!isLedByResident(guild) || guild.find(guildTown(visit).sleeper)) return;
+    if (!isLedByResident(guild)) return;
     const Membership& his = *guild.find(player.id);
     const bool isNewElder = his.job == EGuildJob::Common && his.cardsGiven == forElders;
     if (isNewElder || (his.job < EGuildJob::VicePresident && his.cardsGiven == forDeputies))

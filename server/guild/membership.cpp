@@ -539,15 +539,21 @@ static void promote(Visit& visit, const CG_Guild_ChangeJob_Rqst& request) {
 }
 static const Handles<&promote> promoting;
 
-// Empty while the leader is around, or nobody could follow him. People come before residents, who never go away again;
-// then the highest job counts, and then who has lived there longest.
+// Empty while the leader is around, or nobody could follow him. A guild of people goes to one of them whom its leader
+// still knew, since they may all be on holiday together; after a month without him, to whoever keeps it alive. Of
+// several, people come before residents, then the highest job counts, then who has lived there longest.
 static std::string successorIn(Visit& visit, const GuildBook& guild) {
+    constexpr int forgotten = 30 * day;
     const Membership* leader = leaderOf(guild);
-    if (!leader || visit.secondsAway(visit.look<Player>(leader->player)) < leaderMissing) return "";
+    const int away = leader ? visit.secondsAway(visit.look<Player>(leader->player)) : 0;
+    if (away < leaderMissing) return "";
+    const int leftAt = visit.seconds() - away + 60;  // his last request is known to the minute
     const auto standing = [](const Membership& one) { return std::pair(!isResident(one.player), one.job); };
     const Membership* best = nullptr;
     for (const Membership& one : guild.members) {
-        if (&one == leader || visit.secondsAway(visit.look<Player>(one.player)) >= leaderMissing) continue;
+        const bool isHeir =
+            isResident(leader->player) || (!isResident(one.player) && (one.joined <= leftAt || away >= forgotten));
+        if (!isHeir || visit.secondsAway(visit.look<Player>(one.player)) >= leaderMissing) continue;
         if (!best || standing(one) > standing(*best)) best = &one;
     }
     return best ? best->player : "";

@@ -39,8 +39,14 @@ static const Terms& termsOf(EChallengeType type) {
 
 // ---- What there is to tell
 
-static Challenge recordOf(const ChallengeBook& book, EChallengeType type) {
-    Challenge record{.opening = 1, .challengeType = type};
+static int& runsToday(Visit& visit, ChallengeBook& book, EChallengeType type) {
+    if (visit.isNewDay(book.day)) book.commonRuns = book.finalRuns = 0;
+    return type == EChallengeType::Final ? book.finalRuns : book.commonRuns;
+}
+
+static Challenge recordOf(Visit& visit, EChallengeType type) {
+    ChallengeBook& book = visit.book<ChallengeBook>();
+    Challenge record{.opening = 1, .challengeType = type, .challengeCount = runsToday(visit, book, type)};
     if (book.type != type) return record;
     record.challengeState = book.state;
     record.winCount = book.wins;
@@ -89,10 +95,9 @@ static GlobalChallengeActivity recordOf(Visit& visit, EMatchType type) {
 }
 
 static void addChallenges(Visit& visit, GC_Activity_Data_Rspd& reply) {
-    const ChallengeBook& book = visit.look<ChallengeBook>(visit.player->id);
     reply.challengeList.opening = 1;
-    reply.challengeList.commonChallenge = recordOf(book, EChallengeType::Common);
-    reply.challengeList.finalChallenge = recordOf(book, EChallengeType::Final);
+    reply.challengeList.commonChallenge = recordOf(visit, EChallengeType::Common);
+    reply.challengeList.finalChallenge = recordOf(visit, EChallengeType::Final);
     for (const EMatchType mode : timedModes) reply.globalChallengeActivityList.push_back(recordOf(visit, mode));
 }
 static const ActivityPart challenges{&addChallenges};
@@ -119,11 +124,6 @@ static void sendChallenges(Visit& visit, const CG_Activity_ChallengeData_Rqst& r
 static const Handles<&sendChallenges> challengeData;
 
 // ---- The lasting ones
-
-static int& runsToday(Visit& visit, ChallengeBook& book, EChallengeType type) {
-    if (visit.isNewDay(book.day)) book.commonRuns = book.finalRuns = 0;
-    return type == EChallengeType::Final ? book.finalRuns : book.commonRuns;
-}
 
 static void startChallenge(Visit& visit, const CG_Activity_ChallengeStart_Rqst& request) {
     using Reply = GC_Activity_ChallengeStart_Rspd;

@@ -130,6 +130,7 @@ TEST_F(Challenges, ARunLeadsFromTheHallToItsChest) {
     EXPECT_EQ(gold(), after + 50);
     EXPECT_EQ(challenges().currentType, EChallengeType::None);
     EXPECT_TRUE(game().shows("ChallengeView") && !game().shows("ChallengeInfoView"));
+    EXPECT_EQ(challenges().commonChallenge->runsLeft, 1) << "today";
 }
 
 TEST_F(Challenges, InviteWhoeverHasComeSoFarUntilHeWantsNoMore) {

@@ -166,6 +166,26 @@ TEST_F(PlayTest, AGuildsDoorTellsOfAnAnswerUntilItHasCome) {
     }
 }
 
+TEST_F(PlayTest, ADoubleTapAtTheDoorAnswersOnePerson) {
+    Practice& game = start();
+    ASSERT_TRUE(goToGuilds(game) && found(game, true) && isAtHome(game));
+    for (const char* name : {"first", "second"}) {
+        Caller guest(game.server(), name);
+        guest.debug("cup 500");
+        CG_Guild_Enter_Rqst request;
+        request.guildId = GuildProxy::inst().mData.guildId;
+        ASSERT_EQ(guest.ask<GC_Guild_Enter_Rspd>(request).errorCode, 0);
+    }
+    ASSERT_TRUE(game.tap("GuildHallView/reviewBtn"));
+    game.run(1);
+    const auto isAnswered = [](const GuildApply& one) { return one.isHandled != 0; };
+    for (int taps = 0; taps < 2; ++taps) {
+        if (game.shows("GuildReviewView/up_List/0/noBtn")) game.tap("GuildReviewView/up_List/0/noBtn");
+        game.run(0.3);
+    }
+    EXPECT_EQ(std::ranges::count_if(GuildProxy::inst().ApplyList, isAnswered), 1);
+}
+
 class TroubledGuild : public PlayTest, public testing::WithParamInterface<Mishap> {};
 
 TEST_P(TroubledGuild, IsFoundedOnceAndHearsEachLineOnce) {

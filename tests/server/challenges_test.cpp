@@ -160,7 +160,9 @@ INSTANTIATE_TEST_SUITE_P(Runs, ChallengeRun,
 TEST(Challenges, AreBegunOneAtATimeAndTwiceADay) {
     TestServer server;
     Challenger ann(server);
+    const auto begunToday = [&] { return ann.activities().challengeList.commonChallenge.challengeCount; };
     for (int run = 0; run < 2; ++run) {
+        EXPECT_EQ(begunToday(), run);
         ASSERT_EQ(ann.start(EChallengeType::Common).errorCode, 0);
         const int gold = ann.data().coin;
         EXPECT_NE(ann.start(EChallengeType::Common).errorCode, 0);
@@ -174,7 +176,9 @@ TEST(Challenges, AreBegunOneAtATimeAndTwiceADay) {
     EXPECT_EQ(ann.start(EChallengeType::Final).errorCode, 0);
     ann.debug("losses 3");
     ann.open(EChallengeType::Final);
+    EXPECT_EQ(begunToday(), 2);
     server.pass(oneDay);
+    EXPECT_EQ(begunToday(), 0);
     EXPECT_EQ(ann.start(EChallengeType::Common).errorCode, 0);
 
     Caller poor(server, "poor");

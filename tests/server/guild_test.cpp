@@ -470,7 +470,7 @@ TEST_F(LivelyGuilds, AnswerAtTheDoorAndInTheChat) {
 }
 
 TEST_F(LivelyGuilds, PromoteWhoeverHelps) {
-    player.debug("guild 2");
+    player.debug("guild 1");  // though its leader sleeps
     player.debug("hero 20002");
     for (int cards = 0; cards < 20; ++cards) {
         if (cards == 10) server.pass(86400);  // that was enough for one day
@@ -485,6 +485,24 @@ TEST_F(LivelyGuilds, PromoteWhoeverHelps) {
     EXPECT_EQ(jobOf(ownGuild(player), player.id), Senior);
     live(3);
     EXPECT_EQ(jobOf(ownGuild(player), player.id), Senior);
+}
+
+TEST_F(LivelyGuilds, WaitForPeopleWhoAreOnHolidayTogether) {
+    player.debug("coin 5000");
+    ASSERT_EQ(player.ask<GC_Guild_Create_Rspd>(house("Wild Geese")).errorCode, 0);
+    const std::string guildId = ownGuild(player).guildId;
+    live(5);
+    server.pass(8 * server::day);
+    Caller stranger(server, "stranger");
+    enter(stranger, guildId);
+    EXPECT_GE(ownGuild(stranger).memberList.size(), 4u) << "residents have moved in, too";
+    const auto replace = [&] { return stranger.ask<GC_Guild_Impeach_Rspd>(CG_Guild_Impeach_Rqst()).errorCode == 0; };
+    EXPECT_FALSE(replace());
+    server.pass(21 * server::day);
+    EXPECT_FALSE(replace());
+    server.pass(2 * server::day);
+    EXPECT_TRUE(replace());
+    EXPECT_EQ(jobOf(ownGuild(stranger), stranger.id), President) << "nobody else keeps it alive";
 }
 
 TEST_F(LivelyGuilds, FillTheHouseOfAPersonAndComeAndGo) {
