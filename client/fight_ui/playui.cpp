@@ -239,6 +239,13 @@ void playui::TurnIsDrawn() {
     if (mView) mView->m_campTip.show(UI_play::CampTip::nobody);
 }
 
+const ui::Widget* playui::BarNobodyNeeds() const {
+    PATCHABLE(playui::BarNobodyNeeds);
+    const PvpDataProxy& fight = PvpDataProxy::inst();
+    if (!mView || fight.isOver) return nullptr;
+    return fight.isSelfCamp() ? mView->m_n69 : mView->m_n70;
+}
+
 void playui::onChangeState(int bouts) {
     PATCHABLE(playui::onChangeState, bouts);
     if (!mView) return;

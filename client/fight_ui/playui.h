@@ -68,6 +68,8 @@ class playui : public engine::Behaviour {
     // Nobody may do anything until the next turn.
     void TurnIsDrawn();
     void ShowGameResult(bool isWin);
+    // Of whose turn it is: nothing hits that base now. Null when the fight is over.
+    const ui::Widget* BarNobodyNeeds() const;
 
   protected:
     void onDisable() override { ResetUI(); }

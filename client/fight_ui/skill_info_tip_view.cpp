@@ -15,8 +15,7 @@ void SkillInfoTipView::SetSkillInfo(int skillid, piecesprite* piece) {
     Tell(skill ? UIHepler::GetString(skill->describle) : "", piece);
 }
 
-// Above the finger, below it only in the last rows, towards the middle of the board, and clear of notices, which stand
-// in the middle of the screen.
+// Above the finger, below it only in the last rows, and towards the middle of the board.
 void SkillInfoTipView::Tell(const std::string& text, piecesprite* piece) {
     PATCHABLE(SkillInfoTipView::Tell, text, piece);
     m_end.stop();
@@ -27,11 +26,8 @@ void SkillInfoTipView::Tell(const std::string& text, piecesprite* piece) {
     const engine::Vec2 at = view.screenToLocal({seen.x, static_cast<float>(engine::Device::screenHeight()) - seen.y});
     const float column = static_cast<float>(2 - piece->point_x);
     constexpr int lastWithRoomAbove = 7;
-    constexpr float notice = 75;  // half its height, with some air
-    const float height = view.m_n9->height(), middle = view.height() / 2;
-    float top = at.y + (piece->point_y <= lastWithRoomAbove ? -400.f : 100.f);
-    if (top < middle + notice && top + height > middle - notice) top = middle - notice - height;
-    view.m_n9->setPosition(at.x + column * 100 - 150, top);
+    const float shift = piece->point_y <= lastWithRoomAbove ? -400 : 100;
+    view.m_n9->setPosition(at.x + column * 100 - 150, at.y + shift);
     view.m_skillinfotxt->setText(text);
 }
 

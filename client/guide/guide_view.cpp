@@ -8,6 +8,7 @@
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/clock.h"
+#include "engine/device/device.h"
 #include "engine/scene/tween.h"
 #include "engine/toolkit/root.h"
 
@@ -29,8 +30,20 @@ void GuideView::OnInit() {
     Guide::UI_GuideView& view = *mContentPane();
     for (ui::Graph* dark : {view.m_n0, view.m_n2, view.m_n3, view.m_n4})
         dark->onClick.set({this, &GuideView::SkipGuideView});
-    view.m_window->onClick.set({this, &GuideView::HoleTapped});
+    view.m_window->onClick.set({this, &GuideView::HoleClicked});
     view.m_n12->onClick.set({this, &GuideView::TipClicked});
+}
+
+void GuideView::AddListeners() {
+    PATCHABLE(GuideView::AddListeners);
+    m_listening.to(engine::Device::pointer(), this, &GuideView::Touched);
+}
+
+// Where nothing is pointed at, a touch beside the owl's words is for what lies below, and ends them when it is over.
+void GuideView::Touched(const engine::PointerEvent& touch) {
+    PATCHABLE(GuideView::Touched, touch);
+    if (touch.type != engine::PointerEvent::Down || !leavesAllFree()) return;
+    m_isDisregarded = !isAncestorOf(ui::Root::inst().touchTarget(touch.position));
 }
 
 void GuideView::OnHide() {
@@ -73,7 +86,14 @@ void GuideView::Display(const GuideConfig& step) {
     m_lost = 0;
     m_target = GuideSys::inst().NameGetObj(step);
     view.m_Showmouse.show(m_target && step.arrow);
-    if (!m_target) return PlaceHole({0, 0, ui::Root::inst().width(), ui::Root::inst().height()});  // any tap goes on
+    m_isDisregarded = false;
+    if (!m_target) {
+        PlaceHole({0, 0, ui::Root::inst().width(), ui::Root::inst().height()});  // any tap goes on
+        if (!leavesAllFree()) return;
+        const Rect words = view.m_n8->localToRoot(Rect{0, 0, view.m_n8->width(), view.m_n8->height()});
+        view.m_window->setPosition(words.x, words.y);
+        return view.m_window->setSize(words.width, words.height);
+    }
     Follow();
     if (step.arrow) PointAt(*m_target);
 }
@@ -103,6 +123,7 @@ void GuideView::Follow() {
     setTouchable(true);
     m_lost = there ? 0 : m_lost + engine::Clock::deltaTime();
     if (m_lost > patience) return LetGo();
+    if (m_isDisregarded && !engine::Device::pointerHeld()) return GuideSys::inst().GuideComplete();
     if (!m_target) return;
 
     const Rect target = m_target->localToRoot({0, 0, m_target->width(), m_target->height()});
@@ -159,20 +180,6 @@ void GuideView::HoleClicked() {
     const engine::Action<> done = m_onHole;
     done();
     if (target) target->click();
-}
-
-// Where nothing was pointed at, the player meant what lies below. On the owl's words he has only read them.
-void GuideView::HoleTapped(ui::TouchEvent& tap) {
-    PATCHABLE(GuideView::HoleTapped, tap);
-    const ui::Image* words = mContentPane()->m_n8;
-    const bool isRead = words->localToRoot(Rect{0, 0, words->width(), words->height()}).contains(tap.position);
-    const bool isTargets = m_target != nullptr;
-    HoleClicked();
-    if (isTargets || isRead || GuideSys::inst().currGuideCfg) return;
-    setTouchable(false);
-    ui::Widget* below = ui::Root::inst().touchTarget(tap.position * ui::Root::inst().scale());
-    setTouchable(true);
-    if (below) below->click();
 }
 
 void GuideView::TipClicked() {

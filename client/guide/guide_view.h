@@ -16,14 +16,16 @@ class GuideView : public UIWindowBase<Guide::UI_GuideView> {
 
   protected:
     void OnInit() override;
+    void AddListeners() override;
     void OnHide() override;
 
   private:
     void Display(const GuideConfig& step);
+    void Touched(const engine::PointerEvent& touch);
+    bool leavesAllFree() const { return m_step && !m_target && m_step->targetName.empty(); }
     void PlaceHole(engine::Rect hole);
     void PointAt(const ui::Widget& target);
     void HoleClicked();
-    void HoleTapped(ui::TouchEvent& tap);
     void TipClicked();
     void SkipGuideView();
     void LetGo();
@@ -32,6 +34,7 @@ class GuideView : public UIWindowBase<Guide::UI_GuideView> {
     engine::Action<> m_onHole;
     engine::Ref<ui::Widget> m_target;
     engine::Vec2 m_handTo;
-    double m_lost = 0;     // for so many seconds the target can't be reached
-    int m_PressIndex = 0;  // taps beside the hole
+    double m_lost = 0;             // for so many seconds the target can't be reached
+    bool m_isDisregarded = false;  // a finger does something else
+    int m_PressIndex = 0;          // taps beside the hole
 };

@@ -5,13 +5,15 @@
 #include <string>
 
 #include "client/core/singleton.h"
+#include "engine/toolkit/widget.h"
 
 // Shows short notices that float over everything and vanish by themselves.
 class FloatTipsController : public Singleton<FloatTipsController> {
   public:
     // Texts that appear one every half second, beside the direct tips.
     std::deque<std::string> tipsQueue;
-    std::function<bool()> IsMiddleTaken;  // by a board on which somebody draws; none: never
+    // What a tip may cover instead of the middle of the screen, if there is something better to see.
+    std::function<const ui::Widget*()> FreePlace;
 
     // Replaces the tip on screen.
     void ShowTips(const std::string& text);

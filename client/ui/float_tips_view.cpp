@@ -49,13 +49,17 @@ static bool isQuestionOpen() {
     });
 }
 
-// In the middle, or above what stands there.
+// In the middle, or where it covers less.
 void FloatTipsView::Place(Item& item) {
     PATCHABLE(FloatTipsView::Place, item);
     constexpr float nearTheTop = 110;
     item.center();
-    const std::function<bool()>& isMiddleTaken = FloatTipsController::inst().IsMiddleTaken;
-    if (isQuestionOpen() || (isMiddleTaken && isMiddleTaken())) item.setPosition(item.x(), nearTheTop);
+    const auto& freePlace = FloatTipsController::inst().FreePlace;
+    const ui::Widget* free = freePlace ? freePlace() : nullptr;
+    if (isQuestionOpen()) return item.setPosition(item.x(), nearTheTop);
+    if (!free) return;
+    const engine::Rect place = free->localToRoot(engine::Rect{0, 0, free->width(), free->height()});
+    item.setPosition(item.x(), place.y + (place.height - item.m_n0->height()) / 2);
 }
 
 void FloatTipsView::MakeRoom() {
@@ -68,8 +72,8 @@ void FloatTipsView::ShowFloatingItem(const std::string& text) {
     if (!tipItem) return;
     BringToFront();
     tipItem->setVisible(true);
-    Place(*tipItem);
     Play(tipItem, text);
+    Place(*tipItem);
 }
 
 void FloatTipsView::Play(Item* item, const std::string& text) {
@@ -138,8 +142,8 @@ void FloatTipsView::Step() {
     if (!item) return;
     BringToFront();
     mContentPane()->addChild(item);
-    Place(*item);
     Play(item, text);
+    Place(*item);
 }
 
 void FloatTipsView::onDestroy() {

@@ -61,7 +61,7 @@ TEST_F(PlayTest, ATipLeavesAQuestionReadable) {
         const auto top = [&](const char* part) { return game.find(part)->localToRoot(engine::Vec2{}).y; };
         return top("FloatTipsView/tip") + game.find("FloatTipsView/tip")->height() < top("MsgBoxView/title");
     };
-    const std::string tip = "A piece with a picture has a skill. Tap it to read what it does.";
+    const std::string tip = "A line through a piece with a picture casts its skill. Tap one to read more.";
     FloatTipsController::inst().ShowTips(tip);
     game.run(0.5);
     MsgBoxController::inst().ShowMsgBox(box);

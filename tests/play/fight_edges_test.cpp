@@ -6,6 +6,8 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/hero_config.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/fight_ui/playui.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/float_tips_view.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/fight.h"
@@ -99,6 +101,26 @@ TEST_F(PlayTest, TheBoardExplainsItself) {
     EXPECT_GT(heroes, 0);
     EXPECT_GT(wild, 0);
     game.draw(player.longestLine(), [&] { EXPECT_FALSE(game.shows("SkillInfoTipView")) << "it hides the board"; });
+}
+
+TEST_F(PlayTest, ATipInAFightCoversNeitherTheBoardNorWhomItHits) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    ASSERT_TRUE(FightPlayer(game).findRival());
+    for (const bool isOwnTurn : {true, false}) {
+        ASSERT_TRUE(game.waitFor([&] { return PvpDataProxy::inst().isSelfCamp() == isOwnTurn; }, 120));
+        FloatTipsController::inst().ShowTips("A line through a piece with a picture casts its skill. Tap one to read more.");
+        game.run(0.5);
+        const pvpplay::UI_play& screen = *GamePlayController::inst().ui->mView;
+        const float tip = game.find("FloatTipsView/tip/n0")->localToRoot(engine::Vec2{}).y;
+        const float bottom = tip + game.find("FloatTipsView/tip/n0")->height();
+        const ui::Widget& board = *screen.m_qipanLayer;
+        const float boardTop = board.localToRoot(engine::Vec2{}).y;
+        if (isOwnTurn)
+            EXPECT_GE(tip, boardTop + board.height());
+        else
+            EXPECT_LE(bottom, boardTop);
+    }
 }
 
 TEST_F(PlayTest, TheGuidesHandMakesWayForTheFinger) {

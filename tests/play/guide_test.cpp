@@ -4,6 +4,7 @@
 
 #include "client/account/sdk_manager.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/fight_ui/playui.h"
 #include "client/guide/guide_sys.h"
 #include "client/tasks/task_data_prox.h"
 #include "engine/device/device.h"
@@ -108,34 +109,77 @@ TEST_F(PlayTest, AnExperiencedPlayerNeverFightsTheOpeningAgain) {
     EXPECT_FALSE(isFighting());
 }
 
+TEST_F(PlayTest, WhoDrawsAnotherLineThanTheFirstOneReadsWhatToDo) {
+    Practice& game = start({.opening = true});
+    game.enterGame();
+    const auto mayDraw = [] { return isFighting() && GamePlayController::inst().canInput; };
+    const auto isTold = [] {
+        return GamePlayController::inst().ui->mView->m_guidetip->text() ==
+               "Draw it like the hand: same start, same end.";
+    };
+    for (const char* line : {"2_0,2_1,2_2,3_2,4_2", "3_0,4_0,4_1", "4_2,3_2", "4_2,3_2,2_2"}) {
+        ASSERT_TRUE(game.waitFor(mayDraw, 40));
+        game.run(1);
+        GamePlayController::inst().CheckSelfGuide("");
+        game.draw(line);
+        EXPECT_TRUE(mayDraw() && game.waitFor(isTold, 4)) << line;
+    }
+    game.draw("4_2,3_2,2_2,2_1,2_0");
+    EXPECT_FALSE(mayDraw());
+}
+
+// On the page of tasks for the first time.
+static bool isToldOfTasks(Practice& game) {
+    if (!game.enterGame()) return false;
+    game.settle();
+    return game.tap("MainView/botomlist/4") && game.waitFor([&] { return game.shows("GuideView"); }, 5);
+}
+
+static void touch(std::initializer_list<engine::PointerEvent::Type> types, engine::Vec2 at) {
+    for (const auto type : types) engine::Device::sendPointer({type, at * ui::Root::inst().scale()});
+}
+
 TEST_F(PlayTest, ATapBesideAnExplanationDoesWhatItIsMeantFor) {
     Practice& game = start();
-    ASSERT_TRUE(game.enterGame());
-    game.settle();
-    ASSERT_TRUE(game.tap("MainView/botomlist/4") && game.waitFor([&] { return game.shows("GuideView"); }, 5));
+    ASSERT_TRUE(isToldOfTasks(game));
     const ui::Widget* fights = game.find("MainView/botomlist/2");
     ASSERT_NE(fights, nullptr);
     const engine::Vec2 at = fights->localToRoot(engine::Vec2{fights->width() / 2, fights->height() / 2});
-    for (const auto type : {engine::PointerEvent::Down, engine::PointerEvent::Up})
-        engine::Device::sendPointer({type, at * ui::Root::inst().scale()});
+    touch({engine::PointerEvent::Down, engine::PointerEvent::Up}, at);
     EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView") && !game.shows("GuideView"); }, 3));
 }
 
 TEST_F(PlayTest, ATapOnAnExplanationsWordsPressesNothingBelowThem) {
     Practice& game = start();
-    ASSERT_TRUE(game.enterGame());
-    game.settle();
-    ASSERT_TRUE(game.tap("MainView/botomlist/4") && game.waitFor([&] { return game.shows("GuideView"); }, 5));
+    ASSERT_TRUE(isToldOfTasks(game));
     const std::vector<Task>& tasks = TaskDataProx::inst().GetTaskData().taskList;
     ASSERT_TRUE(game.waitFor([&] { return tasks.size() > 1; }, 5));
     const int changeable = tasks[1].taskId;  // by a button that the words cover
     const ui::Widget* words = game.find("GuideView/n8");
     const engine::Vec2 at = words->localToRoot(engine::Vec2{words->width() * 0.95f, words->height() * 0.62f});
-    for (const auto type : {engine::PointerEvent::Down, engine::PointerEvent::Up})
-        engine::Device::sendPointer({type, at * ui::Root::inst().scale()});
+    touch({engine::PointerEvent::Down, engine::PointerEvent::Up}, at);
     game.run(3);
     EXPECT_FALSE(game.shows("GuideView"));
     EXPECT_EQ(tasks[1].taskId, changeable);
+}
+
+// He doesn't read, and wants to see more of the list.
+TEST_F(PlayTest, AStrokeOverAnExplanationPressesNothingAtItsEnd) {
+    Practice& game = start();
+    ASSERT_TRUE(isToldOfTasks(game));
+    const std::vector<Task>& tasks = TaskDataProx::inst().GetTaskData().taskList;
+    ASSERT_TRUE(game.waitFor([&] { return !tasks.empty(); }, 5));
+    const int first = tasks[0].taskId;
+    const ui::Widget* change = game.find("TaskView/tasklist/0/refreshbtn");
+    ASSERT_TRUE(change && change->onScreen());
+    const engine::Vec2 end = change->localToRoot(engine::Vec2{change->width() / 2, change->height() / 2});
+    touch({engine::PointerEvent::Down}, end - engine::Vec2{60, 300});
+    game.run(0.1);
+    EXPECT_TRUE(game.shows("GuideView")) << "until the finger is up";
+    touch({engine::PointerEvent::Move, engine::PointerEvent::Up}, end);
+    game.run(3);
+    EXPECT_FALSE(game.shows("GuideView"));
+    EXPECT_EQ(tasks[0].taskId, first);
 }
 
 // He taps beside what he is shown, draws lines of his own, presses the back key: nothing holds him.

@@ -1,6 +1,7 @@
 // From the search to the result. One fight goes on from picture to picture.
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/config/text_id.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/choose_hero_view.h"
 #include "client/fight_ui/game_over_view.h"
@@ -8,6 +9,7 @@
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "tests/play/fight_player.h"
 #include "tools/windows/windows.h"
@@ -71,6 +73,13 @@ static void tapHero(Practice& game) {
     for (const auto& column : PvpDataProxy::inst().currPvpData.board)
         for (const auto& cell : column)
             if (cell && cell->heros) return game.draw(std::to_string(cell->x) + "_" + std::to_string(cell->y));
+}
+
+// What the board tells once.
+static void readRule(Practice& game) {
+    static const TextId skillPieces = 70021;
+    playOn(game);
+    FloatTipsController::inst().ShowTips(skillPieces);
 }
 
 static void missTurns(Practice& game) {
@@ -146,6 +155,7 @@ static const Windows fights({}, {
                                     {"fight-turn", playOn},
                                     {"fight-tap-hero", tapHero, 0.3},
                                     {"fight-last-chance", missTurns, 3},
+                                    {"fight-rule", readRule},
                                     {"fight-menu", openFightMenu},
                                     {"fight-give-up", askToGiveUp},
                                     {"fight-given-up", giveUp, 4},

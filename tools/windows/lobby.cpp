@@ -6,6 +6,7 @@
 #include "client/lobby/battle_main_view.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/reward_detail_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "tools/windows/windows.h"
@@ -111,8 +112,9 @@ static const Windows lobby(
              game.debug({"cup 900"});
              game.run(1);
              game.closeNews();  // what else it brought
+             game.waitFor([] { return FloatTipsController::inst().IsTipShowing(); }, 10);
          },
-         1.8},
+         0.5},
         {"lobby-offers", offer},
         {"lobby-paid-for", paidFor, 2.3},
         {"lobby-all-offers", tap({"BattleMainView/offersBtn"})},

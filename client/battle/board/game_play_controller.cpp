@@ -27,7 +27,10 @@ void GamePlayController::OnEnter() {
     m_listening.to(GameEventType::EVENT_DATAINITED, this, &GamePlayController::initGameBoard);
     m_listening.to(GameEventType::EVENT_BATTLEEVENT, this, &GamePlayController::StartBattleEvent);
     m_listening.to(GameEventType::EVENT_BATTLEOVER, this, &GamePlayController::OpenResult);
-    FloatTipsController::inst().IsMiddleTaken = [] { return isInBattle; };
+    FloatTipsController::inst().FreePlace = [] {
+        const GamePlayController& battle = inst();
+        return isInBattle && battle.ui ? battle.ui->BarNobodyNeeds() : nullptr;
+    };
 }
 
 void GamePlayController::OnExit() {

@@ -85,6 +85,7 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     bool GuideMoveTrue(piecesprite* view);
     bool GuideMoveFirstTrue(piecesprite* first, piecesprite* last);
     void ShowGuidedLine(const std::vector<engine::Vec3>& line);
+    void TellToFollowTheHand();
 
     float m_RefreshCD = 0, m_MoveTipTime = 0;
     double m_UpdatedAt = 0;

@@ -3,6 +3,7 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/pieces_spawn.h"
 #include "client/battle/board/piecesprite.h"
+#include "client/config/text_id.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
 #include "client/guide/guide_mouse_control.h"
@@ -86,6 +87,11 @@ void GamePlayController::CheckSelfGuide(const std::string& text) {
     ui->mView->m_guidetipCon.show(true);
     ui->mView->m_guidetip->setText(text);
     ui->mView->m_guidetip->typeOut(0.05);
+}
+
+void GamePlayController::TellToFollowTheHand() {
+    static const TextId likeTheHand = 70031;
+    if (canInput) CheckSelfGuide(likeTheHand);
 }
 
 void GamePlayController::HideSelfGuide() {

@@ -93,12 +93,12 @@ void GamePlayController::onPieceMouseDown(piecesprite* view) {
     else
         BattleMainSys::inst().HideSkillInfoView();
     if (fight.m_IsShowGiveUp || fight.m_CurChooseHeroData.isChoosing > 0) return;
-    if (isPressInGuide && !contains(tempList, view)) return;
+    if (isPressInGuide && !contains(tempList, view)) return TellToFollowTheHand();
     m_tapped = view;
     if (!fight.isSelfCamp() && GuideSys::inst().hasRivals())
         FloatTipsController::inst().ShowTips(UIHepler::GetString(notYourTurn));
     else if (GuideSys::inst().isOpeningFight() && !GuideMoveTrue(view))
-        return;
+        return TellToFollowTheHand();
     if (!canInput) return;
     Logger::LogFormat("选中棋子类型： type = {0}", nameOf(view->type()));
     if (startLine) return;
@@ -254,8 +254,8 @@ void GamePlayController::onPieceMouseUp() {
     SkillInfoTipView* told = uiWindowManager::inst().Showing<SkillInfoTipView>();
     const Ref<piecesprite> tapped = std::exchange(m_tapped, {});
     const bool isTap = !startLine || OperatingpiecesLine.size() < 2;
-    const bool isAsked = tapped && isTap && !isPressInGuide && GuideSys::inst().isOpeningOver() &&
-                         !PvpDataProxy::inst().isOver;
+    const bool isAsked =
+        tapped && isTap && !isPressInGuide && GuideSys::inst().isOpeningOver() && !PvpDataProxy::inst().isOver;
     if (told && isTap)
         told->StayForAWhile();
     else if (const std::string words = isAsked ? wordsOn(*tapped) : ""; !words.empty())
@@ -268,7 +268,10 @@ void GamePlayController::onPieceMouseUp() {
     }
     std::erase_if(OperatingpiecesLine, [](const Ref<piecesprite>& one) { return !one; });
     if (OperatingpiecesLine.size() < shortestLine || colourOf(OperatingpiecesLine) == PieceType::pieceCommon) {
-        if (OperatingpiecesLine.size() == 2) FloatTipsController::inst().ShowTips(UIHepler::GetString(tooShort));
+        if (isPressInGuide && OperatingpiecesLine.size() == 2)
+            TellToFollowTheHand();
+        else if (OperatingpiecesLine.size() == 2)
+            FloatTipsController::inst().ShowTips(UIHepler::GetString(tooShort));
         return LetGo();
     }
     // Who draws on behind the end of the line that he was shown has drawn that line. Another one stays, to be drawn on.
@@ -278,6 +281,7 @@ void GamePlayController::onPieceMouseUp() {
         OperatingpiecesLine = drawn;
         ShowWay({});
         if (ui) ui->ShowPieceTip(0);
+        TellToFollowTheHand();
         return onPieceResetSize();
     }
     SendLine();

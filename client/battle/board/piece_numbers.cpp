@@ -9,6 +9,7 @@
 #include "client/core/helper.h"
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
+#include "client/guide/guide_sys.h"
 #include "client/heroes/talent_sprite_info.h"
 #include "engine/scene/node.h"
 #include "engine/scene/sprite.h"
@@ -86,6 +87,7 @@ engine::Routine piecesprite::SetCreateHeroHp() {
     int sum = 0;
     for (const HpStep& step : hpSteps(m_hpStr)) {
         const bool times = step.source == EHpSource::HeroPower;
+        if (times && !GuideSys::inst().showsPower()) continue;
         if (times && step.value != 1) MusicManager::inst().PlaySound("hero_hp_grow");
         if (times || step.source == EHpSource::MoveHero) {
             sum = times ? sum * step.value : sum + step.value;
