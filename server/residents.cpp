@@ -24,10 +24,11 @@ struct ResidentBook {
     int lastHour = 0;  // that he has lived through, since 1970
     FIELDS(ResidentBook, skill, lastHour)
 };
-// Of a person: the residents whom he met last.
+// Of a person.
 struct RivalsBook {
-    std::vector<std::string> residents;
-    FIELDS(RivalsBook, residents)
+    std::vector<std::string> residents;  // whom he met last
+    int lost = 0;                        // fights for cups, less those that he has won since
+    FIELDS(RivalsBook, residents, lost)
 };
 }  // namespace
 
@@ -171,8 +172,12 @@ static const Due<&live> lives{"resident"};
 
 // A fight against a person counts for both.
 static void countFight(Visit& visit, const FightEnd& end) {
+    constexpr int mostLost = 3;
     const FightOutcome& fight = end.fight;
-    if (fight.type != EMatchType::Fight || fight.result.friendFight || !isResident(fight.rival.userId)) return;
+    if (fight.type != EMatchType::Fight || fight.result.friendFight) return;
+    int& lost = visit.book<RivalsBook>(end.player.id).lost;
+    lost = std::clamp(lost + (fight.result.isWin ? -1 : 1), 0, mostLost);
+    if (!isResident(fight.rival.userId)) return;
     if (Player* resident = visit.find(fight.rival.userId))
         changeCups(visit, *resident, cupsFor(visit, *resident, !fight.result.isWin, -fight.cupsAhead));
 }
@@ -195,10 +200,20 @@ std::string anyResident(Visit& visit, fight::Dice& dice) {
     return count == 0 ? "" : visit.lists.best(residents, 1, dice.roll(count)).at(0).id;
 }
 
+// Gifts lift a newcomer's heroes sooner than wins lift his cups. So his rivals are ahead of him, and fewer cups behind
+// that with each fight that he loses. Their strength never follows his heroes: whoever lets them rise wins more.
+static int cupsOfRivals(Visit& visit, const Player& player) {
+    constexpr int firstFairRank = 8, cupsForALoss = 100;
+    const int fairFrom = visit.tables.number("rank_mobile", firstFairRank, "cup");
+    if (player.cup >= fairFrom) return player.cup;
+    const int ahead = std::min(player.cup * 3, (fairFrom - player.cup) / 3);
+    return std::max(player.cup + ahead - visit.look<RivalsBook>(player.id).lost * cupsForALoss, 0);
+}
+
 std::string residentToFight(Visit& visit, const Player& player) {
     constexpr int near = 16;
     constexpr size_t remembered = 8;
-    const int cups = fight::cupsOfRivals(*rulebook(visit), player.cup, heroesOf(visit, player.id));
+    const int cups = cupsOfRivals(visit, player);
     // Beyond the best of them he needs somebody stronger.
     const int farthest = 100 + cups / 10;
     std::vector<std::string>& met = visit.book<RivalsBook>(player.id).residents;

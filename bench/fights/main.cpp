@@ -1,5 +1,6 @@
 #include <atomic>
 #include <chrono>
+#include <cmath>
 #include <cstdio>
 #include <cstring>
 #include <fstream>
@@ -9,32 +10,34 @@
 #include <string>
 #include <thread>
 
+#include "bench/fights/newcomer.h"
+#include "server/answer.h"
 #include "server/fight/bot.h"
 #include "server/fight/round.h"
 #include "tools/source_dir.h"
 
 // Bots play whole fights, and the design tables are judged by them: `fights 1000 --seed 7`. Each rank comes up as often
-// as any other, with the teams that are usual there. At the first ranks a newcomer meets them, too. The last lines say
-// what doesn't hold, if anything.
+// as any other, with the teams that are usual there. Then newcomers play on the real server, from their first rival on.
+// The last lines say what doesn't hold, if anything.
 using namespace fight;
 
 namespace {
 
 const char* const qualities[] = {"", "general", "rare", "legend"};
 
-enum class Pairing { Equals, Unequal, Person };
-
 // Somebody who sees the lines of up to six pieces, takes the strongest one, and thinks of nothing else.
 constexpr BotStrength person{.longestLine = 6, .tries = 1};
-// So far he should win, and not at once: the ranks in which a newcomer learns to play.
-constexpr int firstRanks = 5;
-// What he has come to there, with all that he wins and is given.
-constexpr struct {
-    int level, heroLevels;  // of all four heroes together
-} newcomers[firstRanks] = {{1, 5}, {2, 11}, {4, 15}, {4, 16}, {6, 20}};
+constexpr BotStrength atRandom{.longestLine = 3, .misjudges = 1e3, .tries = 1};
+constexpr Newcomer newcomers[] = {{"lets all heroes rise", Newcomer::Raises::WhatHeCan, person},
+                                  {"lets one hero rise at each rank", Newcomer::Raises::OneHeroARank, person},
+                                  {"buys half of his cards", Newcomer::Raises::WithBoughtCards, person},
+                                  {"draws any three pieces", Newcomer::Raises::WhatHeCan, atRandom}};
+constexpr size_t raisesAll = 0, raisesFew = 1, buysCards = 2, drawsAnything = 3;
+constexpr int newcomersRanks = 8;
+using Evenings = std::vector<NewcomersFight>;
 
 struct Result {
-    int rank = 1, rounds = 0, casts = 0, winner = 0, first = 0, stronger = -1, person = -1;
+    int rank = 1, rounds = 0, casts = 0, winner = 0, first = 0, stronger = -1;
     std::vector<OneHero> heroes[2];
     std::set<int> skills[2], events, buffs;
 };
@@ -70,39 +73,20 @@ void note(const Fight& fight, int mover, Result& result) {
             if (side.buffs[buff]) result.buffs.insert(buff);
 }
 
-// Him, and the rival whom the server would find for him. Gives the rival's rank.
-int seatNewcomer(const Rulebook& rules, int rank, Setup& setup, int seat) {
-    BotPlayer newcomer = botPlayer(rules, rank, setup.seed * 2);
-    auto [level, heroLevels] = newcomers[rank - 1];
-    newcomer.fighter.level = level;
-    for (OneHero& hero : newcomer.fighter.heroes)
-        hero.level = std::max(1, heroLevels++ / 4 + 1 - rules.heroes.at(hero.heroId).quality);
-    const int cups = cupsOfRivals(rules, newcomer.cup, newcomer.fighter.heroes);
-    const auto isReached = [&](const Rankconfig& one) { return one.cup <= cups; };
-    const int rivalsRank = static_cast<int>(std::ranges::count_if(rules.ranks, isReached));
-    setup.fighters[seat] = newcomer.fighter;
-    setup.fighters[1 - seat] = botPlayer(rules, rivalsRank, setup.seed * 2 + 1).fighter;
-    return rivalsRank;
-}
-
-Result playOne(const std::shared_ptr<const Rulebook>& rules, uint64_t seed, Pairing pairing) {
+Result playOne(const std::shared_ptr<const Rulebook>& rules, uint64_t seed, bool isUnequal) {
     Dice dice(seed);
     const int ranks = static_cast<int>(rules->ranks.size());
-    const bool isUnequal = pairing == Pairing::Unequal;
-    Result result{.rank = 1 + dice.roll(pairing == Pairing::Person ? firstRanks : isUnequal ? ranks - 2 : ranks)};
+    Result result{.rank = 1 + dice.roll(isUnequal ? ranks - 2 : ranks)};
     if (isUnequal) result.stronger = dice.roll(2);
-    if (pairing == Pairing::Person) result.person = dice.roll(2);
     Setup setup{.seed = seed};
     for (Fighter& fighter : setup.fighters) {
         fighter = botPlayer(*rules, result.rank, seed * 2 + (&fighter == setup.fighters)).fighter;
     }
-    const int botsRank = result.person < 0 ? result.rank : seatNewcomer(*rules, result.rank, setup, result.person);
     Fight fight(rules, setup);
     result.first = fight.mover();
     while (!fight.isOver()) {
         const int mover = fight.mover();
-        const int rank = botsRank + (mover == result.stronger ? 2 : 0);
-        fight.play(mover, mover == result.person ? botMove(fight, person) : botMove(fight, rank));
+        fight.play(mover, botMove(fight, result.rank + (mover == result.stronger ? 2 : 0)));
         note(fight, mover, result);
     }
     result.rounds = fight.roundId();
@@ -113,12 +97,11 @@ Result playOne(const std::shared_ptr<const Rulebook>& rules, uint64_t seed, Pair
 
 // So many of each pairing.
 std::vector<Result> playAll(const std::shared_ptr<const Rulebook>& rules, int fights, uint64_t seed) {
-    std::vector<Result> results(static_cast<size_t>(fights) * 3);
+    std::vector<Result> results(static_cast<size_t>(fights) * 2);
     std::atomic<int> next = 0;
     const auto work = [&] {
-        for (int i = next++; i < fights * 3; i = next++)
-            results[static_cast<size_t>(i)] =
-                playOne(rules, seed * 1000003 + static_cast<uint64_t>(i), static_cast<Pairing>(i / fights));
+        for (int i = next++; i < fights * 2; i = next++)
+            results[static_cast<size_t>(i)] = playOne(rules, seed * 1000003 + static_cast<uint64_t>(i), i >= fights);
     };
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; ++i) threads.emplace_back(work);
@@ -126,10 +109,34 @@ std::vector<Result> playAll(const std::shared_ptr<const Rulebook>& rules, int fi
     return results;
 }
 
+// Each kind has a town of its own, to which so many come one after the other.
+std::vector<Evenings> playNewcomers(int lives, uint64_t seed) {
+    std::vector<Evenings> all(std::size(newcomers));
+    std::vector<std::thread> threads;
+    for (size_t kind = 0; kind < all.size(); ++kind)
+        threads.emplace_back([&, kind] {
+            constexpr int64_t aMonday = 1'799'625'600'000;
+            constexpr int mostFights = 50;
+            server::World world({.content = sourceDir() + "/content",
+                                 .data = sourceDir() + "/server/data",
+                                 .quiet = true,
+                                 .residents = 300,
+                                 .seed = static_cast<unsigned>(seed * std::size(newcomers) + kind + 1)});
+            world.setTime = aMonday;
+            if (!server::openWorld(world)) return;
+            while (server::runDue(world)) continue;
+            for (int i = 0; i < lives; ++i)
+                for (const NewcomersFight& fight : play(world, newcomers[kind], newcomersRanks, mostFights))
+                    all[kind].push_back(fight);
+        });
+    for (std::thread& thread : threads) thread.join();
+    return all;
+}
+
 class Report {
   public:
-    Report(const Rulebook& rules, const std::vector<Result>& results)
-        : m_rules(rules), m_ranks(rules.ranks.size() + 1) {
+    Report(const Rulebook& rules, const std::vector<Result>& results, const std::vector<Evenings>& evenings)
+        : m_rules(rules), m_newcomers(evenings), m_ranks(rules.ranks.size() + 1) {
         for (const Result& result : results) add(result);
     }
 
@@ -137,7 +144,7 @@ class Report {
         printLengths();
         check("who moves first wins", m_first.percent(), 47, 53);
         check("a rival two ranks up wins", m_stronger.percent(), 65, 80);
-        printPerson();
+        printNewcomers();
         printHeroes();
         printSkills();
         printMissing();
@@ -148,16 +155,11 @@ class Report {
   private:
     struct Rank {
         int fights = 0, rounds = 0, casts = 0, inTime = 0;
-        Share first, stronger, person, unfolds;
+        Share first, stronger;
     };
 
     void add(const Result& result) {
         Rank& rank = m_ranks[static_cast<size_t>(result.rank)];
-        if (result.person >= 0) {
-            rank.person.add(result.winner == result.person);
-            rank.unfolds.add(result.rounds >= 8);
-            return;
-        }
         if (result.stronger >= 0) {
             m_stronger.add(result.winner == result.stronger);
             rank.stronger.add(result.winner == result.stronger);
@@ -203,14 +205,56 @@ class Report {
         check("of 100 fights, so many take 8 to 20 rounds", 100.0 * inTime / std::max(fights, 1), 75, 100);
     }
 
-    void printPerson() {
-        std::puts("\nsomebody who sees lines of six pieces");
-        for (int rank = 1; rank <= firstRanks; ++rank) {
-            const Rank& here = m_ranks[static_cast<size_t>(rank)];
-            const std::string place = " at rank " + std::to_string(rank);
-            check("  wins" + place, here.person.percent(), 60, 100);
-            check("  needs 8 rounds or more" + place, here.unfolds.percent(), 45, 100);
+    // What a kind of newcomers met at these ranks.
+    struct Met {
+        Share wins, unfolds;
+        std::vector<int> rounds;
+        int levels = 0, heroLevels = 0, rivalsHeroLevels = 0;
+    };
+    Met met(size_t kind, int from, int to) const {
+        Met all;
+        for (const NewcomersFight& fight : m_newcomers[kind]) {
+            if (fight.rank < from || fight.rank > to) continue;
+            all.wins.add(fight.isWon);
+            all.unfolds.add(fight.rounds >= 8);
+            all.rounds.push_back(fight.rounds);
+            all.levels += fight.level;
+            all.heroLevels += fight.heroLevels;
+            all.rivalsHeroLevels += fight.rivalsHeroLevels;
         }
+        std::ranges::sort(all.rounds);
+        return all;
+    }
+
+    void printNewcomer(size_t kind) const {
+        std::printf("\na newcomer who %s\nrank  fights  wins  rounds  8 or more  level  hero levels  his rivals'\n",
+                    newcomers[kind].name);
+        constexpr int tellSomething = 50;
+        for (int rank = 1; rank <= newcomersRanks; ++rank) {
+            const Met here = met(kind, rank, rank);
+            const double fights = here.wins.all;
+            if (fights < tellSomething) continue;
+            std::printf("%4d  %6.0f  %3.0f%%  %6d  %8.0f%%  %5.1f  %11.1f  %11.1f\n", rank, fights, here.wins.percent(),
+                        here.rounds[here.rounds.size() / 2], here.unfolds.percent(), here.levels / fights,
+                        here.heroLevels / fights, here.rivalsHeroLevels / fights);
+        }
+    }
+
+    void printNewcomers() {
+        for (size_t kind = 0; kind < m_newcomers.size(); ++kind) printNewcomer(kind);
+        std::puts("\nof 100 fights a newcomer");
+        check("  wins at rank 1", met(raisesAll, 1, 1).wins.percent(), 90, 100);
+        for (int rank = 3; rank <= newcomersRanks; ++rank) {
+            const Met here = met(raisesAll, rank, rank);
+            const std::string place = " at rank " + std::to_string(rank);
+            check("  wins" + place, here.wins.percent(), 55, 88);
+            check("  needs 8 rounds or more" + place, here.unfolds.percent(), 50, 100);
+        }
+        const double usual = std::round(met(raisesAll, 3, 7).wins.percent());
+        check("  wins at ranks 3 to 7", usual, 70, 85);
+        check("  wins there with bought cards", met(buysCards, 3, 7).wins.percent(), usual, 95);
+        check("  wins there with heroes who hardly rise", met(raisesFew, 3, 7).wins.percent(), 45, usual);
+        check("  wins there with any three pieces", met(drawsAnything, 3, 7).wins.percent(), 30, 55);
     }
 
     void printHeroes() {
@@ -246,6 +290,7 @@ class Report {
     }
 
     const Rulebook& m_rules;
+    const std::vector<Evenings>& m_newcomers;
     std::vector<Rank> m_ranks;
     Share m_first, m_stronger, m_qualities[4];
     std::map<int, Share> m_heroes, m_skills;
@@ -271,9 +316,9 @@ int main(int count, char** arguments) {
     const auto start = std::chrono::steady_clock::now();
     const std::shared_ptr<const Rulebook> rules = readRules();
     const std::vector<Result> results = playAll(rules, fights, seed);
+    const std::vector<Evenings> evenings = playNewcomers(std::max(fights / 20, 1), seed);
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-    std::printf(
-        "%d fights between equals, as many against a rival two ranks up, and as many of a person, in %.1f s\n\n",
-        fights, time.count());
-    return Report(*rules, results).print();
+    std::printf("%d fights between equals and as many against a rival two ranks up, in %.1f s\n\n", fights,
+                time.count());
+    return Report(*rules, results, evenings).print();
 }

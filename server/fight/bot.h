@@ -28,8 +28,4 @@ struct BotPlayer {
 // Above the last rank he grows with the cups of who meets him.
 BotPlayer botPlayer(const Rulebook& rules, int rank, uint64_t seed, int rivalCup = 0);
 
-// The cups at which his rivals are found: his own, or in the first leagues, where gifts lift heroes sooner than wins
-// lift cups, those that go with such a team.
-int cupsOfRivals(const Rulebook& rules, int cups, const std::vector<OneHero>& heroes);
-
 }  // namespace fight

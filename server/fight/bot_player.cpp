@@ -72,16 +72,4 @@ BotPlayer botPlayer(const Rulebook& rules, int rankLevel, uint64_t seed, int riv
     return player;
 }
 
-int cupsOfRivals(const Rulebook& rules, int cups, const std::vector<OneHero>& heroes) {
-    constexpr size_t firstRanks = 6;
-    constexpr int farthest = 200;  // whoever levels more than others still wins more
-    const std::vector<Rankconfig>& ranks = rules.ranks;
-    if (ranks.size() <= firstRanks || cups >= ranks[firstRanks].cup) return cups;
-    int power = 0;  // at low levels the same as the level
-    for (const OneHero& hero : heroes) power += rules.power(hero.heroId, hero.level);
-    size_t rank = 0;
-    while (rank + 1 < firstRanks && ranks[rank].ai_heroes_floor1 * 4 + 2 < power) ++rank;
-    return std::clamp((ranks[rank].cup + ranks[rank + 1].cup) / 2, cups, cups + farthest);
-}
-
 }  // namespace fight

@@ -157,22 +157,27 @@ static GC_Fight_Result_Rspd loseFight(TestServer& server, Caller& player, const 
     return player.ask<GC_Fight_Result_Rspd>(request);
 }
 
-TEST(Residents, AreMatchesForANewcomerWithGifts) {
+TEST(Residents, AreAheadOfANewcomerUntilHeLoses) {
     Options options = TestServer::options();
     options.residents = 300;
     TestServer server(options);
     Caller player(server, "one");
-    player.debug("cup 40");
-    const auto rivalsLevels = [&] {
-        int levels = 0;
-        for (const OneHero& hero : searchAlone(server, player).matchUserHeroList) levels += hero.level;
-        player.ask<GC_Match_Cancel_Rspd>(CG_Match_Cancel_Rqst());
-        return levels;
-    };
-    EXPECT_LT(rivalsLevels(), 8);
+    constexpr int cups = 100;
+    player.debug("cup " + std::to_string(cups));
+    GC_Match_Result_Rspd rival = searchAlone(server, player);
+    EXPECT_GT(rival.matchUserCup, 2 * cups);
+
     for (const char* hero : {"hero 20002", "hero 20003", "hero 20011", "hero 20016"})
-        for (int level = 2; level <= 3; ++level) player.debug(hero);
-    EXPECT_GE(rivalsLevels(), 8);
+        for (int level = 2; level <= 9; ++level) player.debug(hero);
+    player.ask<GC_Match_Cancel_Rspd>(CG_Match_Cancel_Rqst());
+    rival = searchAlone(server, player);
+    EXPECT_LT(rival.matchUserCup, 4 * cups) << "strong heroes bring no stronger rivals";
+
+    for (int lost = 0; lost < 3; ++lost) {
+        EXPECT_EQ(loseFight(server, player, rival.roomKey).cup, 0) << "nobody loses cups at this rank";
+        rival = searchAlone(server, player);
+    }
+    EXPECT_LT(rival.matchUserCup, cups);
 }
 
 TEST(Residents, FightWhoFindsNobodyElse) {
