@@ -110,12 +110,12 @@ Routine SkillBase::ERoundSpriteFill(RoundEvent_SpriteFill fill) {
         seleckDatas.clear();
         co_await Seconds(0.2);
     }
-    // The fallen first leave the board, while the line's pieces arrive and the last number is read.
-    constexpr double longestFall = 1.2, arrival = 0.8;
-    const double began = engine::Clock::time();
-    co_await Until([this, began] {
+    // The fallen first leave the board.
+    constexpr double longestFall = 1.2;
+    const double until = engine::Clock::time() + longestFall;
+    co_await Until([this, until] {
         std::erase_if(m_PiecesHides, [](const auto& one) { return !one; });
-        return m_PiecesHides.empty() || engine::Clock::time() > began + longestFall || !GamePlayController::isInBattle;
+        return m_PiecesHides.empty() || engine::Clock::time() > until || !GamePlayController::isInBattle;
     });
     m_PiecesHides.clear();
     PvpDataProxy& fight = PvpDataProxy::inst();
@@ -124,7 +124,7 @@ Routine SkillBase::ERoundSpriteFill(RoundEvent_SpriteFill fill) {
         Logger::error("the refill has too many pieces");
         lostEvent = true;
     }
-    co_await Until([began] { return engine::Clock::time() >= began + arrival; });
+    co_await Seconds(0.8);
     co_await piecesMove();
     co_await Seconds(0.2);
 }
