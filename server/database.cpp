@@ -1,19 +1,39 @@
 #include "server/database.h"
 
+#include <fcntl.h>
 #include <sqlite3.h>
+#include <sys/file.h>
+#include <unistd.h>
 
+#include <chrono>
 #include <stdexcept>
+#include <thread>
 
 namespace server {
 
 Database::~Database() {
     for (const auto& [text, statement] : m_prepared) sqlite3_finalize(statement);
     sqlite3_close(m_database);
+    // Not before: the system takes a process's locks on a file with the first of its handles.
+    if (m_reserved >= 0) close(m_reserved);
+}
+
+static constexpr int patience = 5'000;  // milliseconds: a backup or a tool may be reading, or the last server ending
+
+// Two servers would each give and take as if they were alone.
+bool Database::reserve(const std::string& file) {
+    if (file.empty()) return true;
+    m_reserved = ::open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+    constexpr int aMoment = 20;
+    for (int waited = 0; m_reserved >= 0 && waited < patience; waited += aMoment) {
+        if (flock(m_reserved, LOCK_EX | LOCK_NB) == 0) return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(aMoment));
+    }
+    return false;
 }
 
 bool Database::open(const std::string& file) {
-    constexpr int patience = 5'000;  // milliseconds: a backup or a tool may be reading
-    return sqlite3_open(file.empty() ? ":memory:" : file.c_str(), &m_database) == SQLITE_OK &&
+    return reserve(file) && sqlite3_open(file.empty() ? ":memory:" : file.c_str(), &m_database) == SQLITE_OK &&
            sqlite3_busy_timeout(m_database, patience) == SQLITE_OK &&
            sqlite3_exec(m_database, "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;", nullptr, nullptr,
                         nullptr) == SQLITE_OK;

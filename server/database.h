@@ -19,7 +19,7 @@ class Database {
     ~Database();
     Database(const Database&) = delete;
     Database& operator=(const Database&) = delete;
-    // Empty: in memory. False when it can't be had.
+    // Empty: in memory. False when it can't be had, or another process goes on having it open.
     bool open(const std::string& file);
 
     // A text or a number in the place of a "?".
@@ -45,6 +45,8 @@ class Database {
   private:
     struct Statement;
     void run(const std::string& statement, Values values = {});
+    bool reserve(const std::string& file);
+    int m_reserved = -1;
     sqlite3* m_database = nullptr;
     std::unordered_map<std::string, sqlite3_stmt*> m_prepared;
 };

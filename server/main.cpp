@@ -9,8 +9,8 @@
 #include "server/server.h"
 #include "server/tables.h"
 
-// halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] [--ledger FILE] [--resources FOLDER|URL]
-// [--debug] [--test-logins]
+// halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] [--ledger FILE]
+// [--resources FOLDER|URL] [--debug] [--test-logins]
 int main(int count, char** arguments) {
     server::Options options;
     options.residents = 300;
@@ -50,6 +50,12 @@ int main(int count, char** arguments) {
 
     if (!server::Tables({options.content + "/tables", options.content + "/texts", options.data}).areGood()) return 1;
     server::Server server(options);
+    // Whoever starts the game twice plays on when the first one ends, and its server with it.
+    for (bool isTold = false; !server.takePort(); isTold = true) {
+        if (!isTold) std::fprintf(stderr, "Port %d is taken: this server waits until it is free\n", options.port);
+        constexpr timespec aMoment{0, 200'000'000};
+        if (sigtimedwait(&signals, nullptr, &aMoment) > 0) return 0;
+    }
     if (!server.start()) return 1;
     std::printf("The game server listens at %s\n", server.gateUrl().c_str());
     std::fflush(stdout);

@@ -197,10 +197,34 @@ Server::~Server() {
     stop();
 }
 
+bool Server::takePort() {
+    Impl& impl = *m_impl;
+    if (impl.port > 0) return true;
+    // Else the end of each answer waits for the client's acknowledgement.
+    impl.http.set_tcp_nodelay(true);
+    // It is this server's alone, but free again as soon as it ends.
+    impl.http.set_socket_options([&impl](int socket) {
+        const int yes = 1;
+        setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+        impl.socket = socket;
+    });
+    if (impl.world.options.port == 0)
+        impl.port = impl.http.bind_to_any_port("127.0.0.1");
+    else if (impl.http.bind_to_port("127.0.0.1", impl.world.options.port))
+        impl.port = impl.world.options.port;
+    impl.world.url = "http://127.0.0.1:" + std::to_string(impl.port);
+    return impl.port > 0;
+}
+
 bool Server::start() {
     Impl& impl = *m_impl;
+    if (!takePort()) {
+        std::clog << "server: port " << impl.world.options.port << " is taken" << std::endl;
+        return false;
+    }
     if (!openWorld(impl.world)) {
-        std::clog << "server: the players' file " << impl.world.options.database << " can't be used" << std::endl;
+        std::clog << "server: the players' file " << impl.world.options.database
+                  << " can't be used, or another server has it" << std::endl;
         return false;
     }
     const auto post = [&impl](const httplib::Request& request, httplib::Response& response) {
@@ -217,24 +241,7 @@ bool Server::start() {
     impl.http.set_payload_max_length(64 * 1024);
     // A test that starts many servers in a row gets its port back at once.
     impl.http.set_keep_alive_timeout(1);
-    // Else the end of each answer waits for the client's acknowledgement.
-    impl.http.set_tcp_nodelay(true);
     impl.http.set_keep_alive_max_count(1'000'000);
-    // Its port is this server's alone, but free again as soon as it ends.
-    impl.http.set_socket_options([&impl](int socket) {
-        const int yes = 1;
-        setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
-        impl.socket = socket;
-    });
-    if (impl.world.options.port == 0)
-        impl.port = impl.http.bind_to_any_port("127.0.0.1");
-    else if (impl.http.bind_to_port("127.0.0.1", impl.world.options.port))
-        impl.port = impl.world.options.port;
-    if (impl.port <= 0) {
-        std::clog << "server: port " << impl.world.options.port << " is taken" << std::endl;
-        return false;
-    }
-    impl.world.url = "http://127.0.0.1:" + std::to_string(impl.port);
     impl.listen();
     impl.clock = std::jthread([&impl](std::stop_token end) { impl.watchTheClock(end); });
     return true;

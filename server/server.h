@@ -53,6 +53,8 @@ class Server {
 
     // False, with a line in the log, when the port or the database can't be had.
     bool start();
+    // The first step of the start; whoever would rather wait for the port repeats it before.
+    bool takePort();
     void stop();
 
     int port() const;

@@ -10,6 +10,7 @@
 #include <fstream>
 #include <set>
 #include <thread>
+#include <utility>
 
 #include "common/messages/player.h"
 #include "common/messages/shop.h"
@@ -39,8 +40,10 @@ class MortalServer {
     }
     ~MortalServer() { kill(); }
     void kill() {
-        ::kill(m_process, SIGKILL);
-        waitpid(m_process, nullptr, 0);
+        const pid_t process = std::exchange(m_process, 0);
+        if (process == 0) return;
+        ::kill(process, SIGKILL);
+        waitpid(process, nullptr, 0);
     }
     void start() {
         std::filesystem::remove(m_file.path + ".port");
@@ -57,6 +60,7 @@ class MortalServer {
         port = found;
     }
     std::atomic<int> port = 0;
+    const std::string& file() const { return m_file.path; }
 
   private:
     const PlayersFile m_file{"killed_server"};
@@ -68,6 +72,36 @@ struct Life {
     int gems = 0;
 };
 }  // namespace
+
+// One player starts the game twice: the second one's server waits, and goes on where the first one's ends.
+TEST(Killed, AnotherServerTakesItsPlaceAndNeverJoinsIt) {
+    MortalServer first;
+    Caller player(first.port);
+    player.logIn("one");
+    player.debug("gem 7");
+    const int gems = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem;
+    server::Options options = TestServer::options();
+    options.database = first.file();
+    options.port = first.port;
+    server::Server next(options);
+    EXPECT_FALSE(next.takePort());
+
+    options.port = 0;
+    server::Server beside(options);
+    std::atomic<bool> isOver = false;
+    std::jthread end([&] {
+        std::this_thread::sleep_for(200ms);
+        isOver = true;
+        first.kill();
+    });
+    ASSERT_TRUE(beside.start());
+    EXPECT_TRUE(isOver) << "both had the same players";
+    end.join();
+    EXPECT_TRUE(next.takePort());
+    Caller again(beside);
+    again.token = player.token;
+    EXPECT_EQ(again.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem, gems);
+}
 
 TEST(Killed, NothingIsLostOrDoubledAndNobodyIsBroken) {
     const char* const wish = std::getenv("HALFBOARD_KILLS");
