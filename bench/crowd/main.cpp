@@ -65,6 +65,7 @@ std::vector<Answer> play(const server::Server& server, int number, Clock::time_p
     std::vector<Answer> answers;
     std::mt19937 dice(static_cast<unsigned>(number));
     Caller player(server, "crowd " + std::to_string(number));
+    int beats = 0;
     while (Clock::now() < end) {
         std::this_thread::sleep_for(milliseconds(200 + dice() % 600));
         const Clock::time_point start = Clock::now();
@@ -74,7 +75,7 @@ std::vector<Answer> play(const server::Server& server, int number, Clock::time_p
         else if (kind == 1)
             player.debug("coin 1");
         else
-            player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
+            beats = player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst{.heartbeat = beats}).heartbeat;
         answers.push_back({start, duration<double, std::milli>(Clock::now() - start).count()});
     }
     return answers;

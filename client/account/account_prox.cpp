@@ -4,7 +4,6 @@
 #include <charconv>
 
 #include "client/account/account_sys.h"
-#include "client/app/game_manager.h"
 #include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/file_utils.h"
@@ -112,7 +111,6 @@ void AccountProx::loginRspd(const GC_User_Login_Rspd& reply) {
     if (!version.empty()) {
         PlayerPrefsUtil::SetStringPlayerPrefs(E_PlayerPrefs::SV, version);
         GameConfig::ServerVersion = version;
-        GameManager::inst().SetNetWorke("");
     }
     StoredAccount::userId.set(account.userID);
     StoredAccount::token.set(account.token);

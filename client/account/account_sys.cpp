@@ -6,7 +6,6 @@
 #include "client/account/login_view.h"
 #include "client/account/register_view.h"
 #include "client/account/sdk_manager.h"
-#include "client/app/game_manager.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
@@ -277,7 +276,7 @@ void AccountSys::LogOut() {
     for (IGameSystem* controller : SystemRegistry::inst().controllers()) controller->Forget();
     NetManager::inst().ResetQueue();
     canLogin = false;
-    GameManager::inst().StartGame();
+    EventCtrl::inst().TriggerEvent(LoggedOut);
 }
 
 void AccountSys::ChooseAgain() {
@@ -289,6 +288,7 @@ void AccountSys::ChooseAgain() {
 void AccountSys::CoverAccount() {
     PATCHABLE(AccountSys::CoverAccount);
     const std::optional<CloudAccountInfo> other = AccountProx::inst().CloudAccount;
+    autoSDKLog = true;  // he has chosen already
     LogOut();
     if (other) AccountProx::inst().CoverAccount(*other);
 }

@@ -13,6 +13,9 @@ class HttpMsgRspdBase;
 // the whole run: network trouble, log-out and restart, switching accounts, limits of play time for minors.
 class AccountSys : public TSingletonHotfix<AccountSys>, public IGameSystem {
   public:
+    // Nothing of the player is left: the way from the loading screen into the lobby begins anew.
+    static constexpr GameEvent<> LoggedOut{"EVENT_PLAYER_LOGOUT"};
+
     // The tables are up to date and nobody is logged in yet: a tap on the loading picture tries the native login again.
     bool canLogin = false;
     bool isShowShowRightAgeView = false;  // the age notice has been seen

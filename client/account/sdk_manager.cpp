@@ -24,6 +24,8 @@ void SDKManager::Login(ELoginType type, const std::string& account, const std::s
         NativeSdk::call("SDKLogin", {type == ELoginType::Phone ? "Phone" : "Account", account, password});
     else if (type == ELoginType::Wechat)
         NativeSdk::call("SDKLogin", {"Chat"});
+    else if (type == ELoginType::Guest)
+        NativeSdk::call("SDKLogin", {"Guest"});
     else
         NativeSdk::call("SDKLogin");
 }

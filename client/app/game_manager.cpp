@@ -71,7 +71,10 @@ void GameManager::initGame() {
     if (isAssetBundle) AssetBundleManager::inst().Serve();
     Device::setNeverSleep(true);
     SystemRegistry::inst().InitGame();
-    m_listening.to(this, &GameManager::gateRspd);  // after all models and controllers
+    // After all models and controllers.
+    m_listening.to(this, &GameManager::gateRspd);
+    m_listening.to(this, &GameManager::loginRspd);
+    m_listening.to(AccountSys::LoggedOut, this, &GameManager::StartGame);
     m_listening.to(GameEventType::EVENT_HOTUPDATE_END, this, &GameManager::ShowUpdate);
     m_listening.to(GameHotFixProxy::inst().PatchesArrived, this, &GameManager::InstallPatches);
     m_picturesAhead.Start();
@@ -201,6 +204,11 @@ void GameManager::gateRspd(const GC_Gate_Rspd& reply) {
     if (reply.errorCode != 0) return;
     SetNetWorke(reply.gameUrl);
     SetAssetUrl(reply.resUrl);
+}
+
+// It may have brought another version, which goes along with all requests.
+void GameManager::loginRspd(const GC_User_Login_Rspd& reply) {
+    SetNetWorke("");
 }
 
 // What was opened from older bundles is opened anew.

@@ -7,6 +7,7 @@
 
 class HttpMsgRspdBase;
 struct GC_Gate_Rspd;
+struct GC_User_Login_Rspd;
 struct HeartbeatPlan;
 struct PatchItem;
 
@@ -49,6 +50,7 @@ class GameManager : public SingletonMono<GameManager> {
     void KeepTime();
     void messageHandler(const HttpMsgRspdBase& msg);
     void gateRspd(const GC_Gate_Rspd& reply);
+    void loginRspd(const GC_User_Login_Rspd& reply);
     void ShowUpdate();
     void InstallPatches(const std::vector<PatchItem>& patches);
     void PlanHeartbeat(HeartbeatPlan& plan);

@@ -186,7 +186,7 @@ void BattleMainView::RefreshUserInfo() {
     PATCHABLE(BattleMainView::RefreshUserInfo);
     UI_BattleMainUI& view = *mContentPane();
     const gameData& player = gameDataPorx::inst()._data;
-    view.m_isBind.show(true);
+    view.m_isBind.show(true);  // the settings offer to link an account; the entry here is left to scripts
     view.m_BindCom->m_BindType->setSelectedIndex(1);
     view.m_userNameText->setText(player.nickName);
     if (const auto& pass = BattleMainProxy::inst().battleMainData.mazeData.passport)

@@ -132,6 +132,15 @@ void enterAs(NativeSdk::Login login) {
     enter("GUEST_LOGIN_SUCCESS", login == NativeSdk::Login::NewGuest ? newLogin(guestFile) : knownLogin(guestFile));
 }
 
+void logInAsGuest() {
+    if (state.choices.loginFails) return raise("GUEST_LOGIN_ERROE", spoken("The login service doesn't answer"));
+    if (!canAsk() || !state.choices.asksWhoPlays) return enterAs(state.choices.login);
+    TestDialog::show("Who wants to play?", {{"This device's guest", [] { enterAs(NativeSdk::Login::Guest); }},
+                                            {"A new guest", [] { enterAs(NativeSdk::Login::NewGuest); }},
+                                            {"The chat account's owner", [] { enterAs(NativeSdk::Login::Account); }}});
+}
+
+// As whoever was in last.
 void logIn() {
     if (state.playing) return bindAccount();
     const bool silent = !std::exchange(state.asked, true);
@@ -140,10 +149,7 @@ void logIn() {
     const std::string login = keptLogin(loginFile);
     if (!login.empty()) return raise("TOKEN_LOGIN_SUCCESS", login);
     if (silent) return raise("TOKEN_LOGIN_ERROR", "nobody is logged in on this device");
-    if (!canAsk() || !state.choices.asksWhoPlays) return enterAs(state.choices.login);
-    TestDialog::show("Who wants to play?", {{"This device's guest", [] { enterAs(NativeSdk::Login::Guest); }},
-                                            {"A new guest", [] { enterAs(NativeSdk::Login::NewGuest); }},
-                                            {"The chat account's owner", [] { enterAs(NativeSdk::Login::Account); }}});
+    logInAsGuest();
 }
 
 // The phone's chat app knows who its owner is.
@@ -155,6 +161,7 @@ void logInByChat() {
 
 // With what the player has typed into the game's own window.
 void logIn(const std::string& way, const std::string& account, const std::string& proof) {
+    if (way == "Guest") return logInAsGuest();
     if (way == "Chat") return logInByChat();
     const bool isPhone = way == "Phone";
     if (state.choices.loginFails)

@@ -73,4 +73,12 @@ INSTANTIATE_TEST_SUITE_P(House, Rooms,
                              return name;
                          });
 
+// The entry object stands above all features: it calls them, and listens to what they say.
+TEST(House, NoFeatureKnowsTheEntry) {
+    for (const Source& source : sourcesIn("client"))
+        for (const std::string& line : source.lines)
+            EXPECT_TRUE(source.path.starts_with("client/app/") || !line.starts_with("#include \"client/app/"))
+                << source.path << ": " << line;
+}
+
 }  // namespace

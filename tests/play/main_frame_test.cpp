@@ -92,6 +92,9 @@ TEST_F(MainFrame, IsLeftByTheBackKeyOnlyFromTheFightsPage) {
     game.back();
     expectPage(game, Tab::BATTLE_MAIN, "BattleMainView");
     EXPECT_FALSE(EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE)) << "the next press leaves the game";
+    game.back();
+    game.run(0.5);
+    EXPECT_TRUE(game.shows("MsgBoxView/double_cancelBtn")) << "but he is asked first";
 }
 
 TEST_F(MainFrame, RemembersItsRedPointsThroughAFight) {

@@ -1,3 +1,4 @@
+#include "client/account/account_prox.h"
 #include "client/config/string_config.h"
 #include "client/config/world_par_config.h"
 #include "client/core/game_config.h"
@@ -261,7 +262,12 @@ TEST_F(PlayTest, WhatWasAskedForLastCountsAtTheLogin) {
     ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
     game.back();
     ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.tap("LoginView/selectBtn") && game.tap("LoginView/wechatBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    const std::string chatOwner = AccountProx::inst().getUId();
+    game.back();
     EXPECT_TRUE(game.enterGame());
+    EXPECT_NE(AccountProx::inst().getUId(), chatOwner) << "he has come back to play as a guest";
 }
 
 TEST_F(PlayTest, ALoginThatFailsIsNoSilence) {
