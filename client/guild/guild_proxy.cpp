@@ -44,7 +44,7 @@ void GuildProxy::Forget() {
     CurMemberInfo = {};
     m_guildTeamBattleOpening = m_guildTeamBattleUnlock = m_guildRecruitRemainTime = 0;
     m_wantedGuild = 0;
-    m_wantedMember = m_askedMember = "";
+    m_wantedMember = m_askedMember = m_askedGuild = "";
     m_recruitAt = 0;
     DonateList = {};
     danationRastCallback = nullptr;

@@ -147,6 +147,8 @@ TEST_F(Challenges, InviteWhoeverHasComeSoFarUntilHeWantsNoMore) {
         Practice game({.folder = kept});
         if (!game.enterGame()) return false;
         game.debug({"cup 400"});
+        game.settle();
+        game.openChests();
         if (!isInvited(game) || !game.tap("ChallengeJoinView/double_cancelBtn")) return false;
         game.run(1);
         return !game.shows("ChallengeJoinView");

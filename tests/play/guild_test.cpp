@@ -359,6 +359,8 @@ TEST_F(PlayTest, WhoeverLivesNowhereIsInvitedOnce) {
     Practice& game = start();
     ASSERT_TRUE(game.enterGame());
     game.debug({"cup 300"});
+    game.settle();
+    game.openChests();
     const auto isInvited = [&] { return game.shows("InviteJoinGuildView"); };
     const auto comes = [&](const char* window) {
         for (int news = 0; news < 30 && !game.shows(window); ++news) {
