@@ -215,8 +215,7 @@ void AccountSys::NetworkErrorTips() {
 
 void AccountSys::ShowWaitView() {
     PATCHABLE(AccountSys::ShowWaitView);
-    // It would lie over the words.
-    if (!uiWindowManager::inst().Showing<MsgBoxView>()) uiWindowManager::inst().ShowWindow<NetLongTimeView>();
+    uiWindowManager::inst().ShowWindow<NetLongTimeView>();
 }
 
 void AccountSys::CheckErrorTips(const HttpMsgRspdBase& reply) {

@@ -28,6 +28,7 @@ enum class Layer : int {
     Top = 200,  // loading, binding, guide, opened chests
     RightAge = 210,
     Matching = 300,
+    Waiting = 400,  // leaves the words of a question readable
     Box = 500,
     Tips = 1000,
     Cover = 99999,

@@ -5,7 +5,7 @@
 #include "client/ui/ui_window_manager.h"
 
 REGISTER_WINDOW(WaitLoadingView, Layer::Cover);
-REGISTER_WINDOW(NetLongTimeView, Layer::Tips);
+REGISTER_WINDOW(NetLongTimeView, Layer::Waiting);
 
 void WaitLoadingView::AddListeners() {
     PATCHABLE(WaitLoadingView::AddListeners);

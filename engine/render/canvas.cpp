@@ -393,7 +393,8 @@ void Canvas::sprite(const Picture& picture, const Affine& place, Color color, fl
     State& my = *m_state;
     color = color * my.material.tint;
     if (!my.open || !picture.texture || color.a <= 0) return;
-    Corner like{0, 0, 0, 0, bytes(faded(color, picture)), my.flash, my.effect, 0, 1, glow > 0 ? bytes(0, glow, 0, 0) : my.glow()};
+    Corner like{0,        0,         0, 0, bytes(faded(color, picture)),
+                my.flash, my.effect, 0, 1, glow > 0 ? bytes(0, glow, 0, 0) : my.glow()};
     like.texture |= my.textureNumber(picture.texture.get());
     my.quad(my.transform * place, {-0.5f, -0.5f, 1, 1}, picture.pixels, like);
 }
@@ -668,7 +669,7 @@ void Canvas::State::renewGlyphs() {
 
 void Canvas::keepPicture() {
     constexpr double atMost = 0.2;
-    m_state->heldUntil = Clock::sinceStart() + atMost;
+    if (m_state->heldUntil == 0) m_state->heldUntil = Clock::sinceStart() + atMost;
 }
 
 bool Canvas::isWaiting() const {
@@ -685,8 +686,8 @@ bool Canvas::show(int windowWidth, int windowHeight, bool anew) {
     // What comes to light again may have to come back first.
     if (std::exchange(my.hidBelow, my.hidesBelow) && !my.hidesBelow) keepPicture();
     if (!isBusy && !lacks) Painter::inst().prepareNext();
-    if (!lacks) my.heldUntil = 0;
-    if (my.windowHolds && !anew && Clock::sinceStart() < my.heldUntil) return false;
+    if (!lacks || Clock::sinceStart() >= my.heldUntil) my.heldUntil = 0;
+    if (my.windowHolds && !anew && my.heldUntil > 0) return false;
     my.countChanges();
     if (!anew && my.windowHolds && !my.lacks && my.inWindow == my) return false;
     const bool sameSize = my.width == windowWidth && my.height == windowHeight;

@@ -7,6 +7,7 @@
 #include "client/lobby/battle_main_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_window_manager.h"
 #include "common/messages/account.h"
 #include "common/wire/codec.h"
 #include "engine/base/hash.h"
@@ -153,11 +154,12 @@ TEST_P(TroubledStart, Arrives) {
         }
         ASSERT_TRUE(game.waitFor([&] { return game.server().requestCount(command) > 0; })) << command;
         if (!GetParam().forAMinute) continue;
+        const auto order = [](const char* window) { return uiWindowManager::inst().GetWindow(window)->sortingOrder(); };
         int frames = 0, covered = 0;
         game.waitFor([&] {
             const bool waits = game.shows("NetLongTimeView"), tells = game.shows("MsgBoxView");
             frames += waits || tells;
-            covered += waits && tells;
+            covered += waits && tells && order("NetLongTimeView") > order("MsgBoxView");
             return false;
         });
         EXPECT_GT(frames, 300) << "the player can't read what is wrong with " << command;  // ten of the sixty seconds

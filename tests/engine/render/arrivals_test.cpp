@@ -32,6 +32,15 @@ class ArrivalsTest : public DrawingTest {
         canvas.end();
         canvas.show(100, 100);
     }
+    // The same below a window that fills the screen.
+    void showBelow(Color window) {
+        engine::Clock::nextFrame();
+        canvas.begin(100, 100, red);
+        canvas.picture(*field, {50, 0, 50, 100});
+        canvas.rectangle({-10, -10, 120, 120}, window);
+        canvas.end();
+        canvas.show(100, 100);
+    }
     uint32_t inWindow(int x) const {
         uint8_t pixel[4] = {};
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
@@ -87,8 +96,8 @@ TEST_F(ArrivalsTest, WhatComesIntoSightAtOnceIsSeenWhenAllOfItIsThere) {
 
 TEST_F(ArrivalsTest, ButNobodyWaitsForLong) {
     show(red, false);
-    canvas.keepPicture();
     for (int frame = 0; frame < 12; ++frame) {
+        canvas.keepPicture();  // one window after the other
         // Each time another one that nobody has read yet.
         engine::Pictures::unloadPackage("Late");
         field = engine::Pictures::find("Late", "field");
@@ -114,17 +123,24 @@ TEST_F(ArrivalsTest, APictureThatNobodySeesGivesItsMemoryBackAndComesAgain) {
 }
 
 TEST_F(ArrivalsTest, WhatAWindowHidesNeedntCome) {
-    const auto isMissedBelow = [&](Color cover) {
-        canvas.begin(100, 100, red);
-        canvas.picture(*field, {50, 0, 50, 100});
-        canvas.rectangle({-10, -10, 120, 120}, cover);
-        canvas.end();
-        canvas.show(100, 100);
-        return canvas.isWaiting();
-    };
-    EXPECT_FALSE(isMissedBelow(blue));
+    showBelow(blue);
+    EXPECT_FALSE(canvas.isWaiting());
     EXPECT_EQ(inWindow(75), 0x0000ffu);
-    EXPECT_TRUE(isMissedBelow({0, 0, 1, 0.5F}));
+    showBelow({0, 0, 1, 0.5F});
+    EXPECT_TRUE(canvas.isWaiting());
+}
+
+TEST_F(ArrivalsTest, WhatAWindowHasHiddenForLongComesBackWhole) {
+    untilAllIsThere([&] { show(red); });
+    engine::Clock::stepByHand(1);
+    for (int second = 0; second < 70; ++second) showBelow(blue);
+    engine::Clock::stepByHand(0.02);
+    untilAllIsThere([&] {
+        show(red);
+        EXPECT_EQ(inWindow(25) == 0xff0000, inWindow(75) == 0x00ff00) << "one without the other";
+    });
+    show(red);
+    EXPECT_EQ(inWindow(25), 0xff0000u);
 }
 
 TEST_F(ArrivalsTest, OnAFullCardWhatIsPreparedWaitsAndWhatWasSeenGoes) {
