@@ -14,8 +14,9 @@ struct Membership {
     std::string player;
     EGuildJob job = EGuildJob::Common;
     int cardsGiven = 0;
-    int joined = 0;  // Unix second
-    FIELDS(Membership, player, job, cardsGiven, joined)
+    int joined = 0;   // Unix second
+    int thanked = 0;  // how often he could rise for his cards
+    FIELDS(Membership, player, job, cardsGiven, joined, thanked)
 };
 struct JoinRequest {
     int id = 0, made = 0;  // Unix second

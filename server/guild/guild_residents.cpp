@@ -278,16 +278,16 @@ static void lookForHome(Visit& visit, const Player& resident, fight::Dice& dice)
     if (!homes.empty()) knock(visit, anyOf(homes, dice), resident.id);
 }
 
-// People rise by the cards that they give, with the last one that it takes: whom a deputy lowers later stays there.
+// Where residents lead, people rise by the cards that they have given. Each step comes once: whom a deputy lowers later
+// stays there.
 static void promoteHelper(Visit& visit, Player& player, Goal what, int) {
     constexpr int forElders = 20, forDeputies = 100;
     if (what != Goal::CardGiven) return;
     const std::string guildId = guildIdOf(visit, player.id);
-    const GuildBook& guild = lookAtGuild(visit, guildId);
-    if (!isLedByResident(guild)) return;
-    const Membership& his = *guild.find(player.id);
-    const bool isNewElder = his.job == EGuildJob::Common && his.cardsGiven == forElders;
-    if (isNewElder || (his.job < EGuildJob::VicePresident && his.cardsGiven == forDeputies))
+    if (!isLedByResident(lookAtGuild(visit, guildId))) return;
+    Membership& his = *guildBook(visit, guildId).find(player.id);
+    const int earned = (his.cardsGiven >= forElders) + (his.cardsGiven >= forDeputies);
+    if (his.thanked < earned && his.job < EGuildJob(++his.thanked))
         changeJob(visit, guildId, player.id, EGuildJob(static_cast<int>(his.job) + 1));
 }
 static const AtGoal helpersRise{&promoteHelper};

@@ -231,7 +231,8 @@ std::string inviteToFight(Visit& visit, const std::string& playerId, const std::
 
 bool isExpected(Visit& visit, const std::string& playerId, const std::string& key) {
     const Room* room = roomsOf(visit).find(key, playerId);
-    return room && room->seats[room->seatOf(playerId)].presence == Presence::Invited;
+    const bool isInvited = room && room->seats[room->seatOf(playerId)].presence == Presence::Invited;
+    return isInvited && (room->runs() || !isBusy(visit, playerId));  // who has gone elsewhere meanwhile stays there
 }
 
 }  // namespace server

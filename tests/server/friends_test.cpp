@@ -177,6 +177,19 @@ TEST(Friends, MeetNobodyElseWhenOneComesTooLate) {
     EXPECT_EQ(ann.found.matchResult, 1) << "her search is over";
 }
 
+TEST(Friends, LeaveAloneWhoHasJustGoneElsewhere) {
+    Street street;
+    Friend &ann = street.ann, &ben = street.ben;
+    ASSERT_EQ(ann.invite(ben.id), 0);
+    ann.news();
+    ASSERT_EQ(ben.accept(ann.id), 0);
+    ben.matchKey = ben.last<GC_Friend_FightEvent_Rspd>()->matchKey;
+    ann.match();  // before she has heard of it
+    EXPECT_NE(ann.news().eventType, EFriendEvent::FightAccept) << "it would end her search";
+    EXPECT_FALSE(ben.findsRival());
+    EXPECT_EQ(ben.found.matchResult, 1) << "nobody comes";
+}
+
 // The server starts anew when the friend has just said yes; or the game of whoever has invited does, and he has to log
 // in again.
 TEST(Friends, FindTheirFightWhateverStartsAnew) {

@@ -470,21 +470,45 @@ TEST_F(LivelyGuilds, AnswerAtTheDoorAndInTheChat) {
 }
 
 TEST_F(LivelyGuilds, PromoteWhoeverHelps) {
+    const auto giveCard = [&](Caller& giver) {
+        giver.debug("cards 20002");
+        giver.debug("wish 20002");
+        CG_Guild_Donate_Rqst gift;
+        for (const auto& wish : giver.ask<GC_Guild_DonateList_Rspd>(CG_Guild_DonateList_Rqst()).donateList)
+            if (wish.requestItemId == 20002) gift.requestId = wish.requestId;
+        EXPECT_EQ(giver.ask<GC_Guild_Donate_Rspd>(gift).errorCode, 0);
+    };
     player.debug("guild 1");  // though its leader sleeps
     player.debug("hero 20002");
     for (int cards = 0; cards < 20; ++cards) {
         if (cards == 10) server.pass(86400);  // that was enough for one day
         EXPECT_EQ(jobOf(ownGuild(player), player.id), Common) << cards;
-        player.debug("cards 20002");
-        player.debug("wish 20002");
-        CG_Guild_Donate_Rqst gift;
-        for (const auto& wish : player.ask<GC_Guild_DonateList_Rspd>(CG_Guild_DonateList_Rqst()).donateList)
-            if (wish.requestItemId == 20002) gift.requestId = wish.requestId;
-        EXPECT_EQ(player.ask<GC_Guild_Donate_Rspd>(gift).errorCode, 0) << cards;
+        giveCard(player);
     }
     EXPECT_EQ(jobOf(ownGuild(player), player.id), Senior);
     live(3);
     EXPECT_EQ(jobOf(ownGuild(player), player.id), Senior);
+
+    // A person leads, and hands the guild over later: what was given before counts.
+    player.ask<GC_Guild_Leave_Rspd>(CG_Guild_Leave_Rqst());
+    player.debug("coin 5000");
+    ASSERT_EQ(player.ask<GC_Guild_Create_Rspd>(house("Wild Geese")).errorCode, 0);
+    live(5);
+    Caller helper(server, "helper");
+    helper.debug("hero 20002");
+    enter(helper, ownGuild(player).guildId);
+    for (int cards = 0; cards < 22; ++cards) {
+        if (cards % 10 == 0) server.pass(86400);
+        giveCard(helper);
+    }
+    EXPECT_EQ(jobOf(ownGuild(player), helper.id), Common) << "people decide themselves";
+    const std::string neighbour = ownGuild(player).memberList[1].userId;
+    for (const EGuildJob job : {Senior, VicePresident, President}) EXPECT_EQ(setJob(player, neighbour, job), 0);
+    giveCard(helper);
+    EXPECT_EQ(jobOf(ownGuild(player), helper.id), Senior);
+    EXPECT_EQ(setJob(player, helper.id, Common), 0);
+    giveCard(helper);
+    EXPECT_EQ(jobOf(ownGuild(player), helper.id), Common) << "whom a deputy lowers stays there";
 }
 
 TEST_F(LivelyGuilds, WaitForPeopleWhoAreOnHolidayTogether) {
