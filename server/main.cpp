@@ -1,6 +1,6 @@
+#include <charconv>
 #include <csignal>
 #include <cstdio>
-#include <cstdlib>
 #include <cstring>
 #include <string>
 
@@ -8,6 +8,12 @@
 #include "engine/sdk/store_ledger.h"
 #include "server/server.h"
 #include "server/tables.h"
+
+static bool readPort(const char* text, int& port) {
+    const char* end = text + std::strlen(text);
+    const auto [rest, fault] = std::from_chars(text, end, port);
+    return fault == std::errc() && rest == end && port >= 0 && port <= 65535;
+}
 
 // halfboard-server [--port N] [--database FILE] [--content FOLDER] [--data FOLDER] [--ledger FILE]
 // [--resources FOLDER|URL] [--debug] [--test-logins]
@@ -23,8 +29,8 @@ int main(int count, char** arguments) {
             options.debug = true;
         } else if (name == "--test-logins") {
             options.testLogins = true;
-        } else if (name == "--port" && value) {
-            options.port = std::atoi(arguments[++i]);
+        } else if (name == "--port" && value && readPort(value, options.port)) {
+            ++i;
         } else if (name == "--database" && value) {
             options.database = arguments[++i];
         } else if (name == "--content" && value) {

@@ -85,6 +85,8 @@ void AccountProx::SDKLoginServerRqst(const std::string& userId, const std::strin
 }
 
 void AccountProx::SDKLoginSuccess(const std::string& data) {
+    // The native side goes by the last choice, also at the next start.
+    if (data != sdkLoginData) NetManager::inst().Withdraw(CG_User_Login_Rqst::wCmd);
     sdkLoginData = data;
     SDKLoginServerRqst(account.userID, data);
 }
@@ -133,6 +135,7 @@ void AccountProx::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
         StoredAccount::bindId.set(account.bindId);
         return;
     }
+    account.isGuest = StoredAccount::isGuest.get();  // still: a log-out would cost him his game
     if (reply.alreadyBindUserId.empty()) return;
     CloudAccountInfo& other = CloudAccount.emplace();
     other.userID = reply.alreadyBindUserId;

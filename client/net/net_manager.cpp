@@ -70,6 +70,11 @@ bool NetManager::isQueued(int command) const {
                        [command](const Head& queued) { return queued->command == command; });
 }
 
+void NetManager::Withdraw(int command) {
+    std::erase_if(sendMsgQueue, [command](const Head& queued) { return queued->command == command; });
+    lastRequestMsgList.erase(command);
+}
+
 void NetManager::CreateRequest(const HttpMsgRqstBase& request) {
     m_posts.push_back(StartPost(request.GetCMD(), Codec::EncodeRequest(request)));
 }

@@ -64,6 +64,8 @@ class NetManager : public Singleton<NetManager> {
     void RemoveHeader(const std::string& key) { headerList.erase(key); }
     // One reply body: one message or several.
     void ParseMsg(std::string_view body);
+    // The player wants something else now: its answer isn't waited for, and another one may follow at once.
+    void Withdraw(int command);
     size_t queueLength() const { return sendMsgQueue.size(); }
     bool isQueued(int command) const;
 

@@ -18,7 +18,9 @@ struct AccountBook {
     ELoginType bindingType = ELoginType::None;
     std::string bindingId;
     std::string provenOther;  // a player whose bound account this one's owner has proven to have
-    FIELDS(AccountBook, registered, bindingType, bindingId, provenOther)
+    int logins = 0;
+    int provenAt = 0;  // how many logins the other one had then
+    FIELDS(AccountBook, registered, bindingType, bindingId, provenOther, logins, provenAt)
 
     void begin(Visit& visit) { registered = visit.seconds(); }
 };
@@ -36,6 +38,13 @@ static void startOut(Visit& visit, Player& player) {
     visit.lists.name("cups", player.id, player.nickName);
 }
 
+// Whether he said yes to playing on as the other one. A device also names whoever played on it last: once the other one
+// has been in by himself, his id says no more than that.
+static bool takesOver(Visit& visit, const std::string& id, const std::string& other) {
+    const AccountBook& own = visit.look<AccountBook>(id);
+    return !other.empty() && other == own.provenOther && own.provenAt == visit.look<AccountBook>(other).logins;
+}
+
 // The player whom these login data belong to, made if there is none yet.
 static std::string ownerOf(Visit& visit, const std::string& loginData, const std::string& wanted) {
     std::string id = visit.players.byLogin(loginData);
@@ -45,7 +54,7 @@ static std::string ownerOf(Visit& visit, const std::string& loginData, const std
         player.id = id;
         startOut(visit, player);
     }
-    if (wanted.empty() || wanted != visit.look<AccountBook>(id).provenOther) return id;
+    if (!takesOver(visit, id, wanted)) return id;
     visit.players.moveLogin(loginData, wanted);
     return wanted;
 }
@@ -88,7 +97,8 @@ static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     visit.enter(id);
     visit.player->lang = request.lang;
 
-    const AccountBook& account = visit.book<AccountBook>();
+    AccountBook& account = visit.book<AccountBook>();
+    ++account.logins;
     GC_User_Login_Rspd& reply = visit.answer<GC_User_Login_Rspd>();
     reply.userId = id;
     reply.userToken = tokenFor(visit, id);
@@ -105,6 +115,7 @@ static const Handles<&logIn, Who::Guests> login;
 // Whoever was logged out already is glad to hear it again.
 static void logOut(Visit& visit, const CG_User_Logout_Rqst& request) {
     if (visit.player) visit.players.endToken(visit.player->id);
+    visit.player = nullptr;  // what is new would reach whoever plays next
     visit.answer<GC_User_Logout_Rspd>();
 }
 static const Handles<&logOut, Who::Guests> logout;
@@ -135,6 +146,7 @@ static void bindAccount(Visit& visit, const CG_User_Binding_Rqst& request) {
         return;
     }
     book.provenOther = owner;
+    book.provenAt = visit.look<AccountBook>(owner).logins;
     const Player& other = visit.look<Player>(owner);
     GC_User_Binding_Rspd& reply =
         visit.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "Another player has this account");

@@ -165,6 +165,11 @@ TEST_F(PlayTest, ABoundAccountIsFoundAgain) {
     ASSERT_TRUE(bindAccount(game));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("BindeTipsView"); }));
     EXPECT_EQ(game.text("BindeTipsView/userNameText"), first);
+    game.back();
+    ASSERT_TRUE(game.tap("SettingView/loginOutBtn"));
+    ASSERT_TRUE(game.tap("MsgBoxView/double_cancelBtn")) << "he has no account linked, and isn't asked";
+    ASSERT_TRUE(game.tap("SettingView/googlePlay/btn") && game.tap("BindView/wechatBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("BindeTipsView"); }));
     ASSERT_TRUE(game.tap("BindeTipsView/double_okBtn"));
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
     ASSERT_TRUE(game.enterGame());

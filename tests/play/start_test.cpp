@@ -272,6 +272,29 @@ TEST_F(PlayTest, WhatWasAskedForLastCountsAtTheLogin) {
     EXPECT_NE(AccountProx::inst().getUId(), chatOwner) << "he has come back to play as a guest";
 }
 
+// Nothing seems to happen, so he tries the other way.
+TEST_F(PlayTest, TheLastWayInCountsAlsoWhileTheFirstIsAsked) {
+    constexpr int login = 10100;
+    server::Misbehaviour trouble;
+    trouble.httpErrorShare = 1;
+    trouble.command = login;
+    Practice& game = start({.server = [&](server::Options& options) { options.misbehaviour = trouble; }});
+    ASSERT_TRUE(closeNotice(game));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.tap("LoginView/selectBtn") && game.tap("LoginView/guestBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.server().requestCount(login) > 0; }));
+    ASSERT_TRUE(game.tap("LoginView/wechatBtn"));
+    game.run(0.2);
+    game.server().misbehave({});
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    const std::string player = AccountProx::inst().getUId();
+    game.back();
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.tap("LoginView/selectBtn") && game.tap("LoginView/wechatBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    EXPECT_EQ(AccountProx::inst().getUId(), player);
+}
+
 TEST_F(PlayTest, ALoginThatFailsIsNoSilence) {
     server::Misbehaviour trouble;
     trouble.httpErrorShare = 1;

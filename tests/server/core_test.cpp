@@ -164,6 +164,36 @@ TEST(Server, ABoundAccountIsALogin) {
     EXPECT_EQ(Caller(server, "guest").id, player.id);
 }
 
+// A device names whoever played on it last, also when somebody else logs in.
+TEST(Server, OnlyWhoSaysYesPlaysOnAsTheOther) {
+    TestServer server;
+    Caller guest(server, "guest"), owner(server, "chat account");
+    CG_User_Binding_Rqst binding;
+    binding.platform = ELoginType::Wechat;
+    binding.platformToken = engine::toBase64("chat account");
+    const auto logInBehind = [&](const std::string& last) {
+        CG_User_Login_Rqst login;
+        login.loginData = engine::toBase64("guest");
+        login.userId = last;
+        const GC_User_Login_Rspd reply = guest.ask<GC_User_Login_Rspd>(login);
+        guest.token = reply.userToken;
+        return reply.userId;
+    };
+    ASSERT_EQ(guest.ask<GC_User_Binding_Rspd>(binding).alreadyBindUserId, owner.id);
+    owner.logIn("chat account");
+    EXPECT_EQ(logInBehind(owner.id), guest.id) << "he said no, and has lost his game";
+    ASSERT_EQ(guest.ask<GC_User_Binding_Rspd>(binding).alreadyBindUserId, owner.id);
+    EXPECT_EQ(logInBehind(owner.id), owner.id);
+}
+
+TEST(Server, ALogOutBringsNoNews) {
+    KeptServer server;
+    Caller player(*server, "one");
+    server.restart();  // it tells all anew
+    player.ask<GC_User_Logout_Rspd>(CG_User_Logout_Rqst());
+    EXPECT_EQ(player.answers.size(), 1u) << "the next player would have them";
+}
+
 TEST(Server, NamesShowOnEveryScreen) {
     TestServer server;
     const struct {
