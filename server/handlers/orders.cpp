@@ -46,7 +46,8 @@ struct PayerBook {
     std::vector<Bought> bought;
     int orderedAt = 0;  // what he was given last; a Unix second
     int toldBy = 0;     // the number of the heartbeat's answer that told him last
-    FIELDS(PayerBook, open, untold, told, bought, orderedAt, toldBy)
+    int toldThere = 0;  // so many of `told`, from the first on
+    FIELDS(PayerBook, open, untold, told, bought, orderedAt, toldBy, toldThere)
 };
 }  // namespace
 
@@ -283,13 +284,18 @@ static void noteSeen(Visit& visit, int heartbeat) {
     const PayerBook& known = visit.look<PayerBook>(visit.player->id);
     if (!known.told.empty()) {
         PayerBook& book = visit.book<PayerBook>();
-        if (std::exchange(book.toldBy, 0) == heartbeat) tellAnew(book);
+        if (std::exchange(book.toldBy, 0) == heartbeat) {
+            book.told.resize(static_cast<size_t>(book.toldThere));
+            tellAnew(book);
+        }
         book.told.clear();
     }
     // The store's news may be lost, and his client asks for a while only what became of a payment.
     if (known.untold.empty() && !mayBePaid(visit)) return;
-    if (settleAll(visit, engine::StoreLedger(visit.options.ledger).payments()))
-        visit.book<PayerBook>().toldBy = heartbeat;
+    if (!settleAll(visit, engine::StoreLedger(visit.options.ledger).payments())) return;
+    PayerBook& book = visit.book<PayerBook>();
+    book.toldBy = heartbeat;
+    book.toldThere = static_cast<int>(book.told.size());
 }
 static const AtHeartbeat seeing{&noteSeen};
 

@@ -105,6 +105,15 @@ TEST_F(Orders, ComeWithAHeartbeatUntilHeHasHeardIt) {
     EXPECT_EQ(receiptsAt(1), 0u);
     EXPECT_EQ(gems(), before + 80);
 
+    // The answer that told of one is lost, while he buys another and sees it.
+    pay(order());
+    EXPECT_EQ(receiptsAt(1), 1u);
+    const GC_Pay_Order_Rspd next = order();
+    EXPECT_EQ(confirm(player, pay(next), next.productId).errorCode, 0);
+    EXPECT_EQ(receiptsAt(1), 1u) << "the one that he hasn't seen";
+    EXPECT_EQ(receiptsAt(2), 0u);
+    EXPECT_EQ(gems(), before + 240);
+
     // His game ends before that answer, starts anew, and asks by itself. It counts from the beginning again.
     pay(order());
     EXPECT_EQ(receiptsAt(0), 1u);
