@@ -55,8 +55,8 @@ void ShopProxy::PayFinish(const std::string& data) {
     const size_t end = data.rfind(join);
     if (end == std::string::npos) return engine::Log::error("the store reports a payment without its product");
     AddPayData(data);
-    // It is asked for when somebody plays.
-    if (!AccountProx::inst().haveplayerAccount()) return;
+    // It is asked for when somebody plays: the lobby does so.
+    if (!AccountProx::inst().haveplayerAccount() || GameConfig::m_PolicyLogin) return;
     constexpr float pause = 2;
     m_askedPurchase = data.substr(0, end);
     m_askedProduct = data.substr(end + join.size());

@@ -132,6 +132,31 @@ TEST_F(Till, WhatWasPaidBeforeTheGameEndedComesWithTheNextStart) {
     EXPECT_EQ(gems(), 50 + gemsInIt);
 }
 
+// And he takes his time at the door.
+TEST_F(Till, NothingThatWasPaidOpensBeforeTheLobby) {
+    constexpr int welcomeBasket = 30002;
+    const std::string home = folder();
+    ASSERT_TRUE(Practice::earlier([&] {
+        Practice game({.folder = home});
+        if (!game.enterGame()) return false;
+        game.debug({"cup 90"});
+        game.run(1);
+        engine::NativeSdk::choices().payment = Payment::Unheard;
+        ShopSys::inst().RechargeBuy(welcomeBasket, E_OrderFrom::NONE);
+        const bool isPaid = game.waitFor([] { return taken() == 1; }, 10);
+        _exit(isPaid ? 0 : 1);
+    }));
+    Practice& game = start({.folder = home});
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("NoticeView"); }) && game.tap("NoticeView/cover"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    EventCtrl::inst().TriggerEvent(GameEventType::SDKEvent::PayFinish,
+                                   engine::StoreLedger().payments().at(0).purchase + "::halfboard.first_charge.99");
+    game.run(20);
+    EXPECT_FALSE(game.shows("DaillyOfferView") || game.shows("FloatTipsView"));
+    ASSERT_TRUE(game.enterGame());
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("DaillyOfferView"); }, 15));
+}
+
 // What the store reports before anybody plays waits for him, and so does what another one has paid on this phone.
 TEST_F(Till, PaymentsWaitOnTheDeviceUntilTheyAreSettled) {
     begin();
