@@ -93,6 +93,8 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
 
     // News that open by themselves come one after the other, while the player has nothing but the lobby before him.
     bool MayCelebrate();
+    // Each second, and when the lobby comes up. Never at an answer: what was in a chest may come behind it.
+    void CelebrateNext();
 
     // Redraw what shows.
     void RefreshBattleChest();

@@ -72,7 +72,7 @@ void BattleMainView::OnShown() {
     RefreshMaze();
     RefreshFriendlyBattleState();
     MailRedPoint(MailProxy::inst().UnreadCount());
-    BattleMainSys::inst().RefreshBattleChest();
+    BattleMainSys::inst().CelebrateNext();
     BattleMainSys::inst().GetBattleChestInfo(5);
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
     if (!box || box->nextRefreshTime < 1) BattleMainProxy::inst().RuneBoxDataRqst();
@@ -218,12 +218,11 @@ void BattleMainView::ShowRank() {
     mContentPane()->m_rankName->setText(row ? leagueAndRank(UIHepler::GetString(row->group_name), rank) : "");
 }
 
-// Once, with the rank that opens them.
+// Once, and before anybody who has the rank that opens them: he may have ended the game before he could hear it.
 bool BattleMainView::AnnounceFreeFights() {
     PATCHABLE(BattleMainView::AnnounceFreeFights);
-    const gameData& player = gameDataPorx::inst()._data;
-    const bool isNew = player.rankMaxChange && player.rank >= valueOf(freeFightRank);
-    if (!isNew || PlayerPrefsUtil::GetStringPlayerPrefs(E_PlayerPrefs::FreeBattleTips)) return false;
+    const bool isOpen = gameDataPorx::inst()._data.rank >= valueOf(freeFightRank);
+    if (!isOpen || PlayerPrefsUtil::GetStringPlayerPrefs(E_PlayerPrefs::FreeBattleTips)) return false;
     return BattleMainSys::inst().ShowUnlockNewModeView();
 }
 
@@ -289,7 +288,7 @@ ui::Widget* BattleMainView::GetGObject(const std::string& name) {
 
 void BattleMainView::ShowAni() {
     PATCHABLE(BattleMainView::ShowAni);
-    mContentPane()->m_born->play([] { BattleMainSys::inst().RefreshBattleChest(); });
+    mContentPane()->m_born->play([] { BattleMainSys::inst().CelebrateNext(); });
 }
 
 // Light runs over the battle button when the page opens. Then the page is still: it costs nothing while nobody acts.

@@ -65,7 +65,7 @@ void BattleMainSys::ListenForLobby() {
     m_listening.to(this, &BattleMainSys::TasksChanged<GC_Expedition_Dispatch_Rspd>);
     m_listening.to(this, &BattleMainSys::TasksChanged<GC_Expedition_Reward_Rspd>);
     m_listening.to(GameEventType::EVENT_FRIENDLY_BATTLE_UPDATE, this, &BattleMainSys::RefreshFriendlyBattleState);
-    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainSys::RefreshBattleChest);
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainSys::CelebrateNext);
 }
 
 // ---- Other features: what the lobby shows of them follows from their models
@@ -142,24 +142,33 @@ void BattleMainSys::NewItemRspd(const GC_Item_New_Rspd& reply) {
 
 // ---- Chests
 
+// What a new rank unlocked stays shut until its keys have flown.
+static bool keysWait() {
+    return ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest).has_value();
+}
+
 void BattleMainSys::RefreshBattleChest() {
     PATCHABLE(BattleMainSys::RefreshBattleChest);
     BattleMainView* page = showing<BattleMainView>();
-    if (!page) return;
-    // What a new rank unlocked stays shut until its keys have flown.
-    const bool keysWait =
-        ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest).has_value();
-    if (!keysWait) page->RefreshChest();
-    if (!MayCelebrate()) return;
-    if (BattleMainProxy::inst().rankChange) return CheckRankSkip();
+    if (page && !keysWait()) page->RefreshChest();
+}
+
+void BattleMainSys::CelebrateNext() {
+    PATCHABLE(BattleMainSys::CelebrateNext);
+    RefreshBattleChest();
+    BattleMainView* page = showing<BattleMainView>();
+    if (!page || !MayCelebrate()) return;
+    const BattleMainProxy& hub = BattleMainProxy::inst();
+    if (hub.rankChange) return CheckRankSkip();
     // What a new rank brings comes behind the road: gold, chests, then free fights.
     if (page->TellRankGold()) return;
-    if (keysWait) return page->PlayOpenAllChestAni();
+    if (keysWait()) return page->PlayOpenAllChestAni();
     if (ShopSys::inst().OpenRankChest() || NewItemTipView::AnnounceNext()) return;
     // Whoever has bought the level gifts collects them next.
     if (std::exchange(ShopSys::inst().m_IsBuyBaseLevelPackge, false)) return ShowAchievementView();
     // Nobody is offered anything between two of his chests.
-    if (BattleMainProxy::inst().HasReadyChest() || page->AnnounceFreeFights()) return;
+    const bool knowsChests = hub.battleMainData.battleChestInfo.has_value();
+    if (!knowsChests || hub.HasReadyChest() || page->AnnounceFreeFights()) return;
     AutoPopViewSys::inst().CheckPopView();
 }
 

@@ -77,7 +77,7 @@ void RankInfoView::OnHide() {
     if (uiWindowManager::inst().isHideAllWindow) return;
     if (BattleMainView* lobby = uiWindowManager::inst().Showing<BattleMainView>()) lobby->RefreshUserInfo();
     BattleMainSys::inst().ShowGetAsset();
-    BattleMainSys::inst().RefreshBattleChest();
+    BattleMainSys::inst().CelebrateNext();
 }
 
 void RankInfoView::RefreshView() {

@@ -138,7 +138,7 @@ TEST_F(Challenges, InviteWhoeverHasComeSoFarUntilHeWantsNoMore) {
     const auto isInvited = [&](Practice& game) {
         for (int second = 0; second < 25; ++second) {
             if (game.shows("ChallengeJoinView")) return true;
-            if (!uiWindowManager::inst().IsOnTop("MainView")) game.back();  // other news
+            if (!game.closeNews()) game.openChests();
             game.run(1);
         }
         return false;

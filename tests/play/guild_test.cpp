@@ -365,7 +365,7 @@ TEST_F(PlayTest, WhoeverLivesNowhereIsInvitedOnce) {
     const auto comes = [&](const char* window) {
         for (int news = 0; news < 30 && !game.shows(window); ++news) {
             game.run(0.7);
-            if (!game.shows(window)) game.closeNews();
+            if (!game.shows(window) && !game.closeNews()) game.openChests();
         }
         return game.shows(window);
     };

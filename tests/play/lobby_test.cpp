@@ -230,7 +230,7 @@ TEST_F(PlayTest, ThePurseCountsWhatAChestHoldsOnceItIsOpen) {
     ASSERT_TRUE(game.waitFor([&] { return gold() == before + 560; }, 5));
     game.run(1);
     EXPECT_EQ(purse(), before + 20);
-    BattleMainSys::inst().RefreshBattleChest();
+    BattleMainSys::inst().CelebrateNext();
     ASSERT_NO_FATAL_FAILURE(takeEverything(game, true));
     EXPECT_TRUE(game.waitFor([&] { return purse() == gold(); }, 5)) << purse() << " of " << gold();
 }
@@ -266,6 +266,32 @@ TEST_F(PlayTest, NewsComeOneAfterTheOther) {
         30);
     EXPECT_THAT(seen, testing::SizeIs(std::size(windows) + 1));
     EXPECT_TRUE(opened) << "by the keys of the new rank";
+}
+
+// He leaves his chests for later, and the game with them.
+TEST_F(PlayTest, NewFightsAreAnnouncedBehindTheLastChestThoughTheGameHasEndedBefore) {
+    const std::string home = folder();
+    ASSERT_TRUE(Practice::earlier([&] {
+        Practice game({.folder = home});
+        if (!game.enterGame()) return false;
+        game.debug({"chest 10211", "cup 200"});
+        game.settle();
+        return BattleMainProxy::inst().HasReadyChest();
+    }));
+    bool isTold = false, isDisturbed = false;
+    Practice& game = start({.folder = home, .everyFrame = [&] {
+                                uiWindowManager& windows = uiWindowManager::inst();
+                                const bool isNews = windows.IsAlreadyShowed("UnlockNewModeView") ||
+                                                    windows.IsAlreadyShowed("InviteJoinGuildView");
+                                isDisturbed |= isNews && (BattleMainProxy::inst().HasReadyChest() ||
+                                                          windows.IsAlreadyShowed("OpenBoxView"));
+                                isTold |= windows.IsAlreadyShowed("UnlockNewModeView");
+                            }});
+    ASSERT_TRUE(game.enterGame());
+    game.settle();
+    game.openChests();
+    EXPECT_TRUE(game.waitFor([&] { return isTold; }, 20));
+    EXPECT_FALSE(isDisturbed);
 }
 
 TEST_F(PlayTest, ARuneBoxThatRenewsItselfSparesAWokenOne) {
