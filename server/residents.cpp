@@ -27,8 +27,8 @@ struct ResidentBook {
 // Of a person.
 struct RivalsBook {
     std::vector<std::string> residents;  // whom he met last
-    int lost = 0;                        // fights for cups, less those that he has won since
-    FIELDS(RivalsBook, residents, lost)
+    int form = 0;                        // up with each win for cups, down with each defeat
+    FIELDS(RivalsBook, residents, form)
 };
 }  // namespace
 
@@ -172,11 +172,11 @@ static const Due<&live> lives{"resident"};
 
 // A fight against a person counts for both.
 static void countFight(Visit& visit, const FightEnd& end) {
-    constexpr int mostLost = 3;
+    constexpr int lowest = -5, highest = 12, forADefeat = 3;  // so he wins about three of four
     const FightOutcome& fight = end.fight;
     if (fight.type != EMatchType::Fight || fight.result.friendFight) return;
-    int& lost = visit.book<RivalsBook>(end.player.id).lost;
-    lost = std::clamp(lost + (fight.result.isWin ? -1 : 1), 0, mostLost);
+    int& form = visit.book<RivalsBook>(end.player.id).form;
+    form = std::clamp(form + (fight.result.isWin ? 1 : -forADefeat), lowest, highest);
     if (!isResident(fight.rival.userId)) return;
     if (Player* resident = visit.find(fight.rival.userId))
         changeCups(visit, *resident, cupsFor(visit, *resident, !fight.result.isWin, -fight.cupsAhead));
@@ -200,14 +200,15 @@ std::string anyResident(Visit& visit, fight::Dice& dice) {
     return count == 0 ? "" : visit.lists.best(residents, 1, dice.roll(count)).at(0).id;
 }
 
-// Gifts lift a newcomer's heroes sooner than wins lift his cups. So his rivals are ahead of him, and fewer cups behind
-// that with each fight that he loses. Their strength never follows his heroes: whoever lets them rise wins more.
+// Gifts lift a newcomer's heroes sooner than wins lift his cups. So his rivals are ahead of him, more so while he wins
+// and less after a defeat. Their strength never follows his heroes: whoever lets them rise wins more.
 static int cupsOfRivals(Visit& visit, const Player& player) {
-    constexpr int firstFairRank = 8, cupsForALoss = 100;
+    constexpr int firstFairRank = 8, cupsForForm = 50, atMostBeyond = 150;
     const int fairFrom = visit.tables.number("rank_mobile", firstFairRank, "cup");
     if (player.cup >= fairFrom) return player.cup;
     const int ahead = std::min(player.cup * 3, (fairFrom - player.cup) / 3);
-    return std::max(player.cup + ahead - visit.look<RivalsBook>(player.id).lost * cupsForALoss, 0);
+    const int form = visit.look<RivalsBook>(player.id).form * cupsForForm;
+    return std::clamp(player.cup + ahead + form, 0, fairFrom + atMostBeyond);
 }
 
 std::string residentToFight(Visit& visit, const Player& player) {

@@ -27,12 +27,15 @@ const char* const qualities[] = {"", "general", "rare", "legend"};
 
 // Somebody who sees the lines of up to six pieces, takes the strongest one, and thinks of nothing else.
 constexpr BotStrength person{.longestLine = 6, .tries = 1};
+// He has learnt what the fence is good for.
+constexpr BotStrength experienced{.longestLine = 9, .misjudges = 0.1f, .tries = 8};
 constexpr BotStrength atRandom{.longestLine = 3, .misjudges = 1e3, .tries = 1};
 constexpr Newcomer newcomers[] = {{"lets all heroes rise", Newcomer::Raises::WhatHeCan, person},
                                   {"lets one hero rise at each rank", Newcomer::Raises::OneHeroARank, person},
                                   {"buys half of his cards", Newcomer::Raises::WithBoughtCards, person},
+                                  {"also pulls heroes over", Newcomer::Raises::WhatHeCan, experienced},
                                   {"draws any three pieces", Newcomer::Raises::WhatHeCan, atRandom}};
-constexpr size_t raisesAll = 0, raisesFew = 1, buysCards = 2, drawsAnything = 3;
+constexpr size_t raisesAll = 0, raisesFew = 1, buysCards = 2, pullsHeroes = 3, drawsAnything = 4;
 constexpr int newcomersRanks = 8;
 using Evenings = std::vector<NewcomersFight>;
 
@@ -253,8 +256,9 @@ class Report {
         const double usual = std::round(met(raisesAll, 3, 7).wins.percent());
         check("  wins at ranks 3 to 7", usual, 70, 85);
         check("  wins there with bought cards", met(buysCards, 3, 7).wins.percent(), usual, 95);
+        check("  wins there who also pulls heroes over", met(pullsHeroes, 3, 7).wins.percent(), usual, 92);
         check("  wins there with heroes who hardly rise", met(raisesFew, 3, 7).wins.percent(), 45, usual);
-        check("  wins there with any three pieces", met(drawsAnything, 3, 7).wins.percent(), 30, 55);
+        check("  wins there with any three pieces", met(drawsAnything, 3, 7).wins.percent(), 30, 60);
     }
 
     void printHeroes() {

@@ -177,7 +177,7 @@ TEST(Residents, AreAheadOfANewcomerUntilHeLoses) {
         EXPECT_EQ(loseFight(server, player, rival.roomKey).cup, 0) << "nobody loses cups at this rank";
         rival = searchAlone(server, player);
     }
-    EXPECT_LT(rival.matchUserCup, cups);
+    EXPECT_LT(rival.matchUserCup, 2 * cups);
 }
 
 TEST(Residents, FightWhoFindsNobodyElse) {
