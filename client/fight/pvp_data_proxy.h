@@ -44,6 +44,7 @@ struct FightState {
     PvpData currPvpData;
     EMatchType m_matchType = EMatchType::Fight;  // sought, fought, or fought last
     MatchResultModel MatchResultData;            // its room key goes into every request of the fight
+    std::string heroesTakenIn;                   // the last fight in which the rival got a hero over the fence
     GC_Fight_Refresh_Rspd RefreshData;           // the round, and the events that wait to be played
     GC_Fight_Result_Rspd GameOverResult;
     std::optional<GC_Fight_Guide_Rspd> GuideMovelists;  // a scripted line, which the board takes away

@@ -143,6 +143,10 @@ void GameOverView::TellForfeit(bool isWin) {
     if (forfeit == EForfeit::MissedTurns) reason = isWin ? rivalMissedTurns : missedTurns;
     if (forfeit == EForfeit::GaveUp && isWin) reason = rivalGaveUp;
     mContentPane()->m_reason->setText(reason);
+    static const TextId longerLines = 70034, awayFromTheFence = 70033;
+    const PvpDataProxy& fight = PvpDataProxy::inst();
+    const bool lostHeroes = !fight.heroesTakenIn.empty() && fight.heroesTakenIn == fight.MatchResultData.roomKey;
+    mContentPane()->m_failedTipsTxt->setText(lostHeroes ? awayFromTheFence : longerLines);
 }
 
 void GameOverView::RefreshUI() {

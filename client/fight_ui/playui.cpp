@@ -325,6 +325,13 @@ static const RuleToTell rulesToTell[] = {
          return ownTurn && liesInRows(0, board::half,
                                       [](const pieceData& cell) { return !cell.heros && isSkill(cell.m_SkillType); });
      }},
+    {{"toldOfWildPieces"},
+     70032,
+     [](bool ownTurn) {
+         return ownTurn && liesInRows(0, board::half, [](const pieceData& cell) {
+                    return !cell.heros && cell.colorType == PieceType::pieceCommon && !isSkill(cell.m_SkillType);
+                });
+     }},
     {{"toldOfHeroesInLines"}, 70030, [](bool ownTurn) {
          return ownTurn && liesInRows(0, board::half,
                                       [](const pieceData& cell) { return cell.heros && hasOwnColourBeside(cell); });

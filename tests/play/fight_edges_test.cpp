@@ -66,6 +66,22 @@ TEST_F(PlayTest, WhoDrawsAsSoonAsHeMayKeepsHisLine) {
     }
 }
 
+TEST_F(PlayTest, ALineDrawnWhileHisTurnIsAnnouncedCounts) {
+    Practice& game = start({.server = [](server::Options& options) { options.seed = 2; }});
+    ASSERT_TRUE(game.enterGame());
+    FightPlayer player(game);
+    ASSERT_TRUE(player.findRival() && player.playRound());
+    ASSERT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
+    game.server().misbehave(
+        {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Fight_RoundEnd_Rqst::wCmd, .times = 1});
+    ASSERT_TRUE(game.waitFor([] { return PvpDataProxy::inst().isSelfCamp(); }, 60));
+    const int before = linesSent(game);
+    int reached = 0;
+    game.draw(player.longestLine(), [&] { EXPECT_TRUE(++reached > 1 || !mayDraw()) << "he is early"; });
+    EXPECT_TRUE(game.waitFor([&] { return linesSent(game) == before + 1; }, 5));
+    EXPECT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
+}
+
 std::string tipOnScreen() {
     const FloatTipsView* tips = uiWindowManager::inst().Showing<FloatTipsView>();
     if (!tips || !tips->IsTipShowing()) return "";
@@ -109,7 +125,8 @@ TEST_F(PlayTest, ATipInAFightCoversNeitherTheBoardNorWhomItHits) {
     ASSERT_TRUE(FightPlayer(game).findRival());
     for (const bool isOwnTurn : {true, false}) {
         ASSERT_TRUE(game.waitFor([&] { return PvpDataProxy::inst().isSelfCamp() == isOwnTurn; }, 120));
-        FloatTipsController::inst().ShowTips("A line through a piece with a picture casts its skill. Tap one to read more.");
+        FloatTipsController::inst().ShowTips(
+            "A line through a piece with a picture casts its skill. Tap one to read more.");
         game.run(0.5);
         const pvpplay::UI_play& screen = *GamePlayController::inst().ui->mView;
         const float tip = game.find("FloatTipsView/tip/n0")->localToRoot(engine::Vec2{}).y;

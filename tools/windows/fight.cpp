@@ -122,6 +122,13 @@ static GC_Fight_Result_Rspd lostFight(ECupRankProtectType offer) {
     return reply;
 }
 
+static void lostByTheFence(Practice& game) {
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    fight.heroesTakenIn = fight.MatchResultData.roomKey = "room";
+    fightResult(lostFight(ECupRankProtectType::None))(game);
+    fight.heroesTakenIn.clear();
+}
+
 static GC_Fight_Result_Rspd fullPlaces(ECupRankProtectType offer) {
     GC_Fight_Result_Rspd reply = wonFight();
     reply.chestCountLimit = 1;
@@ -148,6 +155,7 @@ static const Windows fights({}, {
                                     {"fight-won-full", fightResult(fullPlaces(ECupRankProtectType::AdReplaceChest)), 6},
                                     {"fight-won-open", fightResult(fullPlaces(ECupRankProtectType::GemOpenChest)), 6},
                                     {"fight-lost", fightResult(lostFight(ECupRankProtectType::None)), 5},
+                                    {"fight-lost-heroes", lostByTheFence, 5},
                                     {"fight-lost-cups", fightResult(lostFight(ECupRankProtectType::GemCupProtect)), 5},
                                     {"fight-lost-rank", fightResult(lostFight(ECupRankProtectType::AdRankProtect)), 5},
                                     {"fight-won-forfeit", fightResult(wonFight(), false, EForfeit::MissedTurns), 6},

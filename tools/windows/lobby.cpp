@@ -28,6 +28,13 @@ static void lockedChest(Practice&) {
     BattleMainSys::inst().ShowBattleInfoView(1);
 }
 
+static void chestBehindAnother(Practice& game) {
+    BattleChestInfo& chests = *BattleMainProxy::inst().battleMainData.battleChestInfo;
+    chests.currentUnlockPosition = 0;
+    chests.battleChestList.at(0).cdTime = 600;
+    lockedChest(game);
+}
+
 // The account that he wants to link has one already.
 static void showOtherGame(Practice&) {
     AccountProx::inst().CloudAccount = {.nickName = "Bartholomew",
@@ -88,6 +95,7 @@ static const Windows lobby(
         {"bind-other", showOtherGame},
         {"looks", show("HeadView")},
         {"chest", lockedChest},
+        {"chest-next", chestBehindAnother},
         {"chest-content",
          [](Practice&) { ShopSys::inst().ShowBoxInfoView(ironChest, false, E_CurrencyType::NONE, 0, {}); }},
         {"chest-price",

@@ -36,7 +36,7 @@ void GamePlayController::OnEnter() {
 void GamePlayController::OnExit() {
     m_listening.stop();
     if (startLine) LetGo();
-    canInput = false;
+    canInput = m_isTurnShown = false;
     StopAllEvent();
 }
 
@@ -58,7 +58,7 @@ void GamePlayController::OnUpdate() {
         OfferHint(static_cast<float>(engine::Clock::deltaTime()));
     }
     GuideMouseControl::inst().UpdateMouse();
-    if (engine::Device::pointerReleased()) onPieceMouseUp();
+    if (engine::Device::pointerReleased() || (canInput && m_isLineReady)) onPieceMouseUp();
     // A line that was sent stays until it is played, unless it didn't arrive.
     if (canInput && !startLine && m_way) m_way->hide();
 }
@@ -100,7 +100,7 @@ void GamePlayController::initGameBoard() {
     // The first question waits until the round has begun: whoever may draw before that would lose his line to it.
     m_MoveTipTime = m_RefreshCD = 0;
     m_UpdatedAt = engine::Clock::withPauses();
-    firstcanInput = canInput = startLine = false;
+    firstcanInput = canInput = startLine = m_isTurnShown = m_isLineReady = false;
     OperatingpiecesLine.clear();
     GuideMouseControl::inst().SetMouseEnable(false);
     isInBattle = true;
@@ -150,6 +150,7 @@ void GamePlayController::changeCamp(CampType camp, int currBouts) {
     if (!fight.isSelfCamp()) GuideMouseControl::inst().SetMouseEnable(false);
     m_IsShowTipMove = true;
     isPressInGuide = false;
+    m_isTurnShown = camp == CampType::Camp_A;
     m_MoveTipTime = 0;
     const GuideSys& guide = GuideSys::inst();
     if (camp == CampType::Camp_A) {
@@ -196,7 +197,7 @@ void GamePlayController::OpenResult(bool isWin) {
     fight.isWin = isWin;
     fight.isOver = true;
     fight.m_StartRefreshRqst = false;
-    canInput = false;
+    canInput = m_isTurnShown = false;
     GuideMouseControl::inst().SetMouseEnable(false);
     if (ui) ui->ShowGameResult(isWin);
     m_listening.stop();

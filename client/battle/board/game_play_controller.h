@@ -72,6 +72,8 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     void Poll(float seconds);
     void OfferHint(float seconds);
     void onPieceMouseUp();
+    // Now, or as soon as the server has opened the turn that the screen shows already.
+    bool mayDraw() const;
     void Extend(piecesprite* view);
     void CutBack(piecesprite* view);
     void LetGo();
@@ -91,6 +93,8 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     double m_UpdatedAt = 0;
     bool m_IsShowTipMove = false;
     bool startLine = false;
+    bool m_isTurnShown = false;  // the player's turn has been announced on this board
+    bool m_isLineReady = false;  // a line that was drawn before the server took any
     PieceType currSelectPieceType = PieceType::pieceEmpty;
     std::vector<engine::Ref<piecesprite>> OperatingpiecesLine, tempList;
     engine::Ref<piecesprite> m_tapped;  // where the finger came down

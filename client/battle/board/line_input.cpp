@@ -86,6 +86,10 @@ bool GamePlayController::IsOnLine(const piecesprite* view) const {
     return startLine && contains(OperatingpiecesLine, view);
 }
 
+bool GamePlayController::mayDraw() const {
+    return canInput || (m_isTurnShown && !firstcanInput && PvpDataProxy::inst().isSelfCamp());
+}
+
 void GamePlayController::onPieceMouseDown(piecesprite* view) {
     PvpDataProxy& fight = PvpDataProxy::inst();
     if (hasSkill(view))
@@ -99,7 +103,8 @@ void GamePlayController::onPieceMouseDown(piecesprite* view) {
         FloatTipsController::inst().ShowTips(UIHepler::GetString(notYourTurn));
     else if (GuideSys::inst().isOpeningFight() && !GuideMoveTrue(view))
         return TellToFollowTheHand();
-    if (!canInput) return;
+    if (!mayDraw()) return;
+    m_isLineReady = false;
     Logger::LogFormat("选中棋子类型： type = {0}", nameOf(view->type()));
     if (startLine) return;
     OperatingpiecesLine.clear();
@@ -160,7 +165,7 @@ void GamePlayController::CutBack(piecesprite* view) {
 
 void GamePlayController::onPieceMouseEnter(piecesprite* view) {
     if (view != m_tapped.get()) m_tapped = nullptr;  // a finger that moves on asks nothing
-    if (!canInput || !startLine) return;
+    if (!mayDraw() || !startLine) return;
     const bool fits =
         view->type() == currSelectPieceType || isWild(view) || currSelectPieceType == PieceType::pieceCommon;
     if (fits) {
@@ -262,7 +267,7 @@ void GamePlayController::onPieceMouseUp() {
         BattleMainSys::inst().OpenPieceInfoView(words, tapped.get());
     else
         BattleMainSys::inst().HideSkillInfoView();
-    if (!canInput || !startLine) {
+    if (!mayDraw() || !startLine) {
         if (ui) ui->ShowPieceTip(0);
         return;
     }
@@ -284,6 +289,8 @@ void GamePlayController::onPieceMouseUp() {
         TellToFollowTheHand();
         return onPieceResetSize();
     }
+    m_isLineReady = !canInput;
+    if (m_isLineReady) return;
     SendLine();
     startLine = false;
 }
@@ -292,7 +299,7 @@ void GamePlayController::onPieceMouseUp() {
 void GamePlayController::LetGo() {
     onPieceResetSize();
     ShowWay({});
-    startLine = false;
+    startLine = m_isLineReady = false;
     MusicManager::inst().PlaySound("RELEASE WITHOUT MATCH");
     if (!ui) return;
     ui->ShowPieceTip(0);

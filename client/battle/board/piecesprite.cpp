@@ -316,6 +316,8 @@ void piecesprite::ChangeSides() {
     PATCHABLE(piecesprite::ChangeSides);
     static const TextId yoursNow = 70018, goneOver = 70019;
     const bool joins = GetCamp();
+    PvpDataProxy& fight = PvpDataProxy::inst();
+    if (!joins) fight.heroesTakenIn = fight.MatchResultData.roomKey;
     MusicManager::inst().PlaySound(joins ? "joins" : "leaves");
     const HerosInfo& info = HerosInfo::inst();
     Node* effect = engine::Templates::make(joins ? info.joinsFx : info.leavesFx, node());
