@@ -32,7 +32,7 @@ static void startOut(Visit& visit, Player& player) {
     const int runes = visit.tables.parameter(runesAtFirst);
     player.runes.spriteGreen = player.runes.spriteRed = player.runes.spriteBlue = player.runes.spriteYellow = runes;
     player.chestKeys = visit.tables.parameter(keysAtFirst);
-    player.nickName = "Player" + player.id.substr(player.id.size() - 4);
+    player.nickName = visit.tables.translate("Player", player.lang) + player.id.substr(player.id.size() - 4);
     player.head = visit.tables.parameter(avatarAtFirst);
     visit.lists.set("cups", player.id, 0);
     visit.lists.name("cups", player.id, player.nickName);
@@ -46,12 +46,13 @@ static bool takesOver(Visit& visit, const std::string& id, const std::string& ot
 }
 
 // The player whom these login data belong to, made if there is none yet.
-static std::string ownerOf(Visit& visit, const std::string& loginData, const std::string& wanted) {
+static std::string ownerOf(Visit& visit, const std::string& loginData, const std::string& wanted, int lang) {
     std::string id = visit.players.byLogin(loginData);
     if (id.empty()) {
         id = visit.players.create(loginData);
         Player& player = visit.book<Player>(id);
         player.id = id;
+        player.lang = lang;
         startOut(visit, player);
     }
     if (!takesOver(visit, id, wanted)) return id;
@@ -87,7 +88,7 @@ static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     std::string id;
     // An id alone proves nothing.
     if (!loginData.empty())
-        id = ownerOf(visit, loginData, request.userId);
+        id = ownerOf(visit, loginData, request.userId, request.lang);
     else if (visit.options.testLogins && !isResident(request.userId) && visit.find(request.userId))
         id = request.userId;
     if (id.empty()) {

@@ -25,7 +25,7 @@ using testing::HasSubstr;
 struct Device {
     const char* language;
     int id;
-    const char *login, *battle;
+    const char *login, *battle, *name;
     friend void PrintTo(const Device& one, std::ostream* out) { *out << one.language; }
 };
 
@@ -47,16 +47,16 @@ TEST_P(FirstStart, EndsInTheMainFrame) {
     EXPECT_EQ(game.text("MainView/typetitle"), GetParam().battle);
     EXPECT_EQ(game.text("MainView/goldnum"), "100");
     EXPECT_EQ(game.text("MainView/diamondnum"), "50");
-    EXPECT_THAT(game.text("BattleMainView/userNameText"), HasSubstr("Player"));
+    EXPECT_THAT(game.text("BattleMainView/userNameText"), HasSubstr(GetParam().name));
     EXPECT_FALSE(game.shows("LoadingView"));
     EXPECT_TRUE(engine::Node::find("EpicMenuFinal")) << "there is no music";
 }
 
 INSTANTIATE_TEST_SUITE_P(Devices, FirstStart,
-                         testing::Values(Device{"English", 10002, "Play as a guest", "Fight"},
-                                         Device{"ChineseSimplified", 10001, "游客登录", "对战"},
-                                         Device{"ChineseTraditional", 10003, "訪客登入", "對戰"},
-                                         Device{"French", 10002, "Play as a guest", "Fight"}),
+                         testing::Values(Device{"English", 10002, "Play as a guest", "Fight", "Player"},
+                                         Device{"ChineseSimplified", 10001, "游客登录", "对战", "玩家"},
+                                         Device{"ChineseTraditional", 10003, "訪客登入", "對戰", "玩家"},
+                                         Device{"French", 10002, "Play as a guest", "Fight", "Player"}),
                          [](const auto& info) { return std::string(info.param.language); });
 
 TEST_F(PlayTest, TheSecondStartKnowsThePlayer) {
