@@ -11,6 +11,7 @@
 #include "client/ui/float_tips_view.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/fight.h"
+#include "common/round/round_events.h"
 #include "engine/scene/node.h"
 #include "tests/play/fight_player.h"
 #include "tests/play/play_test.h"
@@ -80,6 +81,46 @@ TEST_F(PlayTest, ALineDrawnWhileHisTurnIsAnnouncedCounts) {
     game.draw(player.longestLine(), [&] { EXPECT_TRUE(++reached > 1 || !mayDraw()) << "he is early"; });
     EXPECT_TRUE(game.waitFor([&] { return linesSent(game) == before + 1; }, 5));
     EXPECT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
+}
+
+bool isOnLine(const std::string& cell) {
+    const BoardCell at = BoardCell::Parse(cell).value_or(BoardCell());
+    return GamePlayController::inst().IsOnLine(GameBoardService::inst().GetPiecespriteByPos(at.x, at.y));
+}
+
+TEST_F(PlayTest, WhoDrawsAnewBeforeHisTurnOpensIsTakenAtHisLastLine) {
+    Practice& game = start({.server = [](server::Options& options) { options.seed = 2; }});
+    ASSERT_TRUE(game.enterGame());
+    FightPlayer player(game);
+    ASSERT_TRUE(player.findRival() && player.playRound());
+    ASSERT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
+    ASSERT_TRUE(game.waitFor([] { return PvpDataProxy::inst().isSelfCamp(); }, 60));
+    game.server().misbehave({.refuseShare = 1, .command = CG_Fight_Refresh_Rqst::wCmd});
+    const int before = linesSent(game);
+    const std::string first = player.longestLine(), start = first.substr(0, 3);
+    std::string second;
+    for (int i = 0; i < 1000 && (second.empty() || first.find(second.substr(0, 3)) != std::string::npos); ++i)
+        second = player.anyLine();
+    game.draw(first);
+    ASSERT_TRUE(!mayDraw() && isOnLine(start)) << "he is early";
+    game.draw(second);
+    ASSERT_FALSE(mayDraw()) << "he is early";
+    EXPECT_TRUE(isOnLine(second.substr(0, 3)) && isOnLine(second.substr(second.size() - 3)));
+    EXPECT_EQ(linesSent(game), before);
+    game.server().misbehave({});
+    EXPECT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
+    EXPECT_EQ(linesSent(game), before + 1);
+}
+
+TEST_F(PlayTest, AGuidedTurnTakesOneLine) {
+    Practice& game = start({.opening = true});
+    game.enterGame();
+    ASSERT_TRUE(game.waitFor([] { return GamePlayController::isInBattle && GamePlayController::inst().canInput; }, 40));
+    game.run(0.5);
+    game.draw("4_2,3_2,2_2,2_1,2_0");
+    ASSERT_FALSE(GamePlayController::inst().canInput);
+    ASSERT_TRUE(PvpDataProxy::inst().isSelfCamp());
+    game.draw("1_3", [] { EXPECT_FALSE(isOnLine("1_3")); });
 }
 
 std::string tipOnScreen() {

@@ -30,6 +30,7 @@ class FightPlayer {
     bool playRound();
     // "x_y,x_y,..."; empty when no three pieces fit.
     std::string longestLine() const;
+    std::string anyLine();
     // A whole one, and back to the lobby.
     bool playFight(EMatchType type);
 
@@ -43,7 +44,6 @@ class FightPlayer {
 
   private:
     void compare();
-    std::string anyLine();
     Practice& m_game;
     const bool m_anyLine;
     std::mt19937 m_choice;

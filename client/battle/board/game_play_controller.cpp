@@ -58,7 +58,7 @@ void GamePlayController::OnUpdate() {
         OfferHint(static_cast<float>(engine::Clock::deltaTime()));
     }
     GuideMouseControl::inst().UpdateMouse();
-    if (engine::Device::pointerReleased() || (canInput && m_isLineReady)) onPieceMouseUp();
+    if (engine::Device::pointerReleased() || (canInput && std::exchange(m_isLineReady, false))) onPieceMouseUp();
     // A line that was sent stays until it is played, unless it didn't arrive.
     if (canInput && !startLine && m_way) m_way->hide();
 }

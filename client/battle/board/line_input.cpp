@@ -104,12 +104,14 @@ void GamePlayController::onPieceMouseDown(piecesprite* view) {
     else if (GuideSys::inst().isOpeningFight() && !GuideMoveTrue(view))
         return TellToFollowTheHand();
     if (!mayDraw()) return;
-    m_isLineReady = false;
+    // Who draws anew before the server took the first line has thought better of it.
+    const bool isOwnHalf = GameBoardService::inst().checkpieceCamp(view) == CampType::Camp_A;
+    if (std::exchange(m_isLineReady, false) && isOwnHalf) LetGo();
     Logger::LogFormat("选中棋子类型： type = {0}", nameOf(view->type()));
     if (startLine) return;
     OperatingpiecesLine.clear();
     if (!fight.isSelfCamp()) return;
-    if (GameBoardService::inst().checkpieceCamp(view) != CampType::Camp_A) return SetShowOffPress(true, view->node());
+    if (!isOwnHalf) return SetShowOffPress(true, view->node());
 
     startLine = true;
     currSelectPieceType = view->type();
@@ -343,6 +345,7 @@ void GamePlayController::SendLine() {
         MusicManager::inst().PlaySound("MATCH");
     }
     canInput = m_IsShowTipMove = false;
+    firstcanInput = true;  // a guided turn takes a line before the server opens it, and no second one
     GuideMouseControl::inst().SetMouseEnable(false);
     if (!ui) return;
     ui->ShowPieceTip(0);
