@@ -206,8 +206,8 @@ static int cupsOfRivals(Visit& visit, const Player& player) {
     constexpr int firstFairRank = 8, cupsForForm = 50, atMostBeyond = 150;
     const int fairFrom = visit.tables.number("rank_mobile", firstFairRank, "cup");
     if (player.cup >= fairFrom) return player.cup;
-    const int ahead = std::min(player.cup * 3, (fairFrom - player.cup) / 3);
-    const int form = visit.look<RivalsBook>(player.id).form * cupsForForm;
+    const int ahead = std::min(player.cup * 2, (fairFrom - player.cup) / 3);
+    const int form = std::min(visit.look<RivalsBook>(player.id).form * cupsForForm, player.cup);
     return std::clamp(player.cup + ahead + form, 0, fairFrom + atMostBeyond);
 }
 

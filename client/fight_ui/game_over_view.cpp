@@ -172,7 +172,7 @@ void GameOverView::TellFavour() {
     const int rank = town.rankChange ? town.oldLevel : gameDataPorx::inst()._data.rank;
     const bool isPrivileged = ActivityProxy::inst().IsActivatePrivilege();
     UI_gameoverContentCom& content = *mContentPane()->m_content;
-    content.m_isVipCtrl.show(isPrivileged || rank <= newcomersUntil);
+    content.m_isVipCtrl.show(isPrivileged || (rank <= newcomersUntil && result().isWin));
     content.m_isNewcomer.show(!isPrivileged);
 }
 
