@@ -64,6 +64,9 @@ void GuideSys::InitGuideData(const GC_User_Data_Rspd& reply) {
     // An unfinished opening fight starts over. Whoever has won so much has finished it, whatever was stored.
     constexpr int behindTheGuide = 34;
     const bool unfinished = reply.guideId <= GuideStep::openingIsWon;
+    // Whoever is in the middle of it goes on: a device that slept asks for all data again.
+    const bool isUnderway = m_CurGuideIndex > 0 && (isUp(theBattle) || isUp("GameOverView"));
+    if (unfinished && isUnderway) return;
     m_CurGuideIndex = !unfinished ? reply.guideId : isExperienced() ? behindTheGuide : GuideStep::first;
     if (unfinished && isExperienced()) SetNetGuideIndex(behindTheGuide, mainLine);
     m_returns = m_CurGuideIndex >= firstInLobby;
