@@ -81,6 +81,7 @@ void AccountProx::loginServerRqst(const std::string& userId) {
 void AccountProx::SDKLoginServerRqst(const std::string& userId, const std::string& sdkData) {
     CG_User_Login_Rqst request = NewLogin(userId);
     request.loginData = engine::toBase64(sdkData);
+    if (!m_tokenBefore.empty()) NetManager::inst().AddHeader("x-user-token", m_tokenBefore);
     request.Send(1);
 }
 
@@ -98,6 +99,7 @@ bool AccountProx::IsLogin(const GC_User_Login_Rspd& reply) {
 
 void AccountProx::loginRspd(const GC_User_Login_Rspd& reply) {
     if (!IsLogin(reply)) return;
+    m_tokenBefore.clear();
     account.userID = reply.userId;
     account.token = reply.userToken;
     account.isBind = reply.bindingType != ELoginType::None;
@@ -244,9 +246,11 @@ void AccountProx::Forget() {
     CloudAccount.reset();
     PVCRemainTime = 0;
     sdkLoginData.clear();
+    m_tokenBefore.clear();
 }
 
-void AccountProx::CoverAccount(const CloudAccountInfo& other) {
+void AccountProx::CoverAccount(const CloudAccountInfo& other, const std::string& ownToken) {
+    m_tokenBefore = ownToken;
     account.userID = other.userID;
     account.token = other.userToken;
     StoredAccount::userId.set(account.userID);

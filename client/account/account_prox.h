@@ -68,8 +68,8 @@ class AccountProx : public Singleton<AccountProx>, public IModleProx {
     void SDKLoginServerRqst(const std::string& userId, const std::string& sdkData);
     void SDKBindRqst(const std::string& data);
     void UserLogOut();
-    // Takes over the other account: the next login is in its name.
-    void CoverAccount(const CloudAccountInfo& other);
+    // Takes over the other account: the next login is in its name, and his token up to now shows that he said yes.
+    void CoverAccount(const CloudAccountInfo& other, const std::string& ownToken);
 
   private:
     void AddListeners();
@@ -90,4 +90,5 @@ class AccountProx : public Singleton<AccountProx>, public IModleProx {
     CG_User_Login_Rqst NewLogin(const std::string& userId) const;
 
     std::string sdkLoginData;
+    std::string m_tokenBefore;
 };

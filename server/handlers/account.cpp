@@ -38,11 +38,13 @@ static void startOut(Visit& visit, Player& player) {
     visit.lists.name("cups", player.id, player.nickName);
 }
 
-// Whether he said yes to playing on as the other one. A device also names whoever played on it last: once the other one
-// has been in by himself, his id says no more than that.
+// Whether he said yes to playing on as the other one. A device also names whoever played on it last. But only the one
+// on which he was asked still has his token, and once the other one has been in by himself, his id says no more.
 static bool takesOver(Visit& visit, const std::string& id, const std::string& other) {
     const AccountBook& own = visit.look<AccountBook>(id);
-    return !other.empty() && other == own.provenOther && own.provenAt == visit.look<AccountBook>(other).logins;
+    const bool wasAsked = visit.player && visit.player->id == id;
+    return wasAsked && !other.empty() && other == own.provenOther &&
+           own.provenAt == visit.look<AccountBook>(other).logins;
 }
 
 // The player whom these login data belong to, made if there is none yet.
