@@ -29,7 +29,9 @@ struct OrderBook {
     std::string purchase;
     int chestId = 0;
     std::vector<OneItem> items;
-    FIELDS(OrderBook, player, productId, shopId, amount, orderFrom, created, settled, purchase, chestId, items)
+    int isPackage = 0;
+    FIELDS(OrderBook, player, productId, shopId, amount, orderFrom, created, settled, purchase, chestId, items,
+           isPackage)
 };
 
 struct Bought {
@@ -148,6 +150,7 @@ static void order(Visit& visit, const CG_Pay_Order_Rqst& request) {
     book.amount = visit.tables.number(shopRows, request.shopId, "cost");
     book.orderFrom = request.orderFrom;
     book.created = visit.seconds();
+    book.isPackage = visit.tables.hasRow(packages, request.shopId);
 
     constexpr size_t most = 50;  // whoever pays an older one still gets it by the store's proof
     std::vector<std::string>& open = visit.book<PayerBook>().open;
@@ -212,11 +215,18 @@ static void settle(Visit& visit, const std::string& id, const Payment& payment) 
     std::ranges::move(news, std::back_inserter(visit.answers));
 }
 
+// What has left the tables can't be given: it waits until it is back.
+static bool isKnown(Visit& visit, const OrderBook& order) {
+    return visit.tables.hasRow(shopRows, order.shopId) &&
+           (!order.isPackage || visit.tables.hasRow(packages, order.shopId));
+}
+
 static bool settlePaid(Visit& visit, const std::vector<Payment>& payments) {
     bool any = false;
     for (const std::string& id : std::vector(visit.look<PayerBook>(visit.player->id).open)) {
         const auto paid = std::ranges::find(payments, id, &Payment::order);
-        if (paid == payments.end() || paid->product != visit.look<OrderBook>(bookOf(id)).productId) continue;
+        const OrderBook& order = visit.look<OrderBook>(bookOf(id));
+        if (paid == payments.end() || paid->product != order.productId || !isKnown(visit, order)) continue;
         settle(visit, id, *paid);
         any = true;
     }
@@ -249,7 +259,8 @@ static void confirm(Visit& visit, const CG_Pay_Balance_Rqst& request) {
     const auto paid = std::ranges::find(payments, request.purchase, &Payment::purchase);
     if (paid == payments.end() || paid->product != request.productId) return refuse(EPayError::NotPaid);
     const OrderBook& order = visit.look<OrderBook>(bookOf(paid->order));
-    if (order.productId != paid->product) return refuse(EPayError::NotPaid);
+    if (order.productId != paid->product || (order.settled == 0 && !isKnown(visit, order)))
+        return refuse(EPayError::NotPaid);
     const bool isMine = order.player == visit.player->id;
     const bool isSettled = order.settled != 0;
     if (!isSettled) settle(visit, paid->order, *paid);
