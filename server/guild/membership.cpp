@@ -540,8 +540,8 @@ static void promote(Visit& visit, const CG_Guild_ChangeJob_Rqst& request) {
 static const Handles<&promote> promoting;
 
 // Empty while the leader is around, or nobody could follow him. A guild of people goes to one of them whom its leader
-// still knew, since they may all be on holiday together; after a month without him, to whoever keeps it alive. Of
-// several, people come before residents, then the highest job counts, then who has lived there longest.
+// still knew, since they may all be on holiday together; after a month without him, to whoever has kept it alive for
+// a week. Of several, people come before residents, then the highest job counts, then who has lived there longest.
 static std::string successorIn(Visit& visit, const GuildBook& guild) {
     constexpr int forgotten = 30 * day;
     const Membership* leader = leaderOf(guild);
@@ -549,11 +549,14 @@ static std::string successorIn(Visit& visit, const GuildBook& guild) {
     if (away < leaderMissing) return "";
     const int leftAt = visit.seconds() - away + 60;  // his last request is known to the minute
     const auto standing = [](const Membership& one) { return std::pair(!isResident(one.player), one.job); };
+    const auto isHeir = [&](const Membership& one) {
+        if (isResident(leader->player)) return true;
+        const bool isAtHome = visit.seconds() - one.joined >= leaderMissing;
+        return !isResident(one.player) && (one.joined <= leftAt || (away >= forgotten && isAtHome));
+    };
     const Membership* best = nullptr;
     for (const Membership& one : guild.members) {
-        const bool isHeir =
-            isResident(leader->player) || (!isResident(one.player) && (one.joined <= leftAt || away >= forgotten));
-        if (!isHeir || visit.secondsAway(visit.look<Player>(one.player)) >= leaderMissing) continue;
+        if (!isHeir(one) || visit.secondsAway(visit.look<Player>(one.player)) >= leaderMissing) continue;
         if (!best || standing(one) > standing(*best)) best = &one;
     }
     return best ? best->player : "";
