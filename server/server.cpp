@@ -126,6 +126,11 @@ void Server::Impl::sendFile(const httplib::Request& request, httplib::Response& 
         std::optional<std::string> body;
         const std::string& folder = world.options.resources;
         if (!folder.empty() && engine::staysInside(name)) body = engine::Files::read(folder + "/" + name);
+        // Each would be a copy of the file.
+        if (request.ranges.size() > 1) {
+            response.status = 416;
+            return;
+        }
         if (!body) {
             response.status = 404;
             return;
