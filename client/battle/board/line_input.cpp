@@ -167,7 +167,7 @@ void GamePlayController::CutBack(piecesprite* view) {
 
 void GamePlayController::onPieceMouseEnter(piecesprite* view) {
     if (view != m_tapped.get()) m_tapped = nullptr;  // a finger that moves on asks nothing
-    if (!mayDraw() || !startLine) return;
+    if (!mayDraw() || !startLine || m_isLineReady) return;
     const bool fits =
         view->type() == currSelectPieceType || isWild(view) || currSelectPieceType == PieceType::pieceCommon;
     if (fits) {
