@@ -143,10 +143,18 @@ void GameOverView::TellForfeit(bool isWin) {
     if (forfeit == EForfeit::MissedTurns) reason = isWin ? rivalMissedTurns : missedTurns;
     if (forfeit == EForfeit::GaveUp && isWin) reason = rivalGaveUp;
     mContentPane()->m_reason->setText(reason);
-    static const TextId longerLines = 70034, awayFromTheFence = 70033;
+    TellWhatHelps();
+}
+
+void GameOverView::TellWhatHelps() {
+    PATCHABLE(GameOverView::TellWhatHelps);
+    static const TextId longerLines = 70034, awayFromTheFence = 70033, smallBase = 70035;
+    constexpr double muchLarger = 1.3;
     const PvpDataProxy& fight = PvpDataProxy::inst();
+    const PvpData& bases = fight.currPvpData;
     const bool lostHeroes = !fight.heroesTakenIn.empty() && fight.heroesTakenIn == fight.MatchResultData.roomKey;
-    mContentPane()->m_failedTipsTxt->setText(lostHeroes ? awayFromTheFence : longerLines);
+    const bool wasSmall = bases.mEnemyInfo.maxHp > bases.mSelfInfo.maxHp * muchLarger;
+    mContentPane()->m_failedTipsTxt->setText(wasSmall ? smallBase : lostHeroes ? awayFromTheFence : longerLines);
 }
 
 void GameOverView::RefreshUI() {

@@ -38,6 +38,7 @@ class GameOverView : public UIWindowBase<pvpplay::UI_gameoverUI> {
     void TellFavour();
     void SetResult();
     void TellForfeit(bool isWin);
+    void TellWhatHelps();
     void ShowCoins();
     void ShowChest();
     void ShowOffer();
