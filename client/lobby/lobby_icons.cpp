@@ -115,12 +115,19 @@ void BattleMainView::RefreshMonthCard() {
         [] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI); });
 }
 
+static std::string timeOfLast(const std::vector<LimitedPackage>& offers) {
+    int longest = 0;
+    for (const LimitedPackage& offer : offers) longest = std::max(longest, offer.remainTime);
+    return UIHepler::GetTimeStr(longest, 1);
+}
+
 void BattleMainView::RefreshLimitedRecharge() {
     PATCHABLE(BattleMainView::RefreshLimitedRecharge);
     BattleMainUI::UI_LimitedchargeCom& icon = *mContentPane()->m_LimitedCharge;
     const LimitChargePackageData offers = activities().LimitedPackageData.value_or(LimitChargePackageData());
     mContentPane()->m_isLimitedRecharge.show(offers.isOpen);
     UIHepler::ShowRedPoint(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(offers.packageList.size()), 2);
+    icon.m_n2->setText(timeOfLast(offers.packageList));
     icon.onClick.set([] { ActivitySys::inst().ShowLimitedChargeView(false); });
 }
 
@@ -308,6 +315,8 @@ void BattleMainView::UpdateRemainTime() {
     RefreshWeekDailyGiftTime();
     if (const auto& gems = activities().extraGemPackageData; gems && gems->remainTime > 0)
         mContentPane()->m_ExtraGemIcon->m_cdText->setText(UIHepler::GetTimeStr(gems->remainTime, 1));
+    if (const auto& baskets = activities().LimitedPackageData)
+        mContentPane()->m_LimitedCharge->m_n2->setText(timeOfLast(baskets->packageList));
     const int lockRemainTime = BattleMainProxy::inst().battleMainData.mazeData.lockRemainTime;
     if (lockRemainTime > 0) mContentPane()->m_nextTierRemainTImeTxt->setText(UIHepler::GetTimeStr(lockRemainTime, 2));
     const std::pair<const std::optional<HeroFlashUpgradeData>&, ui::TextField*> offers[] = {

@@ -60,7 +60,7 @@ static void offer(Practice&) {
     town.firstPackageData = {true, 0, 1, ""};
     town.rareHeroFlash = town.legendHeroFlash = {true, 20400};
     town.extraGemPackageData = {true, 20400};
-    town.LimitedPackageData = {true, {{}, {}}};
+    town.LimitedPackageData = {true, {{.remainTime = 150'000}, {.remainTime = 150'000}}};
     town.LimitedTimePackageData = {true, {{}, {}, {}}};
     ActivityProxy::inst().challengeActivityData.opening = true;
     ShopModel& shop = ShopProxy::inst().shopDatas;
