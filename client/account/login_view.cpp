@@ -19,7 +19,7 @@ REGISTER_WINDOW(LoginView, Layer::Login);
 
 using LoginContent = AccountUI::UI_LoginView;
 
-static const TextId acceptFirst = 500007;
+static const TextId acceptTermsFirst = 500007;
 
 void LoginView::OnInit() {
     PATCHABLE(LoginView::OnInit);
@@ -150,7 +150,7 @@ void LoginView::OnPhoneLoginTitleClick() {
 
 void LoginView::OnPhoneLoginClick() {
     PATCHABLE(LoginView::OnPhoneLoginClick);
-    if (!isSelectProtocol) FloatTipsController::inst().ShowTips(acceptFirst);
+    if (!isSelectProtocol) FloatTipsController::inst().ShowTips(acceptTermsFirst);
     LoginWithConsent(ELoginType::Phone);
 }
 

@@ -64,7 +64,6 @@ void SettingView::OnInit() {
     view.m_version->setText("Version : " + engine::Device::appVersion());
 }
 
-// The other buttons close the gap.
 void SettingView::AddListeners() {
     PATCHABLE(SettingView::AddListeners);
     m_listening.to(this, &SettingView::UserBindingRspd);

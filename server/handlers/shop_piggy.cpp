@@ -9,7 +9,7 @@
 // The piggy bank fills with each won fight. A full one is bought, and a larger one takes its place.
 namespace server {
 
-static constexpr Parameter pointsForAWin{50321};
+static constexpr Parameter piggyPointsForAWin{50321};
 
 static constexpr const char* levels = "piggy_bank";
 
@@ -69,7 +69,7 @@ static void fillPiggy(Visit& visit, Player& player, int points) {
 
 static void countWin(Visit& visit, Player& player, Goal goal, int by) {
     if (goal == Goal::Win && !isResident(player.id))
-        fillPiggy(visit, player, by * visit.tables.parameter(pointsForAWin));
+        fillPiggy(visit, player, by * visit.tables.parameter(piggyPointsForAWin));
 }
 static const AtGoal piggyWins{&countWin};
 
