@@ -251,7 +251,8 @@ void BattleMainView::TellNewRank() {
     ShowRank();
     UIVfxDatas::Place(mContentPane()->m_rankIconVfx, "ui_base_lvup", {});
     const Rankconfig* row = RankconfigManager::Instance().GetConfig(hub.newLevel);
-    if (row) FloatTipsController::inst().ShowTips(withItsGold(UIHepler::GetString(row->name), gold));
+    if (row)
+        FloatTipsController::inst().ShowTips(withItsGold(UIHepler::GetString(row->name), Helper::GetMoneyStr(gold)));
     PlayOpenAllChestAni();  // else a chest that he has just won isn't there yet
 }
 

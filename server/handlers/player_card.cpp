@@ -1,6 +1,7 @@
 #include "common/messages/guild.h"
 #include "server/handlers/heroes.h"
 #include "server/handlers/player_data.h"
+#include "server/residents.h"
 
 // What anybody may see of a player whom he meets in a list, a chat or a fight.
 namespace server {
@@ -12,7 +13,8 @@ static void showCard(Visit& visit, const CG_User_DetailData_Rqst& request) {
         return;
     }
     const GuildCard guild = guildOf(visit, whose.id);
-    const int away = visit.secondsAway(whose);
+    // Residents answer the door at any time of the day, as the list of friends says.
+    const int seen = visit.secondsAway(whose), away = isResident(whose.id) && seen < day ? 0 : seen;
     GC_User_DetailData_Rspd& card = visit.answer<GC_User_DetailData_Rspd>();
     card.nickName = whose.nickName;
     card.head = whose.head;
