@@ -12,9 +12,10 @@ namespace fight {
 namespace {
 
 // By rank. With equal heroes, each wins about 7 of 10 fights against the one two ranks below; bench/fights tells.
+// The first two take any three pieces, so that everybody finds somebody whom he can beat.
 constexpr BotStrength strengths[] = {
-    {4, 9.0f}, {4, 4.0f}, {4, 2.35f}, {4, 1.6f}, {4, 1.2f}, {4, .85f}, {5, 2.3f}, {5, 1.65f}, {5, 1.15f},
-    {5, .82f}, {5, .57f}, {5, .33f},  {6, .62f}, {6, .38f}, {6, .18f}, {7, .21f}, {8, .1f},   {25, 0, 8},
+    {3, 9.0f, 0, 1}, {3, 9.0f, 0, 1}, {4, 2.35f}, {4, 1.6f}, {4, 1.2f}, {4, .85f}, {5, 2.3f}, {5, 1.65f}, {5, 1.15f},
+    {5, .82f},       {5, .57f},       {5, .33f},  {6, .62f}, {6, .38f}, {6, .18f}, {7, .21f}, {8, .1f},   {25, 0, 8},
 };
 
 struct Line {

@@ -131,7 +131,7 @@ std::string tipOnScreen() {
 
 TEST_F(PlayTest, TheBoardExplainsItself) {
     const auto tips = std::make_shared<std::vector<std::string>>(1);
-    Practice& game = start({.server = [](server::Options& options) { options.seed = 2; },
+    Practice& game = start({.server = [](server::Options& options) { options.seed = 9; },
                             .everyFrame =
                                 [tips] {
                                     if (const std::string now = tipOnScreen(); now != tips->back())
