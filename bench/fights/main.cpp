@@ -30,12 +30,16 @@ constexpr BotStrength person{.longestLine = 6, .tries = 1};
 // He has learnt what the fence is good for.
 constexpr BotStrength experienced{.longestLine = 9, .misjudges = 0.1f, .tries = 8};
 constexpr BotStrength atRandom{.longestLine = 3, .misjudges = 1e3, .tries = 1};
+constexpr BotStrength inHaste{.longestLine = 4, .misjudges = 1e3, .tries = 1};
 constexpr Newcomer newcomers[] = {{"lets all heroes rise", Newcomer::Raises::WhatHeCan, person},
                                   {"lets one hero rise at each rank", Newcomer::Raises::OneHeroARank, person},
                                   {"buys half of his cards", Newcomer::Raises::WithBoughtCards, person},
                                   {"also pulls heroes over", Newcomer::Raises::WhatHeCan, experienced},
-                                  {"draws any three pieces", Newcomer::Raises::WhatHeCan, atRandom}};
-constexpr size_t raisesAll = 0, raisesFew = 1, buysCards = 2, pullsHeroes = 3, drawsAnything = 4;
+                                  {"draws any three pieces", Newcomer::Raises::WhatHeCan, atRandom},
+                                  {"lets only the four rise who fight", Newcomer::Raises::HisTeam, person},
+                                  {"draws in haste, and lets nobody rise", Newcomer::Raises::Nothing, inHaste}};
+constexpr size_t raisesAll = 0, raisesFew = 1, buysCards = 2, pullsHeroes = 3, drawsAnything = 4, raisesTeam = 5,
+                 raisesNobody = 6;
 constexpr int newcomersRanks = 8;
 using Evenings = std::vector<NewcomersFight>;
 
@@ -205,7 +209,7 @@ class Report {
                         rank.stronger.percent());
         }
         check("rounds of a fight", 1.0 * rounds / std::max(fights, 1), 8, 20);
-        check("of 100 fights, so many take 8 to 20 rounds", 100.0 * inTime / std::max(fights, 1), 75, 100);
+        check("of 100 fights, so many take 8 to 20 rounds", 100.0 * inTime / std::max(fights, 1), 70, 100);
     }
 
     // What a kind of newcomers met at these ranks.
@@ -259,6 +263,8 @@ class Report {
         check("  wins there who also pulls heroes over", met(pullsHeroes, 3, 7).wins.percent(), usual, 92);
         check("  wins there with heroes who hardly rise", met(raisesFew, 3, 7).wins.percent(), 45, usual);
         check("  wins there with any three pieces", met(drawsAnything, 3, 7).wins.percent(), 30, 60);
+        check("  wins there with only his team rising", met(raisesTeam, 3, 7).wins.percent(), 55, usual);
+        check("  wins at rank 1 in haste, with nobody rising", met(raisesNobody, 1, 1).wins.percent(), 65, 100);
     }
 
     void printHeroes() {

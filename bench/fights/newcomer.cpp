@@ -60,7 +60,7 @@ static void takeGifts(Visit& visit) {
     askForAll(visit, "achievement_mobile", &CG_Achievement_Reward_Rqst::achievementId);
 }
 
-// His best hero of each colour fights, and rises before the others.
+// His best hero of each colour fights, and comes before the others.
 static std::vector<int> lineUp(Visit& visit) {
     const std::shared_ptr<const fight::Rulebook> rules = rulebook(visit);
     std::vector<std::pair<int, int>> known;  // the strongest first
@@ -90,7 +90,10 @@ static void buyLevel(Visit& visit, int hero) {
 }
 
 static void raiseHeroes(Visit& visit, Newcomer::Raises raises) {
-    for (const int hero : lineUp(visit)) {
+    std::vector<int> heroes = lineUp(visit);
+    if (raises == Newcomer::Raises::Nothing) return;
+    if (raises == Newcomer::Raises::HisTeam) heroes.resize(visit.book<HeroBook>().team.size());
+    for (const int hero : heroes) {
         const auto rises = [&] {
             if (raises == Newcomer::Raises::WithBoughtCards) buyLevel(visit, hero);
             return ask(visit, &CG_Hero_LevelUp_Rqst::heroId, hero);

@@ -8,7 +8,7 @@
 // A new player on the real server: he meets whom it finds for him, takes whatever it gives him, and lets his heroes
 // rise. He fights a dozen times an evening.
 struct Newcomer {
-    enum class Raises { WhatHeCan, OneHeroARank, WithBoughtCards };
+    enum class Raises { WhatHeCan, HisTeam, OneHeroARank, Nothing, WithBoughtCards };
     const char* name;
     Raises raises;
     fight::BotStrength draws;
