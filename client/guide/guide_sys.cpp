@@ -61,15 +61,15 @@ static bool leads() {
 void GuideSys::InitGuideData(const GC_User_Data_Rspd& reply) {
     PATCHABLE(GuideSys::InitGuideData, reply);
     if (reply.errorCode != 0) return;
-    // An unfinished opening fight starts over. Whoever has won so much has finished it, whatever was stored.
-    constexpr int behindTheGuide = 34;
-    const bool unfinished = reply.guideId <= GuideStep::openingIsWon;
-    // Whoever is in the middle of it goes on: a device that slept asks for all data again.
-    const bool isUnderway = m_CurGuideIndex > 0 && (isUp(theBattle) || isUp("GameOverView"));
-    if (unfinished && isUnderway) return;
-    m_CurGuideIndex = !unfinished ? reply.guideId : isExperienced() ? behindTheGuide : GuideStep::first;
-    if (unfinished && isExperienced()) SetNetGuideIndex(behindTheGuide, mainLine);
-    m_returns = m_CurGuideIndex >= firstInLobby;
+    // A device that slept asks for all data again. Whoever is being led goes on where he is.
+    if (m_CurGuideIndex == 0) {
+        // An unfinished opening fight starts over. Whoever has won so much has finished it, whatever was stored.
+        constexpr int behindTheGuide = 34;
+        const bool unfinished = reply.guideId <= GuideStep::openingIsWon;
+        m_CurGuideIndex = !unfinished ? reply.guideId : isExperienced() ? behindTheGuide : GuideStep::first;
+        if (unfinished && isExperienced()) SetNetGuideIndex(behindTheGuide, mainLine);
+        m_returns = m_CurGuideIndex >= firstInLobby;
+    }
 
     const GuideconfigManager& table = GuideconfigManager::Instance();
     currGuideCfgs.clear();

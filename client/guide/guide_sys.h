@@ -23,7 +23,7 @@ class GuideTargets {
 // up. Nobody is ever locked in: a step whose target is gone lets go.
 class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
   public:
-    int m_CurGuideIndex = 1;     // the main line's next step; 1 to 8 are the opening fight
+    int m_CurGuideIndex = 0;     // the main line's next step; 1 to 8 are the opening fight; 0: not told yet
     bool m_IsMouseMove = false;  // the hand is on its way
 
     void OnEnter() override;

@@ -116,6 +116,7 @@ TEST_F(PlayerData, TheFirstFullReplyIsReportedAndAnUnfinishedTutorialStartsOver)
     AccountSys::inst().OnEnter();
     GuideSys::inst().OnEnter();
     for (const auto& [stored, step] : {std::pair(0, 1), {9, 1}, {10, 10}, {-1, 1}}) {
+        GuideSys::inst().Forget();  // each is a player of his own
         GC_User_Data_Rspd reply;
         reply.guideId = stored;
         reply.coin = 5;
