@@ -45,6 +45,7 @@ void ShopSys::BuyCommodity(int shopId, E_ShopBuyType type, int itemId, E_Currenc
 void ShopSys::CatchUp() {
     if (!AccountProx::inst().haveplayerAccount()) return;
     ShopProxy::inst().GetShopData();
+    if (NetManager::inst().isQueued(CG_Shop_Buy_Rqst::wCmd)) return;  // it comes
     if (std::exchange(m_isBuying, false)) HidePurchaseWindow();
 }
 
