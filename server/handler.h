@@ -153,15 +153,15 @@ class Visit {
 bool apart(World& world, const std::string& what, const std::function<void(Visit&)>& run);
 
 // The classes of all books. They stand in the file by name.
-struct BookName {
-    explicit BookName(const char* name) : name(name), next(first) { first = this; }
-    const char* name;
-    const BookName* next;
-    static const BookName* first;
+struct BookClass {
+    explicit BookClass(const engine::RecordType& type) : type(type), next(first) { first = this; }
+    const engine::RecordType& type;
+    const BookClass* next;
+    static const BookClass* first;
 };
 template <class T>
-struct BookNameOf {
-    inline static const BookName known{T::recordType().name};
+struct BookClassOf {
+    inline static const BookClass known{T::recordType()};
 };
 
 template <class T>
@@ -173,7 +173,7 @@ T& Visit::book(const std::string& owner) {
 
 template <class T>
 Visit::Book& Visit::opened(const std::string& owner) {
-    static_cast<void>(&BookNameOf<T>::known);
+    static_cast<void>(&BookClassOf<T>::known);
     Book& book = m_books[{owner, T::recordType().name}];
     if (!book.record) {
         book.type = &T::recordType();

@@ -9,7 +9,7 @@
 namespace server {
 
 HandlerEntry* HandlerEntry::first = nullptr;
-const BookName* BookName::first = nullptr;
+const BookClass* BookClass::first = nullptr;
 
 std::string usedTwice() {
     std::set<std::string> known;
@@ -17,7 +17,7 @@ std::string usedTwice() {
     const auto add = [&](const std::string& name) {
         if (!known.insert(name).second) twice = name;
     };
-    for (const BookName* one = BookName::first; one; one = one->next) add(std::string("book ") + one->name);
+    for (const BookClass* one = BookClass::first; one; one = one->next) add(std::string("book ") + one->type.name);
     for (const HandlerEntry* one = HandlerEntry::first; one; one = one->next)
         add("handler of " + std::to_string(one->command));
     for (const DueEntry* one = DueEntry::first; one; one = one->next) add(std::string("due ") + one->what);

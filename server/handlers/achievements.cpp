@@ -149,7 +149,7 @@ static std::string refuseLevelGifts(Visit& visit, const Player& player, int shop
 static Reward deliverLevelGifts(Visit& visit, Player& player, int shopId) {
     visit.book<AchieveBook>(player.id).hasLevelGifts = 1;
     tellDeeds(visit, player);
-    return reward(visit, player, goodsIn(visit, "shop_mobile", shopId, "item_id"));
+    return reward(visit, player, inShopRow(visit, shopId));
 }
 static const ForMoney<E_ShopType::BASE_LEVEL> levelPackage{{&refuseLevelGifts, &deliverLevelGifts}};
 

@@ -92,7 +92,7 @@ static Reward deliverBasket(Visit& visit, Player& player, int shopId) {
     visit.book<OfferBook>(player.id).mornings += inPackage(visit, shopId, "days");
     return deliverPackage(visit, player, shopId);
 }
-static const ForMoney<E_ShopType::FIRST_OFFER> basketForMoney{{&whyNoBasket, &deliverBasket}};
+static const ForMoney<E_ShopType::FIRST_OFFER> basketForMoney{{&whyNoBasket, &deliverBasket, &packageOf}};
 
 static void giveMorningGift(Visit& visit, const CG_Activity_DayReward_Rqst& request) {
     OfferBook& book = visit.book<OfferBook>();
@@ -147,7 +147,7 @@ static std::string whyNoPackage(Visit& visit, const Player& player, int shopId) 
     const auto found = std::ranges::find(open, shopId, &OpenPackage::shopId);
     return found != open.end() && isOnSale(visit, player.id, *found) ? "" : "This offer is over";
 }
-static const ForMoney<E_ShopType::LIMITED_PACKAGE> packagesForMoney{{&whyNoPackage, &deliverPackage}};
+static const ForMoney<E_ShopType::LIMITED_PACKAGE> packagesForMoney{{&whyNoPackage, &deliverPackage, &packageOf}};
 
 // ---- Bags: new ones each day, or earlier for gems
 
@@ -179,7 +179,7 @@ static const ActivityPart bagsPart{&addBags};
 static std::string whyNoBag(Visit& visit, const Player& player, int shopId) {
     return isSoldOut(visit, player.id, shopId) ? "You have had all of these today" : "";
 }
-static const ForMoney<E_ShopType::DAILY_LIMIT_GIFT> bagsForMoney{{&whyNoBag, &deliverPackage}};
+static const ForMoney<E_ShopType::DAILY_LIMIT_GIFT> bagsForMoney{{&whyNoBag, &deliverPackage, &packageOf}};
 
 static void renewBags(Visit& visit, const CG_Activity_LimitedTimePackageReset_Rqst& request) {
     using Reply = GC_Activity_LimitedTimePackageReset_Rspd;
@@ -421,6 +421,6 @@ static Reward giveLesson(Visit& visit, Player& player, int shopId) {
     visit.change(player, Amount::Exp, visit.tables.parameter(lesson->experience));
     return {.items = {{heroId, 1}}};
 }
-static const ForMoney<E_ShopType::HERO_FLASH_UPGRAD> lessonsForMoney{{&whyNoLesson, &giveLesson}};
+static const ForMoney<E_ShopType::HERO_FLASH_UPGRAD> lessonsForMoney{{&whyNoLesson, &giveLesson, &packageOf}};
 
 }  // namespace server

@@ -3,6 +3,7 @@
 #include "server/handlers/orders.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "common/messages/payment.h"
@@ -29,9 +30,7 @@ struct OrderBook {
     std::string purchase;
     int chestId = 0;
     std::vector<OneItem> items;
-    int isPackage = 0;
-    FIELDS(OrderBook, player, productId, shopId, amount, orderFrom, created, settled, purchase, chestId, items,
-           isPackage)
+    FIELDS(OrderBook, player, productId, shopId, amount, orderFrom, created, settled, purchase, chestId, items)
 };
 
 struct Bought {
@@ -118,22 +117,39 @@ static std::string nameOf(Visit& visit, int shopId) {
     return visit.tables.text(shopRows, shopId, "item_sum") + " " + visit.tables.translate(item, visit.player->lang);
 }
 
+// What has left the tables, or a part of it, can't be given.
+static bool isComplete(Visit& visit, int shopId) {
+    const Product* product = ProductEntry::find(shopTypeOf(visit, shopId));
+    const std::vector<OneItem> goods = product ? product->goods(visit, shopId) : inShopRow(visit, shopId);
+    return !goods.empty() && std::ranges::all_of(goods, [&](const OneItem& one) { return canGive(visit, one.itemId); });
+}
+
 static std::string whyNotSold(Visit& visit, int shopId) {
     const Product* product = ProductEntry::find(shopTypeOf(visit, shopId));
-    const bool isForMoney = product && !visit.tables.text(shopRows, shopId, "google_id").empty();
+    const bool isForMoney =
+        product && !visit.tables.text(shopRows, shopId, "google_id").empty() && isComplete(visit, shopId);
     return isForMoney ? product->refusal(visit, *visit.player, shopId) : "This isn't for sale";
 }
 
 static bool settlePaid(Visit& visit, const std::vector<Payment>& payments);
 
+// So many are looked for in the store's ledger; whoever pays an older one still gets it by the store's proof.
+static void addOpen(std::vector<std::string>& open, const std::string& id, const std::vector<Payment>& payments) {
+    constexpr size_t most = 50;
+    const auto isUnpaid = [&](const std::string& one) { return !std::ranges::count(payments, one, &Payment::order); };
+    open.push_back(id);
+    if (open.size() > most) open.erase(std::ranges::find_if(open, isUnpaid));
+}
+
 static void order(Visit& visit, const CG_Pay_Order_Rqst& request) {
     const std::string productId = visit.tables.text(shopRows, request.shopId, "google_id");
     std::string why = whyNotSold(visit, request.shopId);
+    const std::vector<Payment> payments = engine::StoreLedger(visit.options.ledger).payments();
     // He may have paid for it without anybody's hearing of it yet, and would pay for the same again.
     if (why.empty()) {
-        std::vector<Payment> payments = engine::StoreLedger(visit.options.ledger).payments();
-        std::erase_if(payments, [&](const Payment& one) { return one.product != productId; });
-        if (settlePaid(visit, payments)) why = whyNotSold(visit, request.shopId);
+        std::vector<Payment> same = payments;
+        std::erase_if(same, [&](const Payment& one) { return one.product != productId; });
+        if (settlePaid(visit, same)) why = whyNotSold(visit, request.shopId);
     }
     if (!why.empty()) {
         // He may have seen an older offer.
@@ -150,12 +166,7 @@ static void order(Visit& visit, const CG_Pay_Order_Rqst& request) {
     book.amount = visit.tables.number(shopRows, request.shopId, "cost");
     book.orderFrom = request.orderFrom;
     book.created = visit.seconds();
-    book.isPackage = visit.tables.hasRow(packages, request.shopId);
-
-    constexpr size_t most = 50;  // whoever pays an older one still gets it by the store's proof
-    std::vector<std::string>& open = visit.book<PayerBook>().open;
-    open.push_back(id);
-    if (open.size() > most) open.erase(open.begin());
+    addOpen(visit.book<PayerBook>().open, id, payments);
 
     GC_Pay_Order_Rspd& reply = visit.answer<GC_Pay_Order_Rspd>();
     reply.gameOrderId = id;
@@ -197,8 +208,8 @@ static void settle(Visit& visit, const std::string& id, const Payment& payment) 
 
     Answers before = std::exchange(visit.answers, {});
     const Product* product = ProductEntry::find(shopTypeOf(visit, order.shopId));
-    const Reward came = product ? product->deliver(visit, *payer, order.shopId)
-                                : reward(visit, *payer, goodsIn(visit, shopRows, order.shopId, "item_id"));
+    const Reward came =
+        product ? product->deliver(visit, *payer, order.shopId) : reward(visit, *payer, inShopRow(visit, order.shopId));
     order.settled = visit.seconds();
     order.purchase = payment.purchase;
     order.chestId = came.chestId;
@@ -215,10 +226,19 @@ static void settle(Visit& visit, const std::string& id, const Payment& payment) 
     std::ranges::move(news, std::back_inserter(visit.answers));
 }
 
-// What has left the tables can't be given: it waits until it is back.
-static bool isKnown(Visit& visit, const OrderBook& order) {
-    return visit.tables.hasRow(shopRows, order.shopId) &&
-           (!order.isPackage || visit.tables.hasRow(packages, order.shopId));
+namespace {
+struct WaitingOrders {
+    std::set<std::string> told;
+};
+}  // namespace
+
+// Until all of it is in the tables again. His client goes on asking meanwhile, as for any payment that isn't heard of.
+static bool mustWait(Visit& visit, const std::string& id, const OrderBook& order) {
+    if (isComplete(visit, order.shopId)) return false;
+    if (visit.world.running<WaitingOrders>().told.insert(id).second)
+        visit.log("order " + id + " is paid, and waits until the tables have " + std::to_string(order.shopId) +
+                  " of the shop again, with all that is in it");
+    return true;
 }
 
 static bool settlePaid(Visit& visit, const std::vector<Payment>& payments) {
@@ -226,7 +246,7 @@ static bool settlePaid(Visit& visit, const std::vector<Payment>& payments) {
     for (const std::string& id : std::vector(visit.look<PayerBook>(visit.player->id).open)) {
         const auto paid = std::ranges::find(payments, id, &Payment::order);
         const OrderBook& order = visit.look<OrderBook>(bookOf(id));
-        if (paid == payments.end() || paid->product != order.productId || !isKnown(visit, order)) continue;
+        if (paid == payments.end() || paid->product != order.productId || mustWait(visit, id, order)) continue;
         settle(visit, id, *paid);
         any = true;
     }
@@ -259,10 +279,10 @@ static void confirm(Visit& visit, const CG_Pay_Balance_Rqst& request) {
     const auto paid = std::ranges::find(payments, request.purchase, &Payment::purchase);
     if (paid == payments.end() || paid->product != request.productId) return refuse(EPayError::NotPaid);
     const OrderBook& order = visit.look<OrderBook>(bookOf(paid->order));
-    if (order.productId != paid->product || (order.settled == 0 && !isKnown(visit, order)))
-        return refuse(EPayError::NotPaid);
     const bool isMine = order.player == visit.player->id;
     const bool isSettled = order.settled != 0;
+    if (order.productId != paid->product || (!isSettled && mustWait(visit, paid->order, order)))
+        return refuse(EPayError::NotPaid);
     if (!isSettled) settle(visit, paid->order, *paid);
     if (isMine && !isSettled) return;
     // Given to him before, and his client never heard of it.

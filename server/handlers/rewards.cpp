@@ -126,6 +126,11 @@ std::vector<OneItem> goodsIn(Visit& visit, const std::string& table, int row, co
 
 static constexpr const char* chestTable = "chest_mobile";
 
+bool canGive(Visit& visit, int itemId) {
+    return visit.tables.hasRow(chestTable, itemId) ||
+           (visit.tables.hasRow("item_mobile", itemId) && kindOf(visit, itemId) != E_ItemType::CHEST);
+}
+
 static void addContents(Visit& visit, const Player& whose, int chestId, Items& items,
                         const std::vector<OneItem>& cards = {}) {
     const auto number = [&](const char* column) { return visit.tables.number(chestTable, chestId, column); };

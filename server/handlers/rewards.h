@@ -24,6 +24,8 @@ Reward reward(Visit& visit, Player& whose, const std::vector<OneItem>& goods, in
 // What two cells of a table name: "2:3" and "100:5" are 100 gold and 5 gems.
 std::vector<OneItem> goodsIn(Visit& visit, const std::string& table, int row, const std::string& items = "item",
                              const std::string& counts = "item_sum");
+// Whether reward() has all that it takes to give this.
+bool canGive(Visit& visit, int itemId);
 
 // What a card is worth in gold, by its quality.
 constexpr int worthOfCard[] = {0, 20, 80, 400};

@@ -261,7 +261,7 @@ static Reward givePass(Visit& visit, Player& player, int shopId) {
     tellSeason(visit, player);
     return reward(visit, player, packageOf(visit, shopId));
 }
-static const ForMoney<E_ShopType::MAZE_PASS> passForMoney{{&whyNoPass, &givePass}};
+static const ForMoney<E_ShopType::MAZE_PASS> passForMoney{{&whyNoPass, &givePass, &packageOf}};
 
 // "season 12": so many more wins for the lanterns.
 static void winSome(Visit& visit, const std::string& name, int number, bool& known) {

@@ -53,7 +53,7 @@ static std::string promotionRefusal(Visit& visit, const Player& player, int shop
 static Reward givePackage(Visit& visit, Player& player, int shopId) {
     return reward(visit, player, packageOf(visit, shopId));
 }
-static const ForMoney<E_ShopType::NEW_RANK> promotionSale{{&promotionRefusal, &givePackage}};
+static const ForMoney<E_ShopType::NEW_RANK> promotionSale{{&promotionRefusal, &givePackage, &packageOf}};
 
 // ---- Supplies
 
@@ -88,6 +88,6 @@ static std::string supplyRefusal(Visit& visit, const Player& player, int shopId)
     if (isForSubscribers(visit, shopId) && !isPrivileged(visit, player)) return "You need a month card for this";
     return isSoldOut(visit, player.id, shopId) ? "This is sold out" : "";
 }
-static const ForMoney<E_ShopType::SUPPLY_GIFT> supplySale{{&supplyRefusal, &givePackage}};
+static const ForMoney<E_ShopType::SUPPLY_GIFT> supplySale{{&supplyRefusal, &givePackage, &packageOf}};
 
 }  // namespace server

@@ -422,7 +422,7 @@ TEST(GroundDeathTest, FeaturesThatCallSomethingAlikeDontStart) {
         std::exit(openWorld(world) ? 1 : 0);
     };
     const auto withABook = [&] {
-        static const BookName another("Player");
+        static const BookClass another(Player::recordType());
         start();
     };
     const auto withSomethingDue = [&] {

@@ -1,9 +1,12 @@
 // Real money over the wire: whatever is lost or comes twice, each payment brings its goods once.
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "common/messages/activities.h"
 #include "common/messages/payment.h"
 #include "common/messages/player.h"
+#include "engine/files/files.h"
 #include "engine/sdk/store_ledger.h"
 #include "server/due.h"
 #include "tests/server/caller.h"
@@ -208,6 +211,85 @@ TEST_F(Orders, ANewRankBringsAPackageForTwoDays) {
     server->pass(2 * day);
     EXPECT_EQ(offer().opening, 0);
     EXPECT_NE(order(promotion).errorCode, 0);
+}
+
+// Tables that somebody works on while players buy.
+class DesignersDesk {
+  public:
+    DesignersDesk() {
+        for (const char* part : {"content/tables", "content/texts", "server/data"})
+            std::filesystem::copy(sourceDir() + "/" + part, folder + "/" + part,
+                                  std::filesystem::copy_options::recursive);
+    }
+    ~DesignersDesk() { std::filesystem::remove_all(folder); }
+    void takeOut(const std::string& table, int row) {
+        m_table = folder + "/" + table + ".csv";
+        m_before = engine::Files::read(m_table).value();
+        const size_t begin = m_before.find("\n" + std::to_string(row) + ",") + 1;
+        std::string rest = m_before;
+        std::ofstream(m_table) << rest.erase(begin, m_before.find('\n', begin) + 1 - begin);
+    }
+    void putBack() { std::ofstream(m_table) << m_before; }
+    const std::string folder = makeFolder();
+
+  private:
+    static std::string makeFolder() {
+        const std::string path = testing::TempDir() + "/desk_" + std::to_string(getpid());
+        for (const char* part : {"/content", "/server"}) std::filesystem::create_directories(path + part);
+        return path;
+    }
+    std::string m_table, m_before;
+};
+
+// He has paid, and what he paid for, or a part of it, isn't in the tables just then. His game heard nothing of the
+// payment, and he goes on buying and calling off.
+TEST(WaitingOrders, ComeOnceTheTablesHaveThemAgain) {
+    constexpr int noonBag = 30011, cardSupply = 30016, crystalChest = 10107, rareCard = 12;
+    struct Case {
+        int shopId;
+        const char* table;
+        int row;
+    };
+    for (const Case& one :
+         {Case{20003, "content/tables/shop_mobile", 20003}, Case{supplies, "server/data/packages", supplies},
+          Case{noonBag, "content/tables/chest_mobile", crystalChest},
+          Case{cardSupply, "content/tables/item_mobile", rareCard}}) {
+        SCOPED_TRACE(one.table);
+        DesignersDesk desk;
+        const engine::StoreLedger ledger{desk.folder + "/ledger"};
+        server::Options options = TestServer::options();
+        options.content = desk.folder + "/content";
+        options.data = desk.folder + "/server/data";
+        options.ledger = ledger.file();
+        TestServer server(options);
+        Caller player(server, "one");
+        const auto order = [&](int shopId) {
+            return player.ask<GC_Pay_Order_Rspd>(CG_Pay_Order_Rqst{.shopId = shopId});
+        };
+        const auto receipts = [&](int beat) {
+            std::vector<int> rows;
+            player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst{.heartbeat = beat});
+            for (const GC_Pay_Balance_Rspd& receipt : player.all<GC_Pay_Balance_Rspd>()) rows.push_back(receipt.shopId);
+            return rows;
+        };
+        const GC_Pay_Order_Rspd waiting = order(one.shopId);
+        desk.takeOut(one.table, one.row);
+        ledger.add({waiting.gameOrderId, waiting.productId, "proof"});
+        const GC_Pay_Balance_Rspd notYet =
+            player.ask<GC_Pay_Balance_Rspd>(CG_Pay_Balance_Rqst{.purchase = "proof", .productId = waiting.productId});
+        EXPECT_EQ(notYet.error<EPayError>(), EPayError::NotPaid) << "so his game keeps the proof";
+        EXPECT_NE(order(one.shopId).errorCode, 0) << "he would pay for nothing";
+
+        for (int calledOff = 0; calledOff < 60; ++calledOff) ASSERT_EQ(order(fewGems).errorCode, 0);
+        const GC_Pay_Order_Rspd other = order(fewGems);
+        ledger.add({other.gameOrderId, other.productId, "another proof"});
+        EXPECT_EQ(receipts(1), std::vector{fewGems});
+
+        desk.putBack();
+        ASSERT_EQ(receipts(2), std::vector{one.shopId});
+        EXPECT_FALSE(player.last<GC_Pay_Balance_Rspd>()->itemList.empty());
+        EXPECT_EQ(receipts(3), std::vector<int>{});
+    }
 }
 
 }  // namespace
