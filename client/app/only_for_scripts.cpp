@@ -58,6 +58,7 @@ static void tellOfMissingRunes() {
 }
 OFFER_METHOD("RuneBoxTipsView::RuneNotEnoughTips", [](RuneBoxTipsView&) { tellOfMissingRunes(); });
 OFFER_METHOD("GuildGoldView::RuneNotEnoughTips", [](GuildGoldView&) { tellOfMissingRunes(); });
+OFFER_METHOD("GuildGoldLevelUpView::RuneNotEnoughTips", [](GuildGoldLevelUpView&) { tellOfMissingRunes(); });
 
 OFFER_METHOD("ShopSys::HideDailyFortuneInfoView",
              [](ShopSys&) { uiWindowManager::inst().HideWindow<DailyFortuneInfoView>(); });

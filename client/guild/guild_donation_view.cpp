@@ -130,7 +130,7 @@ void GuildDonationView::DonationRender(int index, Guild::UI_donationRqstItem& ro
     row.m_selfCon.show(isOwn);
     row.m_memberName->setText(isOwn ? std::string(you) : request.requesterNickName);
     UIHepler::SetGTextFlash(row.m_memberName, request.activePassport == 1);
-    row.m_waiting->setAlpha(isOver ? 0 : 1);
+    row.m_waiting->setVisible(!isOver);
     row.m_donateBtn->setGreyed(isOver);
     row.m_donateBtn->onClick.clear();
     if (!isOver) row.m_donateBtn->onClick.set([this, request = request, &row] { Donate(request, row); });

@@ -35,6 +35,13 @@ static std::string countOfRunes(int count, int needed) {
     return engine::format(count < needed ? "[color=#c4442b]{0}[/color]" : "{0}", count);
 }
 
+// What is missing of the gold can be had for gems.
+static void digFor(int gold) {
+    const auto dig = [] { GuildProxy::inst().LevelUpGoldEvent(0); };
+    if (gameDataPorx::inst()._data.coin >= gold) return dig();
+    MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::BaseGoldLevelUp, gold, dig);
+}
+
 // ---- The mine
 
 void GuildGoldView::OnInit() {
@@ -116,8 +123,14 @@ void GuildGoldView::SetUpgradData() {
     for (const auto& [bar, text, count] : runes) {
         bar->setMax(std::max(cost.cost_stone, 1));
         bar->setValue(count);
-        text->setText(countOfRunes(count, cost.cost_stone));
+        SetRuneCount(text, cost.cost_stone, count);
     }
+}
+
+bool GuildGoldView::SetRuneCount(ui::TextField* text, int needCount, int count) {
+    PATCHABLE(GuildGoldView::SetRuneCount, text, needCount, count);
+    text->setText(countOfRunes(count, needCount));
+    return count >= needCount;
 }
 
 // An empty cart can be filled for a video.
@@ -132,6 +145,11 @@ void GuildGoldView::LevelUp() {
     PATCHABLE(GuildGoldView::LevelUp);
     UIVfxDatas::Place(mContentPane()->m_vfx, "ui_jinkuang_lvup", {});
     MusicManager::inst().PlaySound("GoldmineLevelUp");
+}
+
+void GuildGoldView::OnClickLevelUp(int gold) {
+    PATCHABLE(GuildGoldView::OnClickLevelUp, gold);
+    digFor(gold);
 }
 
 // ---- Its next level
@@ -175,8 +193,14 @@ void GuildGoldLevelUpView::SetUpgradData() {
     for (const auto& [bar, text, count] : runes) {
         bar->setMax(std::max(cost.cost_stone, 1));
         bar->setValue(count);
-        text->setText(countOfRunes(count, cost.cost_stone) + "/" + Helper::GetMoneyStr(cost.cost_stone));
+        SetRuneCount(text, cost.cost_stone, count);
     }
+}
+
+bool GuildGoldLevelUpView::SetRuneCount(ui::TextField* text, int needCount, int count) {
+    PATCHABLE(GuildGoldLevelUpView::SetRuneCount, text, needCount, count);
+    text->setText(countOfRunes(count, needCount) + "/" + Helper::GetMoneyStr(needCount));
+    return count >= needCount;
 }
 
 // Runes first: what they cost in gems leads on to the gold.
@@ -199,7 +223,5 @@ void GuildGoldLevelUpView::OnActiveClick() {
 
 void GuildGoldLevelUpView::OnClickLevelUp(int gold) {
     PATCHABLE(GuildGoldLevelUpView::OnClickLevelUp, gold);
-    const auto dig = [] { GuildProxy::inst().LevelUpGoldEvent(0); };
-    if (gameDataPorx::inst()._data.coin >= gold) return dig();
-    MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::BaseGoldLevelUp, gold, dig);
+    digFor(gold);
 }

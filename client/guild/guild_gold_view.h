@@ -11,6 +11,8 @@ class GuildGoldView : public UIWindowBase<Guild::UI_Guild_GoldUI> {
   public:
     void RefreshUI();
     void LevelUp();
+    // For scripts: the next level for this much gold, without the question about its runes.
+    void OnClickLevelUp(int gold);
 
   protected:
     void OnInit() override;
@@ -21,6 +23,7 @@ class GuildGoldView : public UIWindowBase<Guild::UI_Guild_GoldUI> {
   private:
     void SetGoldCarData();
     void SetUpgradData();
+    bool SetRuneCount(ui::TextField* text, int needCount, int count);  // whether they are enough
     void ShowAdvert();
     std::string m_levelUpTitle;
 };
@@ -34,6 +37,7 @@ class GuildGoldLevelUpView : public UIWindowBase<Guild::UI_Guild_GoldLevelUpUI> 
 
   private:
     void SetUpgradData();
+    bool SetRuneCount(ui::TextField* text, int needCount, int count);
     void OnActiveClick();
     void OnClickLevelUp(int gold);
 };

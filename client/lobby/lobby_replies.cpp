@@ -35,6 +35,12 @@ static T* showing() {
     return uiWindowManager::inst().Showing<T>();
 }
 
+// Nobody is offered anything between two of his chests.
+static bool mayOffer() {
+    const BattleMainProxy& hub = BattleMainProxy::inst();
+    return hub.battleMainData.battleChestInfo && !hub.HasReadyChest();
+}
+
 void BattleMainSys::ListenForLobby() {
     PATCHABLE(BattleMainSys::ListenForLobby);
     m_listening.to(this, &BattleMainSys::UserData);
@@ -66,6 +72,7 @@ void BattleMainSys::ListenForLobby() {
     m_listening.to(this, &BattleMainSys::TasksChanged<GC_Expedition_Reward_Rspd>);
     m_listening.to(GameEventType::EVENT_FRIENDLY_BATTLE_UPDATE, this, &BattleMainSys::RefreshFriendlyBattleState);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainSys::CelebrateNext);
+    AutoPopViewSys::inst().MayOffer = mayOffer;
 }
 
 // ---- Other features: what the lobby shows of them follows from their models
@@ -166,9 +173,7 @@ void BattleMainSys::CelebrateNext() {
     if (ShopSys::inst().OpenRankChest() || NewItemTipView::AnnounceNext()) return;
     // Whoever has bought the level gifts collects them next.
     if (std::exchange(ShopSys::inst().m_IsBuyBaseLevelPackge, false)) return ShowAchievementView();
-    // Nobody is offered anything between two of his chests.
-    const bool knowsChests = hub.battleMainData.battleChestInfo.has_value();
-    if (!knowsChests || hub.HasReadyChest() || page->AnnounceFreeFights()) return;
+    if (mayOffer() && page->AnnounceFreeFights()) return;
     AutoPopViewSys::inst().CheckPopView();
 }
 

@@ -2,14 +2,18 @@
 
 #include <algorithm>
 
+#include "client/core/count_down.h"
 #include "client/core/time_utils.h"
+#include "client/shop/shop_item_base.h"
 #include "client/ui/ui_window_manager.h"
 
 REGISTER_WINDOW(MonthCardInfoView, Layer::Level);
 
+static constexpr int aDay = 86400;
+
 static std::string timeLeft(int seconds) {
     static const TextId days = 14001, hours = 14002, minutes = 14003;
-    if (seconds >= 86400) return days(seconds / 86400);
+    if (seconds >= aDay) return days(seconds / aDay);
     return seconds >= 3600 ? hours(seconds / 3600) : minutes(std::max(seconds, 0) / 60);
 }
 
@@ -21,4 +25,12 @@ void MonthCardInfoView::setData() {
     const int left = pass->endTime - static_cast<int>(TimeUtils::ServerTime());
     mContentPane()->m_activeWinsTips->setVar("time", timeLeft(left));
     ShowWins(*mContentPane()->m_activeWinsTips, *pass);
+}
+
+void MonthCardInfoView::SetCountDownText(ui::TextField* text, int time) {
+    PATCHABLE(MonthCardInfoView::SetCountDownText, text, time);
+    static const TextId inDays = 10010;
+    if (time >= 1) return text->setText(time >= aDay ? inDays(time / aDay) : ShopTime(time));
+    CountDown::inst().RemoveCountDown(text);
+    ActivityProxy::inst().ActivityDataRqst();
 }

@@ -7,4 +7,6 @@
 class MonthCardInfoView : public PassWindow<ShopUI::UI_MonthCardInfoView> {
   public:
     void setData() override;
+    // For scripts that have a text of this window count down: writes the seconds left.
+    void SetCountDownText(ui::TextField* text, int time);
 };

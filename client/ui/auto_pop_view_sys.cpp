@@ -21,8 +21,10 @@ void AutoPopViewSys::CheckPopView() {
     PATCHABLE(AutoPopViewSys::CheckPopView);
     // A window that a fight closes asks, too.
     if (uiWindowManager::inst().isHideAllWindow || (MayPop && !MayPop())) return;
+    const bool mayOffer = !MayOffer || MayOffer();
     for (size_t i = 0; i < autoViewQueue.size(); ++i) {
         const auto entry = autoViewQueue[i];
+        if (entry.first > SeasonEnd && !mayOffer) return;
         if (!entry.second.CheckPopView()) continue;
         // It leaves first: a window that finds nothing to show closes at once, and asks again.
         autoViewQueue.erase(autoViewQueue.begin() + static_cast<std::ptrdiff_t>(i));

@@ -20,10 +20,11 @@ struct AutoPopViewData {
 // holds. The lobby checks while the player has nothing else before him. Features add their windows with Add.
 class AutoPopViewSys : public TSingletonHotfix<AutoPopViewSys>, public IGameSystem {
   public:
-    // Places in the queue.
+    // Places in the queue: what is over soon comes first.
     enum Order { SeasonStart, SeasonEnd, FirstCharge, LimitedCharge, ExtraGem, InviteJoinGuild, ChallengeJoin };
 
-    std::function<bool()> MayPop;  // false while the tutorial has the lobby to itself; none: always
+    std::function<bool()> MayPop;    // false while the tutorial has the lobby to itself; none: always
+    std::function<bool()> MayOffer;  // the same for offers and invitations, which also wait for chests
 
     void OnEnter() override {}
     void Add(Order order, AutoPopViewData data);

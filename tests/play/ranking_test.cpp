@@ -267,10 +267,10 @@ TEST_F(Standing, OpenPrizesAreThoseOfTheLeagueThatThePlayerComesTo) {
     EXPECT_TRUE(soon(areKnown));
 }
 
-// Each state of the week: what the window tells, and what opens by itself.
+// Each state of the week: what the window tells, and what opens by itself though a chest waits. Invitations don't.
 TEST_F(Standing, ASeasonTellsOnceThatItBeginsAndThatItIsOver) {
-    ASSERT_NO_FATAL_FAILURE(begin());
-    game().openChests();
+    ASSERT_NO_FATAL_FAILURE(begin(200));
+    ASSERT_TRUE(BattleMainProxy::inst().HasReadyChest());
     GC_WeekRank_UserData_Rspd news;
     news.weekRankId = 5001;
     news.weekRankStatus = EWeekRankStatus::Starting;
@@ -289,6 +289,7 @@ TEST_F(Standing, ASeasonTellsOnceThatItBeginsAndThatItIsOver) {
     ASSERT_TRUE(game().tap("SeasonRankingsTipsView/closeBtn"));
     game().run(4);
     EXPECT_FALSE(game().shows("SeasonRankingsTipsView"));
+    EXPECT_FALSE(game().shows("InviteJoinGuildView"));
 
     news.weekRankStatus = EWeekRankStatus::Rewarding;
     news.weekRankStatusRemainTime = 3;

@@ -4,10 +4,12 @@
 #include "client/heroes/talent_proxy.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/net/net_manager.h"
 #include "client/resources/orvel_manager.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/activities.h"
+#include "common/messages/guild.h"
 #include "engine/base/loop.h"
 #include "engine/render/canvas.h"
 #include "engine/render/render_texture.h"
@@ -160,6 +162,24 @@ TEST_F(PlayTest, ScriptsTakeRepliesOver) {
     EXPECT_TRUE(game.waitFor([] { return static_cast<bool>(OrvelManager::inst().GetGlobal("talents")); }, 10));
     EXPECT_EQ(changes, 0);
     TalentProxy::inst().changed.clear();
+}
+
+TEST_F(PlayTest, ScriptsAskWindowsForWhatNoButtonDoes) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.run(1);
+    run(R"(
+        local card = uiWindowManager:ShowWindow('MonthCardInfoView')
+        local text = card:contentPane().titleText
+        for _, one in ipairs{{90000, '1d'}, {3725, '1h2m'}, {125, '2m5s'}, {0, '2m5s'}} do
+            card:SetCountDownText(text, one[1])
+            assert(text:text() == one[2], text:text())
+        end
+        uiWindowManager:HideWindow('MonthCardInfoView')
+        uiWindowManager:GetWindow('GuildGoldView'):OnClickLevelUp(0)
+        uiWindowManager:GetWindow('GuildGoldLevelUpView'):RuneNotEnoughTips())");
+    EXPECT_TRUE(NetManager::inst().isQueued(CG_Base_GoldLvUp_Rqst::wCmd));
+    EXPECT_TRUE(FloatTipsController::inst().IsTipShowing());
 }
 
 // Every method goes through a script that calls its own body, and the game stays as it was.

@@ -13,12 +13,12 @@
 #include "common/messages/player.h"
 #include "engine/base/csv.h"
 #include "engine/files/files.h"
+#include "server/due.h"
 #include "server/guild/guild.h"
 #include "tests/server/caller.h"
 
 namespace {
 
-constexpr int anHour = 3600, dayLong = 86400;
 constexpr int pip = 20002;                                     // fights
 const std::vector<int> second = {20005, 20007, 20011, 20020};  // one of each colour who doesn't
 
@@ -84,7 +84,7 @@ TEST_F(Expeditions, BeginAtTheirRankUnasked) {
     EXPECT_EQ(all->isOpening, 1);
     EXPECT_EQ(all->level, 1);
     EXPECT_EQ(all->taskList.size(), 3u);
-    EXPECT_EQ(all->autoRefreshRemainTime, 8 * anHour);
+    EXPECT_EQ(all->autoRefreshRemainTime, 8 * server::hour);
 }
 
 TEST_F(Expeditions, TakeHeroesAwayAndBringSomethingOnce) {
@@ -201,7 +201,7 @@ TEST_F(Expeditions, KeepWhoIsAwayFromFights) {
 TEST_F(Expeditions, BecomeOthersExceptThoseOnTheRoad) {
     const GC_Expedition_Data_Rspd before = list();
     ASSERT_EQ(send(1).errorCode, 0);
-    server->pass(8 * anHour - 1);
+    server->pass(8 * server::hour - 1);
     EXPECT_EQ(ids(list().taskList), ids(before.taskList));
     server->pass(1);
     const GC_Expedition_Data_Rspd after = list();
@@ -215,7 +215,7 @@ TEST_F(Expeditions, BecomeOthersExceptThoseOnTheRoad) {
 
     ASSERT_EQ(collect(1).errorCode, 0);
     EXPECT_EQ(list().taskList.size(), 2u) << "it doesn't come back before the next ones";
-    server->pass(8 * anHour);
+    server->pass(8 * server::hour);
     EXPECT_EQ(list().taskList.size(), 3u);
 }
 
@@ -245,13 +245,13 @@ TEST_F(Expeditions, AreExchangedOnceADayForNothing) {
     EXPECT_EQ(player.ask<GC_Ad_End_Rspd>(end).errorCode, 0);
     ASSERT_TRUE(player.last<GC_Expedition_Refresh_Rspd>());
     EXPECT_EQ(data().adExpeditionRefreshCount, 1);
-    server->pass(dayLong);
+    server->pass(server::day);
     EXPECT_EQ(list().manualRefreshCostGem, 0);
 }
 
 TEST_F(Expeditions, RaiseTheirLevel) {
     for (int collected = 0; collected < 5; ++collected) {
-        if (list().taskList.empty()) server->pass(8 * anHour);
+        if (list().taskList.empty()) server->pass(8 * server::hour);
         ASSERT_EQ(list().level, 1);
         ASSERT_EQ(list().exp, collected);
         ASSERT_EQ(send().errorCode, 0);
@@ -286,7 +286,7 @@ TEST_F(Expeditions, AreShorterEasierAndRicherWithTalents) {
     const int place = static_cast<int>(three - now.begin());
     const GC_Expedition_Dispatch_Rspd sent = send(place);
     ASSERT_EQ(sent.errorCode, 0);
-    EXPECT_EQ(sent.taskList[static_cast<size_t>(place)].taskStateRemainTime, 3 * anHour * 90 / 100);
+    EXPECT_EQ(sent.taskList[static_cast<size_t>(place)].taskStateRemainTime, 3 * server::hour * 90 / 100);
 }
 
 struct Helped : Expeditions {
@@ -329,7 +329,7 @@ TEST_F(Helped, ByTheStrongestOfTheGuildThreeTimesADay) {
     }
     player.debug("expeditions 5");
     EXPECT_EQ(send({helped}).message, "Your guild has helped enough for today");
-    server->pass(dayLong);
+    server->pass(server::day);
     EXPECT_EQ(list().guildHelpCount, 0);
     EXPECT_EQ(send({helped}).errorCode, 0);
 }

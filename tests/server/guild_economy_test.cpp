@@ -8,6 +8,7 @@
 #include "common/messages/guild.h"
 #include "common/messages/player.h"
 #include "common/messages/social.h"
+#include "server/due.h"
 #include "server/guild/guild.h"
 #include "server/handlers/items.h"
 #include "server/residents.h"
@@ -15,7 +16,6 @@
 
 namespace {
 
-constexpr int anHour = 3600, aDay = 24 * anHour;
 constexpr int pipsCard = 20002, legendsCard = 20001;
 
 // "member 5" joins guild 5, "cards 20002" brings ten cards of this hero, "helpers 3": so many residents join his guild.
@@ -121,7 +121,7 @@ TEST_F(GuildEconomy, NobodyGivesOrAsksForMoreThanHeMay) {
     one.debug("cards " + std::to_string(legendsCard));
     EXPECT_NE(one.wish(legendsCard).errorCode, 0) << "legends aren't given away";
     ASSERT_EQ(one.wish(pipsCard).errorCode, 0);
-    EXPECT_EQ(one.wish(pipsCard).donateRequestCd, 8 * anHour);
+    EXPECT_EQ(one.wish(pipsCard).donateRequestCd, 8 * server::hour);
     const GuildDonateData own = one.list().donateList.at(0);
     EXPECT_NE(one.give(own), 0) << "not to himself";
 
@@ -138,11 +138,11 @@ TEST_F(GuildEconomy, NobodyGivesOrAsksForMoreThanHeMay) {
     EXPECT_EQ(std::ranges::count(errors, 0), 10);
     EXPECT_EQ(std::ranges::count(errors, static_cast<int>(EGuildError::NoMoreToday)), 5);
 
-    server->pass(8 * anHour - 1);
+    server->pass(8 * server::hour - 1);
     EXPECT_EQ(other.list().donateList.size(), 1u);
     server->pass(1);
     EXPECT_TRUE(other.list().donateList.empty()) << "nobody waits for ever";
-    server->pass(aDay);
+    server->pass(server::day);
     ASSERT_EQ(third.wish(pipsCard).errorCode, 0);
     ASSERT_EQ(fourth.wish(pipsCard).errorCode, 0);
     EXPECT_EQ(other.give(other.list().donateList.at(0)), 0) << "a new day";
@@ -181,7 +181,7 @@ TEST_F(GuildEconomy, GiftsOfTheWeekComeOnceAndLeftOnesByLetter) {
 
     other.debug("score 25");
     other.debug("member 0");
-    server->pass(7 * aDay);
+    server->pass(7 * server::day);
     other.logIn("other");
     EXPECT_EQ(other.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList.size(), 3u)
         << "beside two greetings, though he has no guild any more";
@@ -190,14 +190,14 @@ TEST_F(GuildEconomy, GiftsOfTheWeekComeOnceAndLeftOnesByLetter) {
 TEST_F(GuildEconomy, TheMineFillsByItselfAndIsEmptiedOnce) {
     BaseGold mine = one.mine();
     EXPECT_EQ(mine.currentGold, 0);
-    EXPECT_EQ(mine.fullSec, 8 * anHour);
+    EXPECT_EQ(mine.fullSec, 8 * server::hour);
     server->pass(90 * 60);
     EXPECT_EQ(one.mine().currentGold, 30);
     server->pass(mine.fullSec - 90 * 60 - 1);
     EXPECT_EQ(one.mine().currentGold, mine.outputLimit - 1);
     server->pass(1);
     EXPECT_EQ(one.mine().currentGold, mine.outputLimit);
-    server->pass(aDay);
+    server->pass(server::day);
     EXPECT_EQ(one.mine().currentGold, mine.outputLimit);
     EXPECT_EQ(one.mine().fullSec, 0);
 
@@ -210,7 +210,7 @@ TEST_F(GuildEconomy, TheMineFillsByItselfAndIsEmptiedOnce) {
     EXPECT_NE(one.ask<GC_Base_GoldLvUp_Rspd>(LevelUp()).errorCode, 0) << "he has no runes";
     one.debug("runes 5");
     one.debug("coin 400");
-    server->pass(anHour);
+    server->pass(server::hour);
     const GC_User_Data_Rspd rich = one.data();
     EXPECT_EQ(one.sendTwice<GC_Base_GoldLvUp_Rspd>(server, LevelUp()).errorCode, 0);
     EXPECT_EQ(one.data().coin, rich.coin - 400);
@@ -268,7 +268,7 @@ TEST(GuildWeek, BringsWhatItShould) {
     const int weeks = wanted ? std::atoi(wanted) : 1;
     int mined = 0, given = 0, asked = 0, bought = 0, tiers = 0, fewest = 100, most = 0;
     for (int hour = 0; hour < weeks * 7 * 24; ++hour) {
-        server.pass(anHour);
+        server.pass(server::hour);
         if (hour % 4 != 0) continue;
         mined += player.mine().currentGold;
         player.empty();

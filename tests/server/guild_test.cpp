@@ -355,6 +355,23 @@ TEST_F(Guilds, ReplaceALeaderWhoIsAway) {
     EXPECT_EQ(jobOf(ownGuild(other), founder.id), Common);
 }
 
+// Their leader was alone, and has been away for more than a month.
+TEST_F(Guilds, BelongToAStrangerOnceHeHasKeptThemAliveForAWeek) {
+    found();
+    server->pass(40 * server::day);
+    enter(other, guildId);
+    const auto replace = [&] { return other.ask<GC_Guild_Impeach_Rspd>(CG_Guild_Impeach_Rqst()).errorCode == 0; };
+    EXPECT_FALSE(replace());
+    server->pass(6 * server::day);
+    EXPECT_FALSE(replace());
+    server->pass(server::day);
+    Caller newest(*server, "newest");
+    newest.debug("cup 900");
+    enter(newest, guildId);
+    EXPECT_TRUE(replace());
+    EXPECT_EQ(jobOf(ownGuild(other), other.id), President);
+}
+
 TEST_F(Guilds, ShowTheirCupsAndNews) {
     found();
     const auto beat = [&](const std::string& known) {

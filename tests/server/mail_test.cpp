@@ -7,12 +7,13 @@
 
 #include "common/messages/player.h"
 #include "common/messages/social.h"
+#include "server/due.h"
 #include "server/handlers/mail.h"
 #include "tests/server/caller.h"
 
 namespace {
 
-constexpr int aDay = 86400, letterWithChest = 3;
+constexpr int letterWithChest = 3;
 
 // "greet 7": a letter with gold that stays for a day. "quote 1": one that somebody's words stand in.
 void greet(server::Visit& visit, const std::string& name, int count, bool& known) {
@@ -55,10 +56,10 @@ TEST_F(Mail, WelcomesANewPlayerInHisLanguageAndMissesHimAfterAWeek) {
         EXPECT_EQ(text.mailContent.find(text.mailTitle), std::string::npos) << "the title stands above it";
         EXPECT_EQ(text.mailContent.find(text.mailSender), std::string::npos);
     }
-    server->pass(6 * aDay);
+    server->pass(6 * server::day);
     player.logIn("one");
     EXPECT_EQ(list().size(), 1u);
-    server->pass(7 * aDay);
+    server->pass(7 * server::day);
     player.logIn("one");
     player.logIn("one");
     EXPECT_EQ(list().size(), 2u) << "he came back once";
@@ -137,7 +138,7 @@ TEST_F(Mail, ShowsPlayersWordsAsTheyAre) {
 
 TEST_F(Mail, GoesWhenItsTimeIsOverAndSaysSoOnce) {
     player.debug("greet 30");
-    server->pass(aDay + 1);
+    server->pass(server::day + 1);
     const int before = gold();
     EXPECT_NE(claim(2).errorCode, 0);
     EXPECT_EQ(gold(), before);

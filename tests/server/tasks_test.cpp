@@ -10,6 +10,7 @@
 #include "common/messages/player.h"
 #include "common/messages/shop.h"
 #include "common/messages/social.h"
+#include "server/due.h"
 #include "server/goals.h"
 #include "server/handlers/orders.h"
 #include "server/match/outcome.h"
@@ -48,7 +49,6 @@ const server::AskPrivilege withFavours{
     [](server::Visit&, const server::Player&, bool& privileged) { privileged |= subscribes; }};
 
 struct ToDo : testing::Test {
-    static constexpr int anHour = 3600, aDay = 24 * anHour;
     TestServer server;
     Caller player{server, "one"};
 
@@ -106,8 +106,8 @@ TEST_F(Tasks, PayOnceAndOpenTheChestTogether) {
     EXPECT_EQ(amounts().coin, before + chest[0].count);
     EXPECT_NE(collect(0).errorCode, 0);
 
-    EXPECT_EQ(board().acceptTime, 8 * anHour);
-    server.pass(8 * anHour - 1);
+    EXPECT_EQ(board().acceptTime, 8 * server::hour);
+    server.pass(8 * server::hour - 1);
     EXPECT_EQ(board().taskList[0].taskStatus, ETaskStatus::Rewarded);
     server.pass(1);
     const GC_Task_Data_Rspd next = board();
@@ -133,14 +133,14 @@ TEST_F(Tasks, ChangeForNothingOnceADayAndThenForGems) {
     const int second = board().taskList[0].taskId;
     EXPECT_NE(second, first);
     EXPECT_EQ(second / 100, first / 100) << "the same sign";
-    EXPECT_EQ(board().refreshTime, aDay);
+    EXPECT_EQ(board().refreshTime, server::day);
     EXPECT_NE(change(second, 0), 0) << "he didn't say that he pays";
     EXPECT_EQ(amounts().gem, gems);
     EXPECT_EQ(change(second, 1), 0);
     EXPECT_EQ(amounts().gem, gems - 5);
     player.debug("task 1");
     EXPECT_NE(change(board().taskList[0].taskId, 1), 0) << "it is done";
-    server.pass(aDay);
+    server.pass(server::day);
     EXPECT_EQ(change(board().taskList[1].taskId, 1), 0);
     EXPECT_EQ(amounts().gem, gems - 5) << "a new day, so it is free again, whatever he thought";
 }
@@ -180,7 +180,7 @@ TEST_F(Tasks, ComeSoonerForGemsByTheStartedHour) {
     for (const Task& task : board().taskList) collect(task.taskId);
     collect(0);
     int gems = amounts().gem;
-    server.pass(7 * anHour);
+    server.pass(7 * server::hour);
     EXPECT_EQ(player.ask<GC_Task_Reset_Rspd>(CG_Task_Reset_Rqst()).errorCode, 0);
     EXPECT_EQ(amounts().gem, gems -= 10) << "an hour to the second has begun a second one";
     EXPECT_EQ(board().acceptTime, 0);

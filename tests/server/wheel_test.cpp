@@ -8,11 +8,12 @@
 #include "common/messages/activities.h"
 #include "common/messages/player.h"
 #include "common/messages/rewards.h"
+#include "server/due.h"
 #include "tests/server/caller.h"
 
 namespace {
 
-constexpr int aDay = 86400, copperTicket = 14, goldenTicket = 15, bigPlace = 8;
+constexpr int copperTicket = 14, goldenTicket = 15, bigPlace = 8;
 constexpr auto copper = ELotteryType::CommonLevel, golden = ELotteryType::HighLevel;
 
 struct Wheel : testing::Test {
@@ -86,7 +87,7 @@ TEST_F(Wheel, TurnsOnceADayForNothingAndThenForTickets) {
     EXPECT_NE(draw(10).errorCode, 0) << "ten turns take ten tickets";
     EXPECT_EQ(draw().lotteryData.lotteryItem, 1);
     EXPECT_NE(draw(1, golden).errorCode, 0) << "each wheel has tickets of its own, and only one a free turn";
-    server.pass(aDay);
+    server.pass(server::day);
     EXPECT_EQ(draw().lotteryData.lotteryItem, 1) << "the free one comes first";
     EXPECT_EQ(draw().lotteryData.lotteryItem, 0);
 }
@@ -131,9 +132,9 @@ TEST_F(Wheel, WinsByItsTableAndTheBestPrizeOnce) {
 
 TEST_F(Wheel, HasNewPrizesOnceHeLooksAfterMidnight) {
     const LotteryData seen = look();
-    EXPECT_EQ(seen.nextRefreshTime, aDay - 1'800'000'000 % aDay);
+    EXPECT_EQ(seen.nextRefreshTime, server::day - 1'800'000'000 % server::day);
     player.debug("copper 3");
-    server.pass(aDay);
+    server.pass(server::day);
     const GC_Activity_LotteryDraw_Rspd late = draw();
     const LotterySlot& hit = seen.slotList[static_cast<size_t>(late.results.at(0)) - 1];
     EXPECT_EQ(late.itemList.at(0).itemId, hit.itemId) << "he wins what he saw";
@@ -148,7 +149,7 @@ TEST_F(Wheel, OffersOnlyHeroesWhomHeCanUse) {
     EXPECT_EQ(first[7].count, 2 * 5 * 4);
     EXPECT_NE(first[5].itemId, first[7].itemId);
     player.debug("cup 2000");
-    server.pass(aDay);
+    server.pass(server::day);
     const std::vector<LotterySlot> later = look().slotList;
     EXPECT_EQ(later[5].count, 5);
     EXPECT_EQ(later[7].count, 2);
@@ -219,13 +220,13 @@ TEST_F(Wheel, StandsBesideAGiftForEachDay) {
         const auto reply = player.ask<GC_Activity_DailyGiftReward_Rspd>(CG_Activity_DailyGiftReward_Rqst());
         ASSERT_EQ(reply.errorCode, 0);
         EXPECT_FALSE(reply.itemList.empty());
-        EXPECT_EQ(reply.dailyGift.nextTime, aDay - 1'800'000'000 % aDay);
+        EXPECT_EQ(reply.dailyGift.nextTime, server::day - 1'800'000'000 % server::day);
         const std::map<int, int> now = belongings();
         const auto second = player.ask<GC_Activity_DailyGiftReward_Rspd>(CG_Activity_DailyGiftReward_Rqst());
         EXPECT_NE(second.errorCode, 0);
         EXPECT_EQ(second.dailyGift.nextTime, reply.dailyGift.nextTime) << "it tells how things stand";
         EXPECT_EQ(belongings(), now);
-        server.pass(aDay);
+        server.pass(server::day);
         EXPECT_EQ(town().dailyGift.nextReward.itemId, reply.dailyGift.nextReward.itemId) << "as it was announced";
     }
     EXPECT_EQ(kinds.size(), 7u);

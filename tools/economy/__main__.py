@@ -10,7 +10,6 @@
 Chance is seeded: the same tables give the same report.
 """
 import argparse
-import os
 import sys
 
 from average import Average
@@ -93,7 +92,7 @@ def main():
     options.add_argument("--without", action="append", default=[], choices=SOURCES, metavar="SOURCE")
     options.add_argument("--features", action="store_true")
     chosen = options.parse_args()
-    tables = Tables(os.path.join(os.path.dirname(os.path.realpath(__file__)), "..", ".."))
+    tables = Tables()
     if chosen.features:
         return tell_features(tables)
     if chosen.quick and not tell_checks(tables, played(tables, 2), 1):

@@ -2,7 +2,7 @@
 import random
 from collections import defaultdict
 
-from tables import CARDS, GEM, GOLD, KEY, RUNE_COLOUR, RUNES, goods, is_chest, numbers
+from tables import CARDS, GEM, GOLD, KEY, RUNE_COLOUR, RUNES, goods, is_chest, is_worn, numbers
 
 MOST_LEVEL = 21
 LEAGUE_CHESTS = (10121, 10201, 10211, 10221)
@@ -19,8 +19,9 @@ class Belongings:
         self.opens = {hero: row["limit_rank"] for hero, row in self.heroes.items()}
         self.power = {hero: numbers(row["power_add"]) for hero, row in self.heroes.items()}
         # By level: cards, gold, runes, and the experience that it brings.
+        steps = {hero: tables["levelupcost_mobile"][hero] for hero in self.heroes}
         self.cost = {hero: [(*numbers(row["level%d" % n]), row["exp%d" % n]) for n in range(1, MOST_LEVEL)]
-                     for hero, row in tables["levelupcost_mobile"].items()}
+                     for hero, row in steps.items()}
         self.ranks = [row for _, row in sorted(tables["rank_mobile"].items())]
         self.bases = [row for _, row in sorted(tables["base_mobile"].items())]
 
@@ -60,7 +61,7 @@ class Belongings:
             self.get_card(item, count, source)
         elif item == 1:
             self.learn(count)
-        elif item < 50000:
+        elif not is_worn(item):
             self.stock[item] += count
             self.into[item, source] += count
 

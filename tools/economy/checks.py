@@ -1,7 +1,7 @@
 """What must hold: goals for players of each kind, and no way round a circle that makes rich."""
 from average import Average
 from player import TEN, THIRTY, Player
-from tables import GEM, goods, worth
+from tables import GEM, Known, goods, worth
 
 HALF_YEAR = 180
 
@@ -55,7 +55,8 @@ def offers(tables):
     """What a price buys, and the price, both in gold. Money counts as the gems that it buys."""
     for_money, for_gems = 3, 2
     gems_a_cent = 950 / 999
-    in_gold = {1: 1, for_gems: 20, for_money: 20 * gems_a_cent}
+    in_gold = Known({1: 1, for_gems: 20, for_money: 20 * gems_a_cent},
+                    "prices in currency {} are new, so say what one is worth in `in_gold`, tools/economy/checks.py")
     piggy_bank = 30014  # has a table of its own
     for shop, row in tables["shop_mobile"].items():
         if shop == piggy_bank:

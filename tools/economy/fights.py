@@ -7,7 +7,7 @@ from tables import GEM, GOLD, KEY, numbers
 MINUTES = 3  # a fight with the way to it
 
 # For ranks up to the first number: what an equal has, a hero level, a player level, a rank of skill. In logits, from
-# 50,000 fights of the server's bots with unequal heroes, bases and skill.
+# 50,000 fights of the server's bots with unequal heroes, bases and skill. The last row holds above it, too.
 CHANCE = [(2, 1.1, .32, .22, .17), (5, 0, 1.07, .36, .22), (8, 0, 1.02, .36, .27), (12, 0, 1.0, .31, .31),
           (15, 0, 1.0, .26, .32), (18, 0, 1.04, .18, .29)]
 
@@ -18,7 +18,7 @@ def limited(value, most=6):
 
 def chance_to_win(rank, heroes, base, skill):
     """By how much the player is ahead in each."""
-    _, equal, hero, level, wit = next(row for row in CHANCE if rank <= row[0])
+    _, equal, hero, level, wit = next((row for row in CHANCE if rank <= row[0]), CHANCE[-1])
     return 1 / (1 + math.exp(-limited(equal + hero * heroes + level * limited(base) + wit * limited(skill))))
 
 

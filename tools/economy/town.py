@@ -1,7 +1,7 @@
 """What comes beside fights: the day's and the week's gifts, the guild, the mine, the roads."""
 from belongings import Belongings
 from fights import MINUTES
-from tables import CARDS, COIN, COPPER, GEM, GOLD, GOLDEN, TOKEN, goods, numbers, worth
+from tables import CARDS, COIN, COPPER, GEM, GOLD, GOLDEN, TOKEN, Known, goods, numbers, worth
 
 
 class Town(Belongings):
@@ -123,10 +123,12 @@ class Town(Belongings):
     def activity(self):
         """At the end of a day: the points that a player like this one makes."""
         today = self.total
-        done = {1: today["fights today"] >= 3, 2: today["wins today"] >= 2, 3: today["levels today"] > 0,
-                4: today["boxes today"] > 0, 5: self.has("wheel"), 6: self.has("expeditions"), 7: self.has("mine"),
-                8: self.has("guild cards"), 9: self.has("guild cards"), 10: today["golden tickets today"] > 0,
-                11: today["wins today"] >= 9}
+        done = Known({
+            1: today["fights today"] >= 3, 2: today["wins today"] >= 2, 3: today["levels today"] > 0,
+            4: today["boxes today"] > 0, 5: self.has("wheel"), 6: self.has("expeditions"), 7: self.has("mine"),
+            8: self.has("guild cards"), 9: self.has("guild cards"), 10: today["golden tickets today"] > 0,
+            11: today["wins today"] >= 9
+        }, "daily task {} is new, so say who does it in Town.activity, tools/economy/town.py")
         points = sum(row["point"] for number, row in self.t["activitytask_mobile"].items()
                      if self.rank_max >= row["limit"] and done[number])
         for row in self.t["activitygift_mobile"].values():
@@ -135,10 +137,12 @@ class Town(Belongings):
 
     def achievements(self):
         bought_levels = 99
-        reached = {1: self.total["wins"], 2: self.rank_max, 3: len(self.level), 4: max(self.level.values()),
-                   5: self.total["chests"], 6: min(15, 5 + self.total["fights"] // 40), 7: self.total["fights"] * 4,
-                   8: self.total["cards given"], 9: self.total["expeditions"],
-                   bought_levels: self.base if self.total["bought 30013"] else 0}
+        reached = Known({
+            1: self.total["wins"], 2: self.rank_max, 3: len(self.level), 4: max(self.level.values()),
+            5: self.total["chests"], 6: min(15, 5 + self.total["fights"] // 40), 7: self.total["fights"] * 4,
+            8: self.total["cards given"], 9: self.total["expeditions"],
+            bought_levels: self.base if self.total["bought 30013"] else 0
+        }, "achievements of type {} are new, so say how far one is in Town.achievements, tools/economy/town.py")
         for number, row in self.t["achievement_mobile"].items():
             if reached[row["type"]] >= row["sum"] and self.is_first("achievement", number) and self.has("achievements"):
                 self.get(GEM, row["award"], "shop" if row["type"] == bought_levels else "achievements")

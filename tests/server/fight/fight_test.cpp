@@ -5,7 +5,7 @@
 #include "server/fight/bot.h"
 #include "tests/server/fight/arena.h"
 
-using namespace fight;
+namespace fight {
 
 namespace {
 
@@ -201,3 +201,4 @@ TEST_F(FightTest, BotsOfEveryRankDrawLines) {
 }
 
 }  // namespace
+}  // namespace fight

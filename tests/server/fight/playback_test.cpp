@@ -6,7 +6,7 @@
 
 #include "tests/server/fight/arena.h"
 
-using namespace fight;
+namespace fight {
 
 static std::string describe(const Playback::Piece& piece) {
     std::string text = "colour " + std::to_string(piece.colour) + " skill " + std::to_string(piece.skill) + " hero " +
@@ -100,3 +100,5 @@ TEST(FightPlayback, ScreensShowTheBoardThatTheRulesMade) {
                             25, 26, 27, 28, 29, 30, 31, 32, 33, 35, 36, 37, 38, 40, 41, 98, 99})
         EXPECT_GT(events[ERoundEventType{event}], 0) << "event " << event;
 }
+
+}  // namespace fight

@@ -2,7 +2,7 @@
 
 #include "tests/server/fight/arena.h"
 
-using namespace fight;
+namespace fight {
 
 namespace {
 
@@ -207,3 +207,5 @@ TEST(FightSkills, TextsHaveTheNumbersOfTheTables) {
         EXPECT_TRUE(isSaid) << buff.describe;
     }
 }
+
+}  // namespace fight
