@@ -79,6 +79,7 @@ void GameManager::initGame() {
     m_listening.to(GameHotFixProxy::inst().PatchesArrived, this, &GameManager::InstallPatches);
     m_picturesAhead.Start();
     NetManager::inst().HeartbeatHandler.set({this, &GameManager::PlanHeartbeat});
+    NetManager::inst().CatchUpHandler.mustWait = &GameManager::IsFighting;
     SetGameConfig();
     UIPackageManager::inst().AddHotUpdatePackage();
 }

@@ -54,6 +54,7 @@ class GameManager : public SingletonMono<GameManager> {
     void ShowUpdate();
     void InstallPatches(const std::vector<PatchItem>& patches);
     void PlanHeartbeat(HeartbeatPlan& plan);
+    static bool IsFighting();  // or about to
     engine::Routine startGame();
     engine::Routine PreLoadBattleGameObject();
 

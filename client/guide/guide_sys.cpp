@@ -31,6 +31,7 @@ static constexpr const char* theBattle = "play";
 void GuideSys::OnEnter() {
     PATCHABLE(GuideSys::OnEnter);
     m_listening.to(this, &GuideSys::InitGuideData);
+    m_listening.to(GameEventType::EVENT_PLAYER_LOGIN, this, &GuideSys::Forget);
     m_listening.to(GameEventType::EVENT_SHOWWINDOW, this, &GuideSys::DelayCheckTriggerGuide);
     constexpr int lobbyIsFree = 28;
     AutoPopViewSys::inst().MayPop = [] { return GuideSys::inst().m_CurGuideIndex >= lobbyIsFree; };
@@ -60,19 +61,16 @@ static bool leads() {
 
 void GuideSys::InitGuideData(const GC_User_Data_Rspd& reply) {
     PATCHABLE(GuideSys::InitGuideData, reply);
-    if (reply.errorCode != 0) return;
-    // A device that slept asks for all data again. Whoever is being led goes on where he is.
-    if (m_CurGuideIndex == 0) {
-        // An unfinished opening fight starts over. Whoever has won so much has finished it, whatever was stored.
-        constexpr int behindTheGuide = 34;
-        const bool unfinished = reply.guideId <= GuideStep::openingIsWon;
-        m_CurGuideIndex = !unfinished ? reply.guideId : isExperienced() ? behindTheGuide : GuideStep::first;
-        if (unfinished && isExperienced()) SetNetGuideIndex(behindTheGuide, mainLine);
-        m_returns = m_CurGuideIndex >= firstInLobby;
-    }
+    // What comes later, as after a sleep, may be older than the step that he is at.
+    if (reply.errorCode != 0 || m_CurGuideIndex != 0) return;
+    // An unfinished opening fight starts over. Whoever has won so much has finished it, whatever was stored.
+    constexpr int behindTheGuide = 34;
+    const bool unfinished = reply.guideId <= GuideStep::openingIsWon;
+    m_CurGuideIndex = !unfinished ? reply.guideId : isExperienced() ? behindTheGuide : GuideStep::first;
+    if (unfinished && isExperienced()) SetNetGuideIndex(behindTheGuide, mainLine);
+    m_returns = m_CurGuideIndex >= firstInLobby;
 
     const GuideconfigManager& table = GuideconfigManager::Instance();
-    currGuideCfgs.clear();
     for (const int group : table.groupList) {
         if (group == mainLine) continue;
         const auto known = std::ranges::find(reply.guideList, group, &GuideData::guideGroup);

@@ -97,6 +97,17 @@ void NetManager::ResetQueueMsg() {
     isSleep = false;
 }
 
+void CatchUpEvent::raise() {
+    m_isDue = true;
+    RaiseWhatWaited();
+}
+
+void CatchUpEvent::RaiseWhatWaited() {
+    if (!m_isDue || (mustWait && mustWait())) return;
+    m_isDue = false;
+    Event::raise();
+}
+
 void NetManager::NoticeSleep() {
     constexpr double noticeable = 2;
     const double now = withoutFrames();
@@ -116,6 +127,7 @@ void NetManager::NoticeMidnight() {
 void NetManager::NetUpdate() {
     NoticeSleep();
     NoticeMidnight();
+    CatchUpHandler.RaiseWhatWaited();
     std::erase_if(m_posts, [](const auto& post) { return post->state() != HttpRequest::State::Running; });
     if (isStop) return;
     if (isSleep) {

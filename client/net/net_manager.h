@@ -21,6 +21,21 @@ struct HeartbeatPlan {
     std::string guildId;
 };
 
+// Ask how things stand: the server answers again after a request was dropped, which it may have carried out; the device
+// has slept, and what counts down with the frames stood still; or a new day has begun.
+class CatchUpEvent : public engine::Event<> {
+  public:
+    // Whether the player has better to do: his own requests would stand behind all that is asked now. None: never.
+    bool (*mustWait)() = nullptr;
+
+    // What has to wait is raised once, as soon as it may be.
+    void raise();
+    void RaiseWhatWaited();
+
+  private:
+    bool m_isDue = false;
+};
+
 // The client's only channel to the game server. Requests wait in a queue, and the one at its head is posted, looked at
 // every frame, sent again after time-outs and errors, and in the end answered or given up. All times run on a clock
 // that is never set back.
@@ -33,9 +48,7 @@ class NetManager : public Singleton<NetManager> {
     engine::Event<> NetworkErrorHandler;                   // a request was given up
     engine::Event<const HttpMsgRspdBase&> MessageHandler;  // a reply was read
     engine::Event<> LongTimeMsgHandler;                    // a request takes long
-    // Ask how things stand: the server answers again after a request was dropped, which it may have carried out; the
-    // device has slept, and what counts down with the frames stood still; or a new day has begun.
-    engine::Event<> CatchUpHandler;
+    CatchUpEvent CatchUpHandler;
     // Whether a reply is for scripts alone; none: for nobody.
     static inline bool (*belongsToScripts)(int command) = nullptr;
     engine::Event<HeartbeatPlan&> HeartbeatHandler;  // a heartbeat is due: fill in the plan

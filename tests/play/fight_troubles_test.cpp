@@ -14,6 +14,7 @@
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_sys.h"
+#include "common/messages/rewards.h"
 #include "common/messages/server.h"
 #include "common/round/round_events.h"
 #include "engine/base/clock.h"
@@ -135,6 +136,23 @@ TEST_F(PlayTest, NewsThatComeLateAreNotPlayedAgain) {
         ASSERT_TRUE(rehearsal.watch());
         EXPECT_EQ(rehearsal.differences(), std::vector<std::string>());
     }
+}
+
+// His line would stand behind all that the lobby asks when a device wakes up.
+TEST_F(PlayTest, WhatTheLobbyWantsToKnowWaitsUntilTheFightIsOver) {
+    Practice& game = start({.server = [](server::Options& options) { options.seed = 3; }});
+    ASSERT_TRUE(game.enterGame());
+    ASSERT_TRUE(FightPlayer(game).findRival() && game.waitFor(mayDraw, 120));
+    const auto asked = [&] { return game.server().requestCount(CG_Item_Data_Rqst::wCmd); };
+    const int before = asked();
+    NetManager::inst().CatchUpHandler.raise();
+    game.run(2);
+    EXPECT_EQ(asked(), before);
+    CG_Fight_GmCmd_Rqst order;
+    order.cmd = "win";
+    order.Send(0);
+    ASSERT_TRUE(getsHome(game));
+    EXPECT_EQ(asked(), before + 1);
 }
 
 TEST_F(PlayTest, WhoNeverDrawsLosesByTime) {

@@ -6,6 +6,7 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/fight_ui/playui.h"
 #include "client/guide/guide_sys.h"
+#include "client/net/net_manager.h"
 #include "client/tasks/task_data_prox.h"
 #include "engine/device/device.h"
 #include "engine/toolkit/root.h"
@@ -57,6 +58,23 @@ TEST_F(PlayTest, WhoStopsAtEachStepGoesOnThere) {
     Newcomer player(game);
     ASSERT_TRUE(player.playUntil([&] { return game.shows("MatchingBattleView"); })) << player.stuck;
     EXPECT_EQ(GuideSys::inst().m_CurGuideIndex, 34);
+}
+
+// What the game asks for anew when the device wakes up changes nothing of what he is being shown.
+TEST_F(PlayTest, WhoseDeviceSleepsAtEachStepIsToldEverythingOnce) {
+    Practice& game = start({.opening = true});
+    Newcomer player(game);
+    std::vector<std::string> told;
+    player.onStep = [&](const std::string& step) {
+        if (step == "GuideView/window") told.push_back(game.text("GuideView/desc"));
+        NetManager::inst().CatchUpHandler.raise();
+        game.run(1);
+    };
+    const auto searches = [&] { return game.shows("MatchingBattleView"); };
+    ASSERT_TRUE(player.playUntil([&] { return player.lines > 4 || player.taps > 40 || searches(); })) << player.stuck;
+    EXPECT_TRUE(searches());
+    EXPECT_EQ(told.size(), 8U);
+    EXPECT_EQ(std::set(told.begin(), told.end()).size(), told.size());
 }
 
 TEST_F(PlayTest, ANewcomerGetsOnOverABadNetwork) {

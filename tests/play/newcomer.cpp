@@ -16,6 +16,7 @@ using engine::Vec3;
 
 // The hand that draws on the board, while it shows.
 static const engine::Sprite* boardHand() {
+    if (!engine::Camera::main()) return nullptr;  // nobody sees the board
     for (const engine::Node* one : GameBoardService::inst().node()->children())
         if (one->name() == "hand" && one->activeInScene()) return one->get<engine::Sprite>();
     return nullptr;

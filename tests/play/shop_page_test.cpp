@@ -2,6 +2,7 @@
 #include "client/account/sdk_manager.h"
 #include "client/activities/activity_proxy.h"
 #include "client/core/time_utils.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "client/rewards/open_box_proxy.h"
@@ -15,6 +16,7 @@
 #include "engine/base/clock.h"
 #include "engine/sdk/native_sdk.h"
 #include "engine/toolkit/list.h"
+#include "engine/toolkit/root.h"
 #include "engine/toolkit/scroll_pane.h"
 #include "tests/play/play_test.h"
 
@@ -234,7 +236,9 @@ TEST_F(ShopPage, IntroducesAHeroWhoseFirstCardsWereBought) {
     goTo(Kind::CARD);
     ASSERT_TRUE(tap(Kind::CARD, "card1"));
     game().run(1);
-    ASSERT_TRUE(game().tap("ShopInfoView/buyBtn"));
+    engine::ui::Widget* buy = game().find("ShopInfoView/buyBtn");
+    ASSERT_TRUE(buy && engine::ui::Root::inst().tap(buy));
+    NetManager::inst().CatchUpHandler.raise();  // the device slept before the answer came
     ASSERT_TRUE(soon([&] { return game().shows("OpenBoxView"); }));
     EXPECT_FALSE(game().shows("ShopInfoView"));
     EXPECT_TRUE(OpenBoxProxy::inst().newItems.contains(hero()));
