@@ -35,7 +35,7 @@ struct OrderBook {
 
 struct Bought {
     int shopId = 0, count = 0;
-    int period = 0;  // the Unix second at which it began
+    int period = 0;  // the Unix second at which it began, or was forgotten last
     FIELDS(Bought, shopId, count, period)
 };
 
@@ -70,7 +70,9 @@ static int periodOf(Visit& visit, int shopId, int second) {
 int timesBought(Visit& visit, const std::string& playerId, int shopId) {
     const std::vector<Bought>& all = visit.look<PayerBook>(playerId).bought;
     const auto found = std::ranges::find(all, shopId, &Bought::shopId);
-    return found == all.end() || found->period != periodOf(visit, shopId, visit.seconds()) ? 0 : found->count;
+    const int now = visit.seconds();
+    const bool isPresent = found != all.end() && found->period >= periodOf(visit, shopId, now) && found->period <= now;
+    return isPresent ? found->count : 0;
 }
 
 bool isSoldOut(Visit& visit, const std::string& playerId, int shopId) {
@@ -78,8 +80,11 @@ bool isSoldOut(Visit& visit, const std::string& playerId, int shopId) {
     return limit > 0 && timesBought(visit, playerId, shopId) >= limit;
 }
 
+// What he ordered before doesn't count any more either, whenever he pays.
 void forgetBought(Visit& visit, const std::string& playerId, int shopId) {
-    std::erase_if(visit.book<PayerBook>(playerId).bought, [&](const Bought& one) { return one.shopId == shopId; });
+    std::vector<Bought>& all = visit.book<PayerBook>(playerId).bought;
+    std::erase_if(all, [&](const Bought& one) { return one.shopId == shopId; });
+    all.push_back({shopId, 0, visit.seconds()});
 }
 
 // It counts for the day on which he ordered it, though he may have paid after midnight.
@@ -90,10 +95,10 @@ static void countBought(Visit& visit, const std::string& playerId, const OrderBo
     const auto found = std::ranges::find(all, order.shopId, &Bought::shopId);
     if (found == all.end())
         all.push_back({order.shopId, 1, period});
-    else if (found->period == period)
-        ++found->count;
     else if (found->period < period)
         *found = {order.shopId, 1, period};
+    else if (found->period <= order.created)
+        ++found->count;
 }
 
 int orderedAt(Visit& visit, const std::string& playerId) {

@@ -208,6 +208,12 @@ TEST_F(Orders, ANewRankBringsAPackageForTwoDays) {
     EXPECT_NE(order(promotion).errorCode, 0) << "one for each rank";
     player.debug("cup 60");
     EXPECT_EQ(offer().opening, 1) << "another rank, another package";
+    const GC_Pay_Order_Rspd late = order(promotion);
+    server->pass(hour);
+    player.debug("cup 90");
+    EXPECT_EQ(confirm(player, pay(late), late.productId).errorCode, 0);
+    EXPECT_EQ(offer().opening, 1) << "that was for the rank before";
+    EXPECT_EQ(order(promotion).errorCode, 0);
     server->pass(2 * day);
     EXPECT_EQ(offer().opening, 0);
     EXPECT_NE(order(promotion).errorCode, 0);
