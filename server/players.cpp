@@ -61,12 +61,9 @@ std::string Players::create(std::string_view loginData) {
     // Among a hundred thousand, two would have the same one.
     do id = "1" + std::to_string(std::stoul(randomText(4), nullptr, 16));
     while (!find("SELECT owner FROM book WHERE owner = ? LIMIT 1", id).empty());
-    if (!loginData.empty()) moveLogin(loginData, id);
+    if (!loginData.empty())
+        m_database.change("REPLACE INTO entry (hash, player) VALUES (?, ?)", {secretHash(loginData), id});
     return id;
-}
-
-void Players::moveLogin(std::string_view loginData, const std::string& id) {
-    m_database.change("REPLACE INTO entry (hash, player) VALUES (?, ?)", {secretHash(loginData), id});
 }
 
 void Players::bind(std::string_view proof, const std::string& id) {

@@ -37,8 +37,6 @@ class Players {
     std::string byToken(std::string_view token);
     // Makes the id. `loginData` empty: nobody but a test logs in to it.
     std::string create(std::string_view loginData);
-    // From now on this login data lets its owner in as that player.
-    void moveLogin(std::string_view loginData, const std::string& id);
     // The player's bound account takes the place of an earlier one; its proof is a login from now on. The earlier one
     // stays a login only if it was one before it was bound: the player may know no other.
     void bind(std::string_view proof, const std::string& id);

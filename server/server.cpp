@@ -126,11 +126,6 @@ void Server::Impl::sendFile(const httplib::Request& request, httplib::Response& 
         std::optional<std::string> body;
         const std::string& folder = world.options.resources;
         if (!folder.empty() && engine::staysInside(name)) body = engine::Files::read(folder + "/" + name);
-        // Each would be a copy of the file.
-        if (request.ranges.size() > 1) {
-            response.status = 416;
-            return;
-        }
         if (!body) {
             response.status = 404;
             return;
@@ -239,6 +234,12 @@ bool Server::start() {
     impl.http.Post("/game", post);
     impl.http.Get("/res/(.+)", [&impl](const httplib::Request& request, httplib::Response& response) {
         impl.sendFile(request, response);
+    });
+    // Each part that is asked for would be a copy of the answer.
+    impl.http.set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
+        if (request.ranges.size() < 2) return httplib::Server::HandlerResponse::Unhandled;
+        response.status = 416;
+        return httplib::Server::HandlerResponse::Handled;
     });
     impl.http.set_mount_point("/", impl.world.options.data + "/pages");
     impl.http.new_task_queue = [] { return new Threads; };

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "common/own_port.h"
 #include "common/round/records.h"
 
 namespace server {
@@ -29,7 +30,7 @@ struct Misbehaviour {
 };
 
 struct Options {
-    int port = 8620;                   // 0: any free one
+    int port = ownPort();              // 0: any free one
     std::string database;              // file of all players; empty: in memory
     std::string content = "content";   // folder of the design tables and texts
     std::string data = "server/data";  // gift codes, notices, pages

@@ -81,7 +81,6 @@ void AccountProx::loginServerRqst(const std::string& userId) {
 void AccountProx::SDKLoginServerRqst(const std::string& userId, const std::string& sdkData) {
     CG_User_Login_Rqst request = NewLogin(userId);
     request.loginData = engine::toBase64(sdkData);
-    if (!m_tokenBefore.empty()) NetManager::inst().AddHeader("x-user-token", m_tokenBefore);
     request.Send(1);
 }
 
@@ -99,7 +98,6 @@ bool AccountProx::IsLogin(const GC_User_Login_Rspd& reply) {
 
 void AccountProx::loginRspd(const GC_User_Login_Rspd& reply) {
     if (!IsLogin(reply)) return;
-    m_tokenBefore.clear();
     account.userID = reply.userId;
     account.token = reply.userToken;
     account.isBind = reply.bindingType != ELoginType::None;
@@ -123,10 +121,15 @@ void AccountProx::loginRspd(const GC_User_Login_Rspd& reply) {
     account.isLogin = true;
 }
 
+void AccountProx::Bind(const CG_User_Binding_Rqst& request, const std::string& login) {
+    if (NetManager::inst().isQueued(CG_User_Binding_Rqst::wCmd)) return;  // the answer will be about that one
+    m_shownLogin = login;
+    request.Send(0);
+}
+
 void AccountProx::SDKBindRqst(const std::string& data) {
-    CG_User_Binding_Rqst{.platform = static_cast<ELoginType>(SDKUtil::GetCurrPlatform()),
-                         .platformToken = engine::toBase64(data)}
-        .Send(0);
+    Bind({.platform = static_cast<ELoginType>(SDKUtil::GetCurrPlatform()), .platformToken = engine::toBase64(data)},
+         data);
 }
 
 void AccountProx::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
@@ -140,6 +143,7 @@ void AccountProx::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
     account.isGuest = StoredAccount::isGuest.get();  // still: a log-out would cost him his game
     if (reply.alreadyBindUserId.empty()) return;
     CloudAccountInfo& other = CloudAccount.emplace();
+    other.login = m_shownLogin;
     other.userID = reply.alreadyBindUserId;
     other.userToken = reply.alreadyBindUserToken;
     other.rnak = reply.alreadyBindRank;
@@ -183,14 +187,15 @@ static ELoginType loginType(const std::string& name) {
 void AccountProx::GoogleLogin(const std::string& data) {
     const size_t first = data.find("::"), second = first == std::string::npos ? first : data.find("::", first + 2);
     if (second == std::string::npos) return;
-    CG_User_Binding_Rqst{.platform = loginType(data.substr(second + 2)),
-                         .platformUid = data.substr(0, first),
-                         .platformToken = data.substr(first + 2, second - first - 2)}
-        .Send(0);
+    BindPlatform(loginType(data.substr(second + 2)), data.substr(0, first), data.substr(first + 2, second - first - 2));
 }
 
 void AccountProx::GooglePlayGameLogin(const std::string& uid, const std::string& token) {
-    CG_User_Binding_Rqst{.platform = ELoginType::Google, .platformUid = uid, .platformToken = token}.Send(0);
+    BindPlatform(ELoginType::Google, uid, token);
+}
+
+void AccountProx::BindPlatform(ELoginType platform, const std::string& uid, const std::string& token) {
+    Bind({.platform = platform, .platformUid = uid, .platformToken = token}, uid + token);
 }
 
 void AccountProx::GoogleLoginError(const std::string& message) {
@@ -246,11 +251,12 @@ void AccountProx::Forget() {
     CloudAccount.reset();
     PVCRemainTime = 0;
     sdkLoginData.clear();
-    m_tokenBefore.clear();
+    m_shownLogin.clear();
 }
 
-void AccountProx::CoverAccount(const CloudAccountInfo& other, const std::string& ownToken) {
-    m_tokenBefore = ownToken;
+void AccountProx::CoverAccount(const CloudAccountInfo& other) {
+    SDKManager::inst().SwitchAccount(other.login);
+    StoredAccount::isGuest.set(false);
     account.userID = other.userID;
     account.token = other.userToken;
     StoredAccount::userId.set(account.userID);

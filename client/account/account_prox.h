@@ -42,6 +42,7 @@ struct CloudAccountInfo {
     int coinNum = 0, gemNum = 0, level = 0, rnak = 0, cup = 0;
     int alreadyBindUserHead = 0, alreadyBindUserAvatarFrame = 0, alreadyBindUserExp = 0;
     std::string alreadyBindUserGuildName, alreadyBindUserGuildBadge;
+    std::string login;  // by which its owner comes in
 };
 
 // The player's account: who is logged in, how it is bound, and what of it is stored on the device. Turns the native
@@ -68,8 +69,8 @@ class AccountProx : public Singleton<AccountProx>, public IModleProx {
     void SDKLoginServerRqst(const std::string& userId, const std::string& sdkData);
     void SDKBindRqst(const std::string& data);
     void UserLogOut();
-    // Takes over the other account: the next login is in its name, and his token up to now shows that he said yes.
-    void CoverAccount(const CloudAccountInfo& other, const std::string& ownToken);
+    // The next login leads to the other account.
+    void CoverAccount(const CloudAccountInfo& other);
 
   private:
     void AddListeners();
@@ -88,7 +89,9 @@ class AccountProx : public Singleton<AccountProx>, public IModleProx {
     void SDKPVCSuccess();
     void AddictedPrevention();
     CG_User_Login_Rqst NewLogin(const std::string& userId) const;
+    void Bind(const CG_User_Binding_Rqst& request, const std::string& login);
+    void BindPlatform(ELoginType platform, const std::string& uid, const std::string& token);
 
     std::string sdkLoginData;
-    std::string m_tokenBefore;
+    std::string m_shownLogin;  // of the account that was to be bound last
 };

@@ -287,10 +287,9 @@ void AccountSys::ChooseAgain() {
 void AccountSys::CoverAccount() {
     PATCHABLE(AccountSys::CoverAccount);
     const std::optional<CloudAccountInfo> other = AccountProx::inst().CloudAccount;
-    const std::string token = AccountProx::inst().account.token;
     autoSDKLog = true;  // he has chosen already
     LogOut();
-    if (other) AccountProx::inst().CoverAccount(*other, token);
+    if (other) AccountProx::inst().CoverAccount(*other);
 }
 
 void AccountSys::AddictedPrevention() {

@@ -9,6 +9,7 @@
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
 #include "client/core/logger.h"
+#include "client/net/gate_proxy.h"
 #include "client/resources/resources_manager.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/loading_sys.h"
@@ -37,6 +38,7 @@ void PrivacyPolicyView::AddListeners() {
 void PrivacyPolicyView::OnShown() {
     PATCHABLE(PrivacyPolicyView::OnShown);
     LoadingSys::inst().HideLoadingInfo();
+    mContentPane()->m_n3->setVar("page", GateProxy::inst().data.privateProtocol)->applyVars();
 }
 
 void PrivacyPolicyView::OnAgreeBtnClick() {

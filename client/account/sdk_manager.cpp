@@ -48,6 +48,9 @@ void SDKManager::AgreePrivacyPolicy() {
 void SDKManager::SDKLogOut() {
     NativeSdk::call("SDKLogOut");
 }
+void SDKManager::SwitchAccount(const std::string& login) {
+    NativeSdk::call("SDKSwitchAccount", {login});
+}
 
 void SDKManager::LoginSucceed(const std::string& gameUid, const std::string& gameNickName, int level,
                               const std::string& gameServerId, const std::string& gameServerName, int vipLevel,

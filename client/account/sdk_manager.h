@@ -34,6 +34,8 @@ class SDKManager : public SingletonMono<SDKManager> {
     void Verification();
     void AgreePrivacyPolicy();
     void SDKLogOut();
+    // From now on the device's player is who comes in by this login.
+    void SwitchAccount(const std::string& login);
     void LoginSucceed(const std::string& gameUid, const std::string& gameNickName, int level,
                       const std::string& gameServerId, const std::string& gameServerName, int vipLevel, int gemsNum,
                       const std::string& regTime);

@@ -2,8 +2,10 @@
 
 #include <string>
 
+#include "common/own_port.h"
+
 struct ClientOptions {
-    std::string gate = "http://127.0.0.1:8620/gate";
+    std::string gate = "http://127.0.0.1:" + std::to_string(ownPort()) + "/gate";
     int width = 540, height = 960;
     bool offScreen = false;
     bool log = false;            // information lines too

@@ -101,9 +101,13 @@ std::string knownLogin(const char* file) {
     return login.empty() ? newLogin(file) : login;
 }
 
+void keepLogin(const std::string& login) {
+    Files::write(Files::persistentFolder() + loginFile, login, true);
+}
+
 void enter(const char* event, const std::string& login) {
     if (login.empty()) return raise("GUEST_LOGIN_ERROE", spoken("This device has no room to keep an account"));
-    Files::write(Files::persistentFolder() + loginFile, login, true);
+    keepLogin(login);
     raise(event, login);
 }
 
@@ -272,6 +276,7 @@ void NativeSdk::call(std::string_view name, std::vector<Json> arguments) {
     const auto text = [&](size_t i) { return i < arguments.size() ? arguments[i].text() : std::string(); };
     if (name == "SDKLogin") return arguments.empty() ? logIn() : logIn(text(0), text(1), text(2));
     if (name == "SDKLogOut") return logOut();
+    if (name == "SDKSwitchAccount") return keepLogin(text(0));
     if (name == "SDKRegister") return signUp(text(0), text(1));
     if (name == "SDKPhoneVerificationCodeRequst") return sendCode(text(0));
     if (name == "SDKVerification") return raise("SDK_VERIFY_STATUS_RSPD", state.choices.verification);

@@ -17,9 +17,9 @@ struct AccountBook {
     int registered = 0;  // Unix seconds
     ELoginType bindingType = ELoginType::None;
     std::string bindingId;
-    std::string provenOther;  // a player whose bound account this one's owner has proven to have
-    int logins = 0;
-    int provenAt = 0;  // how many logins the other one had then
+    // Nobody asks for these, but players' files have them in their places.
+    std::string provenOther;
+    int logins = 0, provenAt = 0;
     FIELDS(AccountBook, registered, bindingType, bindingId, provenOther, logins, provenAt)
 
     void begin(Visit& visit) { registered = visit.seconds(); }
@@ -38,17 +38,8 @@ static void startOut(Visit& visit, Player& player) {
     visit.lists.name("cups", player.id, player.nickName);
 }
 
-// Whether he said yes to playing on as the other one. A device also names whoever played on it last. But only the one
-// on which he was asked still has his token, and once the other one has been in by himself, his id says no more.
-static bool takesOver(Visit& visit, const std::string& id, const std::string& other) {
-    const AccountBook& own = visit.look<AccountBook>(id);
-    const bool wasAsked = visit.player && visit.player->id == id;
-    return wasAsked && !other.empty() && other == own.provenOther &&
-           own.provenAt == visit.look<AccountBook>(other).logins;
-}
-
 // The player whom these login data belong to, made if there is none yet.
-static std::string ownerOf(Visit& visit, const std::string& loginData, const std::string& wanted, int lang) {
+static std::string ownerOf(Visit& visit, const std::string& loginData, int lang) {
     std::string id = visit.players.byLogin(loginData);
     if (id.empty()) {
         id = visit.players.create(loginData);
@@ -57,9 +48,7 @@ static std::string ownerOf(Visit& visit, const std::string& loginData, const std
         player.lang = lang;
         startOut(visit, player);
     }
-    if (!takesOver(visit, id, wanted)) return id;
-    visit.players.moveLogin(loginData, wanted);
-    return wanted;
+    return id;
 }
 
 namespace {
@@ -88,9 +77,9 @@ static std::string tokenFor(Visit& visit, const std::string& id) {
 static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     const std::string loginData = engine::fromBase64(request.loginData).value_or("");
     std::string id;
-    // An id alone proves nothing.
+    // An id proves nothing: a device also names whoever played on it last.
     if (!loginData.empty())
-        id = ownerOf(visit, loginData, request.userId, request.lang);
+        id = ownerOf(visit, loginData, request.lang);
     else if (visit.options.testLogins && !isResident(request.userId) && visit.find(request.userId))
         id = request.userId;
     if (id.empty()) {
@@ -100,8 +89,7 @@ static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
     visit.enter(id);
     visit.player->lang = request.lang;
 
-    AccountBook& account = visit.book<AccountBook>();
-    ++account.logins;
+    const AccountBook& account = visit.book<AccountBook>();
     GC_User_Login_Rspd& reply = visit.answer<GC_User_Login_Rspd>();
     reply.userId = id;
     reply.userToken = tokenFor(visit, id);
@@ -148,8 +136,6 @@ static void bindAccount(Visit& visit, const CG_User_Binding_Rqst& request) {
         reply.bindingId = id;
         return;
     }
-    book.provenOther = owner;
-    book.provenAt = visit.look<AccountBook>(owner).logins;
     const Player& other = visit.look<Player>(owner);
     GC_User_Binding_Rspd& reply =
         visit.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "Another player has this account");

@@ -4,7 +4,9 @@
 #include "client/core/game_config.h"
 #include "engine/device/device.h"
 #include "engine/files/files.h"
+#include "engine/sdk/native_accounts.h"
 #include "tests/play/play_test.h"
+#include "tests/server/caller.h"
 
 #include <gmock/gmock.h>
 
@@ -174,6 +176,32 @@ TEST_F(PlayTest, ABoundAccountIsFoundAgain) {
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
     ASSERT_TRUE(game.enterGame());
     EXPECT_EQ(game.text("BattleMainView/userNameText"), first);
+}
+
+// He goes over to his older game, which he has on another device, too, and the app is killed on the way.
+TEST_F(PlayTest, WhoeverHasTwoGamesKeepsBoth) {
+    const std::string kept = folder(), number = "13800000001";
+    const auto linkPhone = [&](Practice& game) {
+        return openSettings(game) && game.tap("SettingView/googlePlay/btn") &&
+               game.type("BindView/phoneInput", number) && game.tap("BindView/sendVerificationCodeBtn") &&
+               game.type("BindView/verificationCodeInput", "1234") && game.tap("BindView/phoneLoginBtn");
+    };
+    ASSERT_TRUE(Practice::earlier([&] {
+        Practice game({.folder = kept});
+        if (!linkPhone(game) || !game.waitFor([&] { return game.text("SettingView/googlePlay/BtnTitle") == "Linked"; }))
+            return false;
+        game.debug({"coin 5"});
+        engine::NativeSdk::choices().login = engine::NativeSdk::Login::NewGuest;
+        if (!logOut(game) || !linkPhone(game) || !game.waitFor([&] { return game.shows("BindeTipsView"); }))
+            return false;
+        const Caller otherDevice(game.server(), engine::NativeAccounts::byPhone(number).login);
+        return game.tap("BindeTipsView/double_okBtn");
+    }));
+    Practice& game = start({.folder = kept});
+    ASSERT_TRUE(openSettings(game));
+    EXPECT_EQ(game.text("MainView/goldnum"), "105");
+    ASSERT_TRUE(logOut(game) && game.enterGame());
+    EXPECT_EQ(game.text("MainView/goldnum"), "100") << "his newer game is gone";
 }
 
 TEST_F(PlayTest, TheBoundAccountIsALoginOfItsOwn) {

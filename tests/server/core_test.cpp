@@ -108,6 +108,17 @@ TEST(Server, SendsNoFilesOfItsMachine) {
     EXPECT_EQ(answer->status, 404);
 }
 
+// Whoever asked for a thousand parts would fill its memory.
+TEST(Server, SendsOnePartOfAnAnswerButNotSeveral) {
+    TestServer server;
+    httplib::Client client("127.0.0.1", server.port());
+    const auto part = client.Get("/PrivacyPolicy.html", {{"Range", "bytes=1-4"}});
+    EXPECT_TRUE(part && part->status == 206 && part->body.size() == 4);
+    for (const auto& answer : {client.Get("/PrivacyPolicy.html", {{"Range", "bytes=0-,0-"}}),
+                               client.Post("/game", {{"Range", "bytes=0-,0-"}}, "c=10090", "text/plain")})
+        EXPECT_TRUE(answer && answer->status == 416);
+}
+
 TEST(Server, ASecondDeviceEndsTheFirstLogin) {
     TestServer server;
     Caller first(server, "one"), second(server, "one");
@@ -165,25 +176,21 @@ TEST(Server, ABoundAccountIsALogin) {
 }
 
 // A device names whoever played on it last, also when somebody else logs in.
-TEST(Server, OnlyWhoSaysYesPlaysOnAsTheOther) {
+TEST(Server, WhoeverHasReadOfAnotherGameKeepsHisOwn) {
     TestServer server;
     Caller guest(server, "guest"), owner(server, "chat account");
     CG_User_Binding_Rqst binding;
     binding.platform = ELoginType::Wechat;
     binding.platformToken = engine::toBase64("chat account");
-    const auto logInBehind = [&](const std::string& last) {
-        CG_User_Login_Rqst login;
-        login.loginData = engine::toBase64("guest");
-        login.userId = last;
-        const GC_User_Login_Rspd reply = guest.ask<GC_User_Login_Rspd>(login);
-        guest.token = reply.userToken;
-        return reply.userId;
-    };
     ASSERT_EQ(guest.ask<GC_User_Binding_Rspd>(binding).alreadyBindUserId, owner.id);
-    owner.logIn("chat account");
-    EXPECT_EQ(logInBehind(owner.id), guest.id) << "he said no, and has lost his game";
-    ASSERT_EQ(guest.ask<GC_User_Binding_Rspd>(binding).alreadyBindUserId, owner.id);
-    EXPECT_EQ(logInBehind(owner.id), owner.id);
+    CG_User_Login_Rqst login;
+    login.loginData = engine::toBase64("guest");
+    login.userId = owner.id;
+    const std::string token = guest.token;
+    for (const std::string& sent : {token, owner.token, std::string()}) {
+        guest.token = sent;
+        EXPECT_EQ(guest.ask<GC_User_Login_Rspd>(login).userId, guest.id);
+    }
 }
 
 TEST(Server, ALogOutBringsNoNews) {

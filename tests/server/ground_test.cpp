@@ -83,7 +83,7 @@ TEST(Ground, AVisitIsKeptWholeOrNotAtAll) {
             Visit visit(ground.world);
             visit.enter(id);
             visit.player->gem = 5;
-            visit.players.moveLogin("a login", id);
+            visit.players.bind("a login", id);
             visit.players.newToken(id);
             visit.lists.set("trial", id, 7);
             EXPECT_TRUE(visit.lists.take("trial", "Wren", id));
