@@ -47,6 +47,7 @@ void ExpeditionView::AddListeners() {
 void ExpeditionView::OnShown() {
     PATCHABLE(ExpeditionView::OnShown);
     RefreshView();
+    mContentPane()->m_itemList->scrollToView(0);
     PlayItemListAnim();
 }
 

@@ -14,6 +14,7 @@
 #include "client/ui/ui_vfx_datas.h"
 #include "engine/base/format.h"
 #include "engine/toolkit/list.h"
+#include "engine/toolkit/scroll_pane.h"
 
 using ExpeditionUI::UI_ExpeditionItem;
 using ExpeditionUI::UI_ExpeditionItemBar;
@@ -88,13 +89,14 @@ void ExpeditionUIExtension::ShowErrand(UI_ExpeditionItem& row, const ExpeditionD
 }
 
 void ExpeditionUIExtension::PlayRows(ui::List& list) {
-    if (list.numItems() == 0) return;
-    list.scrollToView(0);
     constexpr double apart = 0.1;
+    const float top = list.scrollPane()->position().y;
+    int before = 0;  // that the player sees
     for (int i = 0; auto* row = list.row<UI_ExpeditionItem>(i); ++i) {
         row->m_t0->stop();
         row->m_t1->play();
-        row->m_t0->play({}, 1, i * apart);
+        row->m_t0->play({}, 1, before * apart);
+        if (row->y() + row->height() > top) ++before;
     }
 }
 

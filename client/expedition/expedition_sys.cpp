@@ -126,6 +126,9 @@ void ExpeditionSys::ExpeditionDataRspd(const GC_Expedition_Data_Rspd&) {
 
 void ExpeditionSys::ExpeditionRefreshRspd(const GC_Expedition_Refresh_Rspd& reply) {
     if (reply.errorCode != 0) return Refused(reply.message);
+    // The new ones stand above those on the road.
+    if (TaskView* view = uiWindowManager::inst().Showing<TaskView>())
+        view->mContentPane()->m_expeditionItemList->scrollToView(0);
     PlayExpeditionViewItemListAnim();
 }
 

@@ -115,10 +115,12 @@ void BattleMainView::RefreshMonthCard() {
         [] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI); });
 }
 
-static std::string timeOfLast(const std::vector<LimitedPackage>& offers) {
-    int longest = 0;
-    for (const LimitedPackage& offer : offers) longest = std::max(longest, offer.remainTime);
-    return UIHepler::GetTimeStr(longest, 1);
+// Until the first of them ends: whoever reads a later time misses it.
+static std::string timeLeft(const std::vector<LimitedPackage>& offers) {
+    int next = 0;
+    for (const LimitedPackage& offer : offers)
+        if (offer.remainTime > 0 && (next == 0 || offer.remainTime < next)) next = offer.remainTime;
+    return UIHepler::GetTimeStr(next, 1);
 }
 
 void BattleMainView::RefreshLimitedRecharge() {
@@ -127,7 +129,7 @@ void BattleMainView::RefreshLimitedRecharge() {
     const LimitChargePackageData offers = activities().LimitedPackageData.value_or(LimitChargePackageData());
     mContentPane()->m_isLimitedRecharge.show(offers.isOpen);
     UIHepler::ShowRedPoint(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(offers.packageList.size()), 2);
-    icon.m_n2->setText(timeOfLast(offers.packageList));
+    icon.m_n2->setText(timeLeft(offers.packageList));
     icon.onClick.set([] { ActivitySys::inst().ShowLimitedChargeView(false); });
 }
 
@@ -316,7 +318,7 @@ void BattleMainView::UpdateRemainTime() {
     if (const auto& gems = activities().extraGemPackageData; gems && gems->remainTime > 0)
         mContentPane()->m_ExtraGemIcon->m_cdText->setText(UIHepler::GetTimeStr(gems->remainTime, 1));
     if (const auto& baskets = activities().LimitedPackageData)
-        mContentPane()->m_LimitedCharge->m_n2->setText(timeOfLast(baskets->packageList));
+        mContentPane()->m_LimitedCharge->m_n2->setText(timeLeft(baskets->packageList));
     const int lockRemainTime = BattleMainProxy::inst().battleMainData.mazeData.lockRemainTime;
     if (lockRemainTime > 0) mContentPane()->m_nextTierRemainTImeTxt->setText(UIHepler::GetTimeStr(lockRemainTime, 2));
     const std::pair<const std::optional<HeroFlashUpgradeData>&, ui::TextField*> offers[] = {

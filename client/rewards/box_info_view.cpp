@@ -95,7 +95,8 @@ void BoxInfoView::setItems(const BoxInfoData& box) {
     list.show<UI_BoxItemInfoItem>(contents, [](UI_BoxItemInfoItem& line, const Content& one) {
         line.m_isLeast.show(one.sure);
         line.m_nameText->setText(one.name);
-        line.m_icon->setUrl(ShopProxy::inst().GetCurrencyUrl(one.icon, 0));
+        const bool isAnyCard = one.icon == E_CurrencyType::CARD;  // the rare ones are among them
+        line.m_icon->setUrl(isAnyCard ? "ui://common/hero_card" : ShopProxy::inst().GetCurrencyUrl(one.icon, 0));
         line.m_count->setText(one.least == one.most ? engine::format("{0:N0}", one.most)
                                                     : engine::format("{0:N0} - {1:N0}", one.least, one.most));
     });

@@ -55,6 +55,7 @@ void TaskView::OnTypeChange() {
         case E_TaskViewType::Task:
             return RefreshTask();
         case E_TaskViewType::Expedition:
+            mContentPane()->m_expeditionItemList->scrollToView(0);
             return RefreshExpedition();
         case E_TaskViewType::Activity:
             RefreshActivityTask();

@@ -74,6 +74,9 @@ struct Canvas::State : Drawing {
     bool isWatched = false;       // frames are shown one after the other, not only now and then
     bool hidBelow = false;        // what the window shows did
     bool lacks = false;           // something that was on its way when the present frame was drawn
+    uint32_t frame = 1;           // counts those that were begun
+    uint32_t shown = 0;           // the last one that went to the window
+    bool textWaits = false;       // some text of the present frame, for its letters
     double heldUntil = 0;         // the window keeps its picture so long while the next one lacks something
 
     DrawCall& call(MaskStep step = MaskStep::None) {
@@ -429,19 +432,25 @@ void Canvas::triangles(Texture* texture, std::span<const Vertex> vertices, std::
 
 // ---- Text
 
-void Canvas::text(const TextBlock& text, Vec2 topLeft) {
+void Canvas::text(const TextBlock& wanted, Vec2 topLeft) {
     State& my = *m_state;
-    if (!my.open || text.glyphs().empty() || my.material.tint.a <= 0) return;
+    if (!my.open || wanted.glyphs().empty() || my.material.tint.a <= 0) return;
     const float pixelsPerUnit = scaleOf(my.transform);
     if (pixelsPerUnit <= 0) return;
 
     // All glyphs must stand in the atlas before the first is drawn: making room throws the others out.
     for (int tries = 0; tries < 2; ++tries) {
         bool full = false;
-        for (const TextBlock::Glyph& glyph : text.glyphs()) full = full || !GlyphAtlas::find(glyph.atlasEntry);
+        for (const TextBlock::Glyph& glyph : wanted.glyphs()) full = full || !GlyphAtlas::find(glyph.atlasEntry);
         if (!full) break;
         my.renewGlyphs();
     }
+    // Only where the next frame follows at once: what is drawn into a texture or a file has all letters in the end.
+    const bool mayWait = my.shown + 1 == my.frame && !my.texture;
+    const TextBlock* shown = mayWait ? wanted.shownIn(my.frame, topLeft) : &wanted;
+    my.textWaits = my.textWaits || shown != &wanted;
+    if (!shown) return;
+    const TextBlock& text = *shown;
 
     // Shadows below all outlines, outlines below all letters, so that neighbours don't cover each other.
     enum Layer { Shadow, Outline, Letters };
@@ -590,7 +599,8 @@ void Canvas::begin(int width, int height, Color background) {
     State& my = *m_state;
     my.below.clear();
     my.texture = nullptr;
-    my.straight = false;
+    my.straight = my.textWaits = false;
+    ++my.frame;
     my.begin(width, height, background);
 }
 
@@ -673,16 +683,17 @@ void Canvas::keepPicture() {
 }
 
 bool Canvas::isWaiting() const {
-    return Arrivals::inst().isBusy() || GlyphAtlas::isWaiting();
+    return Arrivals::inst().isBusy() || GlyphAtlas::isWaiting() || m_state->textWaits;
 }
 
 bool Canvas::show(int windowWidth, int windowHeight, bool anew) {
     State& my = *m_state;
     if (my.width <= 0 || my.height <= 0) return false;
     my.isWatched = true;
+    my.shown = my.frame;
     const bool isBusy = Arrivals::inst().step();
     GlyphAtlas::step();
-    const bool lacks = !my.arrived() || GlyphAtlas::isWaiting();
+    const bool lacks = !my.arrived() || GlyphAtlas::isWaiting() || my.textWaits;
     // What comes to light again may have to come back first.
     if (std::exchange(my.hidBelow, my.hidesBelow) && !my.hidesBelow) keepPicture();
     if (!isBusy && !lacks) Painter::inst().prepareNext();

@@ -72,7 +72,8 @@ class Canvas {
     void polygon(std::span<const Vec2> points, Color fill);
     // A ring segment, for round cool-downs: from the top clockwise, `part` of the whole turn.
     void pie(const Rect& place, float part, Color fill, const Picture* picture = nullptr);
-    void text(const TextBlock& text, Vec2 topLeft);
+    // In frames that are shown one after the other, a text is seen, or changes, once all its letters are drawn.
+    void text(const TextBlock& wanted, Vec2 topLeft);
     // A line of so many of the texture's pixels around what a picture shows, in the material's tint, beside the shape.
     void outline(const Picture& picture, const Rect& place, float width);
     // A whole picture over the square from -0.5 to 0.5, y down, that `place` puts into the current transform: for the

@@ -28,6 +28,7 @@ struct NewGlyph {
 
 struct Known : GlyphAtlas::Slot {
     uint32_t seen = 0;  // in which frame
+    bool isDrawn = false;
 };
 
 struct Atlas {
@@ -199,7 +200,12 @@ const GlyphAtlas::Slot* GlyphAtlas::find(uint32_t atlasEntry) {
         if (!placeGlyph(slot)) return nullptr;
         my.wanted.push_back({atlasEntry, fontFace(atlasEntry >> 16)->drawer, slot});
     }
-    return &(my.slots[atlasEntry] = {slot, my.frame});
+    return &(my.slots[atlasEntry] = {slot, my.frame, false});
+}
+
+bool GlyphAtlas::isDrawn(uint32_t atlasEntry) {
+    const auto known = atlas().slots.find(atlasEntry);
+    return known == atlas().slots.end() || known->second.isDrawn || known->second.width == 0;
 }
 
 void GlyphAtlas::makeRoom() {
@@ -252,7 +258,9 @@ void GlyphAtlas::step() {
     my.underway -= done.size();
     for (const NewGlyph& one : done) {
         const auto known = my.slots.find(one.atlasEntry);
-        if (known != my.slots.end()) writeGlyph(known->second, one.rows);
+        if (known == my.slots.end()) continue;
+        writeGlyph(known->second, one.rows);
+        known->second.isDrawn = true;
     }
 }
 

@@ -30,7 +30,7 @@ const std::vector<FontFace*>& fontChain(std::string_view name);
 const FontFace* fontFace(uint32_t number);
 
 // Glyphs as distances to their edge, drawn once at one size for all sizes, outlines and shadows. A thread draws
-// them: a new one has its place at once, and is seen a frame or two later.
+// them: a new one has its place at once, and its text is seen some frames later.
 class GlyphAtlas {
   public:
     static constexpr float emPixels = 56;   // size at which glyphs are kept
@@ -43,6 +43,8 @@ class GlyphAtlas {
     };
     // Null when there is no room left; then makeRoom() and ask again. A glyph without ink has width 0.
     static const Slot* find(uint32_t atlasEntry);
+    // Whether it can be seen, or never will be.
+    static bool isDrawn(uint32_t atlasEntry);
     // Throws out what the present frame and the last one don't show. The others move.
     static void makeRoom();
     // Once a frame: takes what is drawn, and has the new ones drawn.

@@ -3,7 +3,9 @@
 #include <hb.h>
 
 #include <algorithm>
+#include <utility>
 
+#include "engine/base/clock.h"
 #include "engine/render/glyphs.h"
 #include "engine/render/picture.h"
 
@@ -171,6 +173,10 @@ void addRun(const TextRun& run, int index, float letterGap, std::vector<Letter>&
 }  // namespace
 
 void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align, float lineGap, float letterGap) {
+    if (m_shown.isWhole) {
+        auto before = std::make_shared<const TextBlock>(std::move(*this));
+        m_shown = {before->m_shown.frame, Clock::sinceStart(), false, {}, before};
+    }
     m_runs = std::move(runs);
     m_pictures.assign(m_runs.size(), nullptr);
     m_glyphs.clear();
@@ -246,6 +252,21 @@ void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align,
             m_glyphs.push_back(glyph);
         }
     }
+}
+
+const TextBlock* TextBlock::shownIn(uint32_t frame, Vec2& topLeft) const {
+    constexpr double longest = 1;  // then it shows as it is
+    const double now = Clock::sinceStart();
+    if (frame - std::exchange(m_shown.frame, frame) > 1) m_shown = {.frame = frame, .since = now};
+    const auto isDrawn = [](const Glyph& glyph) { return GlyphAtlas::isDrawn(glyph.atlasEntry); };
+    if (!m_shown.isWhole && now - m_shown.since < longest && !std::ranges::all_of(m_glyphs, isDrawn)) {
+        if (m_shown.before) topLeft = m_shown.before->m_shown.topLeft;
+        return m_shown.before.get();
+    }
+    m_shown.isWhole = true;
+    m_shown.topLeft = topLeft;
+    m_shown.before = nullptr;
+    return this;
 }
 
 int TextBlock::runAt(Vec2 point) const {

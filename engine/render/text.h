@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -67,13 +68,24 @@ class TextBlock {
     // For input fields, which have one run: caret place before a byte, and the byte nearest to a point.
     Vec2 caretAt(int byte) const;
     int byteAt(Vec2 point) const;
+    // What stands for it on the screen in this frame: itself once all its letters are drawn; until then what it said
+    // before, in the place of then, or null where it is new there.
+    const TextBlock* shownIn(uint32_t frame, Vec2& topLeft) const;
 
   private:
+    struct Shown {
+        uint32_t frame = 0;
+        double since = 0;
+        bool isWhole = false;
+        Vec2 topLeft;
+        std::shared_ptr<const TextBlock> before;
+    };
     std::vector<TextRun> m_runs;
     std::vector<std::shared_ptr<const Picture>> m_pictures;  // one for each run
     std::vector<Glyph> m_glyphs;
     std::vector<Line> m_lines;
     float m_width = 0, m_height = 0;
+    mutable Shown m_shown;
 };
 
 class Fonts {

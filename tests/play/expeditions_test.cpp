@@ -11,6 +11,7 @@
 #include "client/tasks/task_sys.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/clock.h"
+#include "engine/toolkit/scroll_pane.h"
 #include "server/goals.h"
 #include "server/guild/guild.h"
 #include "server/handlers/heroes.h"
@@ -256,6 +257,26 @@ TEST_F(Expeditions, BecomeOthersUnderAnOpenWindow) {
     ASSERT_TRUE(later([] { return all().remainTime > 7 * anHour; }, 60));
     EXPECT_TRUE(game().tap(row(0, "startBtn")));
     EXPECT_TRUE(game().shows("ExpeditionDispatchView"));
+}
+
+TEST_F(Expeditions, StayWhereThePlayerReadsThem) {
+    begin(2);
+    game().debug({"expeditions 10"});
+    ASSERT_TRUE(soon([] { return all().expedtionDatas.size() > 5; }));
+    game().run(1);
+    engine::ui::ScrollPane& list = *game().find("TaskView/expeditionItemList")->scrollPane();
+    list.scrollBottom();
+    game().run(0.5);
+    const float place = list.position().y;
+    ASSERT_GT(place, 100);
+    const ExpeditionRef before = all().expedtionDatas[0];
+    ExpeditionProxy::inst().ExpeditionDataRqst();
+    ASSERT_TRUE(soon([&] { return all().expedtionDatas[0] != before; }));
+    game().run(1);
+    EXPECT_EQ(list.position().y, place);
+
+    ExpeditionSys::inst().ExchangeErrands();
+    EXPECT_TRUE(soon([&] { return list.position().y == 0; })) << "new ones are seen";
 }
 
 TEST_F(Expeditions, AreEasierWithAFriend) {

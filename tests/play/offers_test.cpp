@@ -101,6 +101,23 @@ class Offers : public PlayTest, public testing::WithParamInterface<Screen> {
     }
 };
 
+TEST_F(PlayTest, BasketsInTheLobbySayWhenTheNextOneGoes) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    AutoPopViewSys::inst().MayPop = [] { return false; };
+    const auto says = [&](std::initializer_list<int> seconds) {
+        std::vector<LimitedPackage> baskets;
+        for (const int left : seconds) baskets.push_back({.remainTime = left});
+        ActivityProxy::inst().data.LimitedPackageData = {true, baskets};
+        BattleMainSys::inst().RefreshActivity();
+        return game.text("BattleMainView/LimitedCharge/n2");
+    };
+    EXPECT_EQ(says({150'000, 1530, 90'000}), "25m");
+    EXPECT_EQ(says({150'000, 0}), "1d") << "one that has just gone isn't the next one";
+    EXPECT_EQ(says({61}), "1m");
+    EXPECT_TRUE(game.waitFor([&] { return game.text("BattleMainView/LimitedCharge/n2") == "59s"; }, 4));
+}
+
 TEST_P(Offers, CoverNothingAloneOrTogether) {
     Practice& game = start({.width = GetParam().width, .height = GetParam().height});
     ASSERT_TRUE(game.enterGame());

@@ -2,8 +2,11 @@
 #include <GLES3/gl3.h>
 
 #include <chrono>
+#include <string>
 #include <thread>
+#include <vector>
 
+#include "engine/render/glyphs.h"
 #include "engine/render/gpu.h"
 #include "engine/render/text.h"
 #include "tests/engine/render/drawing.h"
@@ -163,24 +166,45 @@ TEST_F(ArrivalsTest, OnAFullCardWhatIsPreparedWaitsAndWhatWasSeenGoes) {
     EXPECT_LT(engine::Gpu::bytes(), withAll);
 }
 
-TEST_F(ArrivalsTest, NewLettersFollowTheirTextAfterAFrameOrTwo) {
-    engine::TextRun run{"齉龘", {}};
-    run.style.size = 50;
-    run.style.color = {};
+TEST_F(ArrivalsTest, ATextIsSeenOrChangesOnceAllItsLettersAreDrawn) {
     engine::TextBlock text;
-    text.set({run}, 0, engine::TextAlign::Left);
-    const auto ink = [&] {
-        engine::Clock::nextFrame();
-        canvas.begin(100, 100, {0, 0, 0, 1});
-        canvas.text(text, {0, 15});
-        canvas.end();
-        canvas.show(100, 100);
-        int lit = 0;
-        for (int x = 0; x < 100; ++x) lit += inWindow(x) != 0;
-        return lit;
+    // What was seen until all was there, each as the lit pixels of a line through the letters.
+    const auto say = [&](const char* words) {
+        engine::TextRun run{words, {}};
+        run.style.size = 30;
+        run.style.color = {};
+        text.set({run}, 0, engine::TextAlign::Left);
+        std::vector<std::string> seen;
+        untilAllIsThere([&] {
+            engine::Clock::nextFrame();
+            canvas.begin(100, 100, {0, 0, 0, 1});
+            canvas.text(text, {0, 30});
+            canvas.end();
+            canvas.show(100, 100);
+            std::string line;
+            for (int x = 0; x < 100; ++x) line += inWindow(x) != 0 ? '#' : '.';
+            if (seen.empty() || seen.back() != line) seen.push_back(line);
+        });
+        return seen;
     };
-    untilAllIsThere(ink);
-    EXPECT_GT(ink(), 20);
+    const std::string nothing(100, '.');
+    for (int empty = 0; empty < 3; ++empty) show({0, 0, 0, 1}, false);
+    engine::GlyphAtlas::makeRoom();
+    const std::vector<std::string> one = say("龘");
+    ASSERT_EQ(one.size(), 2u);
+    EXPECT_EQ(one[0], nothing);
+
+    text = {};
+    const std::vector<std::string> two = say("龘齉");
+    ASSERT_EQ(two.size(), 2u) << "a letter that was there already doesn't stand alone";
+    EXPECT_EQ(two[0], nothing);
+
+    const std::vector<std::string> more = say("龘齉爨");
+    ASSERT_EQ(more.size(), 2u);
+    EXPECT_EQ(more[0], two[1]) << "what one reads doesn't blink when it changes";
+
+    text = {};
+    EXPECT_NE(say("\U0010FFFD").back(), nothing) << "what no font has is a box";
 }
 
 }  // namespace

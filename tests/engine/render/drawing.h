@@ -45,6 +45,8 @@ class DrawingTest : public testing::Test {
     }
     void draw(const std::function<void(engine::Canvas&)>& steps, engine::Color background = {0, 0, 0, 1}) {
         engine::Canvas& canvas = engine::Canvas::inst();
+        canvas.begin(100, 100, background);  // behind a frame that was shown, texts would wait for their letters
+        canvas.end();
         canvas.begin(100, 100, background);
         steps(canvas);
         canvas.end();
