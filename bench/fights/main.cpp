@@ -6,9 +6,11 @@
 #include <fstream>
 #include <iterator>
 #include <map>
+#include <ranges>
 #include <set>
 #include <string>
 #include <thread>
+#include <utility>
 
 #include "bench/fights/newcomer.h"
 #include "server/answer.h"
@@ -41,7 +43,22 @@ constexpr Newcomer newcomers[] = {{"lets all heroes rise", Newcomer::Raises::Wha
 constexpr size_t raisesAll = 0, raisesFew = 1, buysCards = 2, pullsHeroes = 3, drawsAnything = 4, raisesTeam = 5,
                  raisesNobody = 6;
 constexpr int newcomersRanks = 8;
-using Evenings = std::vector<NewcomersFight>;
+
+// The fights of each who came.
+using Lives = std::vector<std::vector<NewcomersFight>>;
+
+// For their first evenings: each way to draw, with each way to let heroes rise, the least first.
+constexpr std::pair<const char*, Newcomer::Raises> risings[] = {{"nobody", Newcomer::Raises::Nothing},
+                                                                {"his team", Newcomer::Raises::HisTeam},
+                                                                {"all", Newcomer::Raises::WhatHeCan}};
+constexpr std::pair<const char*, BotStrength> drawings[] = {
+    {"lines of six", person}, {"any three or four pieces", inHaste}, {"any three pieces", atRandom}};
+std::vector<Newcomer> beginners() {
+    std::vector<Newcomer> all;
+    for (const auto& [name, draws] : drawings)
+        for (const auto& [who, raises] : risings) all.push_back({name, raises, draws});
+    return all;
+}
 
 struct Result {
     int rank = 1, rounds = 0, casts = 0, winner = 0, first = 0, stronger = -1;
@@ -117,24 +134,21 @@ std::vector<Result> playAll(const std::shared_ptr<const Rulebook>& rules, int fi
 }
 
 // Each kind has a town of its own, to which so many come one after the other.
-std::vector<Evenings> playNewcomers(int lives, uint64_t seed) {
-    std::vector<Evenings> all(std::size(newcomers));
+std::vector<Lives> playNewcomers(const std::vector<Newcomer>& kinds, int lives, int mostFights, uint64_t seed) {
+    std::vector<Lives> all(kinds.size());
     std::vector<std::thread> threads;
     for (size_t kind = 0; kind < all.size(); ++kind)
         threads.emplace_back([&, kind] {
             constexpr int64_t aMonday = 1'799'625'600'000;
-            constexpr int mostFights = 50;
             server::World world({.content = sourceDir() + "/content",
                                  .data = sourceDir() + "/server/data",
                                  .quiet = true,
                                  .residents = 300,
-                                 .seed = static_cast<unsigned>(seed * std::size(newcomers) + kind + 1)});
+                                 .seed = static_cast<unsigned>(seed * kinds.size() + kind + 1)});
             world.setTime = aMonday;
             if (!server::openWorld(world)) return;
             while (server::runDue(world)) continue;
-            for (int i = 0; i < lives; ++i)
-                for (const NewcomersFight& fight : play(world, newcomers[kind], newcomersRanks, mostFights))
-                    all[kind].push_back(fight);
+            for (int i = 0; i < lives; ++i) all[kind].push_back(play(world, kinds[kind], newcomersRanks, mostFights));
         });
     for (std::thread& thread : threads) thread.join();
     return all;
@@ -142,8 +156,9 @@ std::vector<Evenings> playNewcomers(int lives, uint64_t seed) {
 
 class Report {
   public:
-    Report(const Rulebook& rules, const std::vector<Result>& results, const std::vector<Evenings>& evenings)
-        : m_rules(rules), m_newcomers(evenings), m_ranks(rules.ranks.size() + 1) {
+    Report(const Rulebook& rules, const std::vector<Result>& results, const std::vector<Lives>& newcomers,
+           const std::vector<Lives>& firstEvenings)
+        : m_rules(rules), m_newcomers(newcomers), m_firstEvenings(firstEvenings), m_ranks(rules.ranks.size() + 1) {
         for (const Result& result : results) add(result);
     }
 
@@ -152,6 +167,7 @@ class Report {
         check("who moves first wins", m_first.percent(), 47, 53);
         check("a rival two ranks up wins", m_stronger.percent(), 65, 80);
         printNewcomers();
+        printFirstEvenings();
         printHeroes();
         printSkills();
         printMissing();
@@ -176,7 +192,8 @@ class Report {
         rank.casts += result.casts;
         rank.inTime += result.rounds >= 8 && result.rounds <= 20;
         rank.first.add(result.winner == result.first);
-        m_first.add(result.winner == result.first);
+        constexpr int playsToWin = 3;  // those below take bad lines, and whoever begins takes one more
+        if (result.rank >= playsToWin) m_first.add(result.winner == result.first);
         for (const int player : {0, 1}) {
             for (const OneHero& hero : result.heroes[player]) {
                 m_heroes[hero.heroId].add(result.winner == player);
@@ -209,7 +226,7 @@ class Report {
                         rank.stronger.percent());
         }
         check("rounds of a fight", 1.0 * rounds / std::max(fights, 1), 8, 20);
-        check("of 100 fights, so many take 8 to 20 rounds", 100.0 * inTime / std::max(fights, 1), 70, 100);
+        check("of 100 fights, so many take 8 to 20 rounds", 100.0 * inTime / std::max(fights, 1), 75, 100);
     }
 
     // What a kind of newcomers met at these ranks.
@@ -218,9 +235,10 @@ class Report {
         std::vector<int> rounds;
         int levels = 0, heroLevels = 0, rivalsHeroLevels = 0;
     };
-    Met met(size_t kind, int from, int to) const {
+    Met met(size_t kind, int from, int to) const { return met(m_newcomers[kind], from, to); }
+    static Met met(const Lives& lives, int from, int to) {
         Met all;
-        for (const NewcomersFight& fight : m_newcomers[kind]) {
+        for (const NewcomersFight& fight : std::views::join(lives)) {
             if (fight.rank < from || fight.rank > to) continue;
             all.wins.add(fight.isWon);
             all.unfolds.add(fight.rounds >= 8);
@@ -264,7 +282,44 @@ class Report {
         check("  wins there with heroes who hardly rise", met(raisesFew, 3, 7).wins.percent(), 45, usual);
         check("  wins there with any three pieces", met(drawsAnything, 3, 7).wins.percent(), 30, 60);
         check("  wins there with only his team rising", met(raisesTeam, 3, 7).wins.percent(), 55, usual);
-        check("  wins at rank 1 in haste, with nobody rising", met(raisesNobody, 1, 1).wins.percent(), 65, 100);
+        check("  wins at rank 1 in haste, with nobody rising", met(raisesNobody, 1, 1).wins.percent(), 90, 100);
+    }
+
+    // Of 100, so many lose all of their first three fights.
+    static double beaten(const Lives& lives) {
+        Share all;
+        for (const auto& fights : lives)
+            all.add(std::ranges::none_of(fights | std::views::take(3), &NewcomersFight::isWon));
+        return all.percent();
+    }
+
+    // Whether more wins come of letting more heroes rise, at each of the first ranks.
+    static double gain(const Lives& few, const Lives& more) {
+        constexpr int tellSomething = 100, earlyRanks = 3;
+        double least = 100;
+        for (int rank = 1; rank <= earlyRanks; ++rank) {
+            const Share before = met(few, rank, rank).wins, after = met(more, rank, rank).wins;
+            if (std::min(before.all, after.all) >= tellSomething)
+                least = std::min(least, after.percent() - before.percent());
+        }
+        return least;
+    }
+
+    void printFirstEvenings() {
+        std::puts("\nfirst evenings         heroes who rise  wins at rank 1    2    3  lost the first three");
+        double mostBeaten = 0, leastGain = 100;
+        for (size_t i = 0; i < m_firstEvenings.size(); ++i) {
+            const Lives& lives = m_firstEvenings[i];
+            const size_t rising = i % std::size(risings);
+            const auto wins = [&](int rank) { return met(lives, rank, rank).wins.percent(); };
+            std::printf("%-24s %-14s %13.0f%% %3.0f%% %3.0f%% %20.1f%%\n", drawings[i / std::size(risings)].first,
+                        risings[rising].first, wins(1), wins(2), wins(3), beaten(lives));
+            mostBeaten = std::max(mostBeaten, beaten(lives));
+            if (rising > 0) leastGain = std::min(leastGain, gain(m_firstEvenings[i - 1], lives));
+        }
+        std::puts("of 100 newcomers of any kind");
+        check("  lose all of their first three fights, at most", mostBeaten, 0, 1);
+        check("  win more at a rank for letting more heroes rise, at least", leastGain, -6, 100);
     }
 
     void printHeroes() {
@@ -300,7 +355,8 @@ class Report {
     }
 
     const Rulebook& m_rules;
-    const std::vector<Evenings>& m_newcomers;
+    const std::vector<Lives>& m_newcomers;
+    const std::vector<Lives>& m_firstEvenings;
     std::vector<Rank> m_ranks;
     Share m_first, m_stronger, m_qualities[4];
     std::map<int, Share> m_heroes, m_skills;
@@ -326,9 +382,12 @@ int main(int count, char** arguments) {
     const auto start = std::chrono::steady_clock::now();
     const std::shared_ptr<const Rulebook> rules = readRules();
     const std::vector<Result> results = playAll(rules, fights, seed);
-    const std::vector<Evenings> evenings = playNewcomers(std::max(fights / 20, 1), seed);
+    constexpr int manyEvenings = 50, oneEvening = 12;
+    const std::vector<Lives> lives =
+        playNewcomers({std::begin(newcomers), std::end(newcomers)}, std::max(fights / 20, 1), manyEvenings, seed);
+    const std::vector<Lives> firstEvenings = playNewcomers(beginners(), std::max(fights / 5, 1), oneEvening, seed);
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
     std::printf("%d fights between equals and as many against a rival two ranks up, in %.1f s\n\n", fights,
                 time.count());
-    return Report(*rules, results, evenings).print();
+    return Report(*rules, results, lives, firstEvenings).print();
 }

@@ -11,11 +11,13 @@ namespace fight {
 
 namespace {
 
+// Takes three pieces where they help least, so that everybody finds somebody whom he can beat.
+constexpr BotStrength beginner{.longestLine = 3, .misjudges = 0.2f, .tries = 8, .takesWorst = true};
+
 // By rank. With equal heroes, each wins about 7 of 10 fights against the one two ranks below; bench/fights tells.
-// The first two take any three pieces, so that everybody finds somebody whom he can beat.
 constexpr BotStrength strengths[] = {
-    {3, 9.0f, 0, 1}, {3, 9.0f, 0, 1}, {4, 2.35f}, {4, 1.6f}, {4, 1.2f}, {4, .85f}, {5, 2.3f}, {5, 1.65f}, {5, 1.15f},
-    {5, .82f},       {5, .57f},       {5, .33f},  {6, .62f}, {6, .38f}, {6, .18f}, {7, .21f}, {8, .1f},   {25, 0, 8},
+    beginner,  beginner,  {4, 2.35f}, {4, 1.6f}, {4, 1.2f}, {4, .85f}, {5, 2.3f}, {5, 1.65f}, {5, 1.15f},
+    {5, .82f}, {5, .57f}, {5, .33f},  {6, .62f}, {6, .38f}, {6, .18f}, {7, .21f}, {8, .1f},   {25, 0, 8},
 };
 
 struct Line {
@@ -205,9 +207,9 @@ std::string botMove(const Fight& fight, const BotStrength& strength) {
         for (Line& line : lines) line.worth = tryOut(fight.match(), fight.state(), line, strength.answers);
     }
     for (Line& line : lines) line.worth = misjudge(line.worth);
-    const Line& chosen =
-        *std::max_element(lines.begin(), lines.end(), [](const Line& a, const Line& b) { return a.worth < b.worth; });
-    return cellTexts(chosen.cells);
+    const auto chosen = strength.takesWorst ? std::ranges::min_element(lines, {}, &Line::worth)
+                                            : std::ranges::max_element(lines, {}, &Line::worth);
+    return cellTexts(chosen->cells);
 }
 
 std::string botMove(const Fight& fight, int rank) {

@@ -16,6 +16,7 @@ struct BotStrength {
     float misjudges = 0;   // how far off it is about a line, as a share of what the best one brings
     int answers = 0;       // how many of the rival's next lines it thinks of
     int tries = 24;        // how many of its own it thinks through
+    bool takesWorst = false;
 };
 std::string botMove(const Fight& fight, const BotStrength& strength);
 

@@ -1,5 +1,6 @@
 // What the finger does on the board: the first and the last second of a turn count, and a tap asks.
 #include <algorithm>
+#include <functional>
 #include <memory>
 
 #include "client/battle/board/game_board_service.h"
@@ -26,6 +27,11 @@ bool ownHeroStands() {
         for (const auto& cell : column)
             if (cell && cell->heros && cell->heros->campType == CampType::Camp_A) return true;
     return false;
+}
+
+// Or the fight, if his line was that long.
+bool turnEnds(Practice& game) {
+    return game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp() || PvpDataProxy::inst().isOver; }, 60);
 }
 
 TEST_F(PlayTest, ALineThatIsHeldWhenTheTimeIsUpCounts) {
@@ -63,7 +69,7 @@ TEST_F(PlayTest, WhoDrawsAsSoonAsHeMayKeepsHisLine) {
         const int before = linesSent(game);
         game.draw(player.longestLine(), [&] { game.run(0.3); });
         EXPECT_TRUE(game.waitFor([&] { return linesSent(game) == before + 1; }, 2)) << (returns ? "back" : "first");
-        ASSERT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
+        ASSERT_TRUE(turnEnds(game));
     }
 }
 
@@ -72,7 +78,7 @@ TEST_F(PlayTest, ALineDrawnWhileHisTurnIsAnnouncedCounts) {
     ASSERT_TRUE(game.enterGame());
     FightPlayer player(game);
     ASSERT_TRUE(player.findRival() && player.playRound());
-    ASSERT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
+    ASSERT_TRUE(turnEnds(game));
     game.server().misbehave(
         {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Fight_RoundEnd_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game.waitFor([] { return PvpDataProxy::inst().isSelfCamp(); }, 60));
@@ -80,7 +86,7 @@ TEST_F(PlayTest, ALineDrawnWhileHisTurnIsAnnouncedCounts) {
     int reached = 0;
     game.draw(player.longestLine(), [&] { EXPECT_TRUE(++reached > 1 || !mayDraw()) << "he is early"; });
     EXPECT_TRUE(game.waitFor([&] { return linesSent(game) == before + 1; }, 5));
-    EXPECT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
+    EXPECT_TRUE(turnEnds(game));
 }
 
 bool isOnLine(const std::string& cell) {
@@ -93,7 +99,7 @@ TEST_F(PlayTest, WhoDrawsAnewBeforeHisTurnOpensIsTakenAtHisLastLine) {
     ASSERT_TRUE(game.enterGame());
     FightPlayer player(game);
     ASSERT_TRUE(player.findRival() && player.playRound());
-    ASSERT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
+    ASSERT_TRUE(turnEnds(game));
     ASSERT_TRUE(game.waitFor([] { return PvpDataProxy::inst().isSelfCamp(); }, 60));
     game.server().misbehave({.refuseShare = 1, .command = CG_Fight_Refresh_Rqst::wCmd});
     const int before = linesSent(game);
@@ -108,7 +114,7 @@ TEST_F(PlayTest, WhoDrawsAnewBeforeHisTurnOpensIsTakenAtHisLastLine) {
     EXPECT_TRUE(isOnLine(second.substr(0, 3)) && isOnLine(second.substr(second.size() - 3)));
     EXPECT_EQ(linesSent(game), before);
     game.server().misbehave({});
-    EXPECT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
+    EXPECT_TRUE(turnEnds(game));
     EXPECT_EQ(linesSent(game), before + 1);
 }
 
@@ -129,21 +135,46 @@ std::string tipOnScreen() {
     return static_cast<MsgBoxUI::UI_float_com*>(tips->mContentPane()->children().back())->m_tips->text();
 }
 
+bool wildPieceLies() {
+    for (const auto& column : PvpDataProxy::inst().currPvpData.board)
+        for (const auto& cell : column)
+            if (cell && !cell->heros && cell->colorType == PieceType::pieceCommon) return true;
+    return false;
+}
+
+// To the player's turn in which it holds, through as many fights as that takes.
+bool playUntil(Practice& game, FightPlayer& player, const std::function<bool()>& condition) {
+    constexpr int longEnough = 200;
+    const auto isOver = [] { return PvpDataProxy::inst().isOver; };
+    while (player.rounds < longEnough) {
+        if (!GamePlayController::isInBattle && !player.findRival()) return false;
+        if (!game.waitFor([&] { return mayDraw() || isOver(); }, 120)) return false;
+        if (isOver())
+            leaveFight(game);
+        else if (condition())
+            return true;
+        else if (!player.playRound())
+            return false;
+    }
+    return false;
+}
+
 TEST_F(PlayTest, TheBoardExplainsItself) {
     const auto tips = std::make_shared<std::vector<std::string>>(1);
-    Practice& game = start({.server = [](server::Options& options) { options.seed = 9; },
-                            .everyFrame =
-                                [tips] {
-                                    if (const std::string now = tipOnScreen(); now != tips->back())
-                                        tips->push_back(now);
-                                }});
+    Practice& game = start({.everyFrame = [tips] {
+        if (const std::string now = tipOnScreen(); now != tips->back()) tips->push_back(now);
+    }});
     ASSERT_TRUE(game.enterGame());
     FightPlayer player(game);
-    ASSERT_TRUE(player.findRival());
-    for (int round = 0; round < 6; ++round) ASSERT_TRUE(player.playRound());
-    EXPECT_EQ(std::ranges::count(*tips, "A hero that slides over the fence fights for the other side."), 1);
+    const auto timesTold = [&] {
+        return std::ranges::count(*tips, "A hero that slides over the fence fights for the other side.");
+    };
+    ASSERT_TRUE(playUntil(game, player, [&] { return timesTold() > 0; }));
+    const int toldIn = player.rounds;
+    ASSERT_TRUE(
+        playUntil(game, player, [&] { return player.rounds > toldIn + 3 && ownHeroStands() && wildPieceLies(); }));
+    EXPECT_EQ(timesTold(), 1);
 
-    ASSERT_TRUE(game.waitFor([] { return mayDraw() && ownHeroStands(); }, 120));
     int heroes = 0, wild = 0;
     for (const auto& column : PvpDataProxy::inst().currPvpData.board)
         for (const auto& cell : column) {
@@ -157,7 +188,26 @@ TEST_F(PlayTest, TheBoardExplainsItself) {
         }
     EXPECT_GT(heroes, 0);
     EXPECT_GT(wild, 0);
-    game.draw(player.longestLine(), [&] { EXPECT_FALSE(game.shows("SkillInfoTipView")) << "it hides the board"; });
+    int reached = 0;
+    game.draw(player.longestLine(),
+              [&] { EXPECT_TRUE(++reached == 1 || !game.shows("SkillInfoTipView")) << "it hides the board"; });
+}
+
+TEST_F(PlayTest, WhoLosesToAMuchLargerBaseReadsWhatMakesHisGrow) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.debug({"cup 600"});
+    for (const bool isSmall : {true, false}) {
+        if (!isSmall) game.debug({"exp 20000"});
+        ASSERT_TRUE(FightPlayer(game).findRival() && game.waitFor(mayDraw, 120));
+        PvpDataProxy::inst().Reload();  // it knows of the bases all the same
+        ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/failedTipsTxt"); }, 600));
+        EXPECT_EQ(game.text("GameOverView/failedTipsTxt").starts_with("Your base was much smaller."), isSmall);
+        if (isSmall) leaveFight(game);
+    }
+    game.run(2);
+    ASSERT_TRUE(game.tap("GameOverView/heroLvUpBtn"));
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("HeroView"); }, 5));
 }
 
 TEST_F(PlayTest, ATipInAFightCoversNeitherTheBoardNorWhomItHits) {

@@ -129,6 +129,14 @@ static void lostByTheFence(Practice& game) {
     fight.heroesTakenIn.clear();
 }
 
+static void lostToALargerBase(Practice& game) {
+    PvpData& bases = PvpDataProxy::inst().currPvpData;
+    bases.mSelfInfo.maxHp = 30;
+    bases.mEnemyInfo.maxHp = 67;
+    fightResult(lostFight(ECupRankProtectType::None))(game);
+    bases.mEnemyInfo.maxHp = bases.mSelfInfo.maxHp;
+}
+
 static GC_Fight_Result_Rspd fullPlaces(ECupRankProtectType offer) {
     GC_Fight_Result_Rspd reply = wonFight();
     reply.chestCountLimit = 1;
@@ -156,6 +164,7 @@ static const Windows fights({}, {
                                     {"fight-won-open", fightResult(fullPlaces(ECupRankProtectType::GemOpenChest)), 6},
                                     {"fight-lost", fightResult(lostFight(ECupRankProtectType::None)), 5},
                                     {"fight-lost-heroes", lostByTheFence, 5},
+                                    {"fight-lost-base", lostToALargerBase, 5},
                                     {"fight-lost-cups", fightResult(lostFight(ECupRankProtectType::GemCupProtect)), 5},
                                     {"fight-lost-rank", fightResult(lostFight(ECupRankProtectType::AdRankProtect)), 5},
                                     {"fight-won-forfeit", fightResult(wonFight(), false, EForfeit::MissedTurns), 6},
