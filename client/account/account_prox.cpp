@@ -122,7 +122,8 @@ void AccountProx::loginRspd(const GC_User_Login_Rspd& reply) {
 }
 
 void AccountProx::Bind(const CG_User_Binding_Rqst& request, const std::string& login) {
-    if (NetManager::inst().isQueued(CG_User_Binding_Rqst::wCmd)) return;  // the answer will be about that one
+    // One that gets no answer may still wait. He relies on what he has chosen since.
+    if (login != m_shownLogin) NetManager::inst().Withdraw(CG_User_Binding_Rqst::wCmd);
     m_shownLogin = login;
     request.Send(0);
 }

@@ -1,5 +1,6 @@
 #include <malloc.h>
 
+#include "client/account/account_prox.h"
 #include "client/account/sdk_manager.h"
 #include "client/core/game_config.h"
 #include "engine/device/device.h"
@@ -178,23 +179,30 @@ TEST_F(PlayTest, ABoundAccountIsFoundAgain) {
     EXPECT_EQ(game.text("BattleMainView/userNameText"), first);
 }
 
+static const char* const phoneNumber = "13800000001";
+
+static bool linkPhone(Practice& game) {
+    return game.tap("SettingView/googlePlay/btn") && game.type("BindView/phoneInput", phoneNumber) &&
+           game.tap("BindView/sendVerificationCodeBtn") && game.type("BindView/verificationCodeInput", "1234") &&
+           game.tap("BindView/phoneLoginBtn");
+}
+
+static bool becomesLinked(Practice& game) {
+    return game.waitFor([&] { return game.text("SettingView/googlePlay/BtnTitle") == "Linked"; });
+}
+
 // He goes over to his older game, which he has on another device, too, and the app is killed on the way.
 TEST_F(PlayTest, WhoeverHasTwoGamesKeepsBoth) {
-    const std::string kept = folder(), number = "13800000001";
-    const auto linkPhone = [&](Practice& game) {
-        return openSettings(game) && game.tap("SettingView/googlePlay/btn") &&
-               game.type("BindView/phoneInput", number) && game.tap("BindView/sendVerificationCodeBtn") &&
-               game.type("BindView/verificationCodeInput", "1234") && game.tap("BindView/phoneLoginBtn");
-    };
+    const std::string kept = folder();
     ASSERT_TRUE(Practice::earlier([&] {
         Practice game({.folder = kept});
-        if (!linkPhone(game) || !game.waitFor([&] { return game.text("SettingView/googlePlay/BtnTitle") == "Linked"; }))
-            return false;
+        if (!openSettings(game) || !linkPhone(game) || !becomesLinked(game)) return false;
         game.debug({"coin 5"});
         engine::NativeSdk::choices().login = engine::NativeSdk::Login::NewGuest;
-        if (!logOut(game) || !linkPhone(game) || !game.waitFor([&] { return game.shows("BindeTipsView"); }))
+        if (!logOut(game) || !openSettings(game) || !linkPhone(game) ||
+            !game.waitFor([&] { return game.shows("BindeTipsView"); }))
             return false;
-        const Caller otherDevice(game.server(), engine::NativeAccounts::byPhone(number).login);
+        const Caller otherDevice(game.server(), engine::NativeAccounts::byPhone(phoneNumber).login);
         return game.tap("BindeTipsView/double_okBtn");
     }));
     Practice& game = start({.folder = kept});
@@ -202,6 +210,22 @@ TEST_F(PlayTest, WhoeverHasTwoGamesKeepsBoth) {
     EXPECT_EQ(game.text("MainView/goldnum"), "105");
     ASSERT_TRUE(logOut(game) && game.enterGame());
     EXPECT_EQ(game.text("MainView/goldnum"), "100") << "his newer game is gone";
+}
+
+// The chat account hangs, so he takes his phone.
+TEST_F(PlayTest, WhatIsLinkedIsWhatWasChosenLast) {
+    Practice& game = start();
+    ASSERT_TRUE(openSettings(game));
+    game.server().setReachable(false);
+    ASSERT_TRUE(game.tap("SettingView/googlePlay/btn") && game.tap("BindView/wechatBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("MsgBoxView"); }));
+    game.back();
+    ASSERT_TRUE(linkPhone(game));
+    game.run(1);
+    game.server().setReachable(true);
+    ASSERT_TRUE(becomesLinked(game));
+    const std::string player = AccountProx::inst().getUId();
+    EXPECT_EQ(Caller(game.server(), engine::NativeAccounts::byPhone(phoneNumber).login).id, player);
 }
 
 TEST_F(PlayTest, TheBoundAccountIsALoginOfItsOwn) {
