@@ -154,7 +154,7 @@ void RemainChargeView::WeekItemRenderer(int index, UI_remainweekItem& row) {
     if (index >= static_cast<int>(packages.size())) return;
     const GemPackage& package = packages[static_cast<size_t>(index)];
     const int money = gameDataPorx::inst().GetItemCount(ShopProxy::ItemOf(package.currencyType));
-    row.m_bgColorCtrl.show(package.frame > 0);
+    row.m_bgColorCtrl->setSelectedIndex(package.frame);
     row.m_purchaseLimitaCtrl.show(true);
     row.m_stateCtrl.show(package.buyCount < package.buyCountLimit);
     row.m_currencyCountCtrl.show(package.currencyType == E_CurrencyType::LEGAL_TENDER ||

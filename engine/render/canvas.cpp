@@ -447,7 +447,7 @@ void Canvas::text(const TextBlock& wanted, Vec2 topLeft) {
     }
     // Only where the next frame follows at once: what is drawn into a texture or a file has all letters in the end.
     const bool mayWait = my.shown + 1 == my.frame && !my.texture;
-    const TextBlock* shown = mayWait ? wanted.shownIn(my.frame, topLeft) : &wanted;
+    const TextBlock* shown = mayWait ? wanted.shownIn(my.frame, my.transform, topLeft) : &wanted;
     my.textWaits = my.textWaits || shown != &wanted;
     if (!shown) return;
     const TextBlock& text = *shown;

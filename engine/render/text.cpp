@@ -3,6 +3,7 @@
 #include <hb.h>
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "engine/base/clock.h"
@@ -175,7 +176,7 @@ void addRun(const TextRun& run, int index, float letterGap, std::vector<Letter>&
 void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align, float lineGap, float letterGap) {
     if (m_shown.isWhole) {
         auto before = std::make_shared<const TextBlock>(std::move(*this));
-        m_shown = {before->m_shown.frame, Clock::sinceStart(), false, {}, before};
+        m_shown = {before->m_shown.frame, Clock::sinceStart(), false, before->m_shown.origin, {}, before};
     }
     m_runs = std::move(runs);
     m_pictures.assign(m_runs.size(), nullptr);
@@ -254,10 +255,13 @@ void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align,
     }
 }
 
-const TextBlock* TextBlock::shownIn(uint32_t frame, Vec2& topLeft) const {
+const TextBlock* TextBlock::shownIn(uint32_t frame, const Affine& toPixels, Vec2& topLeft) const {
     constexpr double longest = 1;  // then it shows as it is
     const double now = Clock::sinceStart();
     if (frame - std::exchange(m_shown.frame, frame) > 1) m_shown = {.frame = frame, .since = now};
+    const Vec2 origin = toPixels * Vec2{}, moved = origin - std::exchange(m_shown.origin, origin);
+    const Vec2 line = toPixels * Vec2{0, m_height} - origin;
+    if (std::hypot(moved.x, moved.y) > std::hypot(line.x, line.y)) m_shown.before = nullptr;
     const auto isDrawn = [](const Glyph& glyph) { return GlyphAtlas::isDrawn(glyph.atlasEntry); };
     if (!m_shown.isWhole && now - m_shown.since < longest && !std::ranges::all_of(m_glyphs, isDrawn)) {
         if (m_shown.before) topLeft = m_shown.before->m_shown.topLeft;

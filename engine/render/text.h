@@ -69,14 +69,16 @@ class TextBlock {
     Vec2 caretAt(int byte) const;
     int byteAt(Vec2 point) const;
     // What stands for it on the screen in this frame: itself once all its letters are drawn; until then what it said
-    // before, in the place of then, or null where it is new there.
-    const TextBlock* shownIn(uint32_t frame, Vec2& topLeft) const;
+    // before, in the place of then, or null where it is new there. A row that a list uses for another item stands
+    // elsewhere, and its old words say something else there.
+    const TextBlock* shownIn(uint32_t frame, const Affine& toPixels, Vec2& topLeft) const;
 
   private:
     struct Shown {
         uint32_t frame = 0;
         double since = 0;
         bool isWhole = false;
+        Vec2 origin;  // in pixels
         Vec2 topLeft;
         std::shared_ptr<const TextBlock> before;
     };

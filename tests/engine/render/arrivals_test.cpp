@@ -169,7 +169,7 @@ TEST_F(ArrivalsTest, OnAFullCardWhatIsPreparedWaitsAndWhatWasSeenGoes) {
 TEST_F(ArrivalsTest, ATextIsSeenOrChangesOnceAllItsLettersAreDrawn) {
     engine::TextBlock text;
     // What was seen until all was there, each as the lit pixels of a line through the letters.
-    const auto say = [&](const char* words) {
+    const auto say = [&](const char* words, float x = 0) {
         engine::TextRun run{words, {}};
         run.style.size = 30;
         run.style.color = {};
@@ -178,6 +178,7 @@ TEST_F(ArrivalsTest, ATextIsSeenOrChangesOnceAllItsLettersAreDrawn) {
         untilAllIsThere([&] {
             engine::Clock::nextFrame();
             canvas.begin(100, 100, {0, 0, 0, 1});
+            canvas.setTransform(engine::Affine::translation(x, 0));
             canvas.text(text, {0, 30});
             canvas.end();
             canvas.show(100, 100);
@@ -202,6 +203,8 @@ TEST_F(ArrivalsTest, ATextIsSeenOrChangesOnceAllItsLettersAreDrawn) {
     const std::vector<std::string> more = say("龘齉爨");
     ASSERT_EQ(more.size(), 2u);
     EXPECT_EQ(more[0], two[1]) << "what one reads doesn't blink when it changes";
+
+    EXPECT_EQ(say("麤", 50)[0], nothing) << "what stood in another row isn't this one's";
 
     text = {};
     EXPECT_NE(say("\U0010FFFD").back(), nothing) << "what no font has is a box";
