@@ -111,6 +111,7 @@ TEST_F(PlayTest, WhoDrawsAnewBeforeHisTurnOpensIsTakenAtHisLastLine) {
     ASSERT_TRUE(!mayDraw() && isOnLine(start)) << "he is early";
     game.draw(second);
     ASSERT_FALSE(mayDraw()) << "he is early";
+    game.draw("0_9," + second.substr(4, 3));  // a finger that comes from the rival's half draws nothing
     EXPECT_TRUE(isOnLine(second.substr(0, 3)) && isOnLine(second.substr(second.size() - 3)));
     EXPECT_EQ(linesSent(game), before);
     game.server().misbehave({});

@@ -148,6 +148,11 @@ TEST_F(Tasks, ChangeForNothingOnceADayAndThenForGems) {
 TEST_F(Tasks, AreAllThatTheirTableHas) {
     player.debug("cup 5000");
     player.debug("gem 5000");
+    // The ranks' gold may have done one of the first tasks, and what is done can't be changed.
+    finishAll();
+    for (const Task& task : board().taskList) collect(task.taskId);
+    collect(0);
+    server.pass(board().acceptTime);
     std::set<int> seen;
     for (size_t i = 0; i < 300; ++i) {
         const int task = board().taskList[i % 3].taskId;

@@ -106,7 +106,7 @@ void GamePlayController::onPieceMouseDown(piecesprite* view) {
     if (!mayDraw()) return;
     // Who draws anew before the server took the first line has thought better of it.
     const bool isOwnHalf = GameBoardService::inst().checkpieceCamp(view) == CampType::Camp_A;
-    if (std::exchange(m_isLineReady, false) && isOwnHalf) LetGo();
+    if (m_isLineReady && isOwnHalf) LetGo();
     Logger::LogFormat("选中棋子类型： type = {0}", nameOf(view->type()));
     if (startLine) return;
     OperatingpiecesLine.clear();
