@@ -47,6 +47,7 @@ static std::string clockTime(int seconds) {
 
 void BattleMainView::RefreshActivity() {
     PATCHABLE(BattleMainView::RefreshActivity);
+    const std::vector<ui::Component*> placedBefore = m_placedOffers;
     RefreshFreeChest();
     RefreshFristRecharge();
     RefreshVip();
@@ -58,6 +59,8 @@ void BattleMainView::RefreshActivity() {
     RefreshGloryRoadTips();
     RefreshWeekDailyGift();
     RefreshChallenge();
+    // What comes together stands in the order of m_offers, not in that of these lines.
+    m_placedOffers = placedBefore;
     PlaceOffers();
 }
 

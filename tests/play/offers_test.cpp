@@ -1,5 +1,6 @@
 // Offers and events come to the lobby as their models fill, alone or all at once: each can be tapped, and nothing that
 // was there before is covered.
+#include <cmath>
 #include <map>
 
 #include "client/activities/activity_proxy.h"
@@ -116,6 +117,33 @@ TEST_F(PlayTest, BasketsInTheLobbySayWhenTheNextOneGoes) {
     EXPECT_EQ(says({150'000, 0}), "1d") << "one that has just gone isn't the next one";
     EXPECT_EQ(says({61}), "1m");
     EXPECT_TRUE(game.waitFor([&] { return game.text("BattleMainView/LimitedCharge/n2") == "59s"; }, 4));
+}
+
+TEST_F(PlayTest, TheDaysGiftStandsBeforeWhatIsForSale) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    AutoPopViewSys::inst().MayPop = [] { return false; };
+    gameDataPorx::inst()._data.rank = 12;
+    const auto isAt = [&](const std::string& icon, const std::string& place) {
+        const ui::Widget *one = game.find("BattleMainView/" + icon), *there = game.find("BattleMainView/" + place);
+        return std::abs(one->x() + one->width() / 2 - there->x() - there->width() / 2) < 1 && one->y() == there->y();
+    };
+    const auto comes = [](bool gift, bool card) {
+        ActivityProxy::inst().Forget();
+        ShopProxy::inst().Forget();
+        if (gift) ActivityProxy::inst().data.weekDailyGiftData = {true, 0, {20002, 5}};
+        if (card) ShopProxy::inst().shopDatas.monthCardData = {{true}};
+        BattleMainSys::inst().RefreshActivity();
+    };
+    comes(false, false);
+    comes(true, true);
+    EXPECT_TRUE(isAt("weekGift", "offerPlace0"));
+    EXPECT_TRUE(isAt("monthcardIcon", "offerPlace1"));
+    comes(false, false);
+    comes(false, true);
+    comes(true, true);
+    EXPECT_TRUE(isAt("monthcardIcon", "offerPlace0")) << "it left the place where the player knows it";
+    EXPECT_TRUE(isAt("weekGift", "offerPlace1"));
 }
 
 TEST_P(Offers, CoverNothingAloneOrTogether) {
