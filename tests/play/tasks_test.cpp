@@ -30,6 +30,7 @@ namespace {
 void forgetTheGuide(Practice& game) {
     for (const int explanation : {2, 3}) GuideSys::inst().SetNetGuideIndex(9, explanation);
     game.run(1);
+    GuideSys::inst().Forget();
     CG_User_Data_Rqst().Send(0);
     game.run(0.5);
 }

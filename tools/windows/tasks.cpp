@@ -11,6 +11,7 @@ static void page(Practice& game, E_TaskViewType type) {
     // He knows it already.
     for (const int explanation : {2, 3}) GuideSys::inst().SetNetGuideIndex(9, explanation);
     game.run(0.5);
+    GuideSys::inst().Forget();
     CG_User_Data_Rqst().Send(0);
     game.run(0.5);
     TaskSys::inst().ShowTaskByView(type);
