@@ -158,7 +158,7 @@ static void tellFriend(Visit& visit, const std::string& playerId, EFriendEvent k
     book.news.push_back({book.lastTime, kind, type, matchKey, partner});
 }
 
-static void sendInvitation(Visit& visit, const CG_Friend_FightEvent_Rqst& request) {
+static void sendFriendsNews(Visit& visit, const CG_Friend_FightEvent_Rqst& request) {
     FriendBook& book = visit.book<FriendBook>();
     std::erase_if(book.news, [&](const FriendNews& one) {
         // He may have found the way to his fight without it, or come after all is over.
@@ -177,7 +177,7 @@ static void sendInvitation(Visit& visit, const CG_Friend_FightEvent_Rqst& reques
     reply.matchKey = next.matchKey;
     reply.inviteFriend = info;
 }
-static const Handles<&sendInvitation> friendsNews;
+static const Handles<&sendFriendsNews> friendsNews;
 
 // ---- An invitation
 
@@ -291,7 +291,7 @@ static void acceptFight(Visit& visit, const CG_Friend_FightAccept_Rqst& request)
         visit.refuse<GC_Friend_FightAccept_Rspd>(EFriendError::Busy, "This friend can't help now");
     else
         visit.answer<GC_Friend_FightAccept_Rspd>().matchKey = key;
-    sendInvitation(visit, {});  // at once: his client would wait for the next heartbeat
+    sendFriendsNews(visit, {});  // at once: his client would wait for the next heartbeat
 }
 static const Handles<&acceptFight> friendsAccept;
 

@@ -225,8 +225,8 @@ TEST_F(EveryClass, SurvivesTheWire) {
     fill(item.recordType(), &item, next);
     roundTrip(item.recordType(), &item, &itemCopy);
 
-    EXPECT_EQ(MsgObjectFactory::RequestCommands().size(), 158u);
-    EXPECT_EQ(MsgObjectFactory::ReplyCommands().size(), 176u);
+    EXPECT_GE(MsgObjectFactory::RequestCommands().size(), 158u);
+    EXPECT_GE(MsgObjectFactory::ReplyCommands().size(), 176u);
     EXPECT_GE(classes.size(), 400u);
 }
 

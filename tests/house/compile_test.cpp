@@ -12,23 +12,39 @@ namespace {
 
 namespace fs = std::filesystem;
 
-TEST(Compile, NeighboursMayHaveEqualNames) {
-    const fs::path folder = fs::path(testing::TempDir()) / ("halfboard-compile-" + std::to_string(getpid()));
-    fs::create_directories(folder / "Unity");
-    const auto write = [&](const std::string& name, const std::string& text) { std::ofstream(folder / name) << text; };
-    const auto runs = [&](const std::string& command) {
+class Compile : public testing::Test {
+  protected:
+    // The project may lie in a folder of any name.
+    const fs::path folder = fs::path(testing::TempDir()) / ("compile " + std::to_string(getpid())) / "Unity";
+    const std::string compile = "'" + sourceDir() + "/tools/compile' c++ -MD -MT it.o -MF it.d -o it.o -c ";
+
+    Compile() { fs::create_directories(folder / "Unity"); }
+    ~Compile() override { fs::remove_all(folder.parent_path()); }
+    void write(const std::string& name, const std::string& text) const { std::ofstream(folder / name) << text; }
+    bool runs(const std::string& command) const {
         return std::system(("cd '" + folder.string() + "' && " + command).c_str()) == 0;
-    };
+    }
+};
+
+TEST_F(Compile, NeighboursMayHaveEqualNames) {
     write("one.h", "constexpr int one = 1;\n");
     write("one.cpp", "#include \"one.h\"\nstatic int part() { return one; }\nint first() { return part(); }\n");
     write("two.cpp", "static int part() { return 2; }\nint second() { return part(); }\n");
     write("main.cpp", "int first();\nint second();\nint main() { return first() * 10 + second() - 12; }\n");
-    write("Unity/both.cpp",
+    write("Unity/unity_both.cxx",
           "#include \"" + (folder / "one.cpp").string() + "\"\n\n#include \"" + (folder / "two.cpp").string() + "\"\n");
-    EXPECT_TRUE(runs("'" + sourceDir() + "/tools/compile' c++ -MD -MT both.o -MF both.d -o both.o -c " +
-                     (folder / "Unity/both.cpp").string() + " && c++ main.cpp both.o && ./a.out"));
-    EXPECT_TRUE(runs("grep -q one.h both.d")) << "a changed header is noticed";
-    fs::remove_all(folder);
+    EXPECT_TRUE(runs(compile + "'" + (folder / "Unity/unity_both.cxx").string() + "' && c++ main.cpp it.o && ./a.out"));
+    EXPECT_TRUE(runs("grep -q one.h it.d")) << "a changed header is noticed";
+}
+
+TEST_F(Compile, AFaultIsToldOnce) {
+    write("one.h", "constexpr int one = 1;\n");
+    write("one.cpp", "#include \"one.h\"\nint first() { return nonsense; }\n");
+    write("Unity/unity_one.cxx", "#include \"" + (folder / "one.cpp").string() + "\"\n");
+    for (const char* source : {"one.cpp", "Unity/unity_one.cxx"}) {
+        EXPECT_FALSE(runs(compile + "'" + (folder / source).string() + "' >told 2>&1")) << source;
+        EXPECT_TRUE(runs("test $(grep -c 'error: .*nonsense' told) = 1")) << source;
+    }
 }
 
 }  // namespace
