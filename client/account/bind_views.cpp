@@ -60,6 +60,7 @@ void BindView::AddListeners() {
 
 void BindView::OnShown() {
     PATCHABLE(BindView::OnShown);
+    mContentPane()->m_verificationCodeInput->setText("");  // the one that stands there was wrong or is used up
     mContentPane()->m_loginstateCtrl.show(Login::waiting);
 }
 

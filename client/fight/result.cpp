@@ -12,6 +12,7 @@
 #include "client/fight_ui/give_up_view.h"
 #include "client/guide/guide_sys.h"
 #include "client/heroes/hero_sys.h"
+#include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/social/friend_sys.h"
@@ -116,6 +117,7 @@ void PvpDataProxy::HeroTrialResult() {
 }
 
 static void cupsAreSaved() {
+    BattleMainProxy::inst().rankChange = false;  // the rank that came back was lost for a moment only
     if (GameOverView* view = uiWindowManager::inst().Showing<GameOverView>()) view->CupProtect();
 }
 

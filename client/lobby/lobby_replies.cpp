@@ -7,12 +7,14 @@
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
 #include "client/expedition/expedition_proxy.h"
+#include "client/fight/pvp_data_proxy.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/battle_main_view.h"
 #include "client/lobby/chest_info_view.h"
 #include "client/lobby/head_view.h"
 #include "client/lobby/rune_box_views.h"
+#include "client/net/net_manager.h"
 #include "client/net/server_event_proxy.h"
 #include "client/rewards/new_item_tip_view.h"
 #include "client/shop/shop_sys.h"
@@ -24,6 +26,7 @@
 #include "common/messages/account.h"
 #include "common/messages/activities.h"
 #include "common/messages/expedition.h"
+#include "common/messages/fight.h"
 #include "common/messages/lobby.h"
 #include "common/messages/payment.h"
 #include "common/messages/player.h"
@@ -177,11 +180,18 @@ void BattleMainSys::CelebrateNext() {
     AutoPopViewSys::inst().CheckPopView();
 }
 
+// Whoever left a fight is led back to it, or to its result, which comes before all that it brought.
+static bool fightComesBack() {
+    return NetManager::inst().isQueued(CG_Fight_Query_Rqst::wCmd) ||
+           PvpDataProxy::inst().awaited != FightState::Awaited::Nothing;
+}
+
 bool BattleMainSys::MayCelebrate() {
     PATCHABLE(BattleMainSys::MayCelebrate);
     const BattleMainView* page = showing<BattleMainView>();
-    return !uiWindowManager::inst().isHideAllWindow && uiWindowManager::inst().IsOnTop("MainView") &&
-           !FloatTipsController::inst().IsTipShowing() && !(page && page->IsCelebrating());
+    return !fightComesBack() && !uiWindowManager::inst().isHideAllWindow &&
+           uiWindowManager::inst().IsOnTop("MainView") && !FloatTipsController::inst().IsTipShowing() &&
+           !(page && page->IsCelebrating());
 }
 
 // He may have opened it on another device.

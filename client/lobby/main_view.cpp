@@ -106,6 +106,7 @@ void MainView::ListenForWayBack() {
 
 void MainView::OnShown() {
     PATCHABLE(MainView::OnShown);
+    gameDataPorx::inst().ContinueRsst();  // first: the page that opens celebrates nothing while a fight comes back
     UI_MainUI& view = *mContentPane();
     view.m_isShowGm.show(GameConfig::m_OpenGMInput);
     RefreshPage();
@@ -120,7 +121,6 @@ void MainView::OnShown() {
     setSortingOrder(100);
     view.m_typetitle->setText(tabs.at(static_cast<size_t>(view.m_mianbottomCon->selectedIndex())).title);
     TaskDataProx::inst().TaskRqstEvent();
-    gameDataPorx::inst().ContinueRsst();
     MarkLine();
     ShowRedPoints();
     FloatTipsController::inst().ClearTipsItem();

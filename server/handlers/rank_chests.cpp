@@ -49,6 +49,7 @@ static void writeAbout(Visit& visit) {
         post(visit, visit.player->id, {.row = letter, .values = {std::to_string(rank)}, .gifts = {{chest, 1}}});
     });
 }
-static const AtLogin rankLetters{&writeAbout};
+// A fight that counts only now may have brought the rank.
+static const AtLogin rankLetters{&writeAbout, 1};
 
 }  // namespace server

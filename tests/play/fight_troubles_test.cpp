@@ -225,6 +225,26 @@ TEST_F(PlayTest, WhoLeavesAFightSeesItsResultWhenHeComesBack) {
     EXPECT_TRUE(game.shows("BattleMainView/battleBtn") && !game.shows("GameOverView")) << "he sees it once";
 }
 
+TEST_F(PlayTest, WhoComesBackSeesTheResultBeforeTheRankThatItBrought) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.debug({"cup 170"});
+    game.settle();
+    ASSERT_TRUE(FightPlayer(game).findRival() && game.waitFor(mayDraw, 120));
+    CG_Fight_GmCmd_Rqst order;
+    order.cmd = "win";
+    order.Send(0);
+    game.run(0.1);
+    AccountSys::inst().LogOut();
+    game.run(5);
+    ASSERT_TRUE(game.enterGame());
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/result_title"); }, 20));
+    game.run(3);
+    EXPECT_TRUE(game.shows("GameOverView/content/rankRisen"));
+    game.back();
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("RankInfoView"); }, 20)) << "with the rank that it brought";
+}
+
 // What a fight brings ends where the player finds it: the chest is opened, and the new rank shows what it opens.
 TEST_F(PlayTest, AfterAWonFightEverythingLandsInTheLobby) {
     Practice& game = start();
@@ -254,6 +274,25 @@ TEST_F(PlayTest, AfterAWonFightEverythingLandsInTheLobby) {
     game.settle();
     game.openChests();
     EXPECT_TRUE(game.waitFor([&] { return game.shows("UnlockNewModeView"); }, 20)) << "nothing new came before";
+}
+
+TEST_F(PlayTest, CupsThatAreSavedAreNoNewRank) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.debug({"cup 185"});
+    game.settle();
+    ASSERT_TRUE(FightPlayer(game).findRival() && game.waitFor(mayDraw, 120));
+    CG_Fight_GmCmd_Rqst order;
+    order.cmd = "lose";
+    order.Send(0);
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/adBtn"); }, 60));
+    game.run(3);
+    ASSERT_LT(gameDataPorx::inst()._data.rank, 4);
+    ASSERT_TRUE(game.tap("GameOverView/adBtn"));
+    ASSERT_TRUE(game.waitFor([] { return gameDataPorx::inst()._data.rank == 4; }, 10));
+    game.run(3);
+    game.back();
+    EXPECT_FALSE(game.waitFor([&] { return game.shows("RankInfoView"); }, 10));
 }
 
 // ---- The server goes, and comes back

@@ -12,6 +12,7 @@
 #include "common/messages/guide.h"
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
+#include "common/messages/social.h"
 #include "common/messages/tasks.h"
 #include "common/round/round_events.h"
 #include "server/answer.h"
@@ -622,6 +623,19 @@ TEST(Fight, WhoComesBackToAnotherServerHasWhatHeWon) {
     EXPECT_EQ(winner.data().cup, 0) << "nobody has seen it yet";
     winner.logIn(&winner == &pair.ann ? "ann" : "ben");
     EXPECT_EQ(winner.data().cup, 30);
+}
+
+TEST(Fight, WhoLeavesBeforeTheResultFindsTheChestOfHisNewRank) {
+    TestServer server;
+    Pair pair(server);
+    pair.turn();
+    Fighter &loser = pair.mover(), &winner = pair.other();
+    loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>());
+    winner.logIn(&winner == &pair.ann ? "ann" : "ben");
+    int chests = 0;
+    for (const OneMail& letter : winner.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList)
+        for (const OneItem& gift : letter.itemList) chests += gift.itemId == 10109 ? gift.count : 0;
+    EXPECT_EQ(chests, 1) << "of his new rank";
 }
 
 TEST(Fight, ChatReachesTheOtherOnce) {
