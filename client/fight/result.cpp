@@ -117,7 +117,6 @@ void PvpDataProxy::HeroTrialResult() {
 }
 
 static void cupsAreSaved() {
-    BattleMainProxy::inst().rankChange = false;  // the rank that came back was lost for a moment only
     if (GameOverView* view = uiWindowManager::inst().Showing<GameOverView>()) view->CupProtect();
 }
 
@@ -125,8 +124,10 @@ void PvpDataProxy::FightProtectRspd(const GC_Fight_Protect_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightProtectRspd, reply);
     if (reply.errorCode != 0) return;
     switch (reply.cupRankProtectType) {
-        case ECupRankProtectType::GemCupProtect:
         case ECupRankProtectType::GemRankProtect:
+            BattleMainProxy::inst().RankIsBack();
+            [[fallthrough]];
+        case ECupRankProtectType::GemCupProtect:
             return cupsAreSaved();
         case ECupRankProtectType::GemOpenChest:
             return uiWindowManager::inst().HideWindow<GameOverView>();
@@ -142,8 +143,10 @@ void PvpDataProxy::AdEndRspd(const GC_Ad_End_Rspd& reply) {
         case EAdType::FightReward:
             if (GameOverView* view = uiWindowManager::inst().Showing<GameOverView>()) view->SetAdReward();
             return;
-        case EAdType::AdCupProtect:
         case EAdType::AdRankProtect:
+            BattleMainProxy::inst().RankIsBack();
+            [[fallthrough]];
+        case EAdType::AdCupProtect:
             return cupsAreSaved();
         case EAdType::ChestFullOpen:
         case EAdType::ChestFullReplace:

@@ -45,7 +45,7 @@ void BattleMainProxy::Forget() {
     battleMainData = {};
     currentSelectChestPosition = headRedPointCount = rewardTier = 0;
     oldLevel = newLevel = rankGold = m_bestRank = 0;
-    rankChange = false;
+    rankChange = m_wasNew = false;
 }
 
 void BattleMainProxy::CatchUp() {
@@ -289,11 +289,17 @@ void BattleMainProxy::NoteRank(const GC_User_DataChange_Rspd& reply) {
     PATCHABLE(BattleMainProxy::NoteRank, reply);
     for (; m_bestRank < reply.newValue; ++m_bestRank)
         if (const Rankconfig* row = RankconfigManager::Instance().GetConfig(m_bestRank + 1)) rankGold += row->gold;
+    if (reply.newValue < reply.oldValue) m_wasNew = rankChange;
     if (!rankChange && reply.newValue <= reply.oldValue) return;
     // Several in a row are one, from the rank that the player saw last. It may be lost again before he sees it.
     if (!rankChange) oldLevel = reply.oldValue;
     newLevel = reply.newValue;
     rankChange = newLevel > oldLevel;
+}
+
+void BattleMainProxy::RankIsBack() {
+    PATCHABLE(BattleMainProxy::RankIsBack);
+    rankChange = rankChange && m_wasNew;
 }
 
 void BattleMainProxy::NoteGain(EUserDataChangeType type, const GC_User_DataChange_Rspd& reply) {

@@ -90,6 +90,9 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
     int oldLevel = 0, newLevel = 0;
     int rankGold = 0;  // that came with it
 
+    // The cups of the last fight are saved: that rank was lost for a moment only.
+    void RankIsBack();
+
     void OnEnter() override;
     void Forget() override;
 
@@ -117,6 +120,7 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
     void RuneBoxOpenRqst();
 
   private:
+    bool m_wasNew = false;  // the rank that was lost last, when it was lost
     void SetBattleChest(const std::vector<ChestListItem>& chestList);
     void ChestInfoRspd(const GC_Chest_Info_Rspd& reply);
     void ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply);

@@ -14,6 +14,7 @@
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "common/messages/rewards.h"
 #include "common/messages/server.h"
 #include "common/round/round_events.h"
@@ -293,6 +294,33 @@ TEST_F(PlayTest, CupsThatAreSavedAreNoNewRank) {
     game.run(3);
     game.back();
     EXPECT_FALSE(game.waitFor([&] { return game.shows("RankInfoView"); }, 10));
+}
+
+// A line of text held the lobby's news up, and he was in the next fight before it could tell him.
+TEST_F(PlayTest, ARankThatIsSavedBeforeHeSawItIsStillNew) {
+    Practice& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.debug({"cup 170"});
+    game.settle();
+    ASSERT_TRUE(FightPlayer(game).findRival());
+    for (const char* end : {"win", "lose"}) {
+        ASSERT_TRUE(game.waitFor(mayDraw, 120));
+        CG_Fight_GmCmd_Rqst order;
+        order.cmd = end;
+        order.Send(0);
+        ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/sureBtn"); }, 60));
+        game.run(3);
+        if (order.cmd == "lose") break;
+        FloatTipsController::inst().ShowTips("Not now");
+        ASSERT_TRUE(game.tap("GameOverView/sureBtn"));
+        ASSERT_TRUE(game.tap("BattleMainView/rankBattleBtn") && game.tap("HeroUpTipsView/ToBattleBtn"));
+    }
+    ASSERT_LT(gameDataPorx::inst()._data.rank, 4);
+    ASSERT_TRUE(game.tap("GameOverView/adBtn"));
+    ASSERT_TRUE(game.waitFor([] { return gameDataPorx::inst()._data.rank == 4; }, 10));
+    game.run(3);
+    game.back();
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("RankInfoView"); }, 10));
 }
 
 // ---- The server goes, and comes back
