@@ -47,20 +47,18 @@ static std::string clockTime(int seconds) {
 
 void BattleMainView::RefreshActivity() {
     PATCHABLE(BattleMainView::RefreshActivity);
-    const std::vector<ui::Component*> placedBefore = m_placedOffers;
+    // As in m_offers: of those that come together, the first one gets the first place.
+    RefreshWeekDailyGift();
     RefreshFreeChest();
+    RefreshChallenge();
     RefreshFristRecharge();
-    RefreshVip();
-    RefreshMonthCard();
+    RefreshHeroFreshUpgrad();
     RefreshLimitedRecharge();
     RefreshRemainRecharge();
     RefreshExtraGem();
-    RefreshHeroFreshUpgrad();
+    RefreshMonthCard();
+    RefreshVip();
     RefreshGloryRoadTips();
-    RefreshWeekDailyGift();
-    RefreshChallenge();
-    // What comes together stands in the order of m_offers, not in that of these lines.
-    m_placedOffers = placedBefore;
     PlaceOffers();
 }
 

@@ -48,6 +48,21 @@ testing::AssertionResult fightsAgain(Practice& game) {
     return testing::AssertionFailure() << "no other fight begins";
 }
 
+// "win" or "lose": the server ends it so.
+void endFight(const char* how) {
+    CG_Fight_GmCmd_Rqst order;
+    order.cmd = how;
+    order.Send(0);
+}
+// Before he has seen the result.
+bool winsAndLeaves(Practice& game) {
+    if (!FightPlayer(game).findRival() || !game.waitFor(mayDraw, 120)) return false;
+    endFight("win");
+    game.run(0.1);
+    AccountSys::inst().LogOut();
+    return true;
+}
+
 // ---- The connection goes for a while, or for the rest of the fight
 
 struct Moment {
@@ -149,9 +164,7 @@ TEST_F(PlayTest, WhatTheLobbyWantsToKnowWaitsUntilTheFightIsOver) {
     NetManager::inst().CatchUpHandler.raise();
     game.run(2);
     EXPECT_EQ(asked(), before);
-    CG_Fight_GmCmd_Rqst order;
-    order.cmd = "win";
-    order.Send(0);
+    endFight("win");
     ASSERT_TRUE(getsHome(game));
     EXPECT_EQ(asked(), before + 1);
 }
@@ -211,12 +224,7 @@ TEST_F(PlayTest, ASearchThatIsCalledOffCostsNothing) {
 TEST_F(PlayTest, WhoLeavesAFightSeesItsResultWhenHeComesBack) {
     Practice& game = start();
     ASSERT_TRUE(game.enterGame());
-    ASSERT_TRUE(FightPlayer(game).findRival() && game.waitFor(mayDraw, 120));
-    CG_Fight_GmCmd_Rqst order;
-    order.cmd = "win";
-    order.Send(0);
-    game.run(0.1);
-    AccountSys::inst().LogOut();
+    ASSERT_TRUE(winsAndLeaves(game));
     game.run(1200);
     ASSERT_TRUE(game.enterGame());
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/result_title"); }, 20));
@@ -231,12 +239,7 @@ TEST_F(PlayTest, WhoComesBackSeesTheResultBeforeTheRankThatItBrought) {
     ASSERT_TRUE(game.enterGame());
     game.debug({"cup 170"});
     game.settle();
-    ASSERT_TRUE(FightPlayer(game).findRival() && game.waitFor(mayDraw, 120));
-    CG_Fight_GmCmd_Rqst order;
-    order.cmd = "win";
-    order.Send(0);
-    game.run(0.1);
-    AccountSys::inst().LogOut();
+    ASSERT_TRUE(winsAndLeaves(game));
     game.run(5);
     ASSERT_TRUE(game.enterGame());
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/result_title"); }, 20));
@@ -254,9 +257,7 @@ TEST_F(PlayTest, AfterAWonFightEverythingLandsInTheLobby) {
     game.run(5);
     ASSERT_TRUE(FightPlayer(game).findRival());
     ASSERT_TRUE(game.waitFor(mayDraw, 120));
-    CG_Fight_GmCmd_Rqst order;
-    order.cmd = "win";
-    order.Send(0);
+    endFight("win");
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/adBtn"); }, 60));
     game.run(3);
     EXPECT_TRUE(game.shows("GameOverView/content/rankRisen"));
@@ -283,9 +284,7 @@ TEST_F(PlayTest, CupsThatAreSavedAreNoNewRank) {
     game.debug({"cup 185"});
     game.settle();
     ASSERT_TRUE(FightPlayer(game).findRival() && game.waitFor(mayDraw, 120));
-    CG_Fight_GmCmd_Rqst order;
-    order.cmd = "lose";
-    order.Send(0);
+    endFight("lose");
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/adBtn"); }, 60));
     game.run(3);
     ASSERT_LT(gameDataPorx::inst()._data.rank, 4);
@@ -305,12 +304,10 @@ TEST_F(PlayTest, ARankThatIsSavedBeforeHeSawItIsStillNew) {
     ASSERT_TRUE(FightPlayer(game).findRival());
     for (const char* end : {"win", "lose"}) {
         ASSERT_TRUE(game.waitFor(mayDraw, 120));
-        CG_Fight_GmCmd_Rqst order;
-        order.cmd = end;
-        order.Send(0);
+        endFight(end);
         ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/sureBtn"); }, 60));
         game.run(3);
-        if (order.cmd == "lose") break;
+        if (std::string_view(end) == "lose") break;
         FloatTipsController::inst().ShowTips("Not now");
         ASSERT_TRUE(game.tap("GameOverView/sureBtn"));
         ASSERT_TRUE(game.tap("BattleMainView/rankBattleBtn") && game.tap("HeroUpTipsView/ToBattleBtn"));
