@@ -30,13 +30,16 @@ namespace server {
 // once.
 namespace {
 class Threads : public httplib::TaskQueue {
+    using Accepted = decltype(std::declval<httplib::TaskQueue&>().enqueue({}));  // nothing, before its version 0.15
+
   public:
-    void enqueue(std::function<void()> connection) override {
+    Accepted enqueue(std::function<void()> connection) override {
         constexpr size_t most = 1000;
         const std::lock_guard lock(m_mutex);
         m_waiting.push_back(std::move(connection));
         if (m_idle < m_waiting.size() && m_threads.size() < most) m_threads.emplace_back([this] { work(); });
         m_wakes.notify_one();
+        return Accepted(true);
     }
     void shutdown() override {
         {
@@ -200,6 +203,7 @@ Server::~Server() {
 bool Server::takePort() {
     Impl& impl = *m_impl;
     if (impl.port > 0) return true;
+    impl.http.stop();  // else newer versions of the library don't try again after a port that was taken
     // Else the end of each answer waits for the client's acknowledgement.
     impl.http.set_tcp_nodelay(true);
     // It is this server's alone, but free again as soon as it ends.

@@ -1,6 +1,8 @@
 #pragma once
 
-#include <lua.hpp>
+// Not lua.hpp, which takes all names for those of C: in this build they may be C++ names, and these headers know.
+#include <lauxlib.h>
+#include <lualib.h>
 
 #include <cstdint>
 #include <deque>

@@ -1,4 +1,5 @@
 // How heroes strike: they turn to their aim, gather, shoot or lash out, and turn back.
+#include <algorithm>
 #include <cmath>
 
 #include "client/battle/align_camera.h"

@@ -18,3 +18,9 @@ void operator delete(void* begin) noexcept {
 void operator delete(void* begin, size_t) noexcept {
     std::free(begin);
 }
+
+// Where there is no sound card, the system's sound library forgets some bytes at its start.
+extern "C" const char* __lsan_default_suppressions();
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libasound";
+}

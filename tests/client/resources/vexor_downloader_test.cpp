@@ -2,6 +2,7 @@
 
 #include <httplib.h>
 
+#include <mutex>
 #include <thread>
 
 #include "client/core/file_utils.h"
@@ -24,8 +25,11 @@ class Downloads : public ClientTest {
         http.set_keep_alive_max_count(1);
         http.Get(R"(/(\w+))", [this](const httplib::Request& request, httplib::Response& response) {
             const std::string name = request.matches[1];
+            std::unique_lock lock(mutex);
             ++asked[name];
+            lock.unlock();
             while (name == "silence" && !ends) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            lock.lock();
             response.set_content(files[name], "application/octet-stream");
         });
         const int port = http.bind_to_any_port("127.0.0.1");
@@ -69,6 +73,7 @@ class Downloads : public ClientTest {
 
     std::map<std::string, std::string> files;
     std::map<std::string, int> asked;
+    std::mutex mutex;  // downloads run side by side
     std::string address;
     double step = 0.1;  // seconds of the game's time, while an answer takes real time
     std::atomic<bool> ends = false;

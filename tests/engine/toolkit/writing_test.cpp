@@ -22,7 +22,7 @@ class WritingTest : public ToolkitTest {
 class Runs : public TextField {
   public:
     static std::vector<engine::TextRun> of(const TextField* field) { return (field->*&Runs::runs)(); }
-    static std::string text(const TextField* field) {
+    static std::string shown(const TextField* field) {
         std::string all;
         for (const engine::TextRun& run : of(field)) all += run.text;
         return all;
@@ -39,7 +39,7 @@ TEST_F(WritingTest, PlayersCannotBreakOutOfPlainText) {
     const std::string mark = "\xEE\x80\x80";
     text->setText("By " + ui::plain(mark + "[color=#ff0000]" + mark + mark + "<b>{name=x}" + mark));
     EXPECT_EQ(Runs::of(text).size(), 1u);
-    EXPECT_EQ(Runs::text(text), "By [color=#ff0000]<b>{name=x}");
+    EXPECT_EQ(Runs::shown(text), "By [color=#ff0000]<b>{name=x}");
 }
 
 TEST_F(WritingTest, ReadsPicturesInTheLine) {
@@ -61,7 +61,7 @@ TEST_F(WritingTest, ReadsPicturesInTheLine) {
         EXPECT_EQ(run.picture, one.picture) << one.text;
         EXPECT_EQ(run.pictureWidth, one.width) << one.text;
         EXPECT_EQ(run.pictureHeight, one.height) << one.text;
-        EXPECT_EQ(Runs::text(text), one.rest) << one.text;
+        EXPECT_EQ(Runs::shown(text), one.rest) << one.text;
     }
 }
 
@@ -78,14 +78,14 @@ TEST_F(WritingTest, ClickHandlersFindTheLink) {
 
 TEST_F(WritingTest, VariablesOutliveTheirText) {
     auto* text = field<TextField>(R"(<text name="field" size="900,100" template="yes" text="{a=1} {b=2}"/>)");
-    EXPECT_EQ(Runs::text(text), "1 2");
+    EXPECT_EQ(Runs::shown(text), "1 2");
     text->setVar("a", "x");
-    EXPECT_EQ(Runs::text(text), "1 2") << "shows when it is applied";
+    EXPECT_EQ(Runs::shown(text), "1 2") << "shows when it is applied";
     text->applyVars();
     text->setVar("b", "{a}")->applyVars();
-    EXPECT_EQ(Runs::text(text), "x {a}") << "values are no templates";
+    EXPECT_EQ(Runs::shown(text), "x {a}") << "values are no templates";
     text->setText("{b} {c=3}");
-    EXPECT_EQ(Runs::text(text), "{a} 3");
+    EXPECT_EQ(Runs::shown(text), "{a} 3");
 }
 
 TEST_F(WritingTest, NothingIsCutInItsBox) {
@@ -141,7 +141,7 @@ TEST_F(WritingTest, ComposedLettersCountWhenTheyAreChosen) {
     input->focus();
     type("ming", true);
     EXPECT_EQ(input->text(), "a");
-    EXPECT_EQ(Runs::text(input), "aming");
+    EXPECT_EQ(Runs::shown(input), "aming");
     key(engine::Key::Enter);
     key(engine::Key::Backspace);
     EXPECT_TRUE(input->focused()) << "keys belong to the input method meanwhile";
