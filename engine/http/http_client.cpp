@@ -123,6 +123,9 @@ static void prepare(CURL* handle, const std::string& url) {
     curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, 10L);
+    // A proxy would look for this computer's server on its own.
+    if (url.starts_with("http://127.0.0.1:") || url.starts_with("http://localhost:"))
+        curl_easy_setopt(handle, CURLOPT_PROXY, "");
 }
 
 // Game time may stand still, real time doesn't.

@@ -112,6 +112,15 @@ TEST_F(HttpTest, PostsAFormInOnePiece) {
         EXPECT_EQ(server.request.find(unwanted), std::string::npos) << unwanted;
 }
 
+TEST_F(HttpTest, FindsThisComputersServerBesideAProxy) {
+    server.answer = "HTTP/1.1 200 OK\r\nContent-Length: 6\r\n\r\nanswer";
+    setenv("http_proxy", "http://127.0.0.1:9", 1);
+    const auto request = HttpRequest::post(server.url(), {}, {}, 10);
+    finish(*request);
+    unsetenv("http_proxy");
+    EXPECT_EQ(request->state(), State::Done) << request->error();
+}
+
 TEST_F(HttpTest, EachMisfortuneEndsInItsOutcome) {
     const struct {
         const char *what, *answer;
