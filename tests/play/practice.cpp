@@ -44,6 +44,17 @@ static constexpr int framesOfPicture = 3;
 // Of a game in a process of its own, for the one that goes on after it.
 static int64_t* timeThere = nullptr;
 
+// What the server has, and news beside it: notices.csv is empty when there are none.
+static std::string dataWithNews(const std::string& folder) {
+    namespace fs = std::filesystem;
+    const fs::path data = folder + "/data", source = fs::absolute(sourceDir());
+    if (!fs::create_directories(data)) return data.string();  // from an earlier start
+    for (const fs::directory_entry& entry : fs::directory_iterator(source / "server/data"))
+        if (entry.path().filename() != "notices.csv") fs::create_symlink(entry, data / entry.path().filename());
+    fs::create_symlink(source / "tests/play/notices.csv", data / "notices.csv");
+    return data.string();
+}
+
 static std::unique_ptr<server::Server> startServer(const Practice::Options& options, const std::string& folder,
                                                    int port = 0) {
     server::Options settings;
@@ -51,7 +62,7 @@ static std::unique_ptr<server::Server> startServer(const Practice::Options& opti
     settings.quiet = !std::getenv("SERVER_LOG");
     settings.debug = true;
     settings.content = sourceDir() + "/content";
-    settings.data = sourceDir() + "/server/data";
+    settings.data = dataWithNews(folder);
     settings.database = folder + "/server.db";
     settings.ledger = StoreLedger().file();
     if (!options.opening) settings.guideStep = 34;

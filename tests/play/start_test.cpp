@@ -16,6 +16,7 @@
 #include "engine/http/http_client.h"
 #include "engine/scene/node.h"
 #include "tests/play/play_test.h"
+#include "tools/source_dir.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -67,10 +68,10 @@ TEST_F(PlayTest, TheSecondStartKnowsThePlayer) {
                game.type("SettingView/nameInput", "Wren") && game.tap("SettingView/changeNameOkBtn") &&
                game.waitFor([&] { return game.text("BattleMainView/userNameText") == "Wren"; });
     }));
-    Practice& game = start({.folder = kept});
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("NoticeView"); }));
-    ASSERT_TRUE(game.tap("NoticeView/cover"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    const auto players = [](server::Options& options) { options.data = sourceDir() + "/server/data"; };
+    Practice& game = start({.folder = kept, .server = players});
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView") || game.shows("NoticeView"); }));
+    EXPECT_FALSE(game.shows("NoticeView")) << "there are no news";
     EXPECT_FALSE(game.shows("LoginView/guestBtn"));
     ASSERT_TRUE(game.tap("PolicyLoginView/loginBtn"));  // the tick is remembered
     ASSERT_TRUE(game.waitFor([&] { return game.shows("MainView"); }));
