@@ -103,18 +103,31 @@ static std::vector<OneMailDetail> textsIn(Visit& visit, int row) {
 void post(Visit& visit, const std::string& playerId, const Letter& letter) {
     const Player* player = visit.find(playerId);
     if (!player || isResident(playerId)) return;
-    MailBook& book = boxOf(visit, playerId);
-    OneMail& mail = book.mails.emplace_back();
-    mail.mailId = ++book.lastId;
+    std::vector<OneItem> gifts = goodsIn(visit, "letters", letter.row);
+    gifts.insert(gifts.end(), letter.gifts.begin(), letter.gifts.end());
+    for (OneItem& gift : gifts) gift.itemId = chestFor(visit, *player, gift.itemId);
+    gifts = asGiven(visit, *player, gifts);
+
+    OneMail mail;
     mail.createTime = visit.seconds();
     mail.expireTime = visit.seconds() + (letter.days > 0 ? letter.days : visit.tables.parameter(daysOfALetter)) * day;
-    mail.itemList = goodsIn(visit, "letters", letter.row);
-    mail.itemList.insert(mail.itemList.end(), letter.gifts.begin(), letter.gifts.end());
-    for (OneItem& gift : mail.itemList) gift.itemId = chestFor(visit, *player, gift.itemId);
-    mail.itemList = asGiven(visit, *player, mail.itemList);
-    mail.mailStatus = mail.itemList.empty() ? EMailStatus::Unread : EMailStatus::Unclaimed;
+    mail.mailStatus = gifts.empty() ? EMailStatus::Unread : EMailStatus::Unclaimed;
     mail.detailList = letter.texts.empty() ? textsIn(visit, letter.row) : letter.texts;
     for (OneMailDetail& text : mail.detailList) fill(text, letter.values);
+
+    // What a letter can't show goes into the next one: "From last season's lanterns (2/3)".
+    constexpr size_t shown = 4;
+    MailBook& book = boxOf(visit, playerId);
+    const size_t letters = std::max<size_t>((gifts.size() + shown - 1) / shown, 1);
+    for (size_t number = 1; number <= letters; ++number) {
+        OneMail& one = book.mails.emplace_back(mail);
+        one.mailId = ++book.lastId;
+        const auto begin = gifts.begin() + static_cast<std::ptrdiff_t>((number - 1) * shown);
+        one.itemList.assign(begin, number < letters ? begin + shown : gifts.end());
+        if (letters == 1) continue;
+        const std::string count = " (" + std::to_string(number) + "/" + std::to_string(letters) + ")";
+        for (OneMailDetail& text : one.detailList) text.mailTitle += count;
+    }
     makeRoom(book);
     int& changed = visit.book<MailMark>(playerId).changed;
     changed = std::max(changed + 1, visit.seconds());

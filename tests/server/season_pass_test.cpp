@@ -1,5 +1,6 @@
 // A season in fast time: each lantern gives its gifts once, and what nobody took comes by letter.
 #include <map>
+#include <set>
 
 #include "common/messages/player.h"
 #include "common/messages/social.h"
@@ -100,15 +101,20 @@ TEST_F(SeasonPass, SendsWhatWasLeftOnce) {
     server.restart();
     player.logIn("one");
     const std::vector<OneMail> letters = lettersOfTheLamplighter();
-    ASSERT_EQ(letters.size(), 1u);
-    for (const OneItem& gift : letters[0].itemList) {
-        EXPECT_EQ(left[gift.itemId], gift.count) << gift.itemId;
-        left.erase(gift.itemId);
+    std::set<std::string> titles;
+    for (const OneMail& letter : letters) {
+        titles.insert(letter.detailList.at(0).mailTitle);
+        EXPECT_LE(letter.itemList.size(), 4u) << "more than a letter shows";
+        for (const OneItem& gift : letter.itemList) {
+            EXPECT_EQ(left[gift.itemId], gift.count) << gift.itemId;
+            left.erase(gift.itemId);
+        }
     }
     EXPECT_TRUE(left.empty());
+    EXPECT_EQ(titles.size(), letters.size()) << "they look like copies";
     server->pass(3 * daysOfASeason * aDay);
     season();
-    EXPECT_LE(lettersOfTheLamplighter().size(), 1u) << "he didn't play since";
+    EXPECT_LE(lettersOfTheLamplighter().size(), letters.size()) << "he didn't play since";
 }
 
 TEST_F(SeasonPass, SendsThePassGiftThatNeedsNoWin) {

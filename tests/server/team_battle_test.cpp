@@ -40,9 +40,12 @@ int claim(Caller& player, int tier) {
 int guildCoins(Caller& player) {
     return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).guildCoin;
 }
+// One in several parts counts once.
 int lettersOf(Caller& player, const std::string& title) {
     const auto isOne = [&](const OneMail& letter) {
-        return std::ranges::count(letter.detailList, title, &OneMailDetail::mailTitle) > 0;
+        return std::ranges::any_of(letter.detailList, [&](const OneMailDetail& text) {
+            return text.mailTitle == title || text.mailTitle.starts_with(title + " (1/");
+        });
     };
     return static_cast<int>(std::ranges::count_if(player.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList, isOne));
 }
