@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <climits>
 
 #include "common/messages/server.h"
 #include "engine/base/hash.h"
@@ -69,7 +70,7 @@ static void beat(Visit& visit, const CG_Heartbeat_Rqst& request) {
     World::Session& session = visit.world.sessions[visit.player->id];
     if (hasMissedNews(session, request.heartbeat)) session.seenAt = 0;  // he hears all anew
     GC_Heartbeat_Rspd& reply = visit.answer<GC_Heartbeat_Rspd>();
-    reply.heartbeat = request.heartbeat + 1;
+    reply.heartbeat = std::max(request.heartbeat, 0) % INT_MAX + 1;
     reply.onlineTime = request.onlineTime;
     reply.mailTime = request.mailTime;
     HeartbeatPart::fill(visit, request, reply);

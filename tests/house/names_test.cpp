@@ -2,10 +2,12 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <iterator>
 #include <regex>
 #include <set>
 #include <string>
 
+#include "engine/base/csv.h"
 #include "tests/house/sources.h"
 
 namespace {
@@ -38,6 +40,33 @@ TEST(Names, AWindowIsOpenedByItsClass) {
     for (const Source& source : sourcesIn("client"))
         for (const std::string& line : source.lines)
             EXPECT_EQ(line.find("ShowWindow(\""), std::string::npos) << source.path << ": " << line;
+}
+
+// The server speaks English, and each player reads it in his language.
+TEST(Names, WhatTheServerSaysIsTranslated) {
+    std::ifstream file(sourceDir() + "/server/data/refusals.csv");
+    const std::string table{std::istreambuf_iterator<char>(file), {}};
+    std::set<std::string> translated;
+    engine::CsvReader reader(table);
+    for (int row = 0; reader.next(); ++row)
+        if (row > 1) translated.insert(std::string(reader.cells()[0]));
+    ASSERT_GT(translated.size(), 100u);
+
+    // "Not enough gems", but neither "SELECT player" nor "Old Ben", nor what ends in the log: "Port %d is taken\n".
+    const std::regex text(R"re("([^"]*)")re"), sentence(R"([A-Z][a-z']* [a-z][^%\\]*[^%\\ ])");
+    std::set<std::string> unused = translated;
+    unused.erase("Gems");  // a name in a table
+    for (const Source& source : sourcesIn("server"))
+        for (std::string line : source.lines) {
+            line.resize(std::min(line.size(), line.find("//")));
+            for (std::sregex_iterator one(line.begin(), line.end(), text), end; one != end; ++one) {
+                const std::string words = (*one)[1];
+                unused.erase(words);
+                const bool isSaid = std::regex_match(words, sentence) && words != "This machine";
+                EXPECT_TRUE(!isSaid || translated.contains(words)) << source.path << ": " << words;
+            }
+        }
+    EXPECT_EQ(unused, std::set<std::string>()) << "nobody says this any more, or not in one piece";
 }
 
 }  // namespace

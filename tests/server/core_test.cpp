@@ -1,13 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <regex>
-#include <set>
 
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
-#include "engine/base/csv.h"
 #include "engine/base/utf.h"
 #include "engine/files/files.h"
 #include "engine/render/glyphs.h"
@@ -255,25 +252,4 @@ TEST(Server, RefusesInThePlayersLanguage) {
     EXPECT_EQ(player.ask<GC_User_ChangeName_Rspd>(request).message, "A name has 2 to 12 letters");
     player.logIn("one", 10001);
     EXPECT_EQ(player.ask<GC_User_ChangeName_Rspd>(CG_User_ChangeName_Rqst(request)).message, "名字需要2到12个字");
-}
-
-TEST(Server, EveryRefusalIsTranslated) {
-    std::vector<std::string> texts;
-    for (const char* folder : {"/server", "/server/handlers", "/server/fight"})
-        for (const std::string& name : engine::Files::list(sourceDir() + std::string(folder), "*.cpp")) {
-            const std::string source = engine::Files::read(sourceDir() + std::string(folder) + "/" + name).value_or("");
-            // Each text within a call of refuse().
-            static const std::regex calls(R"(refuse(<\w+>|\(visit, command,)[^;]*;)"), quoted(R"re("([^"\n]+)")re");
-            for (std::sregex_iterator call(source.begin(), source.end(), calls), end; call != end; ++call) {
-                const std::string arguments = call->str();
-                for (std::sregex_iterator text(arguments.begin(), arguments.end(), quoted); text != end; ++text)
-                    texts.push_back((*text)[1]);
-            }
-        }
-    ASSERT_GT(texts.size(), 10u);
-    const std::string table = engine::Files::read(sourceDir() + "/server/data/refusals.csv").value_or("");
-    std::set<std::string, std::less<>> known;
-    engine::CsvReader reader(table);
-    while (reader.next()) known.emplace(reader.cells()[0]);
-    for (const std::string& text : texts) EXPECT_TRUE(known.contains(text)) << text;
 }

@@ -205,8 +205,9 @@ namespace {
 constexpr EMatchType ownKind = static_cast<EMatchType>(9);
 std::vector<server::FightOutcome> endedOwn, paidOwn;
 std::string mayFightOwn(server::Visit& visit, server::Entry& entry) {
+    if (entry.spot < 1 || entry.spot > 100) return "There is no such match";
     entry.stage = entry.spot;
-    return entry.spot > 0 ? "" : "There is no such match";
+    return "";
 }
 void prepareOwn(server::Visit&, server::Room& room) {
     room.rounds = 3;
