@@ -87,7 +87,7 @@ static const AtStart clockIsRight{&setClockRight, -9};
 void Timetable::run() {
     using Clock = std::chrono::steady_clock;
     // Where a test moves the clock, all is done when it asks next.
-    const std::chrono::milliseconds share(m_world.setTime != 0 ? 1000 : 5);
+    const std::chrono::milliseconds share(m_world.setTime != 0 ? 20'000 : 5);
     const Clock::time_point end = Clock::now() + share;
     m_isBehind = false;
     while (!m_isBehind && runNext()) m_isBehind = Clock::now() >= end;

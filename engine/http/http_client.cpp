@@ -124,8 +124,8 @@ static void prepare(CURL* handle, const std::string& url) {
     curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, 10L);
     // A proxy would look for this computer's server on its own.
-    if (url.starts_with("http://127.0.0.1:") || url.starts_with("http://localhost:"))
-        curl_easy_setopt(handle, CURLOPT_PROXY, "");
+    const std::string host = url.substr(0, url.find_first_of(":/", std::string_view("http://").size()));
+    if (host == "http://127.0.0.1" || host == "http://localhost") curl_easy_setopt(handle, CURLOPT_PROXY, "");
 }
 
 // Game time may stand still, real time doesn't.

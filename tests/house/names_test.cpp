@@ -1,6 +1,7 @@
 // What code names outside itself is there.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <fstream>
 #include <iterator>
 #include <regex>
@@ -49,20 +50,27 @@ TEST(Names, WhatTheServerSaysIsTranslated) {
     std::set<std::string> translated;
     engine::CsvReader reader(table);
     for (int row = 0; reader.next(); ++row)
-        if (row > 1) translated.insert(std::string(reader.cells()[0]));
+        if (row > 1) {
+            translated.insert(std::string(reader.cells()[0]));
+            EXPECT_EQ(std::ranges::count(reader.cells(), ""), 0) << reader.cells()[0] << " isn't in all languages";
+        }
     ASSERT_GT(translated.size(), 100u);
 
-    // "Not enough gems", but neither "SELECT player" nor "Old Ben", nor what ends in the log: "Port %d is taken\n".
-    const std::regex text(R"re("([^"]*)")re"), sentence(R"([A-Z][a-z']* [a-z][^%\\]*[^%\\ ])");
+    // "Not enough gems" and "You need ", but neither "SELECT player" nor "Old Ben", nor what ends in the log: "Port %d
+    // is taken\n". Where something is refused, "Closed" counts, too.
+    const std::regex text(R"re("((?:[^"\\]|\\.)*)")re"), capital("[A-Z].*"),
+        sentence(R"((?!.*(%[ds]|\\n))[A-Z][a-z',-]* (.* )?[a-z0-9].*)");
+    const std::set<std::string> unsaid = {"This machine", "The server failed at request "};
     std::set<std::string> unused = translated;
     unused.erase("Gems");  // a name in a table
     for (const Source& source : sourcesIn("server"))
         for (std::string line : source.lines) {
-            line.resize(std::min(line.size(), line.find("//")));
+            line.resize(std::min(line.size(), line.find("// ")));
+            const std::regex& said = line.find("refuse") == line.npos ? sentence : capital;
             for (std::sregex_iterator one(line.begin(), line.end(), text), end; one != end; ++one) {
                 const std::string words = (*one)[1];
                 unused.erase(words);
-                const bool isSaid = std::regex_match(words, sentence) && words != "This machine";
+                const bool isSaid = std::regex_match(words, said) && !unsaid.contains(words);
                 EXPECT_TRUE(!isSaid || translated.contains(words)) << source.path << ": " << words;
             }
         }

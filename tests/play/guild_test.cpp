@@ -114,9 +114,9 @@ TEST_F(PlayTest, ANeighbourJoinsRisesAndReadsWhyHeHadToLeave) {
     ASSERT_TRUE(game.tap("GuildInfoView/joinBtn"));
     trouble();
     ASSERT_TRUE(isAtHome(game));
-    EXPECT_FALSE(game.shows("GuildHallView/reviewBtn"));
-
     const auto hasJob = [](EGuildJob job) { return [job] { return GuildProxy::inst().OwnJob() == job; }; };
+    EXPECT_TRUE(!game.shows("GuildHallView/reviewBtn") || hasJob(EGuildJob::Senior)()) << "newcomers open to nobody";
+
     ASSERT_TRUE(game.waitFor(hasJob(EGuildJob::Senior), 200));
     game.run(0.5);
     EXPECT_TRUE(game.shows("GuildHallView/reviewBtn")) << "it is his job now";

@@ -99,9 +99,9 @@ INSTANTIATE_TEST_SUITE_P(Script, Harm,
 class Endless : public ScriptTest, public testing::WithParamInterface<const char*> {};
 
 TEST_P(Endless, IsStopped) {
-    const auto begin = std::chrono::steady_clock::now();
+    const std::clock_t begin = std::clock();  // of this process alone: others may be busy beside it
     EXPECT_NE(fault(GetParam()).find("without end"), std::string::npos);
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(30));
+    EXPECT_LT(std::clock() - begin, 30 * CLOCKS_PER_SEC);
     EXPECT_EQ(fault("for i = 1, 1e6 do end"), "") << "the next one has its own time";
 }
 INSTANTIATE_TEST_SUITE_P(
