@@ -36,7 +36,7 @@ class PackagedGame : public PlayTest {
     }
 
     std::string publish(const std::string& content, int version) {
-        return "tools/publish " + content + " " + keysDir() + " " + folder() + "/packaged " + std::to_string(version);
+        return "tools/publish " + content + " '" + keysDir() + "' " + folder() + "/packaged " + std::to_string(version);
     }
     // All that is built, with other files in the place of some.
     static void addTheRest(const std::string& content) {
@@ -148,7 +148,7 @@ TEST_F(PackagedGame, IsSparedWhatAnOperatorDidntMean) {
     run(right);
     EXPECT_THAT(refusal(right), HasSubstr("must be higher")) << "published twice";
     // Whoever makes the app anew in this folder still knows which numbers are taken.
-    run("tools/publish --app content " + keysDir() + " " + folder() + "/packaged");
+    run("tools/publish --app content '" + keysDir() + "' " + folder() + "/packaged");
     EXPECT_THAT(refusal(right), HasSubstr("must be higher"));
 }
 

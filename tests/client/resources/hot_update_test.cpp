@@ -339,7 +339,7 @@ TEST_F(Updates, BelieveOurSignatureAlone) {
     ASSERT_TRUE(start());
     ASSERT_EQ(LocalBundles::version(), newer + 1);
 
-    ASSERT_EQ(std::system((sourceDir() + "/tools/keys " + folder + "/stranger").c_str()), 0);
+    ASSERT_EQ(std::system(("'" + sourceDir() + "/tools/keys' " + folder + "/stranger").c_str()), 0);
     const std::string stranger = Files::read(folder + "/stranger/publishing.pem").value();
     const std::string wanted = R"({"TargetVersion":2147483647,"ABFolderPath":"{server}bundles/",)"
                                R"("ABMatchFilePath":"{server}list.txt","FixPath":"","FixPatch":""})";
@@ -445,7 +445,7 @@ TEST_F(Updates, ScriptsNeedOurSignature) {
         }
     };
     EXPECT_EQ(load(script), "return 'mended'");
-    ASSERT_EQ(std::system((sourceDir() + "/tools/keys " + folder + "/stranger").c_str()), 0);
+    ASSERT_EQ(std::system(("'" + sourceDir() + "/tools/keys' " + folder + "/stranger").c_str()), 0);
     const std::string stranger = Files::read(folder + "/stranger/signing.pem").value();
     for (const auto& [bytes, why] : std::vector<std::pair<std::string, const char*>>{
              {script.substr(0, 100), "it is cut"},
