@@ -1,6 +1,7 @@
 #include "server/handlers/mail.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "engine/base/format.h"
 #include "engine/base/utf.h"
@@ -45,14 +46,15 @@ static MailBook& boxOf(Visit& visit, const std::string& playerId) {
     return book;
 }
 
-// Old letters make room for new ones: first those that want nothing any more, then news. Gifts wait for their end.
+// Old letters make room for new ones: first those that want nothing any more, then news. Gifts wait for their end, and
+// however many there are, the last news can be read.
 static void makeRoom(MailBook& book) {
     constexpr size_t most = 50;
-    while (book.mails.size() > most) {
+    constexpr std::ptrdiff_t kept = 10;
+    const auto isFull = [](const OneMail& mail) { return mail.mailStatus == EMailStatus::Unclaimed; };
+    while (book.mails.size() > most && std::ranges::count_if(book.mails, std::not_fn(isFull)) > kept) {
         auto oldest = std::ranges::find_if(book.mails, isDone);
-        if (oldest == book.mails.end())
-            oldest = std::ranges::find(book.mails, EMailStatus::Unread, &OneMail::mailStatus);
-        if (oldest == book.mails.end()) return;
+        if (oldest == book.mails.end()) oldest = std::ranges::find_if_not(book.mails, isFull);
         book.gone.push_back(oldest->mailId);
         book.mails.erase(oldest);
     }

@@ -171,9 +171,11 @@ TEST_F(Mail, MakesRoomButNeverOfGifts) {
     EXPECT_EQ(mails.back().mailId, 3) << "what was read goes first";
     EXPECT_EQ(mails.back().mailStatus, EMailStatus::Deleted);
     for (int i = 0; i < 60; ++i) player.debug("greet 1");
+    player.debug("news 2");
     mails = list();
-    EXPECT_EQ(mails.size(), 61u);
-    EXPECT_TRUE(std::ranges::all_of(mails, [](const OneMail& mail) { return !mail.itemList.empty(); }));
+    EXPECT_EQ(std::ranges::count_if(mails, [](const OneMail& mail) { return !mail.itemList.empty(); }), 61);
+    EXPECT_EQ(mails.size(), 71u) << "the last news are there, however many gifts wait";
+    EXPECT_TRUE(mails.back().itemList.empty());
 }
 
 TEST_F(Mail, HearsTheMakersOnceAMinute) {
