@@ -1,6 +1,8 @@
 #include "engine/base/log.h"
 
 #include <execinfo.h>
+#include <fcntl.h>
+#include <unistd.h>
 
 #include <cstdio>
 #include <cstdlib>
@@ -8,6 +10,14 @@
 #include <unordered_set>
 
 namespace engine {
+
+// Whoever starts a program may have closed its output. The first file that it opened would take that place, be it the
+// players' own, and each line would be written into it. So these places are taken before the program begins.
+[[gnu::constructor]] static void keepOutput() {
+    int place = 0;
+    while (place >= 0 && place <= STDERR_FILENO) place = ::open("/dev/null", O_RDWR);
+    if (place >= 0) ::close(place);
+}
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "engine/files/files.h"
 
 #include <fcntl.h>
+#include <pwd.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -27,13 +28,43 @@ static std::string& content() {
     return path;
 }
 
+static bool isOurs(const fs::path& place) {
+    struct stat there {};
+    return ::lstat(place.c_str(), &there) == 0 && there.st_uid == ::geteuid();
+}
+
+// Whoever starts the game, as a service does, may name no home. And sudo may hand on the home of him who called it, who
+// couldn't read what root writes there.
+static std::string playersFolder() {
+    const char* data = std::getenv("XDG_DATA_HOME");
+    const char* home = std::getenv("HOME");
+    const passwd* account = ::getpwuid(::geteuid());
+    const std::string own = std::string(account ? account->pw_dir : "") + "/.local/share/halfboard";
+    if (!(data && *data) && !(home && *home)) return own;
+    const std::string named = (data && *data ? data : std::string(home) + "/.local/share") + "/halfboard";
+    fs::path place = named;
+    std::error_code error;
+    while (!fs::exists(place, error) && place.has_relative_path()) place = place.parent_path();
+    return std::getenv("SUDO_UID") && !isOurs(place) ? own : named;
+}
+
 const std::string& Files::persistentFolder() {
-    if (persistent().empty()) {
-        const char* data = std::getenv("XDG_DATA_HOME");
-        const char* home = std::getenv("HOME");
-        const std::string base = data && *data ? data : std::string(home && *home ? home : "/tmp") + "/.local/share";
-        setPersistentFolder(base + "/halfboard");
+    if (!persistent().empty()) return persistent();
+    const auto isGood = [](const std::string& folder) {
+        return createFolders(folder) && ::access(folder.c_str(), W_OK | X_OK) == 0;
+    };
+    std::string folder = playersFolder();
+    if (!isGood(folder)) {
+        // In a container one may have no home to write to. These are everybody's, and a stranger may have come first.
+        const std::string name = "/halfboard-" + std::to_string(::geteuid());
+        for (const std::string& other : {"/var/tmp" + name, "/tmp" + name}) {
+            if (!isGood(other) || !isOurs(other)) continue;
+            Log::warning("What you win is kept in " + other + ", as " + folder + " can't be written to");
+            folder = other;
+            break;
+        }
     }
+    setPersistentFolder(folder);
     return persistent();
 }
 

@@ -1,8 +1,14 @@
 #include "engine/base/log.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
 #include <stdexcept>
 
 #include "engine/base/loop.h"
+#include "engine/files/files.h"
 
 #include <gtest/gtest.h>
 
@@ -31,6 +37,24 @@ TEST(Log, ReportsEachLineOnceEvenWhenASubscriberWritesOrFails) {
     EXPECT_NE(seen[1].text.find("two"), std::string::npos);
     EXPECT_NE(seen[1].stackTrace.find("the step"), std::string::npos);
     EXPECT_EQ(seen[2].type, LogType::Exception);
+}
+
+// It runs in a process of its own, whose output is closed.
+TEST(Log, DISABLED_FirstFileOfAProgram) {
+    const char* const path = std::getenv("HALFBOARD_FIRST_FILE");
+    ASSERT_GE(::open(path, O_WRONLY | O_CREAT, 0600), 0);
+    Log::error("a line");
+    std::printf("another\n");
+}
+
+TEST(Log, NeverGoesIntoAFile) {
+    const std::string path = testing::TempDir() + "halfboard_first_file" + std::to_string(::getpid());
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe").string();
+    setenv("HALFBOARD_FIRST_FILE", path.c_str(), 1);
+    const std::string command = "exec '" + program + "' --gtest_filter=Log.DISABLED_First* --gtest_also_run_disabled_tests";
+    EXPECT_EQ(std::system((command + " >&- 2>&-").c_str()), 0);
+    EXPECT_EQ(engine::Files::read(path), "");
+    engine::Files::remove(path);
 }
 
 }  // namespace

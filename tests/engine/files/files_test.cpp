@@ -121,4 +121,44 @@ TEST_F(FilesTest, BrokenPreferencesAreSetAsideAndBeginAnew) {
     }
 }
 
+// Where a program that starts now keeps what players win.
+std::string playersFolder(const std::string& home, bool isBySudo) {
+    const std::string told = testing::TempDir() + "halfboard_folder" + std::to_string(::getpid());
+    const auto tell = [&] {
+        unsetenv("XDG_DATA_HOME");
+        setenv("HOME", home.c_str(), 1);
+        isBySudo ? setenv("SUDO_UID", "1", 1) : unsetenv("SUDO_UID");
+        Files::setPersistentFolder("");  // as it is at the start
+        const std::string& folder = Files::persistentFolder();
+        const bool isGood = Files::write(folder + "/tried", "") && Files::remove(folder + "/tried");
+        ::_exit(isGood && Files::write(told, folder) ? 0 : 1);
+    };
+    const pid_t child = ::fork();
+    if (child == 0) tell();
+    int status = -1;
+    ::waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+    const std::string folder = Files::read(told).value_or("");
+    Files::remove(told);
+    return folder;
+}
+
+TEST_F(FilesTest, WhatPlayersWinIsKeptWhereTheyCanReadItAgain) {
+    const std::string home = folder + "/home", within = "/.local/share/halfboard";
+    Files::createFolders(home);
+    EXPECT_EQ(playersFolder(home, false), home + within);
+    EXPECT_EQ(playersFolder(home, true), home + within);
+
+    const std::string elsewhere = playersFolder("/proc/none", false);
+    EXPECT_TRUE(elsewhere.ends_with("/halfboard-" + std::to_string(::geteuid()))) << elsewhere;
+    ::rmdir(elsewhere.c_str());
+
+    // What root writes into somebody's home he couldn't read.
+    if (::geteuid() != 0) GTEST_SKIP() << "only root can give a home away";
+    ASSERT_EQ(::chown(home.c_str(), 1, 1), 0);
+    std::filesystem::remove_all(home + "/.local");
+    EXPECT_FALSE(playersFolder(home, true).starts_with(home));
+    EXPECT_EQ(playersFolder(home, false), home + within) << "a container's home may be anybody's";
+}
+
 }  // namespace
