@@ -19,7 +19,7 @@ bool Client::start(const ClientOptions& options) {
         Log::error("The game's content isn't in " + Files::contentFolder());
         return false;
     }
-    if (!Device::open({"Halfboard", options.width, options.height, options.offScreen})) return false;
+    if (!Device::open({"Halfboard", options.width, options.height, options.offScreen, options.grows})) return false;
     m_started = true;
     ui::Root::start();
     Device::closing().add([] { Loop::quit(); });

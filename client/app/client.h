@@ -7,6 +7,7 @@
 struct ClientOptions {
     std::string gate = "http://127.0.0.1:" + std::to_string(ownPort()) + "/gate";
     int width = 540, height = 960;
+    bool grows = true;  // on a large screen
     bool offScreen = false;
     bool log = false;            // information lines too
     bool saveLog = false;        // all lines in an hourly file in the player's data folder

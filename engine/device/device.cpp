@@ -278,8 +278,10 @@ bool Device::open(const ScreenOptions& options) {
     int width = options.width, height = options.height;
     SDL_Rect usable;
     if (!options.offScreen && SDL_GetDisplayUsableBounds(0, &usable) == 0 && usable.h > 0) {
-        const float fit = std::min({1.f, static_cast<float>(usable.w) / static_cast<float>(width),
-                                    0.95f * static_cast<float>(usable.h) / static_cast<float>(height)});
+        const float across = static_cast<float>(usable.w) / static_cast<float>(width);
+        const float down = static_cast<float>(usable.h) / static_cast<float>(height);
+        const float wanted = options.grows ? std::max(1.f, 0.75f * down) : 1.f;
+        const float fit = std::min({wanted, across, 0.95f * down});
         width = static_cast<int>(static_cast<float>(width) * fit);
         height = static_cast<int>(static_cast<float>(height) * fit);
     }

@@ -28,6 +28,7 @@ struct ScreenOptions {
     std::string title;
     int width = 540, height = 960;
     bool offScreen = false;
+    bool grows = false;  // on a screen so large that this would be hard to read
 };
 
 // The screen, its input and what else the machine knows about itself. The same code runs in a window and off screen,
