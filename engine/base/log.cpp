@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
@@ -17,6 +18,7 @@ namespace engine {
     int place = 0;
     while (place >= 0 && place <= STDERR_FILENO) place = ::open("/dev/null", O_RDWR);
     if (place >= 0) ::close(place);
+    std::signal(SIGPIPE, SIG_IGN);  // nor does a line that nobody reads any more end the game
 }
 
 namespace {

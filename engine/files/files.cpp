@@ -35,11 +35,9 @@ static bool isOurs(const fs::path& place) {
 
 // Whoever starts the game, as a service does, may name no home. And sudo may hand on the home of him who called it, who
 // couldn't read what root writes there.
-static std::string playersFolder() {
+static std::string playersFolder(const std::string& own) {
     const char* data = std::getenv("XDG_DATA_HOME");
     const char* home = std::getenv("HOME");
-    const passwd* account = ::getpwuid(::geteuid());
-    const std::string own = std::string(account ? account->pw_dir : "") + "/.local/share/halfboard";
     if (!(data && *data) && !(home && *home)) return own;
     const std::string named = (data && *data ? data : std::string(home) + "/.local/share") + "/halfboard";
     fs::path place = named;
@@ -53,11 +51,14 @@ const std::string& Files::persistentFolder() {
     const auto isGood = [](const std::string& folder) {
         return createFolders(folder) && ::access(folder.c_str(), W_OK | X_OK) == 0;
     };
-    std::string folder = playersFolder();
+    const passwd* account = ::getpwuid(::geteuid());
+    const std::string own = std::string(account ? account->pw_dir : "") + "/.local/share/halfboard";
+    std::string folder = playersFolder(own);
     if (!isGood(folder)) {
-        // In a container one may have no home to write to. These are everybody's, and a stranger may have come first.
+        // A service may have been given root's home. In a container one may have none to write to: the others are
+        // everybody's, and a stranger may have come first.
         const std::string name = "/halfboard-" + std::to_string(::geteuid());
-        for (const std::string& other : {"/var/tmp" + name, "/tmp" + name}) {
+        for (const std::string& other : {own, "/var/tmp" + name, "/tmp" + name}) {
             if (!isGood(other) || !isOurs(other)) continue;
             Log::warning("What you win is kept in " + other + ", as " + folder + " can't be written to");
             folder = other;

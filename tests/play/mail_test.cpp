@@ -97,17 +97,17 @@ TEST_F(Mail, GivesEverythingOfAHundredLettersAtOnce) {
     game().debug({"news 45"});
     for (int i = 0; i < 54; ++i) game().debug({"mail " + std::to_string(fromTheGuild)});
     ASSERT_NO_FATAL_FAILURE(openBox());
-    ASSERT_TRUE(soon([] { return MailProxy::inst().mailDatas.MailDict.size() == 55; })) << "gifts stay, news made room";
+    ASSERT_TRUE(soon([] { return MailProxy::inst().mailDatas.MailDict.size() == 65; })) << "old news made room";
     game().run(0.5);
     auto* list = dynamic_cast<engine::ui::List*>(game().find("MailView/mailsList"));
     ASSERT_TRUE(list);
-    EXPECT_EQ(list->numItems(), 55);
+    EXPECT_EQ(list->numItems(), 65);
     EXPECT_LT(list->numChildren(), 12) << "only those in view exist";
     const int coins = gameDataPorx::inst()._data.guildCoin;
     ASSERT_TRUE(game().tap("MailView/claimAllBtn"));
     ASSERT_NO_FATAL_FAILURE(closeGifts());
     EXPECT_EQ(gameDataPorx::inst()._data.guildCoin, coins + 54 * 20);
-    EXPECT_EQ(MailProxy::inst().UnreadCount(), 0);
+    EXPECT_EQ(MailProxy::inst().UnreadCount(), 10) << "the last news";
     EXPECT_FALSE(game().tap("MailView/claimAllBtn"));
 }
 

@@ -57,4 +57,12 @@ TEST(Log, NeverGoesIntoAFile) {
     engine::Files::remove(path);
 }
 
+TEST(Log, OutlivesItsReader) {
+    int ends[2];
+    ASSERT_EQ(::pipe(ends), 0);
+    ::close(ends[0]);
+    EXPECT_EQ(::write(ends[1], "a line", 6), -1);
+    ::close(ends[1]);
+}
+
 }  // namespace

@@ -122,15 +122,17 @@ TEST_F(FilesTest, BrokenPreferencesAreSetAsideAndBeginAnew) {
 }
 
 // Where a program that starts now keeps what players win.
-std::string playersFolder(const std::string& home, bool isBySudo) {
+std::string playersFolder(const std::string& home, bool isBySudo, uid_t account = ::geteuid()) {
     const std::string told = testing::TempDir() + "halfboard_folder" + std::to_string(::getpid());
     const auto tell = [&] {
+        if (account != ::geteuid() && ::setuid(account) != 0) ::_exit(1);
         unsetenv("XDG_DATA_HOME");
         setenv("HOME", home.c_str(), 1);
         isBySudo ? setenv("SUDO_UID", "1", 1) : unsetenv("SUDO_UID");
         Files::setPersistentFolder("");  // as it is at the start
         const std::string& folder = Files::persistentFolder();
         const bool isGood = Files::write(folder + "/tried", "") && Files::remove(folder + "/tried");
+        ::rmdir(folder.c_str());  // unless somebody plays here
         ::_exit(isGood && Files::write(told, folder) ? 0 : 1);
     };
     const pid_t child = ::fork();
@@ -149,16 +151,22 @@ TEST_F(FilesTest, WhatPlayersWinIsKeptWhereTheyCanReadItAgain) {
     EXPECT_EQ(playersFolder(home, false), home + within);
     EXPECT_EQ(playersFolder(home, true), home + within);
 
-    const std::string elsewhere = playersFolder("/proc/none", false);
-    EXPECT_TRUE(elsewhere.ends_with("/halfboard-" + std::to_string(::geteuid()))) << elsewhere;
-    ::rmdir(elsewhere.c_str());
+    if (::geteuid() != 0) GTEST_SKIP() << "only root can be somebody else";
+    const uid_t homeless = 1'000'000 + static_cast<uid_t>(::getpid());
+    const std::string shared = "/var/tmp/halfboard-" + std::to_string(homeless);
+    EXPECT_EQ(playersFolder("/proc/none", false, homeless), shared);
+    std::filesystem::create_directory(shared);
+    std::filesystem::permissions(shared, std::filesystem::perms::all);
+    EXPECT_EQ(playersFolder("/proc/none", false, homeless), "/tmp/halfboard-" + std::to_string(homeless))
+        << "a stranger came first";
+    ::rmdir(shared.c_str());
 
-    // What root writes into somebody's home he couldn't read.
-    if (::geteuid() != 0) GTEST_SKIP() << "only root can give a home away";
+    // What one writes with sudo into somebody's home he couldn't read.
     ASSERT_EQ(::chown(home.c_str(), 1, 1), 0);
     std::filesystem::remove_all(home + "/.local");
-    EXPECT_FALSE(playersFolder(home, true).starts_with(home));
-    EXPECT_EQ(playersFolder(home, false), home + within) << "a container's home may be anybody's";
+    for (const std::string& open : {folder, home}) ASSERT_EQ(::chmod(open.c_str(), 0777), 0);
+    EXPECT_EQ(playersFolder(home, true, homeless), shared);
+    EXPECT_EQ(playersFolder(home, false, homeless), home + within) << "a container's home may be anybody's";
 }
 
 }  // namespace
