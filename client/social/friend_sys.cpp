@@ -48,6 +48,7 @@ void FriendSys::ShowFriendNoticeBarView() {
     uiWindowManager& windows = uiWindowManager::inst();
     // The lit sign in the lobby tells it afterwards.
     if (BattleMainSys::inst().m_IsInbattle || !windows.IsAlreadyShowed("MainView")) return;
+    if (windows.IsAlreadyShowed("GameOverView") || windows.IsAlreadyShowed("GuideView")) return;
     if (windows.IsAlreadyShowed<FriendNoticeBarView>()) return;
     windows.ShowWindow<FriendNoticeBarView>();
 }

@@ -339,12 +339,13 @@ static void greetFriend(Visit& visit) {
 }
 static const AtLogin greetingFriends{&greetFriend};
 
-// Once a day, when he has been in town for a while, somebody who lives here knocks.
+// Once a day, when he has been in town for a while, somebody who lives here knocks. The guide leads a newcomer to his
+// first real rival without that.
 static void knock(Visit& visit) {
     constexpr int settled = 300;
     const FriendBook& known = visit.look<FriendBook>(visit.player->id);
     if (known.invitedDay == visit.day() || visit.seconds() - known.onlineSince < settled) return;
-    if (guideStep(visit) < afterOpening || !known.partner.empty() || !isFree(visit, visit.player->id)) return;
+    if (visit.player->cup == 0 || !known.partner.empty() || !isFree(visit, visit.player->id)) return;
     for (const std::string& id : residentsNear(visit, visit.player->cup, 6)) {
         if (!isFree(visit, id)) continue;
         visit.book<FriendBook>().invitedDay = visit.day();

@@ -3,6 +3,7 @@
 #include <map>
 #include <sstream>
 
+#include "client/account/account_prox.h"
 #include "client/account/account_sys.h"
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/game_board_service.h"
@@ -14,6 +15,7 @@
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_sys.h"
+#include "client/social/friend_proxy.h"
 #include "client/ui/float_tips_controller.h"
 #include "common/messages/rewards.h"
 #include "common/messages/server.h"
@@ -24,6 +26,7 @@
 #include "tests/play/guests.h"
 #include "tests/play/play_test.h"
 #include "tests/play/rehearsal.h"
+#include "tests/server/caller.h"
 #include "tests/server/fight/arena.h"
 
 namespace {
@@ -229,6 +232,12 @@ TEST_F(PlayTest, WhoLeavesAFightSeesItsResultWhenHeComesBack) {
     ASSERT_TRUE(game.enterGame());
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/result_title"); }, 20));
     game.run(3);
+    CG_Friend_FightRequest_Rqst invitation;
+    invitation.userId = AccountProx::inst().getUId();
+    Caller other(game.server(), "a friend");
+    ASSERT_EQ(other.ask<GC_Friend_FightRequest_Rspd>(invitation).errorCode, 0);
+    ASSERT_TRUE(game.waitFor([] { return FriendProxy::inst().data.friendlyBattleData.opening; }, 30));
+    EXPECT_FALSE(game.shows("FriendNoticeBarView")) << "it would lie on the result";
     game.back();
     game.run(60);
     EXPECT_TRUE(game.shows("BattleMainView/battleBtn") && !game.shows("GameOverView")) << "he sees it once";

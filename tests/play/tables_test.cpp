@@ -62,7 +62,7 @@ TEST_F(TableUpdate, IsWaitedForWhileThereAreNoParameters) {
 TEST_F(TableUpdate, BringsANewHeroToThePageOfHeroes) {
     Practice& game = startWithOwnTables([](const std::string& content) {
         replace(content + "/tables/hero_mobile.csv", "\n20002,Pip,",
-                "\n20025,Newcomer,1,1,1,1,1:2,Nobody knows him yet.,30005,hero_20002,hero_20002,hero_20002,0,0,"
+                "\n20099,Newcomer,1,1,1,1,1:2,Nobody knows him yet.,30005,hero_20002,hero_20002,hero_20002,0,0,"
                 "throw_soft,land_leaf,fall_green,0,arrive_green,0\n20002,Pip,");
     });
     ASSERT_TRUE(game.enterGame());

@@ -287,6 +287,9 @@ TEST(Friends, WhoLiveHereAnswerAndKnock) {
     }
     EXPECT_GT(fights, 0);
 
+    street.server.pass(400);
+    EXPECT_NE(ann.news().eventType, EFriendEvent::FightBeInvite) << "the guide leads her to her first rival";
+    ann.debug("cup 30");
     EFriendEvent heard{};
     for (int i = 0; i < 100 && heard != EFriendEvent::FightBeInvite; ++i) {
         street.server.pass(5);

@@ -206,6 +206,8 @@ TEST_F(TeamBattle, GoesOnForTheGuildWhereItBegan) {
 TEST_F(TeamBattle, LeadsToTheCampThoughTheGuildWasLeftOnTheWay) {
     Fighter fay(*server, "fay");
     fay.debug("band 0");
+    for (const char* hero : {"hero 20002", "hero 20003", "hero 20010", "hero 20016"})
+        for (int level = 1; level < 4; ++level) fay.debug(hero);
     const GuildTeamBattleLevel camp = mapOf(fay).level3;
     fay.matchKey = setOut(fay, 3).matchKey;
     ASSERT_EQ(fay.ask<GC_Guild_Leave_Rspd>(CG_Guild_Leave_Rqst()).errorCode, 0);

@@ -12,14 +12,15 @@ def goals(tables, kinds, players):
     longer = Average(tables, TEN, players, days=400)
     as_strong = lambda other: other.first_day(lambda day: other.at(day, "team") >= ten.at(HALF_YEAR, "team"))
     shares = ten.income(7, HALF_YEAR)
+    heroes = len(tables["hero_mobile"])
     gems_a_day = sum(ten.flow("into", GEM, 90, HALF_YEAR).values())
     yield "first hero level-up, minutes", max(player.first_up or player.minutes for player in ten.players), 0, 10
     yield "ten a day: days without a level-up, at most", ten.longest_wait("level_ups"), 0, 5
     yield "ten a day: days without a stronger team, at most", ten.longest_wait("team_ups"), 0, 14
     yield "two a day: days without a level-up, at most", two.longest_wait("level_ups"), 0, 7
-    yield "ten a day: day with all heroes", ten.first_day(lambda day: ten.at(day, "heroes") >= 24), 14, 60
+    yield "ten a day: day with all heroes", ten.first_day(lambda day: ten.at(day, "heroes") >= heroes), 14, 60
     yield "ten a day: day with all heroes fit for the last rank", \
-        longer.first_day(lambda day: longer.at(day, "ready") >= 23), 240, 400
+        longer.first_day(lambda day: longer.at(day, "ready") >= heroes - 1), 240, 400
     yield "won of 100 fights, ten a day, after the first month", ten.won(30, HALF_YEAR), 45, 60
     yield "the same with packages for money", buyer.won(30, HALF_YEAR), 45, 60
     yield "money: percent of time saved on half a year", 100 * (1 - as_strong(buyer) / HALF_YEAR), 10, 40
