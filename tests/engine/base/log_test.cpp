@@ -51,7 +51,8 @@ TEST(Log, NeverGoesIntoAFile) {
     const std::string path = testing::TempDir() + "halfboard_first_file" + std::to_string(::getpid());
     const std::string program = std::filesystem::read_symlink("/proc/self/exe").string();
     setenv("HALFBOARD_FIRST_FILE", path.c_str(), 1);
-    const std::string command = "exec '" + program + "' --gtest_filter=Log.DISABLED_First* --gtest_also_run_disabled_tests";
+    const std::string command =
+        "exec '" + program + "' --gtest_filter=Log.DISABLED_First* --gtest_also_run_disabled_tests";
     EXPECT_EQ(std::system((command + " >&- 2>&-").c_str()), 0);
     EXPECT_EQ(engine::Files::read(path), "");
     engine::Files::remove(path);
