@@ -8,7 +8,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
+#include <mutex>
 #include <unordered_set>
+#include <utility>
+#include <vector>
 
 namespace engine {
 
@@ -26,6 +29,16 @@ namespace {
 bool quiet = false;
 bool reporting = false;
 
+// What other threads have written since the last frame.
+struct Elsewhere {
+    std::mutex mutex;
+    std::vector<LogLine> lines;
+};
+Elsewhere& elsewhere() {
+    static auto* one = new Elsewhere;
+    return *one;
+}
+
 std::string stackTrace() {
     void* frames[32];
     int count = backtrace(frames, 32);
@@ -39,16 +52,8 @@ std::string stackTrace() {
     return text;
 }
 
-void write(LogType type, std::string_view text, std::string_view place) {
-    static const char* const marks[] = {"error", "assert", "warning", "info", "exception"};
-    if (!quiet || type != LogType::Log)
-        std::fprintf(stderr, "[%s] %.*s\n", marks[static_cast<int>(type)], static_cast<int>(text.size()), text.data());
-    if (reporting || Log::lines().empty()) return;
-
-    LogLine line{type, std::string(text), {}};
-    if (!place.empty()) line.stackTrace = "in " + std::string(place) + "\n";
-    if (type == LogType::Error || type == LogType::Exception) line.stackTrace += stackTrace();
-    reporting = true;
+void tell(const LogLine& line) {
+    if (std::exchange(reporting, true)) return;
     try {
         Log::lines().raise(line);
     } catch (const std::exception& error) {
@@ -57,6 +62,22 @@ void write(LogType type, std::string_view text, std::string_view place) {
         std::fprintf(stderr, "[exception] a log subscriber failed\n");
     }
     reporting = false;
+}
+
+void write(LogType type, std::string_view text, std::string_view place) {
+    static const char* const marks[] = {"error", "assert", "warning", "info", "exception"};
+    if (!quiet || type != LogType::Log)
+        std::fprintf(stderr, "[%s] %.*s\n", marks[static_cast<int>(type)], static_cast<int>(text.size()), text.data());
+    const bool isMainThread = ::gettid() == ::getpid();
+    if (isMainThread && (reporting || Log::lines().empty())) return;
+
+    LogLine line{type, std::string(text), {}};
+    if (!place.empty()) line.stackTrace = "in " + std::string(place) + "\n";
+    if (type == LogType::Error || type == LogType::Exception) line.stackTrace += stackTrace();
+    if (isMainThread) return tell(line);
+    constexpr size_t most = 100;  // a program without frames never fetches them
+    const std::lock_guard lock(elsewhere().mutex);
+    if (elsewhere().lines.size() < most) elsewhere().lines.push_back(std::move(line));
 }
 
 }  // namespace
@@ -74,6 +95,15 @@ void Log::warningOnce(std::string_view text) {
 Event<const LogLine&>& Log::lines() {
     static Event<const LogLine&> event;
     return event;
+}
+
+void Log::nextFrame() {
+    std::vector<LogLine> lines;
+    {
+        const std::lock_guard lock(elsewhere().mutex);
+        lines.swap(elsewhere().lines);
+    }
+    for (const LogLine& line : lines) tell(line);
 }
 
 void Log::setQuiet(bool value) { quiet = value; }

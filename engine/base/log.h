@@ -17,8 +17,8 @@ struct LogLine {
 };
 
 // The log of the whole program: the engine's own lines and the game's. Lines go to standard error and to every
-// subscriber. A line written while another one is being reported goes to standard error alone, so a subscriber that
-// fails can't call itself for ever.
+// subscriber; what another thread writes reaches subscribers at the next frame. A line written while another one is
+// being reported goes to standard error alone, so a subscriber that fails can't call itself for ever.
 class Log {
   public:
     static void info(std::string_view text);
@@ -30,6 +30,7 @@ class Log {
     static void warningOnce(std::string_view text);
 
     static Event<const LogLine&>& lines();
+    static void nextFrame();  // only the frame loop calls it
     // Lines below this type's weight stay off standard error; subscribers get all.
     static void setQuiet(bool quiet);
 };

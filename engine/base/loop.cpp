@@ -17,6 +17,7 @@ Event<>& Loop::at(Phase phase) {
 
 void Loop::frame() {
     Clock::nextFrame();
+    Log::nextFrame();
     static int sincePicture = 0;
     const bool draws = ++sincePicture >= framesOfPicture;
     if (draws) sincePicture = 0;

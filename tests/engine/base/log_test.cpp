@@ -6,6 +6,8 @@
 #include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
+#include <thread>
+#include <vector>
 
 #include "engine/base/loop.h"
 #include "engine/files/files.h"
@@ -37,6 +39,18 @@ TEST(Log, ReportsEachLineOnceEvenWhenASubscriberWritesOrFails) {
     EXPECT_NE(seen[1].text.find("two"), std::string::npos);
     EXPECT_NE(seen[1].stackTrace.find("the step"), std::string::npos);
     EXPECT_EQ(seen[2].type, LogType::Exception);
+}
+
+TEST(Log, BringsWhatOtherThreadsWriteToTheMainOne) {
+    std::vector<std::thread::id> heardOn;
+    const engine::Action<const engine::LogLine&> subscriber(
+        [&](const engine::LogLine&) { heardOn.push_back(std::this_thread::get_id()); });
+    Log::lines().add(subscriber);
+    std::thread([] { Log::error("a picture is broken"); }).join();
+    EXPECT_TRUE(heardOn.empty());
+    engine::Loop::frame();
+    Log::lines().remove(subscriber);
+    EXPECT_EQ(heardOn, std::vector{std::this_thread::get_id()});
 }
 
 // It runs in a process of its own, whose output is closed.
