@@ -53,15 +53,27 @@ void Timetable::open() {
 static void passHour(Visit&) {}
 static const Due<&passHour> hours{"hour", hour};
 
+namespace {
+struct WeeksAheadBook {
+    int weeks = 0;  // of the world's clock before the machine's, since the last start
+    FIELDS(WeeksAheadBook, weeks)
+};
+}  // namespace
+
 // Records tell the time at which something ends. When the machine's clock has been set back by more than a few days,
 // they would wait for weeks or for ever; so the world's goes on from where it was, on the same weekday at the same
-// hour.
-void Timetable::keepUp() {
-    constexpr int64_t patience = 3 * day;
+// hour. It stays as far ahead at the next starts: else each pause of some days would take it back to the same days.
+void Timetable::keepUp(Visit& visit) {
+    constexpr int64_t patience = 3 * day, longestPause = 8 * week;
     const std::vector<Database::Row> row = m_world.database.select("SELECT at FROM due WHERE what = ?", {hours.what});
     if (row.empty()) return;
-    const int64_t reached = std::stoll(row[0][0]) - hour;
-    while (m_world.now() / 1000 < reached - patience) m_world.ahead += 1000LL * week;
+    const int64_t reached = std::stoll(row[0][0]) - hour, machine = m_world.now() / 1000;
+    int& weeks = visit.book<WeeksAheadBook>("clock").weeks;
+    const int64_t sinceThen = machine + int64_t{week} * weeks - reached;
+    const bool isBehind = machine < reached - patience;
+    if (!isBehind || sinceThen < -patience || sinceThen > longestPause) weeks = 0;
+    while (machine + int64_t{week} * weeks < reached - patience) ++weeks;
+    m_world.ahead += 1000LL * week * weeks;
 }
 
 void Timetable::begin() {
@@ -80,7 +92,7 @@ void Timetable::begin() {
 
 // Before anything that was running goes on.
 static void setClockRight(Visit& visit) {
-    visit.world.timetable.keepUp();
+    visit.world.timetable.keepUp(visit);
 }
 static const AtStart clockIsRight{&setClockRight, -9};
 

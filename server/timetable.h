@@ -14,7 +14,7 @@ class Timetable {
     explicit Timetable(World& world) : m_world(world) {}
     void open();
     // The world's clock never falls far behind the time that was reached.
-    void keepUp();
+    void keepUp(Visit& visit);
     // Adds what comes by itself.
     void begin();
     // Does what is due, in order of time, for a few milliseconds.

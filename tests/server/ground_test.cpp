@@ -48,8 +48,8 @@ const Due<&weekly> trialWeeks{"trial week", week};
 
 // A world without a wire.
 struct Ground {
-    explicit Ground(const std::string& database = "") : world(options(database)) {
-        world.setTime = 1'800'000'000'000;
+    explicit Ground(const std::string& database = "", int later = 0) : world(options(database)) {
+        world.setTime = 1'800'000'000'000 + 1000LL * later;
         EXPECT_TRUE(openWorld(world));
         happened.clear();
     }
@@ -211,6 +211,22 @@ TEST(Ground, TimeGoesOnWhenAWrongClockWasSetRight) {
         ground.pass(week);
         EXPECT_EQ(weeks.size(), 1u) << ahead;
         EXPECT_EQ(happened, std::vector<std::string>{"soon"}) << ahead;
+    }
+}
+
+// His clock was ahead by a year once, and he plays at weekends.
+TEST(Ground, TimeGoesOnFromWeekendToWeekendAfterAWrongClock) {
+    const PlayersFile file("weekends");
+    Ground(file.path).pass(52 * week);
+    int64_t before = 0;
+    for (int weekend = 0; weekend < 4; ++weekend) {
+        Ground ground(file.path, weekend * week);
+        const int64_t saturday = ground.world.now();
+        if (weekend > 0) {
+            EXPECT_EQ(saturday - before, 1000LL * week);
+        }
+        before = saturday;
+        ground.pass(30 * hour);
     }
 }
 
