@@ -141,7 +141,7 @@ void GuideSys::RepeatLast() {
     PATCHABLE(GuideSys::RepeatLast);
     m_returns = false;
     const GuideConfig* before = stepBefore(m_CurGuideIndex);
-    if (before && isUp(before->uiName) && NameGetObj(*before)) m_CurGuideIndex = before->step;
+    if (before && (!isUp(before->uiName) || NameGetObj(*before))) m_CurGuideIndex = before->step;
 }
 
 // What a step points at isn't there, or done already: on to the next one that can be shown here.

@@ -60,6 +60,23 @@ TEST_F(PlayTest, WhoStopsAtEachStepGoesOnThere) {
     EXPECT_EQ(GuideSys::inst().m_CurGuideIndex, 34);
 }
 
+TEST_F(PlayTest, WhoStopsBeforeHisNewHeroJoinsIsLedBack) {
+    const std::string kept = folder();
+    ASSERT_TRUE(Practice::earlier([&] {
+        Practice game({.folder = kept, .opening = true});
+        Newcomer player(game);
+        player.onStep = [&](const std::string&) {
+            if (game.shows("HeroInfoView") && GuideSys::inst().m_CurGuideIndex == 33) _exit(0);
+        };
+        player.playUntil([&] { return game.shows("MatchingBattleView"); });
+        return false;
+    }));
+    Practice& game = start({.folder = kept, .opening = true});
+    Newcomer player(game);
+    ASSERT_TRUE(player.playUntil([&] { return game.shows("HeroView") || game.shows("MatchingBattleView"); }));
+    EXPECT_TRUE(game.shows("HeroView"));
+}
+
 // What the game asks for anew when the device wakes up changes nothing of what he is being shown.
 TEST_F(PlayTest, WhoseDeviceSleepsAtEachStepIsToldEverythingOnce) {
     Practice& game = start({.opening = true});
