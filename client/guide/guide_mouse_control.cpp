@@ -55,7 +55,9 @@ void GuideMouseControl::Light(size_t pieces) {
         if (piecesprite* view = pieceAt(m_cells[m_lit])) view->Selected(true);
     for (; m_lit > pieces; --m_lit) {
         piecesprite* view = pieceAt(m_cells[m_lit - 1]);
-        if (!view || GamePlayController::inst().IsOnLine(view)) continue;
+        // A line that was refused stays on the board, but only its first piece stays lit.
+        const bool isDrawn = m_lit == 1 || engine::Device::pointerHeld();
+        if (!view || (isDrawn && GamePlayController::inst().IsOnLine(view))) continue;
         view->Selected(false);
         view->CancelLine();
     }
