@@ -1,5 +1,6 @@
 #include "client/guide/guide_view.h"
 
+#include <cmath>
 #include <cstdio>
 
 #include "client/config/guide_config.h"
@@ -66,7 +67,9 @@ void GuideView::PlaceHole(Rect hole) {
     };
     lay(view.m_window, hole.x, hole.y, hole.width, hole.height);
     const float left = hole.x - air, right = hole.x + hole.width + air;
-    const float top = hole.y - air, bottom = hole.y + hole.height + air;
+    // Between pixels, light would shine through where two parts meet.
+    const auto onPixel = [scale = ui::Root::inst().scale()](float y) { return std::round(y * scale) / scale; };
+    const float top = onPixel(hole.y - air), bottom = onPixel(hole.y + hole.height + air);
     lay(view.m_frame, left, top, right - left, bottom - top);
     lay(view.m_n0, 0, 0, width, top);
     lay(view.m_n2, 0, top, left, bottom - top);
