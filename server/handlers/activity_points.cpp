@@ -106,25 +106,31 @@ static void sendDay(Visit& visit, const CG_DailyTask_Data_Rqst& request) {
 }
 static const Handles<&sendDay> dayData;
 
+// Whether it has come further.
+static bool countTask(Visit& visit, ActivityBook& book, int id, int by, Goal goal) {
+    const auto known = std::ranges::find(book.begun, id, &DailyTask::taskId);
+    DailyTask& task = known == book.begun.end() ? book.begun.emplace_back(DailyTask{id}) : *known;
+    if (task.taskStatus == Done) return false;
+    const int sum = visit.tables.number(dailyTable, id, "sum"), before = task.taskSum;
+    const int reached = std::min(addsUp(goal) ? before + by : std::min(by, book.wins), sum);
+    task.taskSum = std::max(before, reached);
+    if (task.taskSum == sum) task.taskStatus = Done;
+    return task.taskSum > before;
+}
+
 static void countForToday(Visit& visit, Player& player, Goal goal, int by) {
-    const auto row = std::ranges::find_if(dailyGoals, [&](const auto& one) { return one.goal == goal; });
-    if (row == std::end(dailyGoals) || isResident(player.id) || !isGiven(visit, player, row->id, goal)) return;
+    const auto counts = [&](const auto& row) { return row.goal == goal && isGiven(visit, player, row.id, goal); };
+    if (isResident(player.id) || std::ranges::none_of(dailyGoals, counts)) return;
     ActivityBook& book = visit.book<ActivityBook>(player.id);
     const bool isNews = begins(visit, player, book);
     if (goal == Goal::Win) book.wins += by;
-    const auto known = std::ranges::find(book.begun, row->id, &DailyTask::taskId);
-    DailyTask& task = known == book.begun.end() ? book.begun.emplace_back(DailyTask{row->id}) : *known;
-    if (task.taskStatus == Done) return;
-    const int sum = visit.tables.number(dailyTable, row->id, "sum");
-    const int reached = std::min(addsUp(goal) ? task.taskSum + by : std::min(by, book.wins), sum);
-    const bool isFurther = reached > task.taskSum;
-    task.taskSum = std::max(task.taskSum, reached);
-    if (task.taskSum == sum) task.taskStatus = Done;
-    if (isNews) return tellDay(visit, player);
-    if (!isFurther) return;
-    GC_DailyTask_Change_Rspd& push = visit.tell<GC_DailyTask_Change_Rspd>(player.id);
-    push.task = task;
-    push.value = points(visit, book);
+    for (const auto& row : dailyGoals) {
+        if (!counts(row) || !countTask(visit, book, row.id, by, goal) || isNews) continue;
+        GC_DailyTask_Change_Rspd& push = visit.tell<GC_DailyTask_Change_Rspd>(player.id);
+        push.task = *std::ranges::find(book.begun, row.id, &DailyTask::taskId);
+        push.value = points(visit, book);
+    }
+    if (isNews) tellDay(visit, player);
 }
 static const AtGoal dayProgress{&countForToday};
 
