@@ -161,6 +161,10 @@ class Checker {
                 fault(node, "there is no component \"" + address + "\"");
             else if (tag != inner->kind)
                 fault(node, "\"" + address + "\" is a " + inner->kind + ", not a " + tag);
+            else
+                for (const auto& [attribute, part] : {std::pair("text", "title"), std::pair("icon", "icon")})
+                    if (node.attribute(attribute) && !inner->root.find_child_by_attribute("name", part))
+                        fault(node, "\"" + address + "\" has no " + part + " for this " + attribute);
         }
         if (node.attribute("empty")) target(node, "empty");
         const std::string item = node.attribute("item").value();
