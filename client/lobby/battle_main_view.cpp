@@ -108,6 +108,7 @@ void BattleMainView::SetBtnClickEvent() {
     view.m_mailBtn->onClick.set(entry([] { MailSys::inst().ShowMailView(); }));
     view.m_achievementBtn->onClick.set(entry([] { BattleMainSys::inst().ShowAchievementView(); }));
     view.m_friendsBtn->onClick.set(entry([] { FriendSys::inst().ShowFriendView(); }));
+    // The names of rankingBtn, friendBtn and ExpeditionBtn are the design's, and tell nothing of what they open.
     view.m_rankingBtn->onClick.set([] { BattleMainSys::inst().ShowAchievementView(); });
     view.m_friendBtn->onClick.set([] { BattleMainSys::inst().ShowRankingView(BattleMainSys::inst().rankingType); });
     view.m_invitationBtn->onClick.set([] { FriendSys::inst().ShowFriendView(); });
