@@ -12,6 +12,4 @@ struct Goods {
     int others = 0;  // cards, tickets, keys: so many kinds
 
     static Goods Of(const std::vector<OneItem>& items);
-    // Beside the offer stands a chest in any case.
-    int shownChest() const { return chest != 0 ? chest : 10104; }
 };

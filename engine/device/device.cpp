@@ -49,7 +49,6 @@ struct Machine {
     std::vector<Happening> waiting;  // in the order in which it happened
     std::array<bool, static_cast<size_t>(Key::Other) + 1> down{};
     bool released = false, held = false;
-    Vec2 position;
     bool typing = false;
 
     std::string clipboard, language, lastAddress;
@@ -153,7 +152,6 @@ void pollWindow() {
 void happen(const Happening& happening) {
     Machine& my = machine();
     if (const auto* pointer = std::get_if<PointerEvent>(&happening)) {
-        my.position = pointer->position;
         if (pointer->type == PointerEvent::Down) my.held = true;
         if (pointer->type == PointerEvent::Up) {
             my.released = true;
@@ -376,10 +374,6 @@ bool Device::pointerReleased() {
 bool Device::pointerHeld() {
     return machine().held;
 }
-Vec2 Device::pointerPosition() {
-    return machine().position;
-}
-
 void Device::sendPointer(const PointerEvent& event) {
     machine().waiting.push_back(event);
 }

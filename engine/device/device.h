@@ -57,7 +57,6 @@ class Device {
     static bool wentDown(Key key);
     static bool pointerReleased();
     static bool pointerHeld();
-    static Vec2 pointerPosition();
     // As if the player had done it.
     static void sendPointer(const PointerEvent& event);
     static void sendKey(const KeyEvent& event);

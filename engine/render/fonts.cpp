@@ -114,10 +114,6 @@ const std::vector<FontFace*>& fontChain(std::string_view name) {
 void Fonts::setDefault(std::string name) {
     shelf().defaultName = std::move(name);
 }
-const std::string& Fonts::defaultFont() {
-    return shelf().defaultName;
-}
-
 void Fonts::define(std::string name, std::vector<std::string> files) {
     shelf().chains.erase(name);
     shelf().defined[std::move(name)] = std::move(files);

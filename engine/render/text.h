@@ -94,7 +94,6 @@ class Fonts {
   public:
     // The name that texts without one get, such as "_sans".
     static void setDefault(std::string name);
-    static const std::string& defaultFont();
     // Gives a name to a font file of the system or of the content folder; several files make a fallback chain.
     static void define(std::string name, std::vector<std::string> files);
     // Traditional and simplified Chinese write some characters differently; the language picks the shapes.

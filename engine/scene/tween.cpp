@@ -157,14 +157,6 @@ Tween* Tween::turnLocalTo(Node* node, Vec3 euler, double duration) {
         [](Node* n, Vec3 e) { n->setLocalEuler(e); });
 }
 
-Tween* Tween::turnTowards(Node* node, Vec3 worldPoint, double duration) {
-    const Vec3 before = node->localEuler();
-    node->lookAt(worldPoint);
-    const Vec3 goal = node->localEuler();
-    node->setLocalEuler(before);
-    return turnLocalTo(node, goal, duration);
-}
-
 Tween* Tween::followLocalPath(Node* node, std::vector<Vec3> points, double duration) {
     auto path = std::make_shared<std::vector<Vec3>>(std::move(points));
     auto known = std::make_shared<bool>(false);

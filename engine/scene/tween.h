@@ -29,7 +29,6 @@ class Tween : public Object {
     static Tween* moveLocalYTo(Node* node, float y, double duration);
     static Tween* scaleTo(Node* node, Vec3 scale, double duration);
     static Tween* turnLocalTo(Node* node, Vec3 euler, double duration);
-    static Tween* turnTowards(Node* node, Vec3 worldPoint, double duration);
     // Straight segments in local space, each at the same speed.
     static Tween* followLocalPath(Node* node, std::vector<Vec3> points, double duration);
 

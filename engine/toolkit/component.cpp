@@ -178,11 +178,6 @@ Controller* Component::controller(std::string_view name) const {
     return nullptr;
 }
 
-Controller* Component::controllerAt(int index) const {
-    return index >= 0 && index < static_cast<int>(m_controllers.size()) ? m_controllers[static_cast<size_t>(index)]
-                                                                        : nullptr;
-}
-
 Transition* Component::transition(std::string_view name) const {
     for (Transition* one : m_transitions)
         if (one->name() == name) return one;

@@ -39,7 +39,6 @@ class Component : public Widget {
 
     const std::vector<Controller*>& controllers() const { return m_controllers; }
     Controller* controller(std::string_view name) const;
-    Controller* controllerAt(int index) const;
     Transition* transition(std::string_view name) const;
     Transition* transitionAt(int index) const;
 

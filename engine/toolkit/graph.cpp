@@ -35,13 +35,6 @@ void Graph::drawRect(Color fill, float radius, float line, Color lineColor) {
     m_lineColor = lineColor;
 }
 
-void Graph::drawEllipse(Color fill) {
-    m_shape = "ellipse";
-    m_decoration = false;
-    m_fill = fill;
-    m_line = 0;
-}
-
 void Graph::setHeld(Node* object) {
     if (m_held.get() == object) return;
     if (m_held) m_held->destroy();

@@ -16,7 +16,6 @@ namespace engine::ui {
 class Graph : public Widget {
   public:
     void drawRect(Color fill, float radius = 0, float line = 0, Color lineColor = {});
-    void drawEllipse(Color fill);
     Color color() const override { return m_fill; }
     void setColor(Color color) override { m_fill = color; }
 

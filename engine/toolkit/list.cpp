@@ -414,7 +414,7 @@ void List::renderVisible() {
         }
         m_firstRow = first;
 
-        int place = 0;
+        int depth = 0;
         for (int item = first; item < last; ++item) {
             const size_t i = static_cast<size_t>(item - first);
             Widget* row = m_rows[i];
@@ -423,7 +423,7 @@ void List::renderVisible() {
                 const std::string url = addressOf(item);
                 row = getFromPool(url);
                 if (!row) continue;
-                addChildAt(row, place);
+                addChildAt(row, depth);
                 m_rows[i] = row;
             }
             const Rect expected = m_cells[static_cast<size_t>(item)].place;
@@ -434,7 +434,7 @@ void List::renderVisible() {
             // The renderer may have changed the count or taken the row away.
             if (item >= numItems()) break;
             if (m_rows[i] != row) continue;
-            ++place;
+            ++depth;
             Cell& cell = m_cells[static_cast<size_t>(item)];
             cell.measured = true;
             const Vec2 size{m_fitItems && m_layout == Lines::Column ? expected.width : row->width(),
@@ -488,12 +488,6 @@ void List::childBoundsChanged(Widget* child) {
 
 void List::setLineGap(float gap) {
     m_lineGap = gap;
-    m_placesOld = true;
-    layoutLater();
-}
-
-void List::setColumnGap(float gap) {
-    m_columnGap = gap;
     m_placesOld = true;
     layoutLater();
 }

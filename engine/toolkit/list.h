@@ -71,15 +71,12 @@ class List : public Component {
     DistinctEvent<Widget*> onClickItem;
     int selectedIndex() const { return m_selected; }
     void setSelectedIndex(int index);
-    void clearSelection() { setSelectedIndex(-1); }
 
     void scrollToView(int index, bool animated = false, bool first = false);
     // As high (or wide) as `count` rows, at least `minimum`.
     void resizeToFit(int count = 1 << 30, float minimum = 0);
     float lineGap() const { return m_lineGap; }
-    float columnGap() const { return m_columnGap; }
     void setLineGap(float gap);
-    void setColumnGap(float gap);
 
     void setup(const LayoutElement& element) override;
     void ensureBounds() override;

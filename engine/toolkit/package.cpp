@@ -177,12 +177,6 @@ const PackageItem* Package::itemByUrl(std::string_view url) {
     return nullptr;
 }
 
-std::string Package::urlOf(std::string_view package, std::string_view item) {
-    const Package* one = byName(package);
-    const PackageItem* found = one ? one->item(item) : nullptr;
-    return found ? found->url() : std::string();
-}
-
 static Component* build(const PackageItem& item) {
     const LayoutElement* root = item.layout();
     Component* made = nullptr;

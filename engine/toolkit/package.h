@@ -59,7 +59,6 @@ class Package {
 
     // Null when no known package has it.
     static const PackageItem* itemByUrl(std::string_view url);
-    static std::string urlOf(std::string_view package, std::string_view item);
 
     // Null, with a line in the log, when there is no such component.
     static Component* createObject(std::string_view package, std::string_view item);

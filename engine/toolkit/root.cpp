@@ -166,12 +166,6 @@ Window* Root::topWindow() const {
     return top;
 }
 
-void Root::closeAllWindows() {
-    const std::vector<Widget*> children = m_children;
-    for (Widget* one : children)
-        if (auto* window = dynamic_cast<Window*>(one)) hideWindowImmediately(window);
-}
-
 void Root::showPopup(Widget* popup, Widget* target) {
     if (!popup || popup->isDestroyed()) return;
     const Ref<Widget> still = popup;

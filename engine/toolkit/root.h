@@ -31,7 +31,6 @@ class Root : public Component {
     void hideWindowImmediately(Window* window, bool dispose = false);
     void bringToFront(Window* window);
     Window* topWindow() const;
-    void closeAllWindows();
     // Closes at a touch outside. Without a place it stands below the target, or where the finger is.
     void showPopup(Widget* popup, Widget* target = nullptr);
     void hidePopup(Widget* popup = nullptr);

@@ -13,7 +13,6 @@ class ScrollPane : public Object {
     ScrollPane(Widget* owner, bool horizontal, bool vertical);
 
     bool touchEffect = true;  // whether the finger moves it
-    float posX() const { return m_x; }
     float posY() const { return m_y; }
     Vec2 position() const { return {m_x, m_y}; }
     void setPos(float x, float y, bool animated = false);

@@ -545,10 +545,6 @@ void Transition::setHook(std::string_view label, Action<> hook) {
     m_data->hooks.insert_or_assign(std::string(label), std::move(hook));
 }
 
-void Transition::clearHooks() {
-    m_data->hooks.clear();
-}
-
 std::vector<std::string> Transition::hooks() const {
     std::vector<std::string> labels;
     for (const Step& step : *m_data->steps)

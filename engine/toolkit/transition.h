@@ -40,7 +40,6 @@ class Transition : public Object {
     // Called each time play passes the label, a tween's when its value is reached; replaced when set again, kept after
     // the end.
     void setHook(std::string_view label, Action<> hook);
-    void clearHooks();
     // The labels of its hook steps.
     std::vector<std::string> hooks() const;
     // What its steps change, each once.

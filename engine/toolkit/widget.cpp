@@ -283,12 +283,6 @@ Tween* Widget::fadeTo(float alpha, double duration) {
         [this, alpha](float from, float t) { setAlpha(from + (alpha - from) * t); });
 }
 
-Tween* Widget::turnTo(float degrees, double duration) {
-    return change(
-        this, duration, [this] { return m_rotation; },
-        [this, degrees](float from, float t) { setRotation(from + (degrees - from) * t); });
-}
-
 Tween* Widget::curveTo(Vec2 control, Vec2 goal, double duration) {
     return change(
         this, duration, [this] { return position(); },

@@ -52,7 +52,6 @@ class Widget : public Object {
     float z() const { return m_z; }  // kept, changes nothing
     void setX(float x) { setPosition(x, m_y); }
     void setY(float y) { setPosition(m_x, y); }
-    void setZ(float z) { m_z = z; }
     void setPosition(float x, float y);
     void setPosition(float x, float y, float z);
     Vec2 position() const { return {m_x, m_y}; }
@@ -148,7 +147,6 @@ class Widget : public Object {
     Tween* moveTo(float x, float y, double duration);
     Tween* scaleTo(float x, float y, double duration);
     Tween* fadeTo(float alpha, double duration);
-    Tween* turnTo(float degrees, double duration);
     // From where it stands to the goal, on a curve pulled by one control point.
     Tween* curveTo(Vec2 control, Vec2 goal, double duration);
 
