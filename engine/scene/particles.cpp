@@ -49,7 +49,8 @@ void ParticleSystem::begin() {
 }
 
 void ParticleSystem::stop() {
-    m_playing = false;
+    for (Node* one : node()->withDescendants())
+        if (auto* system = one->get<ParticleSystem>()) system->m_playing = false;
 }
 
 bool ParticleSystem::mayChange(const char* what) const {

@@ -18,9 +18,9 @@ class ParticleSystem : public Renderer {
   public:
     explicit ParticleSystem(std::shared_ptr<const EmitterPlan> plan);
 
-    // From the start. Playing and stopping count for the systems below its node too.
+    // Starts this system and all systems below its node from the beginning.
     void play();
-    // No new particles; those on the way live on.
+    // Stops the same systems. They emit no new particles; existing ones live to their end.
     void stop();
     // Whether it was stopped, or has played to its end.
     bool isStopped() const { return !m_playing; }

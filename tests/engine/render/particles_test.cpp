@@ -66,6 +66,15 @@ TEST_F(ParticlesTest, ChangesWhileStoppedOnly) {
     EXPECT_EQ(at(50, 50), 0xff0000u);
 }
 
+TEST_F(ParticlesTest, PlaysAndStopsTheSystemsBelowItsNode) {
+    ParticleSystem* upper = system(" loop yes\n");
+    ParticleSystem* lower = Effects::create("one", upper->node())->getInChildren<ParticleSystem>();
+    upper->stop();
+    EXPECT_TRUE(lower->isStopped());
+    upper->play();
+    EXPECT_FALSE(lower->isStopped());
+}
+
 TEST_F(ParticlesTest, StandsYUpAndLaterOrdersLieAbove) {
     system(" at 0 30\n colour #ff0000\nemitter b\n picture square\n burst 0 1\n size 20\n at 0 25\n colour #00ff00\n");
     run(0.1);
