@@ -20,11 +20,11 @@ namespace engine {
 
 namespace {
 
-// As the files are: any other format would be made from the whole of a long piece while the game stands still.
+// The format of the sound files. With another one, SDL_mixer would convert each file on loading and delay the game.
 constexpr int rate = 32000, channels = 1;
 
-// The library cuts off what is too loud together. So voices are mixed softer by this factor, and the sum is made loud
-// again.
+// SDL_mixer clips when the sum of all voices is too loud. So voices are mixed quieter by this factor, and makeLoud()
+// amplifies the sum again, with a limiter.
 constexpr int headroom = 2;
 
 void makeLoud(void*, uint8_t* stream, int length) {
@@ -32,7 +32,7 @@ void makeLoud(void*, uint8_t* stream, int length) {
     for (int i = 0; i < length / 2; ++i) samples[i] = AudioOutput::loud(samples[i] * headroom);
 }
 
-// Which source a voice plays for; a voice that was taken over no longer listens to its old source.
+// The source that plays on each voice (mixer channel). A finished source's voice may be reused by another one.
 std::vector<const AudioSource*> owners;
 
 void addVoices() {
@@ -40,7 +40,7 @@ void addVoices() {
     Mix_AllocateChannels(static_cast<int>(owners.size()));
 }
 
-// Opens the sound device when something first wants to be heard. Without one everything goes on silently.
+// Opens the sound device at the first call. Without a device, the game runs on silently.
 bool isOpen() {
     static const bool open = [] {
         const auto tryOpen = [] {
@@ -56,7 +56,7 @@ bool isOpen() {
         Mix_SetPostMix(&makeLoud, nullptr);
         addVoices();
         std::atexit([] {
-            std::ranges::fill(owners, nullptr);  // sources may outlive it
+            std::ranges::fill(owners, nullptr);  // sources may outlive the mixer
             Mix_CloseAudio();
         });
         return true;
@@ -90,7 +90,7 @@ struct AudioClip::Data {
     Mix_Chunk* const chunk;
 };
 
-// What was read ahead, by file. What somebody took, or read himself, stays as none.
+// Preloaded sounds by file. Null: load() has already taken or read the sound, so it isn't preloaded again.
 struct AudioClip::Shelf {
     using Reader = std::function<std::optional<std::string>()>;
     std::mutex mutex;
@@ -116,7 +116,7 @@ struct AudioClip::Shelf {
         const std::lock_guard<std::mutex> lock(mutex);
         read.emplace(file, std::move(data));
     }
-    // On a thread of their own, one after the other.
+    // Reads the files one after another on a new thread, and keeps those of up to `longest` bytes.
     void fill(const std::vector<std::string>& files, size_t longest) {
         std::vector<std::pair<std::string, Reader>> all;
         for (const std::string& file : files)
@@ -150,7 +150,7 @@ std::shared_ptr<AudioClip> AudioClip::load(const std::string& path) {
     return std::shared_ptr<AudioClip>(new AudioClip(name, std::move(data)));
 }
 
-// The library plays what there is of a file that ends too early.
+// Whether a WAV file is truncated. SDL_mixer would play the remaining part without an error.
 static bool isCut(std::string_view file) {
     if (!file.starts_with("RIFF") || file.size() < 8) return false;
     uint32_t rest = 0;
@@ -211,7 +211,7 @@ void AudioSource::play() {
     const int times = loop ? -1 : 0;
     m_voice = Mix_PlayChannel(-1, clip->m_data->chunk, times);
     if (m_voice < 0) {
-        addVoices();  // all are busy
+        addVoices();  // all voices are busy
         m_voice = Mix_PlayChannel(-1, clip->m_data->chunk, times);
     }
     if (m_voice < 0) return;

@@ -9,18 +9,18 @@
 
 namespace engine {
 
-// A sound file in memory, shared by all that play it.
+// A decoded sound, shared by all sources that play it.
 class AudioClip {
   public:
-    // By asset path without extension; null, logged once with its name, when missing or broken.
+    // `path` is an asset path without extension. Returns null, and logs it once, if the file is missing or broken.
     static std::shared_ptr<AudioClip> load(const std::string& path);
-    // Null when the bytes of a sound file aren't a whole sound.
+    // Decodes the content of a sound file. Returns null if it is broken or incomplete.
     static std::shared_ptr<AudioClip> decode(const std::string& name, const std::string& file);
-    // Reads the file on another thread meanwhile, for a long piece that is heard soon.
+    // Preloads a sound on another thread, for long music that will play soon.
     static void prepare(const std::string& path);
-    // The same for all short sounds, so that no frame waits for one.
+    // Preloads all short sounds, so that no frame has to wait for one.
     static void prepareShort();
-    // Whether that goes on. Where frames go faster than time, they need a rest now.
+    // Whether sounds are still being preloaded, so that tests faster than real time can slow down meanwhile.
     static bool isPreparing();
     ~AudioClip();
     double length() const;
@@ -35,9 +35,9 @@ class AudioClip {
     std::unique_ptr<Data> m_data;
 };
 
-// Plays one clip from a scene object; any number may play at once. Destroying or deactivating the object ends the
-// sound, and an inactive one plays none. Playing runs on the engine's clock too, so that a practice run knows when a
-// sound would have ended.
+// Plays one clip at a time; any number of sources may play at once. Destroying or deactivating the node stops the
+// sound, and an inactive source plays none. isPlaying() follows the engine's clock, so it also works when tests step
+// that by hand.
 class AudioSource : public Behaviour {
   public:
     std::shared_ptr<AudioClip> clip;
@@ -60,17 +60,17 @@ class AudioSource : public Behaviour {
     float m_volume = 1;
     int m_voice = -1;
     bool m_playing = false, m_paused = false, m_endless = false;
-    double m_endsAt = 0;  // in engine time; what is left of the sound while it is paused
+    double m_endsAt = 0;  // on the engine's clock; while paused, the seconds left
 };
 
-// What leaves the device: whatever sounds together, nothing is cut off.
+// The mixed output. A limiter keeps it from clipping, however many sounds play at once.
 class AudioOutput {
   public:
-    // Most samples stay as they are; the loudest are bent until they fit.
+    // Limits a mixed sample to 16 bits: quiet samples stay as they are, loud ones are compressed.
     static int16_t loud(int sample);
 };
 
-// Names of all sounds that began, newest last, for tests and practice runs.
+// Names of all sounds that were started, newest last. For tests.
 class AudioLog {
   public:
     static const std::vector<std::string>& played();

@@ -11,7 +11,7 @@
 
 namespace engine {
 
-// What an action calls, without its argument types: an object and a method, or a callable of its own.
+// What an Action calls, whatever its argument types: a method of an object, or a callable such as a lambda.
 class ActionTarget {
   public:
     friend bool operator==(const ActionTarget& a, const ActionTarget& b) {
@@ -19,9 +19,9 @@ class ActionTarget {
                std::memcmp(a.m_method, b.m_method, sizeof m_method) == 0;
     }
     explicit operator bool() const { return m_object || m_callable; }
-    // False once the object it belongs to is destroyed; a call then does nothing.
+    // False once the owner is destroyed; calling the action then does nothing.
     bool alive() const { return !m_owned || m_owner.get(); }
-    // Null for a callable or a plain object.
+    // The engine object that the action belongs to. Null if there is none, or if it is destroyed.
     Object* owner() const { return m_owner.get(); }
 
   protected:
@@ -36,9 +36,9 @@ class ActionTarget {
     void (*m_plain)(const ActionTarget&) = nullptr;
 };
 
-// A callback with an identity: Action(this, &ShopSys::Refresh) equals any other one of the same object and method, so
-// listeners can be found again and removed. One made of a lambda equals only its own copies. Methods without parameters
-// fit every action. A call for a destroyed engine object does nothing.
+// A callback that can be compared: Action(this, &ShopSys::Refresh) equals any other action of the same object and
+// method, so a listener can be found and removed again. An action made from a lambda equals only its own copies. A
+// method without parameters fits every action. Calling an action whose engine object was destroyed does nothing.
 template <class... Args>
 class Action : public ActionTarget {
   public:
@@ -61,7 +61,7 @@ class Action : public ActionTarget {
              (std::is_invocable_v<F&, Args...> || std::is_invocable_v<F&>)) Action(F callable) {
         bindCallable(std::move(callable));
     }
-    // The owner's end is the callable's end.
+    // The callable is no longer called once `owner` is destroyed.
     template <class F>
     requires(std::is_invocable_v<F&, Args...> || std::is_invocable_v<F&>) Action(Object* owner, F callable) {
         bindCallable(std::move(callable));
@@ -69,7 +69,8 @@ class Action : public ActionTarget {
         m_owner = owner;
     }
 
-    // For a method that takes a class derived from the argument's. The caller vouches that only such objects come.
+    // For a method whose parameter is a class derived from the action's. The caller guarantees that only objects of
+    // that class are passed.
     template <class T, class C, class R, class P>
     static Action casting(T* object, R (C::*method)(P)) {
         Action action;
@@ -83,7 +84,7 @@ class Action : public ActionTarget {
         return action;
     }
 
-    // An action without parameters fits wherever one with parameters is asked for.
+    // Converts an action without parameters to one that ignores its arguments.
     template <class... None>
     requires(sizeof...(None) == 0 && sizeof...(Args) > 0) Action(const Action<None...>& plain) : ActionTarget(plain) {}
 
@@ -102,7 +103,7 @@ class Action : public ActionTarget {
         m_object = const_cast<std::remove_const_t<C>*>(object);
         std::memcpy(m_method, &method, sizeof method);
     }
-    // By the object itself, not by the class that has the method: that may be a plain base.
+    // Checks T, not the class that declares the method, because that may be a base class outside the Object hierarchy.
     template <class T>
     void follow(T* object) {
         Object* owner = nullptr;
@@ -153,20 +154,20 @@ Action(T*, R (C::*)(P...)) -> Action<P...>;
 template <class T, class C, class R, class... P>
 Action(T*, R (C::*)(P...) const) -> Action<P...>;
 
-// A list of listeners, called in the order of adding. A raise works on the list as it stood when it began: who is added
-// or removed meanwhile counts from the next raise. What a listener throws ends the raise and reaches the raiser.
+// A list of listeners, called in the order in which they were added. Listeners that are added or removed during a
+// raise() count from the next one. An exception from a listener ends the raise and reaches its caller.
 template <class... Args>
 class Event {
   public:
     using Listener = Action<Args...>;
 
-    // Keeps duplicates, each is called.
+    // A listener that is added twice is called twice.
     void add(Listener listener) { writable().push_back(std::move(listener)); }
-    // Holds an equal pair once.
+    // Does nothing if an equal listener is already there.
     void addOnce(Listener listener) {
         if (!has(listener)) add(std::move(listener));
     }
-    // Takes out the last equal one.
+    // Removes only the last of several equal listeners.
     void remove(const Listener& listener) {
         if (!has(listener)) return;
         std::vector<Listener>& all = writable();
@@ -177,7 +178,7 @@ class Event {
             }
         }
     }
-    // Replaces all.
+    // Replaces all listeners.
     void set(Listener listener) {
         clear();
         if (listener) add(std::move(listener));
@@ -192,8 +193,8 @@ class Event {
         return false;
     }
 
-    // Calls only one of those whose owners live: the one whose owner has the highest rank, and of equals the one that
-    // was added last. False without any.
+    // Calls only the listener whose owner ranks highest, the last added among equals. Destroyed owners don't count.
+    // Returns false if no listener is left.
     template <class Rank>
     bool raiseHighest(Rank rank, Args... args) const {
         const Listener* highest = nullptr;
@@ -212,7 +213,7 @@ class Event {
     void raise(Args... args) const {
         each([&](const Listener& listener) { listener(args...); });
     }
-    // The same list for a raiser with a way of its own to call.
+    // Passes each listener to `call`, for callers that wrap the call in something of their own.
     template <class Call>
     void each(Call call) const {
         if (!m_listeners) return;
@@ -221,7 +222,7 @@ class Event {
     }
 
   private:
-    // Copies the list when a raise is still reading it.
+    // Returns the list for changes. While a raise() still reads it, this is a copy.
     std::vector<Listener>& writable() {
         if (!m_listeners)
             m_listeners = std::make_shared<std::vector<Listener>>();
@@ -233,7 +234,7 @@ class Event {
     std::shared_ptr<std::vector<Listener>> m_listeners;
 };
 
-// One that holds an equal pair once, however often it is added: what widgets tell.
+// An event that keeps equal listeners only once, however often they are added. Widgets' events are of this kind.
 template <class... Args>
 class DistinctEvent : public Event<Args...> {
   public:

@@ -16,7 +16,8 @@ struct State {
     double time = 0;
     double sinceStart = 0;
     int64_t frame = 0;
-    // What the wall clock reads beyond the system's (real time), or at sinceStart 0 (by hand).
+    // Milliseconds. In real time: the wall clock's offset from the system clock. By hand: the wall clock at sinceStart
+    // 0.
     double wallBase = 0;
     std::chrono::steady_clock::time_point last = std::chrono::steady_clock::now();
 };

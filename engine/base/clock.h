@@ -5,31 +5,31 @@
 
 namespace engine {
 
-// The one source of time. In a window it follows real time; tests and practice runs step it by hand, as fast as the
-// machine goes. Only the frame loop moves it.
+// The only source of time. It normally follows real time; tests step it by hand, as fast as the machine can. Only the
+// frame loop advances it.
 class Clock {
   public:
-    // Starts a new frame. Real time: the time since the last frame, at most 0.25 s, so that a stalled machine doesn't
-    // make the game jump. By hand: exactly `step` seconds.
+    // Starts a new frame and advances the time: by the real time since the last frame, at most 0.25 s, so that the game
+    // doesn't jump after a stall; or, stepped by hand, by exactly `step` seconds.
     static void nextFrame();
     static void stepByHand(double step);
     static void followRealTime();
     static bool isByHand();
 
-    // Seconds of the current frame, scaled by timeScale (animations, routines) and not.
+    // Duration of the current frame in seconds: scaled by timeScale(), for animations and routines, and unscaled.
     static double deltaTime();
     static double unscaledDeltaTime();
-    // Scaled game time and unscaled time since the start. The latter never goes back: time-outs and limits use it.
+    // Seconds of all frames so far, scaled and unscaled. Use sinceStart() for timeouts.
     static double time();
     static double sinceStart();
-    // Real time since the start, that of stalls and of a sleeping device too. By hand it goes with the frames.
+    // Real seconds since the first call, with stalls and the device's sleep. By hand, the same as sinceStart().
     static double withPauses();
     static int64_t frame();
 
     static double timeScale();
     static void setTimeScale(double scale);
 
-    // The wall clock; by hand it runs with the frames from where it stood.
+    // The wall clock. Stepped by hand, it starts from the real time and advances with the frames.
     static int64_t utcMilliseconds();
     static std::tm localTime();
     static std::tm localTime(int64_t utcMilliseconds);

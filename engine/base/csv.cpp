@@ -21,14 +21,14 @@ CsvReader::CsvReader(std::string_view text) : m_text(text) {
     if (m_text.starts_with("\xEF\xBB\xBF")) m_text.remove_prefix(3);
 }
 
-// Behind a line break, which is LF, CR or both.
+// Moves `at` past a line break, which is LF, CR or CR LF.
 void CsvReader::skipBreak(size_t& at) {
     if (m_text[at] == '\r' && at + 1 < m_text.size() && m_text[at + 1] == '\n') ++at;
     ++at;
     ++m_nextLine;
 }
 
-// From behind the opening quote to behind the closing one.
+// Reads a quoted cell. `at` moves from behind the opening quote to behind the closing one.
 std::string_view CsvReader::quoted(size_t& at) {
     const size_t begin = at;
     bool doubled = false;
@@ -67,7 +67,7 @@ static void checkHeaders(const std::vector<std::string_view>& cells, int line) {
 bool CsvReader::next() {
     const char* const text = m_text.data();
     const size_t size = m_text.size();
-    // Skip what is no record.
+    // Skip empty lines and comments.
     for (;;) {
         size_t at = m_at;
         if (at < size && text[at] == '#')

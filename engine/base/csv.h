@@ -7,15 +7,16 @@
 
 namespace engine {
 
-// Reads a table text record by record. Cells are separated by ','; a cell in double quotes may hold commas, line breaks
-// and doubled quotes; others are trimmed. Empty lines and lines that begin with '#' are skipped. Every record is as
-// long as the first one, whose filled cells differ; anything else throws std::runtime_error with its line.
+// Reads CSV text record by record. Cells are separated by ','; a cell in double quotes may hold commas, line breaks and
+// doubled quotes; other cells are trimmed. Empty lines and lines that begin with '#' are skipped. The first record
+// holds the column names, which must differ unless empty, and all others must have as many cells. Errors throw
+// std::runtime_error with the line number.
 class CsvReader {
   public:
     // The text must outlive the reader.
     explicit CsvReader(std::string_view text);
 
-    // False after the last record.
+    // Reads the next record. Returns false if there is none.
     bool next();
     // Valid until the next call of next().
     const std::vector<std::string_view>& cells() const { return m_cells; }
@@ -30,7 +31,7 @@ class CsvReader {
     int m_line = 0, m_nextLine = 1;
     size_t m_width = 0;
     std::vector<std::string_view> m_cells;
-    std::deque<std::string> m_unquoted;  // cells whose doubled quotes had to be undone; the others point into the text
+    std::deque<std::string> m_unquoted;  // cells with doubled quotes, unescaped; the others point into the text
 };
 
 }  // namespace engine

@@ -15,25 +15,25 @@
 //         FIELDS(OneItem, itemId, count)
 //     };
 //
-// That makes a constant table, which codecs, scripts and tests walk without knowing the class. A field is an int, an
-// enum, a text, another record, or a list of ints, texts or records.
+// FIELDS makes a constant table of them, so codecs, scripts and tests can handle any record without knowing its class.
+// A field is an int, an enum, a text, another record, or a list of ints, texts or records.
 
 namespace engine {
 
 struct RecordType;
 
 constexpr int mostFields = 64;
-// Of the texts that FIELDS is given.
+// Counts the fields in the argument list of FIELDS.
 constexpr int countFields(std::string_view names) {
     int count = names.empty() ? 0 : 1;
     for (const char letter : names) count += letter == ',' ? 1 : 0;
     return count;
 }
 
-// A std::vector of one record class.
+// Access to a std::vector of records whose class is unknown.
 struct ListType {
     void (*reserve)(void* list, size_t count);
-    void* (*append)(void* list);  // gives the new record
+    void* (*append)(void* list);  // returns the new record
     size_t (*count)(const void* list);
     const void* (*at)(const void* list, size_t index);
 };
@@ -41,13 +41,13 @@ struct ListType {
 struct Field {
     enum Kind : unsigned char { Int, Text, IntList, TextList, Record, RecordList };
 
-    const char* name = nullptr;  // null behind the last one
+    const char* name = nullptr;  // null marks the end of the table
     Kind kind = Int;
     size_t offset = 0;
-    const RecordType& (*record)() = nullptr;  // of a record, or of a list's records
-    const ListType* list = nullptr;           // of a list of records
+    const RecordType& (*record)() = nullptr;  // for Record and RecordList
+    const ListType* list = nullptr;           // for RecordList
 
-    // An Int's value, which may be an enum's: to the compiler an int and an enum never share a place, so it is copied.
+    // The value of an Int field. It is copied, as the field may be an enum, which mustn't be accessed through an int&.
     int number(const void* object) const {
         int value = 0;
         std::memcpy(&value, static_cast<const char*>(object) + offset, sizeof value);
@@ -56,7 +56,7 @@ struct Field {
     void setNumber(void* object, int value) const {
         std::memcpy(static_cast<char*>(object) + offset, &value, sizeof value);
     }
-    // Any other kind's.
+    // The value of a field of any other kind.
     template <class T>
     T& in(void* object) const {
         static_assert(!std::is_same_v<T, int>, "see number()");
@@ -121,15 +121,15 @@ struct FieldOf<std::vector<T>> {
     }
 };
 
-// A class that is found by its command id. ANNOUNCE in one source file makes it known before main(); in the header that
-// would cost every file that includes it.
+// Lets the codec find a message class by its command id. ANNOUNCE registers the class before main(). Use it in one
+// source file: in a header, each file that includes it would register the class again.
 struct Announcement {
     Announcement(int command, const RecordType& (*type)(), void* (*make)(), void (*free)(void*));
     const RecordType& (*type)();
     void* (*make)();
     void (*free)(void*);
 
-    // Null for a command that no class has.
+    // Returns null if no class has this command id.
     static const Announcement* find(int command);
     static std::vector<int> commands();
 };

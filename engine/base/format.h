@@ -7,7 +7,7 @@
 
 namespace engine {
 
-// A value for format(): a text, a whole number or a fraction.
+// An argument of format(): a text, an integer or a floating-point number.
 class FormatValue {
   public:
     template <class T>
@@ -20,12 +20,13 @@ class FormatValue {
     FormatValue(const std::string& value) : m_kind(Text), m_text(value) {}
     FormatValue(const char* value) : m_kind(Text), m_text(value ? value : "") {}
 
-    // By a specifier such as "00", "D2", "N0", "F1", "0.00", "P1", "X8" or "+#;-#;0"; empty: the plain form.
+    // Formats the value by a specifier such as "00", "D2", "N0", "F1", "0.00", "P1", "X8" or "+#;-#;0". An empty one
+    // gives the plain value.
     std::string shown(std::string_view specifier) const;
 
   private:
     enum Kind { Text, Whole, Fraction } m_kind;
-    size_t m_bytes = 8;  // of a whole number, for its hexadecimal form
+    size_t m_bytes = 8;  // size of the integer's type, which limits the hex digits of negative numbers
     std::string_view m_text;
     long long m_whole = 0;
     double m_fraction = 0;
@@ -33,14 +34,15 @@ class FormatValue {
 
 std::string formatValues(std::string_view pattern, std::initializer_list<FormatValue> values);
 
-// Fills a pattern: format("{0:00}:{1:00}", 1, 5) is "01:05". Braces are written twice. A place without a value, or a
-// broken pattern, stays as it is: patterns come from tables. The system's locale plays no part; halves round to even.
+// Fills in a pattern: format("{0:00}:{1:00}", 1, 5) is "01:05". Literal braces are doubled. Patterns come from tables,
+// so a malformed placeholder, or one without a value, is no error but stays as it is. The result doesn't depend on the
+// system's locale; halves are rounded to even.
 template <class... Args>
 std::string format(std::string_view pattern, const Args&... args) {
     return formatValues(pattern, {FormatValue(args)...});
 }
 
-// "12,000" as a number; 0 for anything else.
+// Parses a number with group separators, such as "12,000"; 0 for anything else.
 long long parseGrouped(std::string_view text);
 
 }  // namespace engine

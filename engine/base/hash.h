@@ -8,7 +8,7 @@ namespace engine {
 
 std::string md5(std::string_view bytes);  // 32 lower-case digits
 std::string toBase64(std::string_view bytes);
-// None for a text that is no Base64.
+// Returns nothing if the text isn't valid Base64.
 std::optional<std::string> fromBase64(std::string_view text);
 
 }  // namespace engine

@@ -44,7 +44,7 @@ std::optional<int> Json::toInt() const {
     return number;
 }
 
-// Reads one JSON text; the first fault ends it.
+// Parses one JSON text and stops at the first error.
 class JsonReader {
   public:
     explicit JsonReader(std::string_view text)

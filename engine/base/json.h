@@ -8,8 +8,8 @@
 
 namespace engine {
 
-// A JSON value. Numbers keep the text they were written with, so any scalar reads as text: 5 and "5" alike. Objects
-// keep the order of their keys.
+// A JSON value. Numbers keep their original spelling, so text() gives the same for 5 and "5". Objects keep the order of
+// their keys.
 class Json {
   public:
     enum class Kind : unsigned char { Null, Bool, Number, Text, Array, Object };
@@ -27,7 +27,7 @@ class Json {
     static Json array();
     static Json object();
 
-    // Null, with the place in `fault`, when the text is no JSON.
+    // Returns null if the text isn't valid JSON, with the error and its position in `fault`.
     static Json parse(std::string_view text, std::string& fault);
     std::string dump() const;
 
@@ -37,16 +37,16 @@ class Json {
     bool isArray() const { return m_kind == Kind::Array; }
     bool isObject() const { return m_kind == Kind::Object; }
 
-    // Of a scalar; empty for anything else.
+    // The text of a string, number or boolean; empty for anything else.
     const std::string& text() const { return m_text; }
-    // A whole number of 32 bits, written as a number or as a text; none for anything else.
+    // The value of a number or of a text such as "5", if it is a 32-bit integer.
     std::optional<int> toInt() const;
 
     const std::vector<Json>& items() const { return m_items; }
     const std::vector<Member>& members() const { return m_members; }
     const Json* find(std::string_view key) const;  // null without such a key
     void push(Json item) { m_items.push_back(std::move(item)); }
-    // Behind the others; a key is set once.
+    // Appends a member without looking for the same key, so set each key only once.
     void set(std::string_view key, Json value) { m_members.emplace_back(std::string(key), std::move(value)); }
 
   private:
@@ -59,7 +59,7 @@ class Json {
     std::vector<Member> m_members;
 };
 
-// Writes a text between quotes, with what JSON wants escaped.
+// Appends a text as a JSON string, quoted and escaped.
 void writeJsonText(std::string& out, std::string_view text);
 
 }  // namespace engine

@@ -15,13 +15,14 @@
 
 namespace engine {
 
-// Whoever starts a program may have closed its output. The first file that it opened would take that place, be it the
-// players' own, and each line would be written into it. So these places are taken before the program begins.
+// If the program is started with standard input, output or error closed, the next file it opens takes over that
+// descriptor, and log lines would be written into it, perhaps into a player's data. So /dev/null fills the gaps before
+// main().
 [[gnu::constructor]] static void keepOutput() {
     int place = 0;
     while (place >= 0 && place <= STDERR_FILENO) place = ::open("/dev/null", O_RDWR);
     if (place >= 0) ::close(place);
-    std::signal(SIGPIPE, SIG_IGN);  // nor does a line that nobody reads any more end the game
+    std::signal(SIGPIPE, SIG_IGN);  // writing to a closed pipe mustn't end the program either
 }
 
 namespace {

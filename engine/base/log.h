@@ -7,7 +7,7 @@
 
 namespace engine {
 
-// The numbers are those that error reports carry.
+// The engine and the game index arrays of names by these numbers.
 enum class LogType { Error = 0, Assert = 1, Warning = 2, Log = 3, Exception = 4 };
 
 struct LogLine {
@@ -16,26 +16,26 @@ struct LogLine {
     std::string stackTrace;  // filled for errors and exceptions
 };
 
-// The log of the whole program: the engine's own lines and the game's. Lines go to standard error and to every
-// subscriber; what another thread writes reaches subscribers at the next frame. A line written while another one is
-// being reported goes to standard error alone, so a subscriber that fails can't call itself for ever.
+// The log of the whole program, engine and game. Each line goes to standard error and to the listeners of lines(), which
+// always run on the main thread: lines of other threads reach them in the next frame. A line that a listener logs goes
+// to standard error alone, which prevents endless recursion.
 class Log {
   public:
     static void info(std::string_view text);
     static void warning(std::string_view text);
     static void error(std::string_view text);
-    // `place` names the step that ended early.
+    // `place` names the step that the exception ended.
     static void exception(std::string_view text, std::string_view place = {});
-    // A warning that is written once for the same text, for what is asked for every frame.
+    // Logs each distinct text only once, for problems that come back every frame.
     static void warningOnce(std::string_view text);
 
     static Event<const LogLine&>& lines();
-    static void nextFrame();  // only the frame loop calls it
-    // Lines below this type's weight stay off standard error; subscribers get all.
+    static void nextFrame();  // called by the frame loop alone
+    // Keeps info lines off standard error. Listeners still get every line.
     static void setQuiet(bool quiet);
 };
 
-// Runs one step; what it throws ends that step alone and becomes an exception line. Returns whether it went through.
+// Runs one step. An exception ends only that step and is logged. Returns whether the step completed.
 template <class F>
 bool guarded(std::string_view place, F&& step);
 

@@ -4,29 +4,29 @@
 
 namespace engine {
 
-// What happens in a frame, in this order.
+// The phases of a frame, in this order.
 enum class Phase {
     Input,       // touches, keys, UI events
     Requests,    // finished loads and web requests
-    Behaviours,  // scene behaviours in order of creation
+    Behaviours,  // updates of the scene's behaviours
     Routines,
     Tweens,  // tweens and transitions
     Layout,
     Draw,     // the scene
-    DrawUi,   // above it
+    DrawUi,   // the UI, above the scene
     Present,  // the finished picture goes to the screen
     Count
 };
 
-// The frame loop. The modules of the engine hook themselves into their phase; whoever owns main() calls frame().
+// The frame loop. Engine modules register for their phase; the main loop calls frame().
 class Loop {
   public:
     static Event<>& at(Phase phase);
-    // Moves the clock and runs all phases, then frees what was destroyed. An error ends its phase, not the frame.
+    // Advances the clock, runs all phases, then frees destroyed objects. An exception ends its phase, not the frame.
     static void frame();
-    // Frames with the clock by hand, without waiting: at least `seconds` of game time.
+    // Runs frames without pause until `seconds` have passed on the clock. For a clock that is stepped by hand.
     static void runFor(double seconds);
-    // Where nobody looks on, one picture in so many frames is enough; in the others the phases that draw are left out.
+    // Draws only one in so many frames, to save time when nobody is watching: the others skip Draw and DrawUi.
     static void drawOneIn(int frames);
 
     static void quit();

@@ -31,7 +31,7 @@ struct Rect {
     }
 };
 
-// Components from 0 to 1, alpha not multiplied in.
+// Components from 0 to 1, alpha not premultiplied.
 struct Color {
     float r = 1, g = 1, b = 1, a = 1;
     static Color rgb(uint32_t hex, float alpha = 1) {
@@ -52,13 +52,13 @@ struct Affine {
         return {k, s, -s, k, 0, 0};
     }
     Vec2 operator*(Vec2 p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
-    // The right one acts first.
+    // Applies the right operand first.
     friend Affine operator*(const Affine& m, const Affine& n) {
         return {m.a * n.a + m.c * n.b,        m.b * n.a + m.d * n.b,
                 m.a * n.c + m.c * n.d,        m.b * n.c + m.d * n.d,
                 m.a * n.tx + m.c * n.ty + m.tx, m.b * n.tx + m.d * n.ty + m.ty};
     }
-    // The zero transform when it can't be turned back.
+    // Returns the zero transform if there is no inverse.
     Affine inverse() const {
         float det = a * d - b * c;
         if (det == 0) return {0, 0, 0, 0, 0, 0};
@@ -67,11 +67,11 @@ struct Affine {
     }
 };
 
-// Column-major 4 x 4 matrix; the right one of a product acts first.
+// Column-major 4 x 4 matrix of an affine transform. A product applies its right operand first.
 struct Matrix {
     float m[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
-    // Translation, then rotation about z, x, y (Euler degrees), then scale, as a node places its content.
+    // The transform of a node: scales, then rotates about z, x and y (in degrees), then translates.
     static Matrix placement(Vec3 position, Vec3 euler, Vec3 scale);
     Vec3 operator*(Vec3 p) const {
         return {m[0] * p.x + m[4] * p.y + m[8] * p.z + m[12], m[1] * p.x + m[5] * p.y + m[9] * p.z + m[13],

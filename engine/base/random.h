@@ -4,9 +4,9 @@
 
 namespace engine {
 
-// One source of chance for the whole program; tests give it a seed.
+// Random numbers for the game. Each thread has its own generator; tests seed theirs to get repeatable results.
 void seedRandom(uint64_t seed);
-int randomInt(int from, int below);  // `from` when the range is empty
+int randomInt(int from, int below);  // less than `below`; `from` if the range is empty
 float randomFloat(float from, float to);
 
 }  // namespace engine

@@ -32,7 +32,7 @@ void Object::destroy() {
 }
 
 void Object::releaseDestroyed() {
-    // Freeing one object may destroy others; they join the list and are freed in the same call.
+    // A destructor may destroy more objects; they are freed in the same call.
     std::vector<Object*>& objects = destroyedObjects();
     while (!objects.empty()) {
         std::vector<Object*> batch;

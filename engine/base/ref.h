@@ -6,16 +6,16 @@
 
 namespace engine {
 
-// Tells handles whether an object still lives. The object and each handle count as users; the last one frees it.
+// Shared by an object and its handles, to tell them whether the object still exists. Its last user frees it.
 struct Life {
     uint32_t users = 1;
     bool alive = true;
 };
 
-// Base of everything that can be destroyed while others still look at it: scene nodes, behaviours, UI objects.
-// A parent destroys its children; an object without a parent is destroyed by whoever made it. destroy() counts at once
-// for all that ask, but the memory stays until releaseDestroyed(), at the frame's end, so an object may destroy itself
-// inside its own handler.
+// Base class of objects that may be destroyed while others still refer to them: scene nodes, behaviours, UI objects. A
+// parent destroys its children; an object without a parent is destroyed by its creator. After destroy(), all handles
+// are null at once, but the memory is kept until releaseDestroyed() at the end of the frame, so an object may destroy
+// itself in its own event handler.
 class Object {
   public:
     Object(const Object&) = delete;
@@ -25,13 +25,13 @@ class Object {
     bool isDestroyed() const { return m_destroyed; }
     Life* life() const;
 
-    // Frees what was destroyed since the last call. Only the frame loop calls it.
+    // Frees the objects that were destroyed since the last call. Only the frame loop calls it.
     static void releaseDestroyed();
 
   protected:
     Object() = default;
     virtual ~Object();
-    // Runs once, inside destroy(), while the object is still whole.
+    // Called once by destroy(), while the object is still intact.
     virtual void onDestroy() {}
 
   private:
@@ -39,14 +39,14 @@ class Object {
     bool m_destroyed = false;
 };
 
-// A handle that owns nothing and tests as none once its target is destroyed.
+// A non-owning handle that becomes null when its target is destroyed.
 template <class T>
 class Ref {
   public:
     Ref() = default;
     Ref(std::nullptr_t) {}
     Ref(T* target) { reset(target); }
-    // Copies need no complete class.
+    // Copying works with an incomplete T.
     Ref(const Ref& other) : m_target(other.m_target), m_life(other.m_life) {
         if (m_life) ++m_life->users;
     }

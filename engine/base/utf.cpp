@@ -20,7 +20,7 @@ char32_t nextCharacter(std::string_view utf8, size_t& at) {
         }
         character = character << 6 | (static_cast<unsigned char>(utf8[at++]) & 0x3F);
     }
-    // Written longer than needed, half of a pair, or beyond the last character.
+    // Reject overlong encodings, surrogates and values beyond U+10FFFF.
     constexpr char32_t least[] = {0, 0x80, 0x800, 0x10000};
     if (character >= least[more] && character <= 0x10FFFF && (character < 0xD800 || character > 0xDFFF))
         return character;

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// A thread that does one job after the other. It begins with the first one, and is joined when its owner goes.
+// A thread that runs jobs one after another. It starts with the first job and is joined by the destructor.
 class Worker {
   public:
     Worker() = default;
@@ -17,9 +17,9 @@ class Worker {
     ~Worker() { stop(); }
 
     void add(std::function<void()> job);
-    // Until all jobs are done.
+    // Waits until all jobs are done.
     void finish();
-    // Joins after the present job and forgets the others. The next one begins anew.
+    // Lets the current job finish, drops the others and joins the thread. The next add() starts a new one.
     void stop();
 
   private:

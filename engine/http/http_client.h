@@ -8,19 +8,19 @@
 
 namespace engine {
 
-// A web request that runs beside the game: start it, look at it each frame, read its outcome. Destroying it aborts it.
-// Time-outs count in the engine's time, so a practice run needn't wait for them. Certificates are checked; redirects
-// stay within http and https.
+// An asynchronous web request: start it, poll state() each frame, then read the result. Destroying it aborts it.
+// Timeouts follow the engine's clock, so tests that step it by hand needn't sit them out. Certificates are checked;
+// redirects stay within http and https.
 class HttpRequest {
   public:
     enum class State { Running, Done, HttpError, NetworkError };
     using Pairs = std::vector<std::pair<std::string, std::string>>;
 
-    // A URL-encoded form in one piece (no chunks, no expect-continue).
+    // Posts a URL-encoded form in one piece: no chunked encoding, no "Expect: 100-continue".
     static std::unique_ptr<HttpRequest> post(const std::string& url, const Pairs& form, const Pairs& headers,
                                              double timeoutSeconds);
-    // Into memory, or streamed into a file that is deleted when the request fails or is aborted. Ends when nothing
-    // arrives for `stallSeconds`.
+    // Downloads into memory or, if `intoFile` is given, into that file, which is deleted when the request fails or is
+    // aborted. The request fails when no data arrives for `stallSeconds`.
     static std::unique_ptr<HttpRequest> get(const std::string& url, double stallSeconds = 30,
                                             const std::string& intoFile = {});
     ~HttpRequest();
@@ -31,8 +31,8 @@ class HttpRequest {
     const std::string& error() const;
     int64_t bytesReceived() const;
 
-    // Waits in real time until one of the running requests has ended, but not longer. With the clock by hand frames take
-    // no time, while answers do.
+    // Blocks until one of the running requests has ended, at most for this long in real time. For tests that step the
+    // clock by hand: their frames take no time, but replies do.
     static void waitForAny(int milliseconds);
 
     struct Transfer;

@@ -9,15 +9,15 @@ namespace engine {
 
 struct Picture;
 
-// A line through points of the world, wherever its node stands: one picture, lying along x, stretched from each point
-// to the next. Fewer than two points show nothing.
+// A line through points in world coordinates, wherever its node is. The picture, which lies along x, is stretched from
+// each point to the next. With fewer than two points, nothing is drawn.
 class Beam : public Renderer {
   public:
     std::vector<Vec3> points;
     std::shared_ptr<const Picture> picture;
-    float width = 0.5f;  // in the scene's units
+    float width = 0.5f;  // in scene units
     Color color;
-    float glow = 0;  // 0 covers what lies below, 1 only adds light
+    float glow = 0;  // 0: normal blending, 1: additive
 
     void draw(Canvas& canvas, const Affine& toPixels) override;
 

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// Those that live, in the order in which they were created; updated each frame.
+// All behaviours that have woken, in that order. Updates them each frame.
 class BehaviourList {
   public:
     static BehaviourList& inst() {
@@ -19,7 +19,7 @@ class BehaviourList {
     BehaviourList() { Loop::at(Phase::Behaviours).add({this, &BehaviourList::step}); }
 
     void step() {
-        // All that have woken start before anybody updates. Places freed since the last step are null.
+        // Start new behaviours before any is updated. Entries of destroyed ones are null until the end of this step.
         for (size_t i = 0; i < m_all.size() && m_toStart > 0; ++i) {
             Behaviour* one = m_all[i];
             if (!one || one->m_started || !one->m_live) continue;
@@ -31,7 +31,7 @@ class BehaviourList {
         for (size_t i = 0; i < count; ++i) {
             Behaviour* one = m_all[i];
             if (!one || !one->m_live || !one->m_started) continue;
-            // One guard a behaviour: an error ends its update alone.
+            // An exception ends only this behaviour's update.
             try {
                 one->update();
             } catch (...) {

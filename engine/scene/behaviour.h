@@ -9,9 +9,9 @@ namespace engine {
 
 class Node;
 
-// What a node does. Override what you need: awake() runs once when the node is first active in the scene, start() once
-// before the first update and after everybody has woken, update() each frame while enabled and active. An error in one
-// of them ends that step alone.
+// Base class of a node's components. Override what you need: awake() runs once, when the node is first active in the
+// scene; start() once, in the next update phase, before any behaviour is updated; update() each frame while the
+// behaviour is enabled and its node active. An exception in one of them is logged and ends that call alone.
 class Behaviour : public Object {
   public:
     Node* node() const { return m_node; }
@@ -19,7 +19,7 @@ class Behaviour : public Object {
     bool enabled() const { return m_enabled; }
     void setEnabled(bool enabled);
 
-    // Routines belong to the node: they end with it, and when it is deactivated. A named one can be stopped by name.
+    // Starts a routine that ends when the node is destroyed or deactivated. stopRoutine() finds it by its name.
     RoutineHandle startRoutine(Routine routine, std::string name = {});
     void stopRoutine(std::string_view name);
     void stopAllRoutines();
@@ -32,9 +32,9 @@ class Behaviour : public Object {
     virtual void update() {}
     virtual void onEnable() {}
     virtual void onDisable() {}
-    // A message sent to the node by name. Overriders compare `method` and ignore what they don't know.
+    // Receives messages from Node::sendMessage(). Compare `method` and ignore unknown ones.
     virtual void onMessage(std::string_view method, std::string_view text) {}
-    // A copy for Node::copy(); behaviours that can't be copied return null and are left out, with a line in the log.
+    // Makes a copy for Node::copy(). If this returns null, the node is copied without the behaviour, with a log line.
     virtual Behaviour* copy() const { return nullptr; }
 
     void onDestroy() override;
@@ -47,7 +47,7 @@ class Behaviour : public Object {
     bool running() const;
 
     Node* m_node = nullptr;
-    size_t m_place = 0;  // in the list of those that wake
+    size_t m_place = 0;  // index in BehaviourList
     bool m_enabled = true;
     bool m_woken = false;
     bool m_started = false;

@@ -13,32 +13,32 @@ class Canvas;
 class Renderer;
 class RenderTexture;
 
-// Shows the tree in which it stands, from its node's place, looking along its +z. The screen's design area is 1080 by
-// 1920 units of 1/68 at a distance of 24; a taller or wider screen shows more on both sides.
-// One with a target texture draws there instead, each frame and as large as the texture is.
+// Shows the node tree that it belongs to, from its node's position along the node's +z. At a distance of 24, a scene
+// unit is 68 design units, of which the screen has 1080 by 1920; a taller or wider screen shows more on both sides.
+// With a target texture, the camera draws the whole view into that each frame, instead of on the screen.
 class Camera : public Behaviour {
   public:
-    // The first one that is enabled and active, those that draw on the screen before others, or null. It draws the
-    // scene, below the UI.
+    // The camera that shows the scene on the screen, below the UI: the first active one without a target texture. If
+    // each has one, returns the first active camera; null if there is none.
     static Camera* main();
 
     Camera();
     ~Camera() override;
 
-    // The part of the screen that it fills, 0 to 1 each way; moving it shakes the picture.
+    // The part of the screen that the camera fills, from 0 to 1 each way. Effects move it to shake the picture.
     Rect viewport{0, 0, 1, 1};
     std::shared_ptr<RenderTexture> targetTexture;
-    // What it shows of the scene; all, without this.
+    // Selects what the camera shows; everything if empty.
     std::function<bool(const Renderer&)> sees;
-    // It shows the UI instead, which is on the screen without any camera.
+    // Shows the UI instead of the scene. Only for target textures: the screen shows the UI without a camera.
     bool ofUi = false;
 
-    // From the world to pixels, y UP from the lower left corner, and the distance before the camera as z.
+    // Converts a world position to pixels, y UP from the lower left corner, with the distance from the camera as z.
     Vec3 worldToScreen(Vec3 point) const;
-    // And back: the point that is seen there at the distance `point.z`.
+    // The reverse: the world position that is seen at a pixel, at the distance `point.z`.
     Vec3 screenToWorld(Vec3 point) const;
 
-    // Onto the screen: nothing, when it has a texture.
+    // Draws the renderers within a range of sorting orders on the screen. Does nothing if there is a target texture.
     void draw(Canvas& canvas, int firstOrder = INT_MIN, int lastOrder = INT_MAX) const;
 
   protected:
@@ -48,7 +48,7 @@ class Camera : public Behaviour {
     static void drawAll();
     bool isOn() const;
     void show(Canvas& canvas, const Affine& toTarget, int firstOrder, int lastOrder) const;
-    float focus() const;  // pixels of a unit at a distance of 1
+    float focus() const;  // pixels per scene unit at a distance of 1
     Vec2 middle() const;
 };
 

@@ -39,7 +39,7 @@ struct Words {
         return all[i];
     }
     float at(size_t i) const { return number(word(i)); }
-    // One value, or a first and a last one.
+    // A single value counts as both ends of the range.
     Range range() const { return {at(0), all.size() > 1 ? at(1) : at(0)}; }
     bool yes() const { return word(0) == "yes"; }
     Curve curve() const {

@@ -11,7 +11,7 @@ namespace engine {
 
 struct Picture;
 
-// Points between which a value goes in straight lines over a particle's life, 0 to 1.
+// A piecewise linear function of a particle's age, from 0 (birth) to 1 (death).
 struct Curve {
     struct Point {
         float at, value;
@@ -24,7 +24,7 @@ struct Range {
     float from = 0, to = 0;
 };
 
-// What one emitter does, in the file's own units, y up.
+// The settings of one emitter, in the effect file's units, y up.
 struct EmitterPlan {
     std::string name;
     std::shared_ptr<const Picture> picture;
@@ -32,8 +32,8 @@ struct EmitterPlan {
 
     double duration = 1, delay = 0;
     bool looping = false;
-    float rate = 0;   // a second
-    float trail = 0;  // for each unit of the scene that the effect moves
+    float rate = 0;   // particles a second
+    float trail = 0;  // particles for each scene unit that the effect moves
     struct Burst {
         float at;
         int count;
@@ -44,32 +44,32 @@ struct EmitterPlan {
     enum Shape { Point, Circle, Ring, Box, Frame } shape = Point;
     Vec2 at, extent;
     Range direction{0, 360};  // degrees, counterclockwise from the right
-    bool outward = false;     // away from the middle of the shape instead
+    bool outward = false;     // away from the shape's middle, instead of `direction`
     Range speed;
     Vec2 gravity;
     float drag = 0;
 
     Range life{1, 1}, size{20, 20}, angle, spin, flip;
-    float aspect = 1;  // width for a height of 1
+    float aspect = 1;  // width / height
     bool aligned = false;
-    bool even = false;                   // directions and angles go round evenly instead of by chance
-    bool staying = false;                // particles stay where they were born while the effect moves on
-    std::vector<Color> colors{Color{}};  // one is drawn for each particle
+    bool even = false;                   // directions and angles are spread evenly, not at random
+    bool staying = false;                // particles stay behind when the effect moves
+    std::vector<Color> colors{Color{}};  // each particle takes one at random
     Curve sizes, alpha;
 };
 
 struct EffectPlan {
-    float unit = 1;        // how many of the file's units are one unit of the scene
-    bool heading = false;  // its right is where it flies
+    float unit = 1;        // the file's units per scene unit
+    bool heading = false;  // the effect's right side points where it flies
     std::vector<std::shared_ptr<const EmitterPlan>> emitters;
 };
 
-// Null, with a line in the log, when the file is missing. A line that can't be read is logged and left out.
+// Returns null and logs a warning if the file is missing. Unreadable lines are logged and skipped.
 std::shared_ptr<const EffectPlan> readEffect(std::string_view name);
 
-// The drawn-in shapes that effects use without a picture of their own; null for an unknown name.
+// A built-in picture for particles, such as "dot" or "star"; null for an unknown name.
 std::shared_ptr<const Picture> effectShape(std::string_view name);
-// Has them computed on another thread, before the first effect asks.
+// Computes the built-in pictures on another thread, so that the first effect needn't wait for them.
 void prepareEffectShapes();
 
 }  // namespace engine

@@ -15,7 +15,7 @@ static std::vector<Node*>& rootNodes() {
 
 Node* Node::create(std::string name, Node* parent) {
     Node* node = new Node(std::move(name));
-    // What is made below a destroyed node ends with it.
+    // A node created below a destroyed parent is destroyed at once.
     const bool late = parent && parent->isDestroyed();
     node->m_parent = late ? nullptr : parent;
     (node->m_parent ? parent->m_children : rootNodes()).push_back(node);
@@ -92,7 +92,7 @@ Node* Node::child(std::string_view path) const {
 std::vector<Node*> Node::withDescendants() {
     std::vector<Node*> all{this};
     for (size_t i = 0; i < all.size(); ++i) {
-        // Children go right behind their parent, so that the order is that of a tree read from the top.
+        // Insert children right behind their parent, which gives depth-first order.
         const std::vector<Node*>& below = all[i]->m_children;
         all.insert(all.begin() + static_cast<std::ptrdiff_t>(i) + 1, below.begin(), below.end());
     }
@@ -104,7 +104,7 @@ Node* Node::copy(Node* parent) const {
     twin->m_position = m_position;
     twin->m_euler = m_euler;
     twin->m_scale = m_scale;
-    // Behaviours wake only once the whole copy stands.
+    // Inactive until the copy is complete, so that no behaviour wakes too early.
     twin->m_active = false;
     for (const Behaviour* one : m_behaviours) {
         if (Behaviour* behaviour = one->copy()) {
@@ -139,7 +139,7 @@ void Node::setActive(bool active) {
 }
 
 void Node::activeChanged(bool now) {
-    // The list is a copy: a behaviour that wakes may add or destroy others.
+    // Iterate over a copy: a behaviour that wakes may add or destroy others.
     std::vector<Ref<Node>> all;
     for (Node* node : withDescendants()) all.emplace_back(node);
     for (const Ref<Node>& node : all) {

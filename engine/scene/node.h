@@ -13,32 +13,31 @@ namespace engine {
 
 class Behaviour;
 
-// A named place in the scene: it has a parent, ordered children and behaviours, and stands somewhere in the world
-// (x right, y up, the camera looks along +z). Nodes without a parent are the scene's roots. A node owns its children
-// and behaviours.
+// A node of the scene graph: it has a name, a transform, a parent, and ordered children and behaviours, which it owns.
+// Nodes without a parent are the scene's roots. x points right, y up, and z away from the viewer.
 class Node : public Object {
   public:
     static Node* create(std::string name, Node* parent = nullptr);
 
-    // Search in the whole scene by name, inactive nodes left out; null when there is none.
+    // Returns the first active node of that name in the whole scene, or null.
     static Node* find(std::string_view name);
     static const std::vector<Node*>& roots();
-    // Ends the whole scene, before the program does.
+    // Destroys the whole scene. Call it before the program exits.
     static void destroyAll();
 
     const std::string& name() const { return m_name; }
     void setName(std::string name) { m_name = std::move(name); }
 
     Node* parent() const { return m_parent; }
-    // Keeps the place in the world, or the one relative to the parent.
+    // Keeps the node's place in the world or, if `keepWorldPlace` is false, its place relative to the parent.
     void setParent(Node* parent, bool keepWorldPlace = true);
     const std::vector<Node*>& children() const { return m_children; }
-    // By direct name, or by a path of names with '/'.
+    // Finds a child by its name, or a node further below by a path of names, "body/head". Null if there is none.
     Node* child(std::string_view path) const;
-    // All below this node, inactive ones too, parents before their children; the node itself is the first.
+    // This node and all its descendants, inactive ones included, each parent before its children.
     std::vector<Node*> withDescendants();
 
-    // A copy of the node with everything below it, active flags included.
+    // Copies the node with all its descendants, active or not.
     Node* copy(Node* parent) const;
     void destroyAfter(double seconds);
 
@@ -55,27 +54,27 @@ class Node : public Object {
     void setLocalScale(Vec3 scale) { m_scale = scale; }
     Vec3 position() const;
     void setPosition(Vec3 position);
-    // Moves along its own axes.
+    // Moves along the node's own axes.
     void moveLocal(Vec3 offset);
     void lookAt(Vec3 point);
     Matrix localMatrix() const;
     Matrix worldMatrix() const;
 
-    // Behaviours are woken when the node is first active in the scene.
+    // Adds a behaviour. It wakes when the node is first active in the scene.
     template <class T, class... Args>
     T* add(Args&&... args) {
         T* behaviour = new T(std::forward<Args>(args)...);
         attach(behaviour);
         return behaviour;
     }
-    // The first of a kind, or null.
+    // The node's first behaviour of type T, or null.
     template <class T>
     T* get() const {
         for (Behaviour* one : m_behaviours)
             if (T* found = dynamic_cast<T*>(one)) return found;
         return nullptr;
     }
-    // The first of a kind here or below, in the order of withDescendants().
+    // The first behaviour of type T on this node or its descendants, or null.
     template <class T>
     T* getInChildren(bool inactiveToo = false) {
         for (Node* node : withDescendants())
@@ -85,7 +84,7 @@ class Node : public Object {
     }
     const std::vector<Behaviour*>& behaviours() const { return m_behaviours; }
 
-    // Calls Behaviour::onMessage of all behaviours here; without a receiver nothing happens.
+    // Calls onMessage() of all the node's behaviours.
     void sendMessage(std::string_view method, std::string_view text = {});
 
   protected:

@@ -15,7 +15,8 @@
 
 namespace engine {
 
-// Looks only, so it has its own dice and draws the same picture in every practice run.
+// Random numbers from 0 to 1. Their generator is separate and has a fixed seed, as particles mustn't influence the
+// game, and tests need the same picture each time.
 static float chance() {
     static uint32_t state = 0x9e3779b9;
     state ^= state << 13;
@@ -44,7 +45,7 @@ void ParticleSystem::begin() {
     m_placed = false;
     m_frame = 0;
     m_playing = true;
-    // Below 0 it shows at once what it would look like after that time.
+    // A negative delay starts the effect as if it had been running for that time.
     for (double left = -m_plan->delay; left > 0; left -= 1 / 30.0) step(1 / 30.0);
 }
 
@@ -92,7 +93,7 @@ Behaviour* ParticleSystem::copy() const {
 void ParticleSystem::update() {
     m_frame = Clock::deltaTime();
     if (m_plan->staying || m_plan->trail > 0) follow();
-    // Short steps, so that a slow frame doesn't tear the picture apart.
+    // Simulate slow frames in short steps, so that particles move alike at any frame rate.
     for (m_left = m_frame; m_left > 1e-6;) {
         const double now = std::min(m_left, 1 / 30.0);
         m_left -= now;
@@ -100,7 +101,7 @@ void ParticleSystem::update() {
     }
 }
 
-// Keeps particles where they were while the node moved on.
+// Notes how the node has moved since the last frame, and keeps particles with `staying` where they were.
 void ParticleSystem::follow() {
     const Affine place = shownPlace(node());
     const Affine before = place.inverse() * (m_placed ? m_place : place);
@@ -141,7 +142,7 @@ void ParticleSystem::step(double seconds) {
             births += plan.trail * way.length() * seconds / m_frame;
         }
         m_due += births;
-        // Each as long ago as it was due.
+        // Particles were due at different times within this step, so each starts with its own age.
         for (; m_due >= 1; m_due -= 1) emit(dt * static_cast<float>((m_due - 1) / births));
     }
     if (m_time >= m_duration) {
@@ -162,7 +163,7 @@ void ParticleSystem::emit(float age) {
     Particle one;
     one.life = pick(plan.life);
     one.age = std::min(age, one.life * 0.5f);
-    // The golden section goes round evenly however many there are.
+    // Multiples of the golden ratio spread evenly round the circle, however many there are.
     const float turn = plan.even ? std::fmod(static_cast<float>(++m_born) * 0.618034f, 1.f) : chance();
     const float around = turn * 6.2831853f;
     Vec2 away;
@@ -173,7 +174,7 @@ void ParticleSystem::emit(float age) {
     else if (plan.shape == EmitterPlan::Box)
         away = {chance() - 0.5f, chance() - 0.5f};
     else if (plan.shape == EmitterPlan::Frame) {
-        // Evenly along the four sides.
+        // Spread evenly along the four sides.
         const float way = chance() * (plan.extent.x + plan.extent.y);
         const float side = chance() < 0.5f ? -0.5f : 0.5f;
         away = way < plan.extent.x ? Vec2{way / plan.extent.x - 0.5f, side}
@@ -181,7 +182,7 @@ void ParticleSystem::emit(float age) {
     }
     away = {away.x * plan.extent.x, away.y * plan.extent.y};
     one.position = plan.at + away;
-    // One that stays was born on the way here.
+    // Particles that stay behind start along the way that the node has moved in this frame.
     if (plan.staying && m_frame > 0)
         one.position = one.position + m_before * static_cast<float>(std::min((age + m_left) / m_frame, 1.0));
     float direction = (plan.direction.from + (plan.direction.to - plan.direction.from) * turn) * 0.017453292f;
@@ -242,7 +243,7 @@ Node* Effects::create(std::string_view name, Node* parent) {
     Node* root = Node::create(std::string(name), parent);
     if (!effect) return root;
     if (effect->heading) root->add<Heading>();
-    // The first emitter leads: the others stand below it, so switching, playing or stopping it counts for all.
+    // The other emitters are children of the first one, so activating or playing that affects all.
     Node* leader = nullptr;
     for (const std::shared_ptr<const EmitterPlan>& plan : effect->emitters) {
         Node* made = Node::create(plan->name, leader ? leader : root);

@@ -12,23 +12,23 @@ namespace engine {
 
 struct EmitterPlan;
 
-// Many small pictures that are born, move and fade, as an effect file plans it. It plays when its node becomes active,
-// from the start each time, until its duration is over or it is stopped.
+// The particles of one emitter of an effect file. Each time its node becomes active, it plays from the start, until its
+// duration is over or it is stopped.
 class ParticleSystem : public Renderer {
   public:
     explicit ParticleSystem(std::shared_ptr<const EmitterPlan> plan);
 
-    // Starts this system and all systems below its node from the beginning.
+    // Restarts this emitter and all active ones below its node.
     void play();
-    // Stops the same systems. They emit no new particles; existing ones live to their end.
+    // Stops the same emitters. They emit no more particles, and the existing ones live on.
     void stop();
-    // Whether it was stopped, or has played to its end.
+    // True after stop(), or once the duration is over and all particles are gone.
     bool isStopped() const { return !m_playing; }
 
-    // Only while it is stopped.
+    // These settings can be changed only while the emitter is stopped.
     void setDuration(double seconds);
     void setLooping(bool looping);
-    // Takes the place of the file's own colours.
+    // Replaces the effect file's colours.
     void setStartColor(Color color);
 
     int particleCount() const { return static_cast<int>(m_particles.size()); }
@@ -57,26 +57,25 @@ class ParticleSystem : public Renderer {
     double m_duration = 1, m_time = 0, m_due = 0;
     bool m_looping = false, m_playing = false;
     int m_born = 0;
-    // For what stays behind.
+    // For trails and for particles that stay behind.
     bool m_placed = false;
-    Affine m_place;      // in the world, when it was last moved
-    Vec2 m_before;       // its place a frame ago, seen from now
+    Affine m_place;      // the node's transform in the world in this frame
+    Vec2 m_before;       // the node's position a frame ago, in its present coordinates
     double m_frame = 0;  // seconds of this frame
-    double m_left = 0;   // of them, what the present step leaves
+    double m_left = 0;   // the part of them after the current step
     bool m_ownColor = false;
     Color m_startColor;
 };
 
-// Effects out of `<content>/effects/<name>.txt`.
+// Creates effects from `<content>/effects/<name>.txt`.
 class Effects {
   public:
-    // A node with one child for each emitter of the file. Without a good file the node is empty, with a line in the
-    // log.
+    // Creates a node with the file's emitters below it. If the file is missing, the node is empty and a warning logged.
     static Node* create(std::string_view name, Node* parent = nullptr);
     static bool has(std::string_view name);
-    // Reads all files, a few a frame, so that none is read when it is to be seen.
+    // Preloads all effect files, a few a frame, so that no effect has to be read when it is shown.
     static Routine prepareAll();
-    // Forgets the files that were read, so that changed ones are read again.
+    // Clears the cache, so that changed files are read again.
     static void reload();
 };
 

@@ -18,7 +18,7 @@ Vec3 column(const Matrix& m, int i) {
     return {m.m[4 * i], m.m[4 * i + 1], m.m[4 * i + 2]};
 }
 
-// Without depth. `heading` is the +z of the one that flies, if any.
+// Drops the depth of a transform. `heading` is the +z of the node with a Heading, or null.
 Affine flat(const Matrix& m, const Vec3* heading) {
     const float length = heading ? std::hypot(heading->x, heading->y) : 0;
     if (length < 1e-4f) return {m.m[0], m.m[1], m.m[4], m.m[5], m.m[12], m.m[13]};
@@ -31,11 +31,11 @@ struct Seen {
     Renderer* renderer;
     int order;
     float depth;
-    long height;  // in hundredths: what differs by less counts as level
+    long height;  // in hundredths, so that tiny differences don't count
     Affine toPixels;
 };
 
-// The list of a frame keeps its place for the next one. A renderer that draws a tree of its own has another.
+// Reuses the list of the last frame, to save allocations. A renderer that draws other nodes meanwhile gets a new one.
 class Kept {
   public:
     Kept() : list(std::move(last())) { list.clear(); }
@@ -86,7 +86,7 @@ void sort(std::vector<Seen>& seen) {
     // The camera looks along +z: what is further away comes first.
     std::ranges::stable_sort(
         seen, [](const Seen& a, const Seen& b) { return a.order != b.order ? a.order < b.order : a.depth > b.depth; });
-    // What stands equally far comes from the top of the screen to its bottom.
+    // At equal distance, what is higher on the screen comes first.
     for (auto from = seen.begin(); from != seen.end();) {
         auto to = from + 1;
         while (to != seen.end() && to->order == from->order && from->depth - to->depth < 0.01f) ++to;

@@ -11,9 +11,9 @@
 namespace engine {
 
 class Node;
-class RoutineRun;  // a started routine, known to the scheduler alone
+class RoutineRun;  // a started routine, internal to the scheduler
 
-// Waits for co_await. Seconds are game time (scaled); each wait lasts at least until the next frame.
+// What a routine can wait for with co_await. Seconds are scaled game time and last at least until the next frame.
 struct Seconds {
     explicit Seconds(double seconds) : seconds(seconds) {}
     double seconds;
@@ -23,19 +23,19 @@ struct Frames {
     int frames;
 };
 struct NextFrame {};
-// Tested each frame, at once too: a condition that already holds doesn't wait.
+// Waits until the condition holds. It is tested at once, then each frame.
 struct Until {
     explicit Until(std::function<bool()> condition) : condition(std::move(condition)) {}
     std::function<bool()> condition;
 };
 
-// Stands for a started routine; tests as not running once it ended.
+// Refers to a started routine.
 class RoutineHandle {
   public:
     RoutineHandle() = default;
     explicit RoutineHandle(RoutineRun* run);
     bool isRunning() const;
-    // Ends it without its rest. One that stops itself goes on to its next wait.
+    // Ends the routine where it waits. A routine that stops itself still runs to its next wait.
     void stop();
 
     RoutineRun* run() const { return m_run.get(); }
@@ -44,13 +44,13 @@ class RoutineHandle {
     Ref<RoutineRun> m_run;
 };
 
-// Work that waits and goes on in later frames, written as it happens:
+// A coroutine that runs over several frames:
 //     Routine GameManager::startGame() {
 //         co_await Seconds(1);
 //         co_await Until([] { return SDKManager::inst().isInit; });
-// Starting it runs it up to its first wait. `co_await otherRoutine()` makes the other one a part of this one, which
-// stops with it; `co_await handle` waits for one that runs on its own. Either way the waiter goes on in the frame in
-// which the other ends, also when that was stopped.
+// startRoutine() runs it up to its first wait. `co_await otherRoutine()` runs another routine as a part of this one, so
+// both stop together; `co_await handle` waits for one that runs on its own. Either way, the waiting routine goes on in
+// the frame in which the other ends or is stopped.
 class Routine {
   public:
     struct promise_type;
@@ -71,18 +71,18 @@ class Routine {
     Coroutine m_coroutine;
 };
 
-// Owned by the node: ends when it is destroyed or deactivated. Without an owner it runs until it ends or is stopped.
+// Starts a routine that ends with its owner; a node's routine also ends when the node is deactivated. Without an owner,
+// it runs until it ends or is stopped.
 RoutineHandle startRoutine(Node* owner, Routine routine, std::string name = {});
-// Any other object: the routine ends with it.
 RoutineHandle startRoutine(Object* owner, Routine routine);
 RoutineHandle startRoutine(Routine routine);
 void stopRoutines(const Node* owner);
 void stopRoutines(const Node* owner, std::string_view name);
-// Runs a step once, later; stop the handle to call it off.
+// Runs `step` once, after a delay. Stop the handle to cancel it.
 RoutineHandle after(double seconds, std::function<void()> step);
 RoutineHandle after(Object* owner, double seconds, std::function<void()> step);
 RoutineHandle afterFrames(int frames, std::function<void()> step);
-// Ends all, before the program does.
+// Stops all routines. Call it before the program exits.
 void stopAllRoutines();
 
 struct Routine::promise_type {

@@ -8,7 +8,7 @@ namespace engine {
 
 void ScreenImage::draw(Canvas& canvas, const Affine& toPixels) {
     if (!texture) return;
-    // Most of it shows nothing, and each pixel of a line costs nine looks at the texture.
+    // Draw only the filled part: most of the texture is empty, and an outline reads it nine times for each pixel.
     const float width = outline * ui::Root::inst().scale();
     Picture part{texture, texture->filled()};
     if (part.pixels.width <= 0 || part.pixels.height <= 0) return;

@@ -8,16 +8,16 @@ namespace engine {
 
 struct Picture;
 
-// One picture in the scene, its middle at the node's place. 100 picture units are 1 of the scene.
+// A picture in the scene, centred on its node. 100 units of the picture are 1 scene unit.
 class Sprite : public Renderer {
   public:
     explicit Sprite(std::shared_ptr<const Picture> picture = {}, int order = 0) : picture(std::move(picture)) {
         sortingOrder = order;
     }
 
-    std::shared_ptr<const Picture> picture;  // without one it shows nothing
+    std::shared_ptr<const Picture> picture;  // null draws nothing
     Color tint;
-    Vec2 size;  // in the scene's units; (0, 0): the picture's own
+    Vec2 size;  // in scene units; (0, 0): the picture's own size
 
     void draw(Canvas& canvas, const Affine& toPixels) override;
 

@@ -8,13 +8,13 @@ namespace engine {
 
 class Node;
 
-// What code makes by name: a builder that was registered in code ("piece"), a figure with its animator and a child
-// "shadow" ("heroes/20001"), or an effect file ("hit_wave"), in this order.
+// Creates nodes by name. The name is looked up among the builders registered in code ("piece"), then the figures, which
+// get an Animator and a child "shadow" ("heroes/20001"), then the effect files ("hit_wave").
 class Templates {
   public:
     using Builder = std::function<Node*(Node* parent)>;
 
-    // An unknown name gives an empty node, with a line in the log.
+    // For an unknown name, logs a warning and returns an empty node.
     static Node* make(std::string_view name, Node* parent = nullptr);
     static bool has(std::string_view name);
     static void add(std::string name, Builder builder);

@@ -13,7 +13,7 @@
 
 namespace engine {
 
-// The one finger, as the scene feels it.
+// Turns pointer events into calls of the scene's touchables.
 class SceneTouch {
   public:
     static SceneTouch& inst() {
@@ -29,14 +29,14 @@ class SceneTouch {
         Ref<Touchable> touchable;
         Affine toPixels;
         int order;
-        long depth;  // in hundredths
+        long depth;  // in hundredths, so that tiny differences don't count
         bool contains(Vec2 pixel) const {
             const Vec2 own = toPixels.inverse() * pixel;
             return std::fabs(own.x) * 2 <= touchable->size.x && std::fabs(own.y) * 2 <= touchable->size.y;
         }
     };
 
-    // As they stand now, the ones drawn last at the end.
+    // The present areas of all active touchables on the screen, in drawing order.
     std::vector<Area> areas() const {
         std::vector<Area> result;
         const Camera* camera = Camera::main();
@@ -79,13 +79,13 @@ class SceneTouch {
             return;
         }
         if (event.type == PointerEvent::Down) m_onUi = root.touching() || root.touchTarget(event.position);
-        // A stroke keeps to where it began; a mouse that only moves feels what lies above.
+        // A drag stays with the UI or the scene, wherever it began. Hovering over the UI touches nothing below it.
         if (m_onUi || (event.type == PointerEvent::Move && !m_down && root.touchTarget(event.position)))
             return enter({}, event.position);
 
         const std::vector<Area> now = areas();
         if (event.type == PointerEvent::Move && m_down) {
-            // Half a unit of the board at a time.
+            // Follow the drag in steps of half a scene unit, so that it skips no area.
             const Vec2 way = event.position - m_last;
             const int steps = static_cast<int>(way.length() / (34 * root.scale()));
             for (int i = 1; i <= steps; ++i)
@@ -98,10 +98,10 @@ class SceneTouch {
         if (const Ref<Touchable> at = m_at) guarded("pressed", [&] { at->pressed(); });
     }
 
-    Ref<Touchable> m_at;  // the finger is on it
+    Ref<Touchable> m_at;  // the one under the finger
     Vec2 m_last;
-    bool m_down = false;  // the present stroke began in the scene
-    bool m_onUi = false;  // or on the UI
+    bool m_down = false;  // the current drag began in the scene
+    bool m_onUi = false;  // the current drag began on the UI
 };
 
 Touchable::Touchable() {

@@ -5,18 +5,18 @@
 
 namespace engine {
 
-// A place in the scene that a finger may touch where no UI lies over it. The finger's way is walked in small steps, so
-// that a quick stroke skips nothing; the one drawn last wins where several lie. A stroke that began in the scene goes
-// on below windows that open above it; one that began on the UI enters nothing.
+// An area of the scene that reacts to the finger where no UI covers it. Where areas overlap, the one drawn on top is
+// touched. A quick drag skips no area on its way. A drag that began in the scene continues below windows that open
+// meanwhile; one that began on the UI touches no area.
 class Touchable : public Behaviour {
   public:
     Touchable();
     ~Touchable() override;
 
-    Vec2 size{1, 1};  // around the node's place, in its own units
+    Vec2 size{1, 1};  // centred on the node, in its own units
 
-    virtual void pressed() {}  // after entered()
-    virtual void entered() {}  // the finger came here from elsewhere, or went down here
+    virtual void pressed() {}  // the finger went down in the area; called after entered()
+    virtual void entered() {}  // the finger moved into the area or went down in it
     virtual void left() {}
 };
 

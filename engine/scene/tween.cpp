@@ -38,7 +38,7 @@ class TweenList {
 
     void step() {
         const double seconds = Clock::deltaTime();
-        // Tweens begun by a completion move from the next frame on.
+        // Tweens that start during this loop advance from the next frame on.
         const size_t count = m_tweens.size();
         for (size_t i = 0; i < count; ++i) {
             Tween* tween = m_tweens[i].get();
@@ -111,7 +111,7 @@ int Tween::runningCount() {
     return count;
 }
 
-// From where the node stands when the tween first moves it, after the delay, to `goal`.
+// Changes a property to `goal`. The start value is read when the tween first moves the node, after its delay.
 static Tween* approach(Node* node, Vec3 goal, double duration, Vec3 (*read)(const Node*), void (*write)(Node*, Vec3)) {
     auto start = std::make_shared<Vec3>();
     auto known = std::make_shared<bool>(false);
@@ -145,7 +145,7 @@ Tween* Tween::scaleTo(Node* node, Vec3 goal, double duration) {
         [](Node* n, Vec3 s) { n->setLocalScale(s); });
 }
 
-// The short way round.
+// Adds full turns to the angles of `goal`, so that the turn from `from` is the shortest.
 static Vec3 nearestTurn(Vec3 from, Vec3 goal) {
     auto near = [](float a, float b) { return a + std::remainder(b - a, 360.f); };
     return {near(from.x, goal.x), near(from.y, goal.y), near(from.z, goal.z)};

@@ -14,13 +14,13 @@ enum class Ease { QuadOut, Linear, OutBack, QuadIn, QuadInOut, SineInOut, BackIn
 
 float ease(Ease curve, float progress);
 
-// Changes something over time. Make one with run() or a helper and set its options in the same breath:
+// Animates a value. Create a tween with run() or a helper, and chain its options:
 //     Tween::moveTo(node, {0, 2, 0}, 0.3)->ease(Ease::OutBack)->onComplete({this, &piecesprite::Landed});
-// It lives as long as it runs and ends silently with its target; it outlives the routine that started it and runs on
-// while its target is hidden. Two tweens of one property both run, the later one writes last.
+// A tween destroys itself when it is complete or, without calling onComplete, when its target is destroyed. It runs on
+// while its target is inactive. Of two tweens of the same property, the later one wins.
 class Tween : public Object {
   public:
-    // `step` gets the eased progress, 0 to 1 (beyond it with overshooting curves). The target may be null.
+    // `step` receives the eased progress, 0 to 1 (overshooting curves exceed that). The target may be null.
     static Tween* run(Object* target, double duration, Action<float> step);
     static Tween* value(Object* target, float from, float to, double duration, Action<float> step);
 
@@ -29,16 +29,16 @@ class Tween : public Object {
     static Tween* moveLocalYTo(Node* node, float y, double duration);
     static Tween* scaleTo(Node* node, Vec3 scale, double duration);
     static Tween* turnLocalTo(Node* node, Vec3 euler, double duration);
-    // Straight segments in local space, each at the same speed.
+    // Moves along straight lines from point to point, in local space, with one speed for the whole path.
     static Tween* followLocalPath(Node* node, std::vector<Vec3> points, double duration);
 
     Tween* ease(Ease curve);
     Tween* delay(double seconds);
-    // May change while it runs.
+    // May be called while the tween runs.
     Tween* timeScale(double scale);
     Tween* onComplete(Action<> done);
 
-    // Ends it where it stands, without completing.
+    // Stops the tween at its current value, without calling onComplete.
     void kill() { destroy(); }
     static void killAll(Object* target);
     static int runningCount();

@@ -6,7 +6,7 @@
 
 namespace engine {
 
-static constexpr float widestOutline = 0.11f;  // more closes the holes of small numbers
+static constexpr float widestOutline = 0.11f;  // a wider one would fill the holes of small digits
 
 WorldText::WorldText(float size, int order) {
     sortingOrder = order;

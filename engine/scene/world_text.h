@@ -7,18 +7,18 @@
 
 namespace engine {
 
-// One line in the scene, its middle at the node's place. 100 text units are 1 of the scene.
+// A line of text in the scene, centred on its node. 100 text units are 1 scene unit.
 class WorldText : public Renderer {
   public:
     explicit WorldText(float size = 44, int order = 0);
 
-    // Exactly what was set last: who shows a number may read it back.
+    // Exactly the text that was set last, so a number that it shows can be read back.
     const std::string& text() const { return m_text; }
     void setText(std::string text);
     Color color() const { return m_style.color; }
-    // White letters have a dark outline, coloured ones a white one.
+    // Also picks the outline's colour: dark around light letters, white around others.
     void setColor(Color color);
-    // Its width as a part of the letters' size, at most 0.11.
+    // Sets the outline's width as a fraction of the font size, at most 0.11.
     void setOutline(float width);
 
     void draw(Canvas& canvas, const Affine& toPixels) override;
@@ -30,7 +30,7 @@ class WorldText : public Renderer {
     std::string m_text;
     TextStyle m_style;
     TextBlock m_block;
-    bool m_old = false;  // the block isn't set as text and style say
+    bool m_old = false;  // text or style has changed since m_block was laid out
 };
 
 }  // namespace engine
