@@ -15,10 +15,10 @@
 using engine::LogLine;
 using engine::LogType;
 
-// Servers take 8 KB of a request as it travels, where this is half as long again.
+// Shortens a text for a report: servers accept 8 KB, and encoding makes the report half as long again.
 static std::string beginning(const std::string& text, size_t most) {
     if (text.size() <= most) return text;
-    while (most > 0 && (text[most] & 0xC0) == 0x80) --most;  // no half letters
+    while (most > 0 && (text[most] & 0xC0) == 0x80) --most;  // don't split a UTF-8 character
     return text.substr(0, most);
 }
 
@@ -33,10 +33,10 @@ void ErrorLogReportSys::OnUpdate() {
 
 void ErrorLogReportSys::Application_logMessageReceived(const LogLine& line) {
     if (line.type != LogType::Error && line.type != LogType::Exception) return;
-    // Scripts and the battle's UI report nothing: their faults are known from other sources.
+    // Don't report errors of scripts and of the battle's UI: they are known from other sources.
     if (line.text.find("Lua/orvel.kelx") != std::string::npos) return;
     if (line.text.find("UIRes/pvpplay.kelx") != std::string::npos) return;
-    // What fails each frame is told once a minute.
+    // Report an error that occurs every frame only once a minute.
     constexpr double pause = 60;
     const double now = engine::Clock::sinceStart();
     std::erase_if(m_told, [&](const auto& entry) { return now - entry.second >= pause; });

@@ -6,15 +6,15 @@
 #include "client/core/system_registry.h"
 #include "client/resources/orvel_manager.h"
 
-// What features inherit from their interfaces, under each one's own name for the scripts.
+// The name under which scripts find a method that a feature inherits from its interface, such as "ShopSys::OnExit".
 template <class T>
 static const char* named(const char* method) {
-    static auto& names = *new std::deque<std::string>;  // as long as the program runs
+    static auto& names = *new std::deque<std::string>;  // never freed, as the result points into it
     return names.emplace_back(className(typeid(T)) + "::" + method).c_str();
 }
 
-// The steps of the interfaces. The game itself takes the first two; scripts take any, and give a body to one that the
-// feature hasn't written.
+// The methods of the interfaces. The game itself calls the first two. Scripts can call all, and can replace those that
+// a feature doesn't override.
 #define STEP(step)                                 \
     struct step {                                  \
         static constexpr const char* name = #step; \
@@ -41,7 +41,7 @@ struct StepOf {
 
 template <class T>
 struct Patchable {
-    // The class goes on without its patches and without what it knew of the player.
+    // Removes the class's patches and clears the player's data from it.
     static void Release(T& one) {
         PatchSlotBase::clearClass(className(typeid(T)));
         OrvelManager::inst().DisposeHotfix(OrvelManager::controllerPatches + className(typeid(T)));

@@ -45,8 +45,8 @@
 template <class... T>
 struct Features {};
 
-// Every feature of the client, in the order in which they start and are stepped. Replies rely on it: add a new one at
-// the end of its list unless it must hear something before the others do.
+// Every feature of the client, in the order in which they start, update and receive replies. Add a new one at the end
+// of its list, unless it must receive a reply before others do.
 using AllModels = Features<GateProxy, CsvConfigProxy, AccountProx, ItemProxy, heroProxy, gameDataPorx, TaskDataProx,
                            ShopProxy, OpenBoxProxy, BattleMainProxy, AchieveDataPorx, GuildProxy, PvpDataProxy,
                            TalentProxy, HotUpdateProxy, GameHotFixProxy, ActivityProxy, ServerEventProxy, MailProxy,
@@ -54,7 +54,7 @@ using AllModels = Features<GateProxy, CsvConfigProxy, AccountProx, ItemProxy, he
 using AllControllers = Features<AccountSys, ShopSys, BattleMainSys, HeroSys, TaskSys, GuildSys, GuideSys, TalentSys,
                                 LoadingSys, BaseHomeSys, GameAdManager, ErrorLogReportSys, ActivitySys, MailSys,
                                 ExpeditionSys, FriendSys, AutoPopViewSys>;
-// What script patches can mend at the start, in the order of their installation.
+// The classes for which script patches are installed at the start, in that order.
 using AllPatched =
     Features<GuildProxy, heroProxy, PvpDataProxy, ShopProxy, ExpeditionProxy, ActivityTaskProxy, BattleMainProxy,
              ActivityProxy, MailProxy, GuideSys, SkillBase, BattleMainSys, ActivitySys, GuildSys, HeroSys, TaskSys,

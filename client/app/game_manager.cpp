@@ -71,7 +71,7 @@ void GameManager::initGame() {
     if (isAssetBundle) AssetBundleManager::inst().Serve();
     Device::setNeverSleep(true);
     SystemRegistry::inst().InitGame();
-    // After all models and controllers.
+    // Registered after all models and controllers, to be called after them.
     m_listening.to(this, &GameManager::gateRspd);
     m_listening.to(this, &GameManager::loginRspd);
     m_listening.to(AccountSys::LoggedOut, this, &GameManager::StartGame);
@@ -123,7 +123,7 @@ void GameManager::KeepTime() {
 }
 
 void GameManager::CheckDefaultLanguage() {
-    // A damaged file or an update may name a language that there isn't.
+    // The stored language may be unknown, because of a damaged file or an update.
     const bool isKnown = languageconfigManager::Instance().GetConfig(GameConfig::LanguageId) != nullptr;
     if (GameConfig::GameStartCount != 1 && isKnown) return;
     const std::string name = Device::systemLanguage();
@@ -135,7 +135,7 @@ void GameManager::CheckDefaultLanguage() {
 
 void GameManager::StartGame() {
     LoadLanguageFountFile();
-    UIPackageManager::inst().LoadUIExXML();  // the loading screen speaks the player's language already
+    UIPackageManager::inst().LoadUIExXML();  // so that the loading screen is in the player's language
     LoadingSys::inst().ShowLoadingView();
     m_start.stop();
     m_start = startRoutine(startGame(), "startGame");
@@ -150,7 +150,7 @@ void GameManager::LoadLanguageFountFile() {
                  {10003, "SourceHanSansTWHK-Bold", "NotoSansCJK-Bold.ttc#3", "zh-Hant"}};
     const auto* chosen = &fonts[0];
     for (const auto& font : fonts) {
-        Fonts::define(font.name, {font.file});  // layouts name them in every language
+        Fonts::define(font.name, {font.file});  // layouts use these fonts in every language
         if (font.language == GameConfig::LanguageId) chosen = &font;
     }
     Fonts::setDefault(chosen->name);
@@ -166,7 +166,7 @@ Routine GameManager::startGame() {
     const auto ready = [] {
         return (HotUpdateProxy::inst().updateEnd || GameHotFixProxy::inst().hotFix) && GateProxy::inst().isFirstGate;
     };
-    LocalBundles::hasStarted();  // the loading screen stands, and the server can be asked for better bundles
+    LocalBundles::hasStarted();  // far enough to ask the server for better bundles
     while (!ready()) co_await Seconds(1);
     LocalBundles::hasStarted();
     OrvelManager::inst().Start();
@@ -177,7 +177,7 @@ Routine GameManager::startGame() {
     LoadingSys::inst().SetLoadingValue(50, true);
     co_await Seconds(0.3);
 
-    // The heaviest window of the lobby is built while the player waits anyway.
+    // Build the lobby's slowest window now, while the player is waiting anyway.
     if (ShopView* shop = uiWindowManager::inst().GetWindow<ShopView>()) {
         shop->Init();
         co_await shop->preLoadCom(50);
@@ -207,12 +207,12 @@ void GameManager::gateRspd(const GC_Gate_Rspd& reply) {
     SetAssetUrl(reply.resUrl);
 }
 
-// It may have brought another version, which goes along with all requests.
+// The login may have changed the server's version, which is part of the URL of all requests.
 void GameManager::loginRspd(const GC_User_Login_Rspd& reply) {
     SetNetWorke("");
 }
 
-// What was opened from older bundles is opened anew.
+// After an update, closes and unloads everything that came from older bundles, and shows the loading screen anew.
 void GameManager::ShowUpdate() {
     const HotUpdateProxy& update = HotUpdateProxy::inst();
     if (update.hasChanged) {
@@ -240,23 +240,23 @@ void GameManager::SetAssetUrl(const std::string& assetUrl) {
     if (!m_preload.isRunning()) m_preload = startRoutine(PreLoadBattleGameObject());
 }
 
-// The first battle begins without waiting for its scene, its pictures and its figures. One a frame, so that the loading
-// screen moves on.
+// Preloads the first battle's scene, pictures and figures, so that it starts without a wait. Loads one figure a frame,
+// so that the loading screen stays animated.
 Routine GameManager::PreLoadBattleGameObject() {
-    co_await Until([] { return HotUpdateProxy::inst().updateEnd; });  // it may bring other pictures
+    co_await Until([] { return HotUpdateProxy::inst().updateEnd; });  // an update may change the pictures
     if (!BattleMainSys::inst().m_CurBattlePrefab) BattleMainSys::inst().m_CurBattlePrefab = makeBattleScene();
     if (!readsAhead) co_return;
     prepareEffectShapes();
     co_await NextFrame();
     AudioClip::prepare("Musics/EpicMenuFinal");
     AudioClip::prepareShort();
-    // A newcomer's first fight has no search that gives time for them.
+    // Later fights load these during the search for a rival, but a new player's first fight has no search.
     for (const char* package : {"board", "pvpplay", "SkillPieces"}) Pictures::prepare(package);
     constexpr const char* packages[] = {"heroes", "pvpplay"};
     for (const char* name : packages)
         if (ui::Package* package = ui::Package::add(name)) package->prepare();
     co_await Effects::prepareAll();
-    // What is built once is read: its layout, and the thousands of numbers in a figure's clips.
+    // Build every component once, so that its layout and the animation clips of its figures are loaded.
     for (const char* name : packages) {
         const ui::Package* package = ui::Package::add(name);
         for (size_t i = 0; package && i < package->items().size(); ++i) {
@@ -267,7 +267,7 @@ Routine GameManager::PreLoadBattleGameObject() {
 }
 
 void GameManager::CheckGameFile() {
-    if (HotUpdateProxy::inst().updateEnd) return;  // the gate has answered twice
+    if (HotUpdateProxy::inst().updateEnd) return;  // the gate's reply arrived twice
     UIPackageManager::inst().LoadUIExXML();
     LoadingSys::inst().ShowLoadingView();
     if (isAssetBundle) return HotUpdateProxy::inst().CheckLocalData(AssetUrl);
@@ -275,7 +275,7 @@ void GameManager::CheckGameFile() {
     LoadingSys::inst().SetLoadingValue(100, true);
 }
 
-// What a feature does wrong with its reply mustn't keep the other handlers from it.
+// Catches exceptions of the features' listeners, so that other handlers of MessageHandler still receive the reply.
 void GameManager::messageHandler(const HttpMsgRspdBase& msg) {
     engine::guarded("reply " + std::to_string(msg.GetCMD()), [&] { EventCtrl::inst().ServerRspd(msg); });
 }
@@ -287,7 +287,7 @@ void GameManager::update() {
     EscapeGame();
 }
 
-// How far in front a window lies, of equals the one that opened last; 0 for whatever is none.
+// A window's place in the drawing order, higher when further in front; 0 for anything that isn't a window.
 static int heightOf(const engine::Object* owner) {
     constexpr int mostWindows = 1000;
     const auto* window = dynamic_cast<const ui::Window*>(owner);
@@ -295,7 +295,7 @@ static int heightOf(const engine::Object* owner) {
 }
 
 void GameManager::EscapeGame() {
-    // While a field is edited the A key writes a letter.
+    // The A key goes back, too, except while the player is typing.
     const bool back = Device::wentDown(Key::Escape) || (Device::wentDown(Key::A) && !Device::isTyping());
     if (back && !EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE, &heightOf)) QuitGame();
 }

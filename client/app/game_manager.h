@@ -11,11 +11,11 @@ struct GC_User_Login_Rspd;
 struct HeartbeatPlan;
 struct PatchItem;
 
-// The entry object: sets up screen, settings, network and all features when it wakes, leads the player from the loading
-// screen through the login into the lobby, and drives registry, network and back key every frame.
+// The entry object. It sets up screen, settings, network and all features, leads the player from the loading screen
+// through the login into the lobby, and updates features, network and the back key every frame.
 class GameManager : public SingletonMono<GameManager> {
   public:
-    // Settings of the build; main() fills them before the object wakes.
+    // Settings, which Client::start() fills in before this object wakes.
     std::string gateServer;
     std::string AssetUrl;
     bool OpenGMInput = false;
@@ -25,11 +25,11 @@ class GameManager : public SingletonMono<GameManager> {
     bool isHotFixLua = false;
     bool readsAhead = true;
 
-    // The game server's address of all later requests; an empty one keeps the address and takes over what else changed.
+    // Sets the URL of all later requests. An empty address keeps the current one and only updates the versions in it.
     void SetNetWorke(const std::string& gameServerUrl);
-    // The gate has named the resource server.
+    // Notes the address of the resource server, and checks for updates there.
     void SetAssetUrl(const std::string& assetUrl);
-    // Shows the loading screen and begins the way into the lobby; again after every log-out.
+    // Shows the loading screen and leads through the login into the lobby; also called after every log-out.
     void StartGame();
     static void QuitGame();
 
@@ -54,7 +54,7 @@ class GameManager : public SingletonMono<GameManager> {
     void ShowUpdate();
     void InstallPatches(const std::vector<PatchItem>& patches);
     void PlanHeartbeat(HeartbeatPlan& plan);
-    static bool IsFighting();  // or about to
+    static bool IsFighting();  // or searching for a rival
     engine::Routine startGame();
     engine::Routine PreLoadBattleGameObject();
 

@@ -1,4 +1,4 @@
-// What the network has to know of the features.
+// Tells the network layer what its heartbeat has to know about the features.
 #include "client/account/account_prox.h"
 #include "client/app/game_manager.h"
 #include "client/core/game_config.h"
@@ -13,7 +13,7 @@ bool GameManager::IsFighting() {
 }
 
 void GameManager::PlanHeartbeat(HeartbeatPlan& plan) {
-    // At the door nobody would see the news.
+    // No heartbeats on the login screen or during a fight: nothing there shows their news.
     plan.beats = AccountProx::inst().haveplayerAccount() && !GameConfig::m_PolicyLogin && !IsFighting();
     plan.isBattleOpening = FriendProxy::inst().isBattleOpening();
     plan.guildId = gameDataPorx::inst()._data.guildId;

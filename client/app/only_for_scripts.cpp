@@ -1,4 +1,4 @@
-// What features can do for scripts alone: no code of the game asks for it.
+// Operations of features that only scripts call, never the game's own code.
 #include <algorithm>
 #include <cstdlib>
 

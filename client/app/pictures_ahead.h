@@ -6,8 +6,8 @@ struct GC_Fight_Result_Rspd;
 struct GC_Match_Register_Rspd;
 struct GC_Match_Result_Rspd;
 
-// Has the pictures of the next screen brought along while the player still looks at this one: a fight's during the
-// search for a rival, the lobby's during the result, the cards of a chest while it is still shut.
+// Preloads the pictures of the next screen while the player is looking at the current one: a fight's during the search
+// for a rival, the lobby's during the result, and a chest's cards before it opens.
 class PicturesAhead {
   public:
     void Start();

@@ -22,7 +22,7 @@ void PvpDataProxy::ChooseHeroToFight(int color, int heroid) {
     CG_Fight_ChooseHero_Rqst{.roomKey = MatchResultData.roomKey, .colour = color, .heroId = heroid}.Send(0);
 }
 
-// The fight begins with the teams that were chosen, once the player has seen them.
+// After the draft, loads the fight with the chosen teams as soon as the draft's window has closed.
 static engine::Routine fetchTeams() {
     PvpDataProxy& fight = PvpDataProxy::inst();
     const std::string room = fight.MatchResultData.roomKey;
@@ -31,7 +31,7 @@ static engine::Routine fetchTeams() {
     if (GamePlayController::isInBattle && fight.MatchResultData.roomKey == room) fight.Reload();
 }
 
-// The draft as the server has it now. `picked` is the colour, 1 to 4, that the player has just chosen in; 0 for none.
+// Takes over the draft's state. `picked` is the colour, 1 to 4, of the hero that the player has just chosen, or 0.
 static void takeDraft(const ChooseHeroData& draft, int picked) {
     PvpDataProxy& fight = PvpDataProxy::inst();
     fight.m_CurChooseHeroData = draft;
@@ -48,7 +48,7 @@ void PvpDataProxy::ChooseHeroDataRpsd(const GC_Fight_ChooseHeroData_Rspd& reply)
     if (reply.errorCode == 0) takeDraft(reply.chooseHeroData, 0);
 }
 
-// The last slot, 1 to 4, that is the player's and has another pick than before; 0 for none.
+// Returns the colour, 1 to 4, of the hero that the player has just chosen, or 0.
 static int ownNewPick(const ChooseHeroData& before, const ChooseHeroData& after) {
     static constexpr ChooseHero ChooseHeroData::*slots[] = {&ChooseHeroData::heroColour1, &ChooseHeroData::heroColour2,
                                                             &ChooseHeroData::heroColour3, &ChooseHeroData::heroColour4};

@@ -48,7 +48,7 @@ void PvpDataProxy::StopSearch() {
     matchKey.reset();
 }
 
-// Whoever was to come never took his seat. That fight counts for nobody.
+// The rival never joined, so the fight doesn't count. Leaves it and searches for another rival.
 void PvpDataProxy::LookForAnother() {
     PATCHABLE(PvpDataProxy::LookForAnother);
     awaited = Awaited::Nothing;
@@ -58,7 +58,7 @@ void PvpDataProxy::LookForAnother() {
     if (GamePlayController::isInBattle) lobby.CloseGameOver(true, false);
     uiWindowManager::inst().HideWindow<MatchingBattleView>();
     if (lobby._isFriendlyBattleMatch) return FloatTipsController::inst().ShowTips(friendStaysAway);
-    // Whoever came back to that fight has forgotten what he looked for.
+    // After a restart of the game, the search's parameters are gone, so it can't be repeated.
     if (MatchResultData.matchUserId.empty()) return FloatTipsController::inst().ShowTips(UIHepler::GetString(cutShort));
     FloatTipsController::inst().ShowTips(rivalStaysAway);
     lobby.ShowMatchingView(false);
@@ -83,20 +83,20 @@ void PvpDataProxy::MatchRegisterRspd(const GC_Match_Register_Rspd& reply) {
     matchKey = reply.matchKey;
     m_MatchTime = reply.matchTime;
     auto* view = uiWindowManager::inst().Showing<MatchingBattleView>();
-    if (!view) {  // called off while the answer travelled
+    if (!view) {  // the player cancelled before the reply arrived
         MatchCancelRqst();
         return matchKey.reset();
     }
     view->SetMatchTime();
     if (!GuideSys::inst().isOpeningOver() && GameConfig::m_IsGuide)
-        endSearch(true);  // the tutorial's rival is always there
+        endSearch(true);  // the tutorial's rival needn't be searched for
     else
         MatchResultRqst();
 }
 
 void PvpDataProxy::MatchResultRspd(const GC_Match_Result_Rspd& reply) {
     PATCHABLE(PvpDataProxy::MatchResultRspd, reply);
-    // Without a key the search was called off, or this is known already.
+    // Without a key the search was cancelled, or has succeeded already.
     if (reply.errorCode != 0 || !matchKey) return;
     if (!uiWindowManager::inst().IsAlreadyShowed<MatchingBattleView>()) return StopSearch();
     m_ReceivedMatchResult = true;

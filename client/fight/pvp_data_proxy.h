@@ -14,7 +14,7 @@
 struct GC_Ad_End_Rspd;
 struct GuideBoardConfig;
 
-// One of the two fighters.
+// One of the two players of a fight.
 struct RoleInfo {
     std::string uRoleId, name;
     int headIcon = 0, avatarFrame = 0;
@@ -29,7 +29,7 @@ struct PvpData {
     int currBouts = 0;                   // rounds so far
     CampType currCamp = CampType::NONE;  // whose turn it is
     CampType inCamp = CampType::Camp_A;
-    Board board;  // as the viewer sees it
+    Board board;  // as the player sees it
 };
 
 struct MatchResultModel {
@@ -39,53 +39,53 @@ struct MatchResultModel {
     std::vector<OneHero> matchUserHeroList, selfHeroList;
 };
 
-// Everything about a fight and the way to it.
+// The state of a fight and of the search for a rival.
 struct FightState {
     PvpData currPvpData;
-    EMatchType m_matchType = EMatchType::Fight;  // sought, fought, or fought last
+    EMatchType m_matchType = EMatchType::Fight;  // of the current search or fight, else of the last one
     MatchResultModel MatchResultData;            // its room key goes into every request of the fight
-    std::string heroesTakenIn;                   // the last fight in which the rival got a hero over the fence
+    std::string heroesTakenIn;                   // room key of the last fight in which a hero joined the rival's side
     GC_Fight_Refresh_Rspd RefreshData;           // the round, and the events that wait to be played
     GC_Fight_Result_Rspd GameOverResult;
-    std::optional<GC_Fight_Guide_Rspd> GuideMovelists;  // a scripted line, which the board takes away
+    std::optional<GC_Fight_Guide_Rspd> GuideMovelists;  // a line that the tutorial shows; the board clears it then
     ChooseHeroData m_CurChooseHeroData;
-    std::vector<FightSlot> m_ReconnectHeros;  // heroes to put back after a reload
+    std::vector<FightSlot> m_ReconnectHeros;  // heroes to place again after a reload
     bool m_StartRefreshRqst = true;           // the server is polled
-    bool m_IsResetBoard = false;              // a reload runs
+    bool m_IsResetBoard = false;              // the board is being reloaded
     bool isWin = false;
-    EForfeit forfeit = EForfeit::None;  // how the last fight's loser gave it up
+    EForfeit forfeit = EForfeit::None;  // how the loser of the last fight gave up
     bool m_ExtraTime = false;
-    bool m_IsPvpGuide = false, isSkillGuide = false;  // a scripted fight: for the input, for the hints
-    bool m_IsShowGiveUp = false;                      // the fight's menu is open and the board deaf
-    bool m_ShowEmo = true;                            // the rival's emotes show
+    bool m_IsPvpGuide = false, isSkillGuide = false;  // a tutorial fight: for the input, and for the hints
+    bool m_IsShowGiveUp = false;                      // the fight's menu is open, and the board ignores input
+    bool m_ShowEmo = true;                            // the rival's emotes are shown
     bool m_IsChooseHeroChallenge = false, m_isChallenge = false, m_isFriendlyBattle = false;
     int m_RefreshTime = 0;  // seconds left in the turn
     int m_MatchTime = 12;
     bool m_ReceivedMatchResult = true;
     std::optional<std::string> matchKey;
-    CG_Match_Register_Rqst sought;  // what the last search asked for
-    int Multiple = 0;               // by which the last fight's reward was multiplied
+    CG_Match_Register_Rqst sought;  // the last search's request, to repeat it
+    int Multiple = 0;               // multiplier of the last fight's reward
     int fightId = 0;
     int m_chatID = 0;
-    bool m_GuideMove = false;                        // a scripted line has come in this run
+    bool m_GuideMove = false;                        // the server has sent the tutorial's first line
     std::deque<const GuideBoardConfig*> guideboard;  // the next pieces of the tutorial's board
 
-    // What the fight can't go on without, and when it is asked for again.
+    // The reply without which the fight can't go on, and when it is requested again.
     enum class Awaited { Nothing, FightData, Result } awaited = Awaited::Nothing;
     double askAgainAt = 0;
     int asked = 0;
     double lineSentAt = 0, searchAskedAt = 0;
-    bool timeIsUp = false;  // the board was closed to the player when his time ran out
-    bool isOver = false;    // the result is on its way
-    double quietSince = 0;  // nothing is played, polled or awaited
+    bool timeIsUp = false;  // input was blocked because the turn's time ran out
+    bool isOver = false;    // the fight has ended; its result may still be missing
+    double quietSince = 0;  // since when nothing is played, polled or awaited
 };
 
-// Finds a rival, and exchanges lines, events and results with the server. The state stands here, since the battle, its
-// screen and the lobby all ask it.
+// Searches for a rival, and exchanges lines, events and results with the server. Also holds the fight's state for the
+// battle, its screen and the lobby.
 class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, public FightState {
   public:
     void OnEnter() override;
-    // Whatever is lost on the way: a fight never stands still.
+    // Repeats requests whose replies were lost, so that a fight never gets stuck.
     void OnUpdate() override;
     void Forget() override;
 
@@ -97,7 +97,7 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void FriendlyBattleMatch(const std::string& key);
 
     // The fight.
-    void FightDataRqst();  // its whole state
+    void FightDataRqst();  // loads its whole state
     void FightRefreshRqst();
     void FightMovePieceRqst(const std::vector<engine::Ref<piecesprite>>& line);
     void RoundEndRqst();
@@ -107,14 +107,14 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void FightChestKeyRqst();
     void GiveUpToFight();
     void EmoChatToFight(int emoID);
-    // Starts over from the server's state of the fight.
+    // Reloads the board from the server's state of the fight.
     void Reload();
-    // Takes up the fight that was left in this room.
+    // Returns to the unfinished fight in this room.
     void ContinueFight(const std::string& roomKey);
-    // It can't go on: back to the lobby, with a word.
+    // Returns to the lobby with this message, because the fight or the search can't go on.
     void LeaveFight(int textId);
     static constexpr int outOfReach = 70016, cutShort = 70017;
-    // What it costs to close the game now, in the player's language; empty when it costs nothing.
+    // Tells in the player's language what they lose by closing the game now; empty if nothing.
     std::string PriceOfLeaving() const;
 
     // The draft of heroes before some fights.
@@ -127,16 +127,17 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void changeCamp();
     void InitLocalBoardData();
     void InitNetBoardData();
-    // The next piece of the tutorial's board; none after its last step.
+    // Takes the next piece of the tutorial's board; null when there are no more.
     const GuideBoardConfig* GetGuideType();
-    // The first hero when none has the colour.
+    // Returns the player's hero of this colour, or else their first hero.
     const OneHero* GetSelfBattleHeroByColor(int color) const;
-    // None for a cell without a hero. The index is x + 5y.
+    // Return null for a cell without a hero. The index is x + 5y.
     pieceHeroData* getPieceHeroData(int index) const;
     pieceHeroData* getPieceHeroDataBypos(int x, int y) const;
     std::vector<int> getHerosByCamp(CampType camp) const;
     static std::shared_ptr<pieceData> CreatePieceData(int x, int y, PieceType type, PieceSkill kind);
-    // For scripts: the skill of the line-up's hero, the half's strongest hero (-1 for none), the rival's view.
+    // Only for scripts: the skill of the team's hero of a colour, the cell of a side's strongest hero (-1 for none),
+    // and the board as the rival sees it.
     PieceSkill GetHeroSkill(PieceType type) const;
     int GetHpMaxHero(CampType camp) const;
     static Board BoardReversed(const Board& board);
@@ -161,7 +162,7 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void ChooseHeroDataRpsd(const GC_Fight_ChooseHeroData_Rspd& reply);
     void ChooseHeroRpsd(const GC_Fight_ChooseHero_Rspd& reply);
 
-    AskAgain m_register;  // for the search, and for the friend who waits: nothing else would ask
+    AskAgain m_register;  // repeats the search's request until a reply arrives
     void LookForAnother();
     void KeepMoving();
     void Await(Awaited what);

@@ -1,4 +1,4 @@
-// The end of a fight, and what can be saved after it.
+// A fight's result, and ways to keep the cups or the rank that it would cost.
 #include "client/account/account_sys.h"
 #include "client/account/game_ad_manager.h"
 #include "client/account/sdk_manager.h"
@@ -59,7 +59,7 @@ void PvpDataProxy::EmoChatToFight(int emoID) {
 
 void PvpDataProxy::GameOverResultRspd(const GC_Fight_Result_Rspd& reply) {
     PATCHABLE(PvpDataProxy::GameOverResultRspd, reply);
-    if (awaited != Awaited::Result) return;  // told twice: the player may be in the next fight
+    if (awaited != Awaited::Result) return;  // a repeated reply: the player may be in the next fight
     awaited = Awaited::Nothing;
     if (reply.errorCode != 0) {
         m_StartRefreshRqst = false;
@@ -85,7 +85,7 @@ void PvpDataProxy::GameOverResultRspd(const GC_Fight_Result_Rspd& reply) {
 void PvpDataProxy::FriendlyBattleFightResult() {
     PATCHABLE(PvpDataProxy::FriendlyBattleFightResult);
     FriendSys::inst().ShowFriendlyBattleOverView();
-    BattleMainSys::inst().CloseGameOver(true, false);  // below it, the lobby keeps its own news for later
+    BattleMainSys::inst().CloseGameOver(true, false);  // the lobby opens below and delays its own notices
 }
 
 void PvpDataProxy::ChallengeFightResult() {
@@ -98,7 +98,7 @@ void PvpDataProxy::ChallengeFightResult() {
         ActivitySys::inst().ShowChallengeWinView();
     else
         ActivitySys::inst().ShowChallengeInfoView(EChallengeType::Common, true, false);
-    // Below them the lobby keeps its own news for later.
+    // The lobby opens below these windows and delays its own notices until they close.
     BattleMainSys::inst().CloseGameOver(true, false);
 
     const char* outcome = isWin ? "win" : "lose";

@@ -1,4 +1,4 @@
-// A running fight: its whole state, the player's lines, and the rounds that the server decides.
+// A running fight: loads its state, sends the player's lines, and receives the events of each round.
 #include <algorithm>
 
 #include "client/account/account_prox.h"
@@ -26,7 +26,7 @@
 static constexpr int rivalOfTheTutorial = 70005;
 static constexpr Parameter lastSafeRank{50003};
 static const TextId tooLate = 70024;
-static constexpr double patience = 5;  // seconds, until something is asked for again
+static constexpr double patience = 5;  // seconds until a request is repeated
 static constexpr int asksAtMost = 10;
 
 void PvpDataProxy::FightDataRqst() {
@@ -38,7 +38,7 @@ void PvpDataProxy::FightDataRqst() {
 
 void PvpDataProxy::ContinueFight(const std::string& roomKey) {
     PATCHABLE(PvpDataProxy::ContinueFight, roomKey);
-    // A search that began meanwhile must not bring a second one.
+    // A search that has begun meanwhile must not lead to a second fight.
     StopSearch();
     uiWindowManager::inst().HideWindow<MatchingBattleView>();
     MatchResultData = {};
@@ -91,14 +91,14 @@ static RoleInfo fighter(const FightUser& user) {
     return role;
 }
 
-// Whatever happens next, somebody has done it: the rival is there, or isn't waited for any more.
+// Hides the notice that the rival is gone. Any other event means that they are back or no longer waited for.
 static void hideRivalGone() {
     if (playui* screen = GamePlayController::inst().ui) screen->ShowDisConnected(false);
 }
 
 void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightDataRspd, reply);
-    if (awaited != Awaited::FightData) return;  // told twice: the fight goes on already
+    if (awaited != Awaited::FightData) return;  // a repeated reply: the fight goes on already
     if (reply.error<EFightError>() == EFightError::NobodyCame) return LookForAnother();
     auto* search = uiWindowManager::inst().Showing<MatchingBattleView>();
     if (reply.errorCode != 0 && search) {
@@ -106,7 +106,7 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
         return search->StopReduceTIme(false);
     }
     if (reply.error<EFightError>() == EFightError::No) return LeaveFight(cutShort);
-    // Refused or unreadable: it is asked for again soon.
+    // Refused or unreadable: the request is repeated soon.
     if (reply.errorCode != 0 || reply.userList.size() < 2 || !SetNetBoard(reply.slotList)) return Await(awaited);
     awaited = Awaited::Nothing;
     isOver = false;
@@ -125,7 +125,7 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
     m_matchType = reply.matchType;
     ActivityProxy::inst().challengeActivityData.curMathchType = m_matchType;
     m_IsChooseHeroChallenge = m_matchType == EMatchType::ChooseHero && reply.chooseHeroData.isChoosing > 0;
-    // A draft that was broken off has no say in the next fight.
+    // An unfinished draft of an earlier fight must not affect this one.
     if (m_IsChooseHeroChallenge)
         m_CurChooseHeroData = reply.chooseHeroData;
     else
@@ -145,7 +145,7 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
     Logger::info("获得初始化数据");
 }
 
-// False, and nothing changed, unless every cell of the board is there once.
+// Takes over the board. Returns false and changes nothing if a cell is missing or invalid.
 bool PvpDataProxy::SetNetBoard(const std::vector<FightSlot>& slots) {
     PATCHABLE(PvpDataProxy::SetNetBoard, slots);
     Board board;
@@ -208,8 +208,8 @@ void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEve
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEEVENT);
 }
 
-// A question that travelled long is answered with what was played meanwhile, or is on the new board already. The end of
-// a fight that the server has forgotten, and notices, come under the number that they were asked with.
+// Whether a late reply brings events that were played meanwhile, or that a reloaded board includes. Notices and the end
+// of a forgotten fight are always new: the server sends them without a new event id.
 static bool isKnown(const RoundData& now, const std::vector<RoundEvent>& events, const RoundData& known) {
     return !events.empty() && now.roundEventId <= known.roundEventId &&
            events.front().eventType != ERoundEventType::GameOver && !isNotice(events.front());
@@ -223,7 +223,7 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
     const RoundData &now = reply.roundData, known = RefreshData.roundData;
     if (now.roundId - known.roundId > 1 || now.roundEventId - known.roundEventId > 1) return Reload();
     if (now.roundEventId < known.roundEventId || isKnown(now, reply.roundEventList, known)) return;
-    // While something plays, its successors wait on the server: the next poll brings them.
+    // Ignore new events while others are playing: the next poll brings them again.
     if (!reply.roundEventList.empty() && !RefreshData.roundEventList.empty()) return;
 
     const bool later =
@@ -239,7 +239,7 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
         battle.SetDelayTime(now.roundId, true);
         Logger::LogFormat("记录时间{0}", m_RefreshTime);
     }
-    // What is still to be seen belongs to the old round; its end brings the new number.
+    // Events still to be played belong to the old round, so the new round's number appears after them.
     if (reply.roundEventList.empty()) battle.SetDelayTime(now.roundId, false);
     battle.SetGiveUpUI(now.roundId);
 
@@ -247,7 +247,7 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
     if (!reply.chatUserId.empty() && reply.chatUserId != AccountProx::inst().getUId())
         battle.ShowEmo(false, reply.emoji);
 
-    // As long as his turn lasts, the player gets back a line without an answer, and time that he still has.
+    // During the player's turn, allow input again if a line got no reply, or if the server says that time is left.
     const bool lineLost = !battle.canInput && lineSentAt > 0 && engine::Clock::sinceStart() - lineSentAt > patience;
     const bool moreTime = timeIsUp && now.roundRemainTime > 1;
     const bool running = now.roundState == ERoundState::Rounding && reply.roundEventList.empty();
@@ -271,7 +271,7 @@ void PvpDataProxy::FightMovePieceRspd(const GC_Fight_RoundMove_Rspd& reply) {
     if (now.roundEventId < known.roundEventId || !RefreshData.roundEventList.empty()) return;
     if (isKnown(now, reply.roundEventList, known)) return;
     if (reply.roundEventList.empty()) {
-        // Its events come with the next poll.
+        // The line's events come with the next poll.
         m_StartRefreshRqst = true;
         return;
     }
@@ -304,7 +304,7 @@ void PvpDataProxy::OnUpdate() {
     PATCHABLE(PvpDataProxy::OnUpdate);
     const double now = engine::Clock::sinceStart();
     if (awaited != Awaited::Nothing && now >= askAgainAt) AskOnceMore();
-    // A search whose answer was lost asks on.
+    // If the reply to a search was lost, allow the next request.
     if (matchKey && now - searchAskedAt > patience) m_ReceivedMatchResult = true;
     KeepMoving();
 }
@@ -315,7 +315,7 @@ void PvpDataProxy::AskOnceMore() {
     awaited == Awaited::FightData ? FightDataRqst() : ResulrRqst();
 }
 
-// Polling goes off and on at many places; if it is ever forgotten, the fight goes on all the same, to its result.
+// Many places switch polling off and on again. Should one forget the latter, this resumes it, or requests the result.
 void PvpDataProxy::KeepMoving() {
     PATCHABLE(PvpDataProxy::KeepMoving);
     const bool quiet = GamePlayController::isInBattle && !m_StartRefreshRqst && !m_IsResetBoard &&

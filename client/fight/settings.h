@@ -2,5 +2,5 @@
 
 #include "engine/files/preference.h"
 
-// The player wants to see no emotes.
+// The player has hidden the rival's emotes.
 constexpr engine::Preference<bool> rivalIsMuted{"showemo"};

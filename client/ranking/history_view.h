@@ -4,7 +4,7 @@
 #include "ui_packages/BattleMainUI/UI_History.h"
 #include "ui_packages/BattleMainUI/UI_historyView.h"
 
-// The last fights: both teams, who won, and the cups that it brought.
+// The player's last fights: both teams, the winner, and the cups won or lost.
 class HistoryView : public UIWindowBase<BattleMainUI::UI_historyView> {
   public:
     void Refresh();

@@ -5,7 +5,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/BattleMainUI/UI_RankAward.h"
 
-// What a rank of the road of cups brings: gold for arriving, and the chests that are won from there on.
+// The rewards of a rank: gold for reaching it, and the chests that can be won from then on.
 class RankAwardView : public UIWindowBase<BattleMainUI::UI_RankAward> {
   public:
     void SetInfo(int rank);

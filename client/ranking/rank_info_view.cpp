@@ -29,7 +29,7 @@ using BattleMainUI::UI_RankinfoItem;
 
 REGISTER_WINDOW(RankInfoView, Layer::Dialog);
 
-// As the layout has it: the height of a stretch, and how high above its foot its stones lie.
+// From the layout: the height of a row, and the heights of its markers above the row's bottom.
 static constexpr int ITEM_HIGHT = 1488, MIN_VARLUE = 29;
 static constexpr int rankPos = 715, cupRewardPos[] = {200, 534, 935, 1286};
 
@@ -56,13 +56,13 @@ void RankInfoView::OnShown() {
     PATCHABLE(RankInfoView::OnShown);
     using League = BattleMainUI::UI_RankInfoView::League;
     BattleMainProxy& hub = BattleMainProxy::inst();
-    rankChange = std::exchange(hub.rankChange, false);  // first, so that it opens by itself only once
+    rankChange = std::exchange(hub.rankChange, false);  // first, so that the window opens by itself only once
     const Rankconfig* rank = RankconfigManager::Instance().GetConfig(player().rank);
     mContentPane()->m_league.show(rank ? static_cast<League>(rank->group) : League::unknown);
     InitItemDatas();
     mContentPane()->m_content->m_RnakInfoList->show(itemDataList.size(), this, &RankInfoView::RnakItemRenderer);
     SetCup();
-    RefreshView();  // the stones make way for the sign
+    RefreshView();  // hides the markers behind the player's sign, which SetCup() has moved
     const int row = GetItemIndex(player().cup);
     if (!rankChange) return SkipToView(row, false);
     SkipToView(row - 1, false);
@@ -71,7 +71,7 @@ void RankInfoView::OnShown() {
     MusicManager::inst().PlaySound("field_next", 1, false, true);
 }
 
-// The lobby tells what else a new rank brings.
+// The lobby then shows what else a new rank brings.
 void RankInfoView::OnHide() {
     PATCHABLE(RankInfoView::OnHide);
     if (uiWindowManager::inst().isHideAllWindow) return;
@@ -85,13 +85,13 @@ void RankInfoView::RefreshView() {
     mContentPane()->m_content->m_RnakInfoList->refreshVirtualList();
 }
 
-// He may have collected some on another device.
+// The player may have collected gifts on another device.
 void RankInfoView::GiftsChanged(const GC_Activity_Data_Rspd& reply) {
     PATCHABLE(RankInfoView::GiftsChanged, reply);
     RefreshView();
 }
 
-// ---- The way
+// ---- The road
 
 void RankInfoView::InitItemDatas() {
     PATCHABLE(RankInfoView::InitItemDatas);
@@ -106,7 +106,7 @@ void RankInfoView::InitItemDatas() {
     });
 }
 
-// The number, from below, of the stretch where somebody with so many cups is.
+// The row, counted from the bottom, of a player with so many cups.
 int RankInfoView::GetItemIndex(int cup) const {
     PATCHABLE(RankInfoView::GetItemIndex, cup);
     const auto row = std::ranges::find_if(itemDataList, [cup](const RankItemData& one) { return one.Cup <= cup; });
@@ -132,12 +132,12 @@ std::vector<RankInfoView::Mark> RankInfoView::MarksOf(int row) const {
     for (const GloryRoadData& gift : ActivityProxy::inst().GetGloryRoadDataByRank(data.rank))
         if (marks.size() < std::size(cupRewardPos))
             marks.push_back({gift.cfg->value, foot + static_cast<float>(cupRewardPos[marks.size()])});
-    // The road may have closed since.
+    // The gifts may have gone since the list was made.
     if (marks.empty()) marks.push_back({data.Cup, foot + cupRewardPos[0]});
     return marks;
 }
 
-// The gold reaches from stone to stone, by the cups between them.
+// Fills the bar up to the player's cups, in proportion to the cups between the two nearest markers.
 void RankInfoView::SetCup() {
     PATCHABLE(RankInfoView::SetCup);
     BattleMainUI::UI_RankInfoContent& content = *mContentPane()->m_content;
@@ -168,7 +168,7 @@ void RankInfoView::SetCup() {
     RefreshCupGroupPos();
 }
 
-// The player stands in the middle when it is his own stretch, else he is as far away as the other one.
+// Scrolls to a row. The player's own row is centred on their cups, any other row on the same height within it.
 void RankInfoView::SkipToView(int rank, bool ani) {
     PATCHABLE(RankInfoView::SkipToView, rank, ani);
     LookAt(m_place - static_cast<float>(GetItemIndex(player().cup) - rank) * RowPitch(), ani);
@@ -196,7 +196,7 @@ void RankInfoView::onScroll() {
     RefreshCupGroupPos();
 }
 
-// The sign with his cups stands where the gold ends.
+// Moves the sign with the player's cups to the end of the filled part of the bar.
 void RankInfoView::RefreshCupGroupPos() {
     PATCHABLE(RankInfoView::RefreshCupGroupPos);
     BattleMainUI::UI_RankInfoContent& content = *mContentPane()->m_content;
@@ -209,9 +209,9 @@ void RankInfoView::RefreshCupGroupPos() {
     content.m_cupGroup->setY(y);
 }
 
-// ---- Its stretches
+// ---- Rows
 
-// Under the player's sign they would peep out beside it.
+// Hides the markers behind the player's sign, because their ends would stick out beside it.
 static void hideStones(const std::vector<ui::Widget*>& stones, const auto& marks, float sign) {
     constexpr float above = 105, below = 75;
     for (size_t i = 0; i < marks.size(); ++i) {

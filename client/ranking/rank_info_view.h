@@ -11,23 +11,23 @@ struct GloryRoadData;
 
 enum class E_RankItemType { RankInfo, CupReward };
 
-// A stretch of the road: a rank's gate, or the gifts on the way to the next one.
+// A row of the road of cups: a rank, or the gifts on the way to the next rank.
 struct RankItemData {
     int rank = 0;
-    int Cup = 0;  // where it begins
+    int Cup = 0;  // at which the row begins
     E_RankItemType type = E_RankItemType::RankInfo;
 };
 
-// The road of cups, from the first rank at the bottom to the last one at the top. The list of its stretches scrolls
-// over the road itself, a bar as high as the whole way, which is gold as far as the player has come.
+// The road of cups, a list of all ranks and their gifts, from the first rank at the bottom to the last one at the top.
+// Behind the list scrolls a progress bar as high as all rows, which is filled up to the player's cups.
 class RankInfoView : public UIWindowBase<BattleMainUI::UI_RankInfoView> {
   public:
-    // The stretches in view, as the player's gifts and rank are now.
+    // Redraws the visible rows with the player's current rank and gifts.
     void RefreshView();
-    // To the first one that the player can collect; without one he stays where he is.
+    // Scrolls to the first gift that can be collected, if there is one.
     void GoToWaitingGift();
     bool TellsNewRank() const { return rankChange; }
-    // How long chests still open faster.
+    // Shows how long chests still open faster.
     void SetBuffCD();
 
   protected:
@@ -55,7 +55,7 @@ class RankInfoView : public UIWindowBase<BattleMainUI::UI_RankInfoView> {
     void LoadSpeedUpVFX(ui::Graph* holder);
     void ShowBoxView(int rank);
 
-    // Heights above the foot of the road.
+    // A number of cups, and its height above the bottom of the road.
     struct Mark {
         int cup = 0;
         float height = 0;
@@ -64,8 +64,8 @@ class RankInfoView : public UIWindowBase<BattleMainUI::UI_RankInfoView> {
     float RowPitch() const;
     float RoadHeight() const;
 
-    bool rankChange = false;  // it opened with a new rank
-    int itemIndex = 0;        // of the player's rank, in the list
+    bool rankChange = false;  // the window has opened because of a new rank
+    int itemIndex = 0;        // position of the player's rank in the list
     std::vector<RankItemData> itemDataList;
-    float m_place = 0;  // where the player stands
+    float m_place = 0;  // the height on the road that the player's cups reach
 };

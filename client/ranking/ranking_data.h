@@ -9,9 +9,9 @@
 // A player's row, in every ranking of players.
 struct RankInfoData {
     std::string userid;  // empty in the player's own row
-    int ranking = 0;     // in a list its position, from 0; in the own row the place
+    int ranking = 0;     // position in the list, from 0; in the player's own row the place, from 1
     int headPortraitId = 0, avatarFrameId = 0;
-    std::string name;   // of a guard a text's key
+    std::string name;   // the key of a text if isGuard is set
     int rankSoure = 0;  // cups, or points of the season
     std::string guildName;
     std::string guildId;  // the guild's badge; empty without a guild
@@ -19,14 +19,14 @@ struct RankInfoData {
     bool isActivePassport = false, isGuard = false;
 
     static RankInfoData Of(const RankListItem& row, int position);
-    // The player himself.
+    // The player's own row.
     static RankInfoData Own(int place, int score);
 };
 
 struct RankingData {
     std::vector<RankInfoData> RankingList;
     RankInfoData playerData;
-    std::optional<RankInfoData> ahead;  // who stands right before him
+    std::optional<RankInfoData> ahead;  // the next better player
     int group = 0;
 };
 

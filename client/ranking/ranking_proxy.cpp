@@ -1,4 +1,4 @@
-// What the lobby's data hub knows of rankings, seasons and past fights.
+// The part of BattleMainProxy that holds rankings, seasons and past fights.
 #include <utility>
 
 #include "client/config/hero_config.h"
@@ -144,7 +144,7 @@ static void noteSeason(std::optional<SeasonRankingData>& kept, const Reply& repl
     const OneItem& prize = reply.reward.reward;
     season.award = {reply.reward.minRank, reply.reward.maxRank, {{prize.itemId, prize.count, prize.level}}};
     season.playerData = RankInfoData::Own(reply.currentRank, reply.currentPoint);
-    // It has other prizes.
+    // Each league has its own prizes, so reload the list.
     if (isOtherLeague) BattleMainSys::inst().RefrshWeekRewardView();
 }
 
@@ -181,7 +181,7 @@ void BattleMainProxy::SeasonRankingRewordRspd(const GC_WeekRank_Reward_Rspd& rep
     FloatTipsController::inst().ShowTips(collected);
 }
 
-// What comes next, the server says. It is asked until it does: its clock may be a moment behind.
+// When the time is up, asks the server what comes next, repeatedly, because the server's clock may be a moment behind.
 void BattleMainProxy::CountSeasonDown() {
     PATCHABLE(BattleMainProxy::CountSeasonDown);
     auto& season = battleMainData.seasonRankingData;

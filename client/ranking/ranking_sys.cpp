@@ -1,4 +1,4 @@
-// Opens and redraws rankings, the road of cups, the notes about a season and past fights.
+// The part of BattleMainSys that opens and redraws the windows of rankings, the road of cups, seasons and past fights.
 #include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
@@ -101,7 +101,7 @@ bool BattleMainSys::CheckAutoShowSeasonRankingView(EWeekRankStatus status) {
     const auto& season = BattleMainProxy::inst().battleMainData.seasonRankingData;
     const bool isOver = status == EWeekRankStatus::Rewarding;
     if (!season || (!isOver && status != EWeekRankStatus::Starting)) return false;
-    // Whoever has collected his reward knows that it is over.
+    // A player who has collected the reward knows already that the season is over.
     return season->rankingState == status && season->entry && (!isOver || season->reward) &&
            !SeasonRankingsTipsView::WasSeen(isOver, season->seasonId);
 }

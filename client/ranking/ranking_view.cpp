@@ -72,7 +72,7 @@ void RankingView::OnShown() {
     RefreshView();
 }
 
-// ---- Its tabs
+// ---- Tabs
 
 void RankingView::OnTypeCtrlChange() {
     PATCHABLE(RankingView::OnTypeCtrlChange);
@@ -120,14 +120,14 @@ void RankingView::LockTabs() {
     const bool areGuildsLocked = !hasGuild() && ownRank() < valueOf(guildRank);
     mContentPane()->m_seasonRakingActivateStateCtrl.show(isSeasonLocked);
     mContentPane()->m_guildActiveCon.show(!areGuildsLocked);
-    // The tab of the last visit may be closed now.
+    // The tab of the last visit may be locked now.
     E_RankingType& type = BattleMainSys::inst().rankingType;
     if ((type == E_RankingType::SeasonRanking && isSeasonLocked) ||
         (type == E_RankingType::GuildRanking && areGuildsLocked))
         type = E_RankingType::CupRanking;
 }
 
-// The last request may have been refused, or held back since it came too soon.
+// Requests a missing list again: the last request may have been refused, or dropped because it came too soon.
 void RankingView::AskForList() {
     PATCHABLE(RankingView::AskForList);
     constexpr int pause = 3;
@@ -213,7 +213,7 @@ void RankingView::SetSeasonRankingData() {
     m_ahead = ahead.userid;
 }
 
-// Which of the layout's pages tells how the season stands for the player.
+// Selects the layout's page for the season's state.
 void RankingView::SetSeasonState() {
     PATCHABLE(RankingView::SetSeasonState);
     static const TextId rewardSoFar = 100708, yourReward = 100707, notTakingPart = 100710, isCollected = 100709;
@@ -268,7 +268,7 @@ void RankingView::SetCountDown() {
     }
 }
 
-// Two units, whatever the second one is.
+// The time in the largest unit and the next one, even if that is 0.
 std::string RankingView::GetTimeString(int seconds) const {
     PATCHABLE(RankingView::GetTimeString, seconds);
     static const TextId units[] = {10010, 10007, 10008, 10009};
@@ -295,7 +295,7 @@ void RankingView::SetGuildRankingData() {
     const auto& ranking = kept().guildRankData;
     mContentPane()->m_titleText->setText(bestOfAll);
     SetList(ranking ? ranking->rankList.size() : 0, ranking.has_value());
-    // He may have left his guild since.
+    // The player may have left the guild since.
     const GuildRankData own = ranking && hasGuild() ? *ranking : GuildRankData();
     SetGuildPlayerInfo(own);
     if (!ranking) return BattleMainProxy::inst().GuildRankRqst();
@@ -371,7 +371,7 @@ void RankingView::ShowAhead() {
     if (guild != guilds->end()) TapRow(static_cast<int>(guild - guilds->begin()));
 }
 
-// ---- All others
+// ---- The list
 
 const std::vector<RankInfoData>* RankingView::Players() const {
     PATCHABLE(RankingView::Players);
@@ -388,7 +388,7 @@ const std::vector<RankListItem>* RankingView::Guilds() const {
     return isOfGuilds && kept().guildRankData ? &kept().guildRankData->rankList : nullptr;
 }
 
-// While nobody knows who stands there, the list is just empty.
+// Fills the list. Only a list that has arrived and is empty says that nobody is ranked.
 void RankingView::SetList(size_t count, bool isKnown) {
     PATCHABLE(RankingView::SetList, count, isKnown);
     mContentPane()->m_nobody->setVisible(isKnown && count == 0);
@@ -460,7 +460,7 @@ void RankingView::TapRow(int index) {
     if (error == std::errc() && end == id.data() + id.size()) GuildSys::inst().ShowGuildInfoViewByGuildId(guild, true);
 }
 
-// His card pops up where he was tapped.
+// Shows the player's details at the place that was tapped.
 void RankingView::ShowPlayer(const std::string& userId, const ui::Widget& place) {
     PATCHABLE(RankingView::ShowPlayer, userId, place);
     GuildSys::inst().SetShowSample(place.localToRoot(engine::Vec2{}).y, true);

@@ -10,7 +10,8 @@
 
 struct GC_Guild_Enter_Rspd;
 
-// Who is best: of all players, of the player's group in the season, of all guilds. He himself always stands below.
+// The rankings of all players, of the player's group in the season, and of all guilds. The player's own row is always
+// at the bottom.
 class RankingView : public UIWindowBase<BattleMainUI::UI_rankingView> {
   public:
     void RefreshView();
@@ -46,7 +47,7 @@ class RankingView : public UIWindowBase<BattleMainUI::UI_rankingView> {
     void SetAhead(const std::string& name, int by);
     void ShowAhead();
 
-    // Null while nobody knows them.
+    // The current tab's rows. Null until they have arrived, or if the tab shows the other kind.
     const std::vector<RankInfoData>* Players() const;
     const std::vector<RankListItem>* Guilds() const;
     void SetList(size_t count, bool isKnown);
@@ -57,5 +58,5 @@ class RankingView : public UIWindowBase<BattleMainUI::UI_rankingView> {
     void TapRow(int index);
     void ShowPlayer(const std::string& userId, const ui::Widget& place);
 
-    std::string m_ahead;  // id of the player, or of the guild, who stands before him
+    std::string m_ahead;  // id of the next better player or guild
 };

@@ -24,7 +24,7 @@ static const std::optional<SeasonRankingData>& season() {
     return BattleMainProxy::inst().battleMainData.seasonRankingData;
 }
 
-// ---- It begins, or it is over
+// ---- Start and end of a season
 
 static std::string seenKey(bool isOver, int seasonId) {
     return (isOver ? "seasonRankingEnd_" : "seasonRankingStart_") + std::to_string(seasonId);
@@ -58,7 +58,7 @@ void SeasonRankingsTipsView::OnShown() {
 
 void SeasonRankingsTipsView::OnHide() {
     PATCHABLE(SeasonRankingsTipsView::OnHide);
-    // It may have led to the ranking, where nothing else opens by itself.
+    // Opens the lobby's next notice, unless this window has led to the ranking.
     if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();
 }
 
@@ -107,7 +107,7 @@ void SeasonRankingsTipsView::SetCoolDown() {
     if (season()->remainTime < 1) Hide();
 }
 
-// He may have collected it on another device.
+// The player may have collected the reward on another device.
 void SeasonRankingsTipsView::SeasonChanged(const GC_WeekRank_Data_Rspd& reply) {
     PATCHABLE(SeasonRankingsTipsView::SeasonChanged, reply);
     if (BattleMainSys::inst().seasonState == E_SeasonRankingState::Reward && season() && !season()->reward) Hide();
@@ -124,7 +124,7 @@ void SeasonRankingsTipsView::GetReward() {
     BattleMainProxy::inst().WeekRankRewardRqst();
 }
 
-// ---- Its prizes
+// ---- Prizes
 
 void seasonRankingRewardView::OnInit() {
     PATCHABLE(seasonRankingRewardView::OnInit);

@@ -8,10 +8,10 @@
 struct GC_WeekRank_Data_Rspd;
 struct SeasonRankingData;
 
-// Tells once that a season begins, or that it is over and what it brought.
+// Tells the player once that a season has begun, or that it has ended and what they have won.
 class SeasonRankingsTipsView : public UIWindowBase<BattleMainUI::UI_SeasonRankingsTips> {
   public:
-    // The device remembers it for each season.
+    // Whether this device has already shown that the season has begun or ended.
     static bool WasSeen(bool isOver, int seasonId);
 
   protected:
@@ -30,7 +30,7 @@ class SeasonRankingsTipsView : public UIWindowBase<BattleMainUI::UI_SeasonRankin
     bool ShowGroup(ui::Loader& icon, const SeasonRankingData& season);
 };
 
-// What each place of the player's league brings at the end of a season.
+// The prizes for each place in the player's league at the end of a season.
 class seasonRankingRewardView : public UIWindowBase<BattleMainUI::UI_seasonRankingRewardView> {
   public:
     void SetData();

@@ -38,7 +38,7 @@ void BuyItemSureView::SetData(int itemid, int count, int currencyType, int curre
     m_buy = callback;
     view.m_currencyIcon->setUrl(UIHepler::GetItemSmallIcon(m_payment));
     view.m_priceTxt->setText(engine::format("{0:N0}", currencyValue));
-    // Both together stand in the middle.
+    // Centre the icon and the price together.
     constexpr float gap = 10;
     const float middle = view.m_goldtitleText->x() + view.m_goldtitleText->width() / 2;
     const float icon = view.m_currencyIcon->width() + gap, number = view.m_priceTxt->textWidth();
@@ -56,7 +56,7 @@ void BuyItemSureView::OnItemClick() {
     PATCHABLE(BuyItemSureView::OnItemClick);
     const auto buy = [window = engine::Ref<BuyItemSureView>(this), buy = m_buy] {
         if (buy) buy();
-        if (window) window->Hide();  // or the next tap buys once more
+        if (window) window->Hide();  // otherwise the next tap would buy again
     };
     PayWithItem(m_payment, m_price, buy);
 }

@@ -5,10 +5,10 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/ShopUI/UI_BuyItemSureUI.h"
 
-// Asks once more before anything with a price is bought.
+// Asks the player to confirm a purchase that is paid with gold, gems or another item.
 class BuyItemSureView : public UIWindowBase<ShopUI::UI_BuyItemSureUI> {
   public:
-    // `isSpecial`: the currency is an item's id.
+    // With `isSpecial`, `currencyType` is an item id instead of an E_CurrencyType.
     void SetData(int itemid, int count, int currencyType, int currencyValue, const std::function<void()>& callback,
                  bool isSpecial);
 
@@ -19,6 +19,6 @@ class BuyItemSureView : public UIWindowBase<ShopUI::UI_BuyItemSureUI> {
   private:
     void ShowPrice();
     void OnItemClick();
-    int m_payment = 0, m_price = 0;  // an item's id, and how many of it
+    int m_payment = 0, m_price = 0;  // the item to pay with, and how many of it
     std::function<void()> m_buy;
 };

@@ -1,4 +1,4 @@
-// Stalls with chests: free ones, one for a new rank, and those for gems.
+// Shop tabs that offer chests: free ones, the package for a new rank, and chests for gems.
 #include <array>
 
 #include "client/account/game_ad_manager.h"
@@ -21,7 +21,7 @@ using ShopUI::UI_boxItemCom;
 
 static const TextId opensAtItsRank = 10001;
 
-// ---- Free baskets
+// ---- Free chests
 
 void freeBoxUI::RefreshGCom() {
     PATCHABLE(freeBoxUI::RefreshGCom);
@@ -49,7 +49,7 @@ void freeBoxUI::RefreshGCom() {
     if (state != State::both) CountTo(com().m_timeCountDown, data->time);
 }
 
-// ---- For a new rank
+// ---- The package for a new rank
 
 void RankBoxUI::RefreshGCom() {
     PATCHABLE(RankBoxUI::RefreshGCom);
@@ -94,7 +94,7 @@ void RankBoxUI::ShwoChestInfo(int ChestId) {
     ShopSys::inst().ShowBoxInfoView(ChestId, false, E_CurrencyType::NONE, 0, {});
 }
 
-// ---- For gems
+// ---- Chests for gems
 
 static constexpr Parameter ranksOfChests[] = {Parameter{10007}, Parameter{10008}, Parameter{10009}};
 
@@ -145,7 +145,7 @@ void BoxShopUI::SetBoxItemInfo(const ShopChestItem& data, UI_boxItemCom& boxCom,
     boxCom.onClick.set([info] { ShopSys::inst().ShowBoxInfoView(info); });
 }
 
-// It is sold a few times a day.
+// The fortune chest can be bought a few times a day; then it shows as sold out.
 void BoxShopUI::SetFortuneChest(UI_boxItemCom& boxCom) {
     PATCHABLE(BoxShopUI::SetFortuneChest, boxCom);
     const std::optional<DailyFortuneData>& data = ShopProxy::inst().shopDatas.dailyFortuneData;

@@ -78,7 +78,7 @@ void DailyFortuneInfoView::BuyChest() {
                                  fortune->currencyValue);
 }
 
-// A new day has other heroes: he shall see them before he buys.
+// The heroes change every day. Close the window then, so that nobody buys a chest with other heroes than shown.
 void DailyFortuneInfoView::ShopChanged() {
     PATCHABLE(DailyFortuneInfoView::ShopChanged);
     const std::optional<DailyFortuneData>& fortune = ShopProxy::inst().shopDatas.dailyFortuneData;

@@ -12,8 +12,8 @@
 #include "engine/toolkit/transition.h"
 #include "ui_packages/ShopUI/UI_dailyCardCom.h"
 
-// The four heroes of the fortune chest, on its banner and in its window. Every few seconds their cards turn over and
-// back.
+// Draws the fortune chest's four hero cards, on the shop's banner and in the chest's window. Every few seconds the
+// cards turn over and back.
 template <class View>
 struct FortuneCards {
     static void Show(const View& view, const std::vector<OneItem>& heroes) {
@@ -38,12 +38,12 @@ struct FortuneCards {
     }
 
   private:
-    // Both transitions end with the view.
+    // Capturing the view is safe, because it owns both transitions.
     static void turnOver(const View* view) {
         constexpr double toRead = 2, aMoment = 0.5;
         view->m_HideCard->play([view] { view->m_ShowCard->play([view] { turnOver(view); }, 1, aMoment); }, 1, toRead);
     }
-    // Off and on again plays an effect from its start.
+    // An effect restarts when it is deactivated and activated again.
     static void shine(ui::Graph* place) {
         if (!place->holds()) return UIVfxDatas::PlaceOnce(place, "ui_block_shine_0003");
         place->held()->setActive(false);

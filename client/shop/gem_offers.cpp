@@ -1,4 +1,4 @@
-// Offers gems for what the player lacks, in the message box.
+// Message boxes that offer to buy missing gold or runes with gems.
 #include <algorithm>
 #include <cmath>
 
@@ -21,14 +21,14 @@ static std::string price(int gems) {
     return ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems);
 }
 
-// What was ordered last is still on its way; a second offer would ask for the same again.
+// Whether such a purchase still awaits its reply. Another offer would then sell the same missing amount twice.
 template <class Request>
 static bool isBought() {
     return NetManager::inst().isQueued(Request::wCmd);
 }
 
 void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack) {
-    // Rates come with the server's tables; until then nothing can be offered.
+    // The exchange rate comes with the server's tables. Until then nothing can be offered.
     const int rate = valueOf(goldForAGem);
     if (rate <= 0 || isBought<CG_Item_GemBuyCoin_Rqst>()) return;
     const gameData& player = gameDataPorx::inst()._data;

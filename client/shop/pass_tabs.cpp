@@ -1,5 +1,5 @@
-// Stalls that lead to something with a window of its own: the wheels, the piggy bank, the season pass, the
-// subscription and the month card.
+// Shop tabs that open a window of their own: the lucky wheels, the piggy bank, the season pass, the subscription and
+// the month card.
 #include "client/activities/activity_proxy.h"
 #include "client/config/item_config.h"
 #include "client/config/text_id.h"
@@ -66,12 +66,12 @@ void mazePassUI::UpdateRemainTime() {
         com().m_infoTxt->setVar("time", UIHepler::GetTimeStr(season->seasonRemainTime, 2))->applyVars();
 }
 
-// ---- Favours
+// ---- Subscription and month card
 
 static const TextId soldOut = 100209, daysOfFavours = 101001, moreDays = 101002, inHours = 10007, daysLeft = 14001;
 static constexpr Parameter hoursOfAChest{11001}, moreGold{11002}, daysOfFavour{11008}, timesPaid{11012};
 
-// What both bring is the same. False: he doesn't have it now.
+// Fills in the tab of the subscription or the month card, whose benefits are the same. Returns whether it is active.
 template <class Stall, class Offer>
 static bool showFavours(Stall& stall, const std::optional<Offer>& offer, const std::optional<VipPassData>& pass) {
     constexpr int picnicBasket = 10101;
@@ -86,7 +86,7 @@ static bool showFavours(Stall& stall, const std::optional<Offer>& offer, const s
     const bool isActive = offer && pass && pass->opening && pass->endTime > TimeUtils::ServerTime();
     stall.m_isActivate.show(isActive);
     if (isActive) return true;
-    // Whoever has the other one has these favours already.
+    // A player who has the other one has these benefits already, so this one only adds days.
     const ActivityModel& town = ActivityProxy::inst().data;
     const bool hasOther =
         (town.vipPassData && town.vipPassData->opening) || (town.monthCardData && town.monthCardData->opening);
@@ -96,7 +96,8 @@ static bool showFavours(Stall& stall, const std::optional<Offer>& offer, const s
     return false;
 }
 
-// Days alone; on the last one he sees each hour, minute and second. Then he may want it again.
+// Shows the time left in whole days. Returns false on the last day, for which the caller shows a finer countdown. At
+// the end, reloads the activities, so that the tab offers a renewal.
 static bool showDays(ui::TextField* text, int time) {
     constexpr int day = 86400;
     if (time >= day) text->setText(daysLeft(time / day));

@@ -6,7 +6,7 @@
 #include "client/shop/shop_sys.h"
 #include "engine/base/format.h"
 
-// What is in the piggy bank, how full it is and what it costs, on its stall and in its window.
+// Fills in the piggy bank's contents, progress and price, both on its shop tab and in its window.
 struct PiggyContents {
     template <class View>
     static void Show(const View& view, const PiggyChestData& bank) {
@@ -31,7 +31,7 @@ struct PiggyContents {
         view.m_barTxt->setText(engine::format("{0:0.00}%", percent));
         view.m_bar->setValue(std::max(percent, leastSeen));
         view.m_buyBtn->setTitle(ShopProxy::inst().PriceText(bank.currencyType, bank.currencyValue));
-        // The one that he looks at, whatever has come since.
+        // A copy: the player buys the piggy bank on display, even if newer data has arrived since.
         view.m_buyBtn->onClick.set([bank] {
             ShopSys::inst().BuyCommodity(bank.shopId, E_ShopBuyType::PIG_BOX, 0, bank.currencyType, bank.currencyValue);
         });

@@ -3,7 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/ShopUI/UI_piggyInfoUI.h"
 
-// The piggy bank from near: how full it is, and once it is, what breaking it open costs.
+// The piggy bank's contents with its progress or, once it is full, its price.
 class PiggyInfoView : public UIWindowBase<ShopUI::UI_piggyInfoUI> {
   protected:
     void OnInit() override;

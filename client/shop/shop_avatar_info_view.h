@@ -4,7 +4,7 @@
 #include "common/messages/shop.h"
 #include "ui_packages/ShopUI/UI_ShopAvatarInfoUI.h"
 
-// An avatar or a frame from near.
+// Shows an avatar or an avatar frame, and sells it.
 class ShopAvatarInfoView : public UIWindowBase<ShopUI::UI_ShopAvatarInfoUI> {
   public:
     void SetData(const ShopHeadItem& data);

@@ -65,7 +65,7 @@ void ShopInfoView::OnHide() {
     OpenBoxProxy::inst().later.push_back({E_ItemShowType::ShowAll, hero});
 }
 
-// He shows himself once his cards have flown home.
+// The bought cards have unlocked a new hero, whom OnHide() reveals.
 void ShopInfoView::ItemNewRspd(const GC_Item_New_Rspd& reply) {
     PATCHABLE(ShopInfoView::ItemNewRspd, reply);
     const ShopInfoData& offer = ShopProxy::inst().shopInfoData;
@@ -103,7 +103,7 @@ void ShopInfoView::ShowCards(const ShopInfoData& offer) {
     const int needed = own ? ItemProxy::inst().GetLevelUpCount(offer.itemId) : 1, cards = own ? own->count : 0;
     view.m_isMax.show(own && cards >= needed);
     view.m_jindu->setValue(needed > 0 ? 100.0 * cards / needed : 100);
-    // At the top there is nothing to collect for.
+    // A hero at the highest level needs no more cards.
     view.m_parText->setText(needed > 0 ? engine::format("{0:N0}/{1:N0}", cards, needed) : Helper::GetMoneyStr(cards));
 }
 
@@ -116,7 +116,7 @@ void ShopInfoView::ShowGold(const ShopInfoData& offer) {
 
 // ---- Buying
 
-// The server knows cards by their place alone.
+// A purchase names only the cards' position in the shop's list, so check that the list still has the same ones there.
 static bool isStillOffered(const ShopInfoData& offer) {
     const std::optional<CardShopData>& shop = ShopProxy::inst().shopDatas.cardShopData;
     const size_t place = static_cast<size_t>(offer.pos);
@@ -139,7 +139,7 @@ static void buyCards(const ShopInfoData& offer) {
 
 void ShopInfoView::BuyCards() {
     PATCHABLE(ShopInfoView::BuyCards);
-    if (m_DelayTimeCor.isRunning()) return;  // he has them: a hurried finger doesn't buy them again
+    if (m_DelayTimeCor.isRunning()) return;  // already bought: ignore taps while the cards fly
     const ShopInfoData offer = ShopProxy::inst().shopInfoData;
     const gameData& player = gameDataPorx::inst()._data;
     const int missing = offer.price - player.coin, rate = valueOf(goldForOneGem);
@@ -155,7 +155,7 @@ void ShopInfoView::BuyGold() {
     ShopSys::inst().BuyCommodity(offer.shopId, E_ShopBuyType::GOLD, 0, offer.currencyType, offer.price, true);
 }
 
-// ---- Cards fly home
+// ---- The flight of bought cards
 
 UI_buyCardItemVfx* ShopInfoView::GetCardItem() {
     PATCHABLE(ShopInfoView::GetCardItem);
@@ -185,7 +185,7 @@ void ShopInfoView::PlayBuyCardAni(int cardId, int Count) {
     constexpr float height = 1220, small = 0.3f;
     static std::mt19937 dice;
     MusicManager::inst().PlaySound("GetCards");
-    // Until the last one is home, only the back key closes the window.
+    // While the cards fly, only the back key closes the window.
     mContentPane()->m_closeBtn->onClick.clear();
     mContentPane()->m_cover->onClick.clear();
     MainView* frame = uiWindowManager::inst().Showing<MainView>();

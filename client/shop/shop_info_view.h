@@ -9,7 +9,7 @@
 #include "ui_packages/ShopUI/UI_buyCardItemVfx.h"
 #include "ui_packages/ShopUI/UI_ShopInfoUI.h"
 
-// Cards of one hero, or a pack of gold, from near. Cards that were bought fly to the heroes.
+// Sells cards of one hero, or a pack of gold. Bought cards fly to the lobby's tab of heroes.
 class ShopInfoView : public UIWindowBase<ShopUI::UI_ShopInfoUI> {
   public:
     void PlayBuyCardAni(int cardId, int Count);
@@ -25,7 +25,7 @@ class ShopInfoView : public UIWindowBase<ShopUI::UI_ShopInfoUI> {
     void ShowPrice();
     void ShowCards(const ShopInfoData& offer);
     void ShowGold(const ShopInfoData& offer);
-    // Others may have taken the place of these cards.
+    // Closes the window when the shop offers other cards instead of these.
     void HideWhenGone();
     void ItemNewRspd(const GC_Item_New_Rspd& reply);
     void BuyCards();
@@ -33,7 +33,7 @@ class ShopInfoView : public UIWindowBase<ShopUI::UI_ShopInfoUI> {
     ShopUI::UI_buyCardItemVfx* GetCardItem();
     void RemoveCardItem(ShopUI::UI_buyCardItemVfx* item);
 
-    std::vector<ShopUI::UI_buyCardItemVfx*> pool;  // of those that don't fly; the content owns them
-    engine::RoutineHandle m_DelayTimeCor;          // until it closes behind the flying cards
-    bool m_isNewHero = false;                      // whose cards he has just bought
+    std::vector<ShopUI::UI_buyCardItemVfx*> pool;  // cards to reuse for the next flight; the content owns them
+    engine::RoutineHandle m_DelayTimeCor;          // closes the window after the flight
+    bool m_isNewHero = false;                      // the bought cards have unlocked a new hero
 };

@@ -44,7 +44,8 @@ void ShopItemBase::SetCountDownText(ui::TextField* text, int time) {
     ShopProxy::inst().GetShopData();
 }
 
-// The server's answer may still show what has just ended: then it is asked once more.
+// The server's reply may still contain an offer that has just ended. Its countdown then lasts a few seconds, after
+// which the shop is reloaded once more.
 void ShopItemBase::CountTo(ui::TextField* text, int end) {
     PATCHABLE(ShopItemBase::CountTo, text, end);
     constexpr int pause = 4, longAgo = 60;

@@ -8,8 +8,8 @@
 #include "engine/toolkit/component.h"
 #include "engine/toolkit/text_field.h"
 
-// A stall of the shop page: one kind of offer, as long as it is open. It only reads the models, and is drawn anew as a
-// whole whenever they have changed. Its layout ends with it.
+// A tab of the shop page, which is a section of its scrolling list. It exists while its kind of offer is open, only
+// reads the models, and redraws itself completely when they change. It owns its layout.
 class ShopItemBase {
   public:
     ShopItemBase() = default;
@@ -20,22 +20,22 @@ class ShopItemBase {
     }
 
     virtual void init(ui::Component* gcom, E_ShopOrderType type);
-    // Any number of times.
+    // Redraws the tab.
     virtual void RefreshGCom() {}
-    // Each second while the page shows.
+    // Called every second while the shop page is visible.
     virtual void UpdateRemainTime() {}
     virtual void RemoveEvent() {}
     virtual void OnHide();
     ui::Component* gcom() const { return gCom.get(); }
-    // Out of the page, until that shows again.
+    // Takes the tab out of the page until the page is shown again.
     void Hide();
-    // A countdown's second: writes the time left, and asks the shop what comes next when it is over.
+    // Called every second of a countdown: shows the time left, and reloads the shop when none is left.
     virtual void SetCountDownText(ui::TextField* text, int time);
 
   protected:
-    // Counts down to a Unix second.
+    // Starts a countdown to a Unix second.
     void CountTo(ui::TextField* text, int end);
-    // Whether something else lies there than when it was drawn last, or the player has just come in.
+    // Whether the goods have changed since the last call, or the player has just opened the shop page.
     bool IsNew(std::string_view goods);
 
     engine::Ref<ui::Component> gCom;
@@ -43,7 +43,7 @@ class ShopItemBase {
 
   private:
     std::string m_drawn;
-    engine::Ref<ui::TextField> m_clock;  // counts down
+    engine::Ref<ui::TextField> m_clock;  // shows the countdown
 };
 
 // "5h40m", "12m5s" or "9s"; empty when nothing is left.

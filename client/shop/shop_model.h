@@ -30,7 +30,7 @@ enum class E_ShopOrderType {
 // Why the shop was opened.
 enum class E_ShopSkipFrom { NONE, ExtraGem };
 
-// One record for each kind of offer. Prices in LEGAL_TENDER are in hundredths.
+// One record for each kind of offer. Prices in real money (LEGAL_TENDER) are in hundredths.
 struct VipData {
     bool opening = false;
     int shopId = 0;
@@ -60,9 +60,9 @@ struct RankChestData {
 };
 struct CardShopData {
     bool opening = false;
-    int startTime = 0, endTime = 0;  // Unix seconds; at the last one other cards come
+    int startTime = 0, endTime = 0;  // Unix seconds; at endTime the cards change
     std::vector<ShopCardItem> cardList;
-    bool refreshOpening = false;  // for gems
+    bool refreshOpening = false;  // gems can buy a new set
     int refreshCostGem = 0;
 };
 struct ChestShopData {
@@ -73,8 +73,8 @@ struct PiggyChestData {
     bool opening = false;
     int progress = 0, progressMax = 0;
     int shopId = 0, level = 0;
-    int oldProgress = 0;       // before the last news
-    bool changeValue = false;  // and nobody has seen the difference yet
+    int oldProgress = 0;       // before the last update
+    bool changeValue = false;  // the player hasn't been shown the difference yet
     int startTime = 0, endTime = 0, itemId = 0;
     int coinCountMin = 0, coinCountMax = 0, gemCount = 0, cardCount = 0, cardCountQ2 = 0, cardCountQ3 = 0;
     E_CurrencyType currencyType = E_CurrencyType::NONE;
@@ -94,9 +94,9 @@ struct DailyFortuneData {
     int coinCountMin = 0, coinCountMax = 0, cardCount = 0, cardCountQ2 = 0, cardCountQ3 = 0;
     E_CurrencyType currencyType = E_CurrencyType::NONE;
     int currencyValue = 0;
-    int unlockLevel = 0;  // a rank
+    int unlockLevel = 0;  // the rank that unlocks it
     int buyCount = 0, buyCountLimit = 0;
-    std::vector<OneItem> poolList;  // cards that it can hold
+    std::vector<OneItem> poolList;  // hero cards that it can contain
 };
 struct AvatarData {
     bool opening = false;
@@ -105,7 +105,7 @@ struct AvatarData {
 };
 struct SupplyData {
     bool opening = false;
-    int remainTime = 0;  // seconds when it was told
+    int remainTime = 0;  // seconds left when the data arrived
     std::vector<ShopSupplyGiftItem> items;
 };
 struct LevelPackageData {
@@ -118,9 +118,9 @@ struct LevelPackageData {
     int sales = 0, totalGem = 0;
 };
 
-// What is on sale; what isn't there isn't offered.
+// The shop's offers. Those without a value aren't available.
 struct ShopModel {
-    bool severData = false;  // a catalogue has come
+    bool severData = false;  // the server has sent the offers
     std::optional<VipData> vipData;
     std::optional<MonthCardData> monthCardData;
     std::optional<ShopPassport> mazePassData;
@@ -137,7 +137,7 @@ struct ShopModel {
     std::optional<LevelPackageData> levelPackageData;
 };
 
-// What a window about a chest's contents shows.
+// The data of the window that shows a chest's contents.
 struct BoxInfoData {
     int shopId = 0, itemId = 0;
     int minGold = 0, maxGold = 0, minGems = 0, maxGems = 0;
@@ -145,14 +145,14 @@ struct BoxInfoData {
     bool isBuy = false;
     E_CurrencyType currencyType = E_CurrencyType::NONE;
     int price = 0;
-    std::function<void()> BuyCallback;  // none: an ordinary purchase
+    std::function<void()> BuyCallback;  // replaces the ordinary purchase, if set
 };
 
-// What the window about one thing for game money shows.
+// The data of the window that sells hero cards or a pack of gold.
 struct ShopInfoData {
     int shopId = 0, itemId = 0;
     E_ShopOrderType type = E_ShopOrderType::GOLD;
     int count = 0, price = 0;
     E_CurrencyType currencyType = E_CurrencyType::NONE;
-    int pos = 0;  // in its tab's list
+    int pos = 0;  // position in the tab's list
 };

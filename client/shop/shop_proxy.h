@@ -17,10 +17,10 @@ class ShopProxy : public TSingletonHotfix<ShopProxy>, public IModleProx {
     ShopModel shopDatas;
     BoxInfoData boxInfoData;
     ShopInfoData shopInfoData;
-    // The tab to which the shop page goes when it opens next; MAZE_PASS: none.
+    // The tab to which the shop page scrolls when it opens next; MAZE_PASS means none.
     E_ShopOrderType shopType = E_ShopOrderType::MAZE_PASS;
-    // The last purchase: a row of the shop, a hero whose cards it was. The row that finds itself here celebrates once,
-    // and sets it to -1.
+    // The last purchase: a shop id, or the hero's id for cards. The offer with this id plays an effect once, then sets
+    // it to -1.
     int LastBuyShopId = 0;
     E_ShopBuyType LastBuyShopType{};
 
@@ -30,20 +30,20 @@ class ShopProxy : public TSingletonHotfix<ShopProxy>, public IModleProx {
     void RefreshCardShop();
     bool CheckShopItemShow(E_ShopOrderType type) const;
 
-    // The item that a currency is; -1 for none. And the way back.
+    // Convert between a currency and its item id. Currencies without an item have -1, other items are ITEM.
     static int ItemOf(E_CurrencyType type);
     static E_CurrencyType CurrencyOf(int itemId);
-    // The currency's picture; of ITEM that of `itemId`.
+    // The URL of the currency's icon; ITEM has the icon of `itemId`, real money just a currency sign.
     std::string GetCurrencyUrl(E_CurrencyType type, int itemId) const;
-    // The currency's picture and the number, for a rich text.
+    // The currency's icon and the price, as rich text.
     std::string PriceText(E_CurrencyType type, int price) const;
 
     // ---- Real money
-    // As the store tells it, else from the table's price in hundredths.
+    // The price that the store has reported, or else `currencyValue`, which is in hundredths.
     std::string GetProductPriceStr(int shopId, int currencyValue) const;
-    // Before the discount, without a sign.
+    // The price before the discount, without a currency sign.
     std::string GetOriginPriceStr(int shopId, int originPrice, int sales) const;
-    // Asks on for a payment that the server hasn't confirmed.
+    // Asks the server again to confirm the payment at this position of payDataList.
     void CheckPay(int index);
 
   private:
@@ -71,11 +71,11 @@ class ShopProxy : public TSingletonHotfix<ShopProxy>, public IModleProx {
     void AllProductPriceData(const std::string& data);
     std::string GetProductPriceStrByShopId(int shopId) const;
 
-    std::string GameOrderId;               // the last one
-    std::vector<std::string> payDataList;  // what the store has reported and the server hasn't confirmed
-    int checkIndex = 0;                    // of the one to confirm next
+    std::string GameOrderId;               // the last order's id
+    std::vector<std::string> payDataList;  // payments that the store has reported and the server hasn't confirmed
+    int checkIndex = 0;                    // position of the payment to confirm next
     std::map<std::string, std::string> productPriceDict;
-    // What the timer asks for; the purchase is empty until the store has reported it.
+    // The payment that the timer asks the server about. The purchase is empty until the store has reported it.
     std::string m_askedPurchase, m_askedProduct;
     bool m_isAsking = false;
 };

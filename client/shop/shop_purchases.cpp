@@ -1,4 +1,4 @@
-// What the player buys, for gold, gems or money, and what the server answers.
+// Purchases for gold, gems or real money, and the server's replies.
 #include <utility>
 
 #include "client/account/account_prox.h"
@@ -34,18 +34,19 @@ void ShopSys::BuyCommodity(int shopId, E_ShopBuyType type, int itemId, E_Currenc
     request.shopType = type;
     request.shopId = shopId;
     request.itemId = itemId;
-    // The server knows cards by their place alone, and others may lie there by now.
+    // Cards are named only by their position. The start time tells the server which set of cards the player saw.
     const std::optional<CardShopData>& cards = ShopProxy::inst().shopDatas.cardShopData;
     if (type == E_ShopBuyType::CARD && cards) request.lastTs = cards->startTime;
     request.Send(2);
     m_isBuying = true;
 }
 
-// The answer may never have come: what he has bought shows, and a second tap wouldn't be one on the same thing.
+// The reply to a purchase may have been lost. Reload the shop, which shows whether it succeeded, and close the window,
+// so that the player doesn't tap again and pay twice.
 void ShopSys::CatchUp() {
     if (!AccountProx::inst().haveplayerAccount()) return;
     ShopProxy::inst().GetShopData();
-    if (NetManager::inst().isQueued(CG_Shop_Buy_Rqst::wCmd)) return;  // it comes
+    if (NetManager::inst().isQueued(CG_Shop_Buy_Rqst::wCmd)) return;  // the reply is still to come
     if (std::exchange(m_isBuying, false)) HidePurchaseWindow();
 }
 
@@ -105,7 +106,7 @@ void ShopSys::RechargeBuy(int shopId, E_OrderFrom from) {
     CG_Pay_Order_Rqst{.shopId = shopId, .platform = EPlatform::Quell, .orderFrom = from}.Send(3);
 }
 
-// The store asks the player once, however often this comes.
+// The reply may arrive twice, but the store's payment dialog must open only once for each order.
 void ShopSys::PayOrderRspd(const GC_Pay_Order_Rspd& reply) {
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     if (std::exchange(m_lastOrder, reply.gameOrderId) == reply.gameOrderId) return;
@@ -114,14 +115,14 @@ void ShopSys::PayOrderRspd(const GC_Pay_Order_Rspd& reply) {
 }
 
 void ShopSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
-    CheckPayBalanceRqst();  // it had to wait for this answer
+    CheckPayBalanceRqst();  // it may have been postponed until this reply
     if (reply.errorCode != 0 || (reply.purchase.empty() && reply.shopId == 0)) return;
     FloatTipsController::inst().ShowTips(thanks);
     const ShopConfig* row = ShopConfigManager::Instance().GetConfig(reply.shopId);
     if (!row) return;
     switch (static_cast<E_ShopType>(row->shop_type)) {
-        case E_ShopType::GEMS:               // the number counts up
-        case E_ShopType::HERO_FLASH_UPGRAD:  // the hero shows himself
+        case E_ShopType::GEMS:               // the lobby's gem counter shows them
+        case E_ShopType::HERO_FLASH_UPGRAD:  // the hero's window opens instead
             return;
         case E_ShopType::MAZE_PASS:
             uiWindowManager::inst().HideWindow<MazePassView>();
@@ -136,12 +137,12 @@ void ShopSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
         default:
             break;
     }
-    // What comes in a chest is revealed already.
+    // ShopProxy has already revealed items that come in a chest.
     if (reply.chestId == 0) ShowGotItems(reply.itemList);
 }
 
 void ShopSys::CheckPayBalanceRqst() {
-    // Behind another one it would be dropped.
+    // The queue drops a request while one of the same kind is waiting, so PayBalanceRspd() sends this one later.
     if (checkPayBalanceFlag || NetManager::inst().isQueued(CG_Pay_Balance_Rqst::wCmd)) return;
     checkPayBalanceFlag = true;
     CG_Pay_Balance_Rqst{.platform = EPlatform::Quell}.Send(0);

@@ -66,7 +66,7 @@ void ShopSys::Forget() {
 
 // ---- The shop page
 
-// Whatever the player looked at would hide the shop.
+// Closes the windows that would cover the shop.
 static void hideDialogs() {
     const std::vector<engine::ui::Widget*> shown = engine::ui::Root::inst().children();
     for (engine::ui::Widget* one : shown) {
@@ -115,7 +115,7 @@ void ShopSys::CheckShopRedPoint() {
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::ShopUI, count > 0, count);
 }
 
-// The red point tells of a basket as soon as it is full.
+// Reloads the shop as soon as a free chest is ready, so that the red point appears.
 void ShopSys::LookForBaskets() {
     const std::optional<FreeChestData>& baskets = ShopProxy::inst().shopDatas.freeChestData;
     const bool isMissing = baskets && !(baskets->chest1 && baskets->chest2);
@@ -131,9 +131,9 @@ void ShopSys::ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply) {
     CheckShopRedPoint();
 }
 
-// ---- Windows about one thing
+// ---- Windows for single offers
 
-// The window from which something can be bought; it closes when he can't pay, and when his chest opens.
+// Opens a window with an offer. It closes by itself if the player can't pay, and when the bought chest opens.
 template <class Window>
 void ShopSys::ShowPurchaseWindow() {
     uiWindowManager::inst().HideWindow<Window>();
@@ -182,7 +182,7 @@ void ShopSys::ShowDailyFortuneInfoView() {
     ShowPurchaseWindow<DailyFortuneInfoView>();
 }
 
-// A second tap doesn't change where he came from.
+// Opens a window and notes where the player came from. A second tap changes nothing.
 template <class Window>
 static void showOffer(E_OrderFrom& origin, E_OrderFrom from) {
     if (uiWindowManager::inst().IsAlreadyShowed<Window>()) return;
@@ -206,7 +206,7 @@ void ShopSys::ShowMonthCardView(E_OrderFrom from) {
     showOffer<MonthCardInfoView>(orderFrom, from);
 }
 
-// At the right edge, a little above this height.
+// Shows the gifts of all levels at the right edge, slightly above `posY`.
 void ShopSys::PopBaseLevelDeatilView(float posY) {
     constexpr float above = 30;
     auto* view = uiWindowManager::inst().ShowWindow<BaseLevelDeatilTipView>();
@@ -226,7 +226,7 @@ void ShopSys::PiggyBankStatusChange() {
 
 // ---- Rewards
 
-// One after the other: whoever opens two chests at once sees both. Neither a fight nor the way into one is interrupted.
+// Whether a reveal of items has to wait: for the one that shows now, or for a fight, from the search to its result.
 static bool isBusy() {
     uiWindowManager& windows = uiWindowManager::inst();
     return windows.IsAlreadyShowed<OpenBoxView>() || windows.IsAlreadyShowed("MatchingBattleView") ||
@@ -242,7 +242,7 @@ static void reveal(const OpenBoxModel& gift) {
     uiWindowManager::inst().ShowWindow<OpenBoxView>();
 }
 
-// Over a bad network an answer may come twice at once; its chest was opened once.
+// On a bad network the same reply can arrive twice within a frame, but its items must be revealed only once.
 static bool isToldTwice(const std::vector<OneItem>& items, int chestId) {
     static int64_t frame = -1;
     static OpenBoxModel last;
@@ -276,7 +276,7 @@ void ShopSys::HideOpenBoxView() {
     uiWindowManager::inst().HideWindow<OpenBoxView>();
     uiWindowManager::inst().ShowWindow<MainView>();
     if (!OpenBoxProxy::inst().later.empty()) return ShowNextGift();
-    gameDataPorx::inst().changed.raise();  // the purse counts what has just been seen
+    gameDataPorx::inst().changed.raise();  // the displayed gold and gems now include the revealed items
     BattleMainSys::inst().ShowGetAsset();
     PiggyBankStatusChange();
 }

@@ -15,8 +15,8 @@ struct GC_Item_GemBuyCoin_Rspd;
 struct GC_Item_GemBuyRune_Rspd;
 struct GC_User_UnlockHead_Rspd;
 
-// Drives the shop's windows and purchases, reveals rewards, tells what is in a chest, and changes gems into what is
-// missing.
+// Controls the shop's windows and purchases. Also reveals rewards, shows the contents of chests, and exchanges gems for
+// missing gold or runes.
 class ShopSys : public Singleton<ShopSys>, public IGameSystem {
   public:
     void OnEnter() override;
@@ -24,50 +24,50 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
 
     // ---- The shop page
     E_ShopSkipFrom skipShopFrom = E_ShopSkipFrom::NONE;  // why it was opened last
-    // From anywhere, at this tab.
+    // Opens the shop page at this tab, from anywhere.
     void ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from);
-    void ShopSkipToTop() { isTopSought = true; }  // the next time
-    // As the page opens, it goes to ShopProxy::shopType, or to its top. While it shows, it hears when another tab is
-    // sought. EVENT_SHOPDATA_REFRESH tells it to build all tabs anew; replies about one of them it hears itself.
+    void ShopSkipToTop() { isTopSought = true; }  // when the page opens next
+    // Tells the open shop page to scroll to ShopProxy::shopType; a page that is just opening does so by itself. To have
+    // all tabs redrawn, raise EVENT_SHOPDATA_REFRESH.
     engine::Event<> TabSought;
     bool isTopSought = false;
-    // The page hides: nobody seeks anything there any more.
+    // Called when the page hides: forgets the requested tab and why the page was opened.
     void LeaveShopPage();
-    // For who has too few gems.
+    // Tells the player that gems (for the GOLD tab: gold) are missing, and opens the tab that sells them.
     void SeekGems(E_ShopOrderType tab);
     void RefreshShopView();
     void CheckShopRedPoint();
 
     // ---- Purchases
-    // For gold or gems. Who has too little is shown where to get more.
+    // Buys for gold or gems. A player who has too little is led to the tab that sells more.
     void BuyCommodity(int shopId, E_ShopBuyType type, int itemId, E_CurrencyType currency, int price,
                       bool isClose = false);
-    // With real money. `shopId` is what the player saw, wherever it stands by now.
+    // Buys with real money. `shopId` is the offer that the player saw, though the shop may have changed since.
     void RechargeBuy(int shopId, E_OrderFrom from);
-    // For what is bought on the shop page.
+    // The origin to report for a purchase on the shop page.
     E_OrderFrom GetShopOrderFrom() const;
     void OpenFreeChest(int slot);  // 1 or 2
-    // Whether there is a payment that the game has never heard of; once for each login.
+    // Asks the server, once for each login, for payments that the client doesn't know of.
     void CheckPayBalanceRqst();
-    bool m_IsBuyBaseLevelPackge = false;  // the lobby shows the achievements next, and clears it
-    // `callBack` runs once the server has made the exchange.
+    bool m_IsBuyBaseLevelPackge = false;  // the lobby shows the achievements next, and clears this
+    // Exchange gems for gold or runes. `callBack` runs once the server has confirmed.
     void GemByCoin(EGemBuyCoin type, int gems, const std::function<void()>& callBack);
     void GemByRune(int red, int green, int blue, int yellow, const std::function<void()>& callBack);
 
-    // ---- Windows about one thing
+    // ---- Windows for single offers
     void ShowShopInfoView(int shopId, int itemId, E_ShopOrderType type, int count, int price, E_CurrencyType currency,
                           int pos);
     void HideShopInfoView(bool dispose);
     void ShowShopAvatarInfoView(const ShopHeadItem& head);
-    // `isSpecial`: the currency is an item's id.
+    // With `isSpecial`, `currencyType` is an item id instead of an E_CurrencyType.
     void ShowSureBuyItemView(int itemid, int count, int currencyType, int currencyValue,
                              const std::function<void()>& buy, bool isSpecial);
     void ShowPiggyInfoView();
     void HidePiggyInfoView();
-    void PiggyBankStatusChange();  // tells in a small line how much fuller it is
+    void PiggyBankStatusChange();  // shows the piggy bank's new progress in a small line
     void ShowDailyFortuneInfoView();
     void ShowFastPaymentView();
-    // The season pass, the subscription and the month card, which look here for where the player came from.
+    // The season pass, the subscription and the month card. `orderFrom` tells their windows where the player came from.
     void ShowMazePassInfoView(E_OrderFrom from);
     void HideMazePassInfoView();
     void ShowVipInfoView(E_OrderFrom from);
@@ -76,20 +76,20 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void PopBaseLevelDeatilView(float posY);
 
     // ---- Rewards
-    // Shows what the player has just received: out of a chest, card by card, or all at once. It is his already.
+    // Reveal items that the player has received and already owns: out of a chest, card by card, or all at once.
     void ShowOpenChest(const std::vector<OneItem>& items, int chestId);
     void ShowGotItems(const std::vector<OneItem>& items);
-    // The chest of a new rank, once that rank has been celebrated; false when there is none.
+    // Opens the next chest for a new rank, after the lobby has announced the rank. Returns false if there is none.
     bool OpenRankChest();
     void HideOpenBoxView();
-    // What a chest holds, and its price where it is for sale.
+    // Shows what a chest contains and, if it is for sale, its price.
     void ShowBoxInfoView(int chestId, bool isBuy, E_CurrencyType currencyType, int price,
                          const std::function<void()>& buyCallback);
     void ShowBoxInfoView(const BoxInfoData& info);
     void HideBoxInfoView(bool dispose);
 
   private:
-    // What came during a reveal or a fight.
+    // Reveals the next items that arrived during another reveal or a fight.
     void ShowNextGift();
     void LookForBaskets();
     template <class Window>
@@ -108,9 +108,9 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void GemBuyCoinRspd(const GC_Item_GemBuyCoin_Rspd& reply);
     void GemBuyRuneRspd(const GC_Item_GemBuyRune_Rspd& reply);
     std::function<void()> m_afterCoin, m_afterRune;
-    engine::Ref<engine::ui::Window> currView;  // where a purchase may begin
-    bool m_isBuying = false;                   // and has no answer yet
+    engine::Ref<engine::ui::Window> currView;  // the window with the offer that the player may buy
+    bool m_isBuying = false;                   // a purchase awaits its reply
     bool checkPayBalanceFlag = false;
-    std::string m_lastOrder;  // that the store was asked about
+    std::string m_lastOrder;  // id of the last order that was passed to the store
     E_OrderFrom m_pageOrigin{};
 };

@@ -16,7 +16,7 @@
 #include "ui_packages/ShopUI/UI_supplyGiftCom.h"
 #include "ui_packages/ShopUI/UI_VipCom.h"
 
-// A stall with the layout T.
+// A shop tab with the layout T.
 template <class T>
 class ShopTab : public ShopItemBase {
   public:
@@ -28,12 +28,12 @@ class ShopTab : public ShopItemBase {
 
 // ---- Chests (chest_tabs.cpp)
 
-// Two baskets every few hours, and one for a video.
+// Two free chests every few hours, and another one for watching a video.
 class freeBoxUI : public ShopTab<ShopUI::UI_freeBox> {
   public:
     void RefreshGCom() override;
 };
-// For money, for a while after a new rank.
+// A package for real money, on sale for a limited time after the player has reached a new rank.
 class RankBoxUI : public ShopTab<ShopUI::UI_recommendCom> {
   public:
     void RefreshGCom() override;
@@ -86,7 +86,7 @@ class AvatarShopUI : public ShopTab<ShopUI::UI_avatarCom> {
   private:
     void SetHead(const ShopHeadItem& head, ShopUI::UI_avatarItemCom& item);
 };
-// Packages for money that change each week; some are for subscribers.
+// Packages for real money, which change every week. Some are for subscribers only.
 class SupplyGiftUI : public ShopTab<ShopUI::UI_supplyGiftCom> {
   public:
     void RefreshGCom() override;
@@ -94,10 +94,10 @@ class SupplyGiftUI : public ShopTab<ShopUI::UI_supplyGiftCom> {
 
   private:
     void SetSupplyItem(ShopUI::UI_supplyGigtItem& item, const ShopSupplyGiftItem& data);
-    int m_told = 0, m_end = 0;  // seconds left as the server told them, and when that is
+    int m_told = 0, m_end = 0;  // the server's last remainTime, and the Unix second when it is over
 };
 
-// ---- What has windows of its own (pass_tabs.cpp)
+// ---- Tabs that open a window of their own (pass_tabs.cpp)
 
 class LuckyXYUI : public ShopTab<ShopUI::UI_luckyShopItem> {
   public:
@@ -112,7 +112,7 @@ class mazePassUI : public ShopTab<ShopUI::UI_mazeCom> {
     void RefreshGCom() override;
     void UpdateRemainTime() override;
 };
-// The subscription and the month card differ in what they are called and in how they say when they end.
+// The subscription and the month card bring the same benefits.
 class vipPassUI : public ShopTab<ShopUI::UI_VipCom> {
   public:
     void RefreshGCom() override;

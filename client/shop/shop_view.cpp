@@ -32,9 +32,9 @@ using Kind = E_ShopOrderType;
 REGISTER_WINDOW(ShopView, Layer::Page);
 static const bool shopIsOnTab = LobbyPage::Register(E_MainViewRelevanceView::SHOP, [] { return "ShopView"; });
 
-static constexpr Kind none = Kind::MAZE_PASS;  // as a tab that is sought
+static constexpr Kind none = Kind::MAZE_PASS;  // no tab is requested
 
-// ---- Stalls
+// ---- Tabs
 
 template <class Tab>
 static std::unique_ptr<ShopItemBase> stand(Kind type) {
@@ -45,7 +45,7 @@ static std::unique_ptr<ShopItemBase> stand(Kind type) {
     return tab;
 }
 
-// Null for the package of levels, which is a banner, and while a layout is missing.
+// Returns null for the level package, which is a banner instead of a tab, and if the layout is missing.
 static std::unique_ptr<ShopItemBase> makeTab(Kind type) {
     static constexpr std::array<std::unique_ptr<ShopItemBase> (*)(Kind), static_cast<size_t>(Kind::BASELEVEL)> makers =
         {&stand<freeBoxUI>,  &stand<mazePassUI>, &stand<RankBoxUI>,    &stand<SupplyGiftUI>, &stand<CardShopUI>,
@@ -79,7 +79,7 @@ void ShopView::ClearTypeItem() {
     items.clear();
 }
 
-// Opens, closes and draws them.
+// Adds and removes tabs as their offers open and close, and redraws them all.
 void ShopView::PlaceTabs() {
     PATCHABLE(ShopView::PlaceTabs);
     ui::List& stalls = *mContentPane()->m_content->m_ShopList;
@@ -95,7 +95,7 @@ void ShopView::PlaceTabs() {
         ++place;
         engine::guarded("a stall", [&] { tab->RefreshGCom(); });
     }
-    constexpr float behind = 24;  // the last one
+    constexpr float behind = 24;  // space below the last tab
     stalls.resizeToFit();
     stalls.setHeight(stalls.height() + behind);
     mContentPane()->m_content->m_hasStalls.show(place > 0);
@@ -106,7 +106,7 @@ void ShopView::RefreshItem() {
     if (!isShowing()) return;
     ShopUI::UI_ShopUICom& page = *mContentPane()->m_content;
     ui::ScrollPane& pane = *page.scrollPane();
-    // The first stall in view that still stands afterwards, and how far it has been scrolled.
+    // Remember the tabs in view and their offsets, to scroll back to the first one that still exists afterwards.
     const auto top = [&](const ui::Widget& stall) { return page.m_ShopList->y() + stall.y(); };
     std::vector<std::pair<engine::Ref<ui::Widget>, float>> seen;
     page.ensureBounds();
@@ -125,7 +125,7 @@ void ShopView::RefreshItem(Kind type) {
     PATCHABLE_AS(void(ShopView::*)(Kind), ShopView::RefreshItem, type);
     const auto tab = items.find(type);
     if (!isShowing()) return;
-    // It may have opened, or closed.
+    // The offer has opened or closed, which moves the other tabs.
     if ((tab != items.end()) != isOpen(type)) return RefreshItem();
     if (tab != items.end()) tab->second->RefreshGCom();
 }
@@ -135,7 +135,7 @@ void ShopView::UpdateRemainTime() {
     for (const auto& [type, tab] : items) tab->UpdateRemainTime();
 }
 
-// One stall a frame: the loading screen goes on moving.
+// Builds one tab a frame, so that the loading screen stays animated.
 engine::Routine ShopView::preLoadCom(int loadingview) {
     PATCHABLE_ROUTINE(ShopView::preLoadCom, loadingview);
     constexpr Kind often[] = {Kind::CARD,    Kind::BOX,  Kind::LuckyXY, Kind::AVATAR,
@@ -148,7 +148,7 @@ engine::Routine ShopView::preLoadCom(int loadingview) {
     }
 }
 
-// ---- The way to a tab
+// ---- Scrolling to a tab
 
 void ShopView::skipToView(Kind shopType, bool ani) {
     PATCHABLE(ShopView::skipToView, shopType, ani);
@@ -171,7 +171,7 @@ void ShopView::TabSought() {
     skipToView(ShopProxy::inst().shopType, true);
 }
 
-// ---- Coming and going
+// ---- Opening and closing
 
 void ShopView::OnInit() {
     PATCHABLE(ShopView::OnInit);
@@ -224,7 +224,7 @@ void ShopView::OnSwipeGesture(engine::Vec2 way) {
     if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) frame->SwipeView(way);
 }
 
-// ---- News about one tab
+// ---- Changes of single tabs
 
 void ShopView::ShopBuyRspd(const GC_Shop_Buy_Rspd& reply) {
     PATCHABLE(ShopView::ShopBuyRspd, reply);
@@ -247,7 +247,7 @@ void ShopView::ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply) {
     if (reply.errorCode == 0) RefreshItem(Kind::GRATIS_BOX);
 }
 
-// Each card on sale says how many of it he has.
+// Cards on sale also show how many of them the player owns.
 void ShopView::HeroesChanged() {
     PATCHABLE(ShopView::HeroesChanged);
     RefreshItem(Kind::CARD);
@@ -295,7 +295,7 @@ void ShopView::RefreshFortuneChest() {
         banner.m_price->setText(ShopProxy::inst().PriceText(fortune->currencyType, fortune->currencyValue));
         FortuneCards<UI_DailyFortune>::Show(banner, fortune->poolList);
         if (!std::exchange(isPlay, true)) FortuneCards<UI_DailyFortune>::Turn(banner);
-        // Other chests stand there today, too.
+        // Once the fortune chest is sold out, the banner leads to the tab with the other chests.
         return banner.m_click->onClick.set([isLeft] {
             if (isLeft) return ShopSys::inst().ShowDailyFortuneInfoView();
             ShopSys::inst().ShopSkipToView(Kind::BOX, E_ShopSkipFrom::NONE);

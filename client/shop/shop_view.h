@@ -16,15 +16,15 @@ struct GC_Shop_FreeChestData_Rspd;
 struct GC_Shop_PiggyData_Rspd;
 struct GC_User_UnlockHead_Rspd;
 
-// The lobby's first page: a walk along the market. Above stand the fortune teller's tent and the package for levels,
-// below them a stall for each kind of offer that is open, in the order of E_ShopOrderType.
+// The shop, the lobby's first page. At the top are the banners of the fortune chest and the level package, below them a
+// tab for each kind of offer that is open, in the order of E_ShopOrderType.
 class ShopView : public UIWindowBase<ShopUI::UI_ShopUI>, public LobbyPage {
   public:
-    // The stalls that stand, also while the page is hidden.
+    // The tabs of all open offers, also while the page is hidden.
     std::map<E_ShopOrderType, std::unique_ptr<ShopItemBase>> items;
-    bool isSkip = true;  // the player was sent to a tab, and isn't there yet
+    bool isSkip = true;  // the page still has to scroll to the requested tab
 
-    // All of it, or one tab if that is open. What the player looks at stays where it is.
+    // Redraws all tabs, or one. What the player is looking at keeps its place on the screen.
     void RefreshItem();
     void RefreshItem(E_ShopOrderType type);
     void RemoveItem(E_ShopOrderType type);
@@ -33,9 +33,9 @@ class ShopView : public UIWindowBase<ShopUI::UI_ShopUI>, public LobbyPage {
     void skipToView(E_ShopOrderType shopType, bool ani);
     void skipToTop();
     void CrossMovie(MovieType type) override;
-    // The stalls that nearly always stand, built while the loading screen shows; it goes on from `loadingview` percent.
+    // Builds the tabs that are nearly always open, and moves the loading screen on from `loadingview` percent.
     engine::Routine preLoadCom(int loadingview);
-    // Both banners.
+    // Redraws both banners.
     void RefreshFortuneChest();
 
   protected:
@@ -60,5 +60,5 @@ class ShopView : public UIWindowBase<ShopUI::UI_ShopUI>, public LobbyPage {
     void HeroesChanged();
     void LotteryRefresh();
 
-    bool isPlay = false;  // the fortune teller's cards turn
+    bool isPlay = false;  // the fortune chest's cards are turning
 };

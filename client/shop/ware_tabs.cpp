@@ -1,4 +1,4 @@
-// Stalls with wares: hero cards, gems, gold, portraits, and the week's supplies.
+// Shop tabs that sell hero cards, gems, gold, avatars and weekly packages.
 #include "client/account/game_ad_manager.h"
 #include "client/activities/activity_proxy.h"
 #include "client/config/hero_config.h"
@@ -30,10 +30,10 @@ static std::string picturePrice(E_CurrencyType currency, int price) {
                           ShopProxy::inst().GetCurrencyUrl(currency, 0), price);
 }
 
-// So many seconds after its end an offer that is still shown is asked for anew.
+// For so many seconds after the end of an offer, the shop is reloaded until the next offer has arrived.
 static constexpr int patience = 30;
 
-// Light runs round what has just been bought, once.
+// Plays an effect around an offer that was just bought, once.
 static void celebrate(ui::Graph* place, const char* frame, int id, E_ShopBuyType type) {
     ShopProxy& shop = ShopProxy::inst();
     if (shop.LastBuyShopId != id || shop.LastBuyShopType != type) return;
@@ -114,7 +114,7 @@ void CardShopUI::SetCards(const ShopCardItem& offer, UI_cardItemCom& obj) {
     const int cards = owned ? owned->count : 0;
     obj.m_numText->setVar("num", Helper::GetMoneyStr(offer.count))->applyVars();
     obj.m_price->setText(picturePrice(offer.currencyType, offer.currencyValue));
-    // A hero on his highest level needs none.
+    // A hero at the highest level needs no more cards.
     obj.m_parText->setText(needed > 0 ? engine::format("{0:N0}/{1:N0}", cards, needed) : Helper::GetMoneyStr(cards));
     obj.m_jindu->setMax(std::max(needed, 1));
     obj.m_jindu->setValue(needed > 0 ? cards : 1);
@@ -139,7 +139,7 @@ void CardShopUI::RefreshEvent(int price) {
 
 // ---- Gems and gold
 
-// The stall is as high as its wares.
+// Fits the tab's height to its list.
 static void fitToWares(ShopUI::UI_currencyCom& stall) {
     constexpr float around = 154;
     stall.m_list->resizeToFit();
@@ -198,7 +198,7 @@ void GoldShopUI::RenderListItem(int index, UI_currencyItemCom& item) {
     celebrate(item.m_vfx, "ui_borad_gold", pack.shopId, E_ShopBuyType::GOLD);
 }
 
-// ---- Portraits
+// ---- Avatars
 
 void AvatarShopUI::RefreshGCom() {
     PATCHABLE(AvatarShopUI::RefreshGCom);
@@ -238,7 +238,7 @@ void AvatarShopUI::UpdateRemainTime() {
     if (data->remainTime > -patience) ShopProxy::inst().GetShopData();
 }
 
-// ---- Supplies
+// ---- Weekly packages
 
 void SupplyGiftUI::RefreshGCom() {
     PATCHABLE(SupplyGiftUI::RefreshGCom);

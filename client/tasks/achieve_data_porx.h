@@ -6,19 +6,19 @@
 #include "client/core/system_registry.h"
 #include "common/messages/tasks.h"
 
-// Holds achievements, of each chain the stage that the player is at.
+// Holds the achievements. They form chains, of which only the player's current stage is listed.
 class AchieveDataPorx : public Singleton<AchieveDataPorx>, public IModleProx {
   public:
-    static constexpr int levelGifts = 99;  // the target of the chain that the level package opens
+    static constexpr int levelGifts = 99;  // target of the chain that the level package unlocks
 
-    int AchieveRewardCount = 0;                      // waiting to be collected
-    std::optional<AchievementItem> lastAchieveData;  // just collected; its chain glows once
+    int AchieveRewardCount = 0;                      // rewards to collect
+    std::optional<AchievementItem> lastAchieveData;  // just collected; its row glows once
 
     void OnEnter() override;
     void Forget() override;
-    // Those to collect first, those that are over last.
+    // Sorted: rewards to collect come first, finished chains last.
     const std::vector<AchievementItem>& GetAchieveData() const { return m_achievements; }
-    // Stages behind the player, of all chains.
+    // The number of finished stages in all chains.
     int GetFinishAchieveCount() const;
     void AchieveRqstEvent();
     void RewardEvent(int achieveId);

@@ -7,7 +7,7 @@
 #include "ui_packages/AchieveUI/UI_achieveItem.h"
 #include "ui_packages/AchieveUI/UI_AchievementUI.h"
 
-// The trophy cabinet: a shelf for each kind of deed, with the stage that comes next.
+// The achievements: a row for each chain, with its current stage.
 class AchieveView : public UIWindowBase<AchieveUI::UI_AchievementUI> {
   public:
     void RefreshUI();

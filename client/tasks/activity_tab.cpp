@@ -1,4 +1,4 @@
-// The tab of the day's points: what brings some, and the gifts that hang along their bar.
+// The tab of the day's points: the tasks that bring points, and gifts along a progress bar.
 #include <algorithm>
 
 #include "client/config/task_config.h"
@@ -67,7 +67,7 @@ void TaskView::UpdateActivityTaskRemainTime() {
 
 // ---- Gifts
 
-// How full the bar is. Gifts hang at equal distances, whatever lies between them.
+// The progress bar's value, where each gift counts 1: gifts are evenly spaced, however many points lie between them.
 static double filled(const ActivityTaskModel& today) {
     int last = 0, reached = 0;
     for (const ActivityTaskRewardData& gift : today.rewardList) {

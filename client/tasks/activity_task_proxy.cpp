@@ -59,7 +59,7 @@ void ActivityTaskProxy::SetActivityTaskRewardList(const std::vector<DailyTaskGif
     data.redPoint = static_cast<int>(std::ranges::count(data.rewardList, 1, &ActivityTaskRewardData::status));
 }
 
-// New points may have reached some.
+// Unlocks the gifts for which the player now has enough points.
 void ActivityTaskProxy::UpdateActivityTaskRewardList() {
     PATCHABLE(ActivityTaskProxy::UpdateActivityTaskRewardList);
     for (ActivityTaskRewardData& gift : data.rewardList)

@@ -15,25 +15,25 @@ struct ActivityTaskItemData {
 };
 struct ActivityTaskRewardData {
     int taskId = 0;  // of the gift
-    int status = 0;  // 1: can be collected, 2: is
+    int status = 0;  // 1: can be collected, 2: collected
     const ActivityGiftConfig* cfg = nullptr;
 };
 struct ActivityTaskModel {
     int value = 0;                                   // points today
     int refreshRemainTime = 0;                       // seconds until midnight
-    int redPoint = 0;                                // gifts that wait
-    std::vector<ActivityTaskItemData> taskList;      // those to do first
-    std::vector<ActivityTaskRewardData> rewardList;  // by the points that they need
+    int redPoint = 0;                                // gifts to collect
+    std::vector<ActivityTaskItemData> taskList;      // unfinished ones first
+    std::vector<ActivityTaskRewardData> rewardList;  // sorted by the points that they need
 };
 
-// Holds the day's points and their gifts. What the tables don't know isn't there.
+// Holds the day's tasks, points and gifts. Entries that the tables don't contain are left out.
 class ActivityTaskProxy : public TSingletonHotfix<ActivityTaskProxy>, public IModleProx {
   public:
     ActivityTaskModel data;
 
     void OnEnter() override;
     void Forget() override;
-    int RedPoint() const { return data.redPoint; }  // for the tab of the tasks
+    int RedPoint() const { return data.redPoint; }  // for the lobby's tab of tasks
     void DailyTaskDataRqst(int cd);
     void DailyTaskRewardRqst(int giftId);
 

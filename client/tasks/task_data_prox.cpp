@@ -56,14 +56,14 @@ void TaskDataProx::CatchUp() {
     if (m_isTold) TaskRqstEvent();
 }
 
-// New tasks count from their first second, whether somebody looks at them or not.
+// Loads new tasks as soon as they are due, even if no window shows them: only known tasks report their progress.
 void TaskDataProx::AskWhenDue() {
     const bool areNew = m_data.acceptTime > 0 && TimeToAccept() == 0;
     const bool isChangeFree = m_data.refreshTime > 0 && TimeToRefresh() == 0;
     if (areNew || isChangeFree) TaskRqstEvent();
 }
 
-// A list that is on its way shows what has changed, and the player taps what he saw before.
+// Whether a new list has been requested. Taps are ignored until it arrives, because the player sees outdated tasks.
 static bool isOld() {
     return NetManager::inst().isQueued(CG_Task_Data_Rqst::wCmd);
 }

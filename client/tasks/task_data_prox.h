@@ -7,31 +7,31 @@
 #include "common/messages/tasks.h"
 
 struct TaskDataModel {
-    int acceptTime = 0;   // seconds until a new set comes, when it was told
-    int refreshTime = 0;  // seconds until a task can be changed for nothing, likewise
+    int acceptTime = 0;   // seconds from the data's arrival until new tasks come
+    int refreshTime = 0;  // seconds from then until a task can be replaced for free
     std::vector<Task> taskList;
 };
 
 // Holds the daily tasks.
 class TaskDataProx : public Singleton<TaskDataProx>, public IModleProx {
   public:
-    int playVfxTaskId = 0;  // its sign celebrates the next time it is drawn
+    int playVfxTaskId = 0;  // plays an effect the next time it is drawn
 
     void OnEnter() override;
     void Forget() override;
     TaskDataModel& GetTaskData() { return m_data; }
-    // Seconds that are left of what was told.
+    // Seconds that are left now.
     int TimeToAccept() const { return left(m_data.acceptTime); }
     int TimeToRefresh() const { return left(m_data.refreshTime); }
-    // All rewards are taken, so the chest opens.
+    // Whether the rewards of all tasks are collected, so that the chest can be opened.
     bool IsChestReady() const;
-    int RedPoint() const;  // rewards that wait, for the tab of the tasks
+    int RedPoint() const;  // rewards to collect, for the lobby's tab of tasks
     void ChangeTaskData(const Task& task);
 
     void TaskRqstEvent();
     void RefreshEvent(int taskId, int useGem);
-    void RewardEvent(int taskId);  // 0: the chest for all of them
-    void RefreshAllTask();         // ends the wait for new ones
+    void RewardEvent(int taskId);  // 0: the chest for all tasks
+    void RefreshAllTask();         // ends the wait for new tasks
 
   private:
     void CatchUp();
@@ -44,6 +44,6 @@ class TaskDataProx : public Singleton<TaskDataProx>, public IModleProx {
     int left(int told) const;
 
     TaskDataModel m_data;
-    int64_t m_toldAt = 0;   // by the server's clock
-    bool m_isTold = false;  // what there is to do
+    int64_t m_toldAt = 0;   // when the data arrived, by the server's clock
+    bool m_isTold = false;  // the data has arrived
 };

@@ -51,7 +51,7 @@ void TaskStatusChangeView::SetBaseValueData(int taskID, int newValue, int oldVal
 void TaskStatusChangeView::SetPiggyBankValueData(int level, int newValue, int oldValue, int max) {
     PATCHABLE(TaskStatusChangeView::SetPiggyBankValueData, level, newValue, oldValue, max);
     const auto percent = [max](int value) { return static_cast<int>(100.0 * value / std::max(max, 1)); };
-    // A bank that is emptied doesn't count down.
+    // A piggy bank that was just emptied doesn't count down.
     const int to = percent(newValue), from = std::min(percent(oldValue), to);
     CountUp(std::string(piggyBank) + "\n" + piggyLevel(level), "ui://common/piggy_bank", from, to, 100);
 }

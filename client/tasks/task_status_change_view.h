@@ -3,11 +3,11 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/TaskUI/UI_TaskStatusChangeUI.h"
 
-// A small line that tells how far something has come: it counts up and leaves again. It lies where the lobby's page has
-// nothing, lets taps through, and gives way to whatever opens.
+// A small line in the lobby that counts up the progress of a task or the piggy bank, and disappears again. It lets taps
+// through, and closes early when another window opens.
 class TaskStatusChangeView : public UIWindowBase<TaskUI::UI_TaskStatusChangeUI> {
   public:
-    // Nothing else wants its place.
+    // Whether the lobby is in front and its menu is closed, so that the line covers nothing.
     static bool HasRoom();
     void SetBaseValueData(int taskID, int newValue, int oldValue);
     void SetPiggyBankValueData(int level, int newValue, int oldValue, int max);

@@ -59,13 +59,13 @@ void TaskSys::TaskItemStatusChange(int taskID, int newValue, int oldValue) {
     };
     Progress news{taskID, oldValue, newValue};
     if (m_news && m_news->task == taskID) news.from = m_news->from;
-    // What is done is better news than what has moved on.
+    // A finished task takes precedence over progress of others.
     if (!m_news || isDone(news) || !isDone(*m_news)) m_news = news;
 }
 
 void TaskSys::TellProgress() {
     PATCHABLE(TaskSys::TellProgress);
-    if (!m_news || page()) return m_news.reset();  // the page itself shows it
+    if (!m_news || page()) return m_news.reset();  // the tasks page shows it anyway
     uiWindowManager& windows = uiWindowManager::inst();
     const bool isQuiet = windows.IsAlreadyShowed<BattleMainView>() && BattleMainSys::inst().MayCelebrate();
     if (!isQuiet || !TaskStatusChangeView::HasRoom() || windows.IsAlreadyShowed<TaskStatusChangeView>()) return;
@@ -96,7 +96,7 @@ void TaskSys::TaskRwardRspd(const GC_Task_Reward_Rspd& reply) {
         ShopSys::inst().ShowGotItems(reply.itemList);
 }
 
-// What the player saw was old, so he gets to see how things stand.
+// The server refuses if the player saw outdated tasks, so reload them.
 template <class Reply>
 void TaskSys::Refused(const Reply& reply) {
     PATCHABLE(TaskSys::Refused<Reply>, reply);

@@ -6,16 +6,16 @@
 #include "common/messages/account.h"
 #include "common/messages/tasks.h"
 
-// The tabs of the page of tasks.
+// The tabs of the tasks page.
 enum class E_TaskViewType { Task, Expedition, Activity };
 
-// Drives the page of tasks, and leads from a task to where it is done.
+// Controls the tasks page, and leads from a task to the place where it is done.
 class TaskSys : public TSingletonHotfix<TaskSys>, public IGameSystem {
   public:
     void OnEnter() override;
     void Forget() override;
     void ShowTaskByView(E_TaskViewType type);
-    // Tells in a small line how far a task has come, once the player is back in the lobby and nothing else is new.
+    // Shows a task's progress in a small line, as soon as the player is in the lobby and nothing else is open.
     void TaskItemStatusChange(int taskID, int newValue, int oldValue);
     void GotoTargetActivityTaskView(int target);
 
@@ -32,5 +32,5 @@ class TaskSys : public TSingletonHotfix<TaskSys>, public IGameSystem {
     struct Progress {
         int task, from, to;
     };
-    std::optional<Progress> m_news;  // of several the one that came last
+    std::optional<Progress> m_news;  // the latest one, unless an earlier one finished its task
 };

@@ -1,4 +1,4 @@
-// The tab of the daily tasks: a board with three of them, and the chest that their signs open.
+// The tab of the daily tasks. Each task has one of three signs; when all are earned, a chest opens.
 #include <algorithm>
 #include <array>
 #include <random>
@@ -41,7 +41,7 @@ static std::array<ui::Loader*, signCount> sealsOf(const UI_TaskUI& view) {
     return {view.m_circle, view.m_square, view.m_star};
 }
 
-// 0 circle, 1 square, 2 star; -1 for a task that the table doesn't know.
+// The task's sign: 0 circle, 1 square, 2 star; -1 for a task that isn't in the table.
 static int signOf(int taskId) {
     const taskConfig* row = TaskconfigManager::Instance().GetConfig(taskId);
     return row ? std::clamp(row->Type, 1, signCount) - 1 : -1;
@@ -67,7 +67,7 @@ void TaskView::OnTaskShow() {
     PATCHABLE(TaskView::OnTaskShow);
     if (const int chest = chestOfRank(); chest != 0 && std::exchange(m_shownChest, chest) != chest)
         ChestFigure::Place(mContentPane()->m_boxmodel, chest);
-    // A light that runs over the button.
+    // An effect that runs over the button.
     if (!mContentPane()->m_finishvfx->holds())
         UIVfxDatas::Place(mContentPane()->m_finishvfx, "ui_shuaxin_glow", {-397, 0, 0});
     RefreshTask();
@@ -94,7 +94,7 @@ void TaskView::RefreshTask() {
     const bool isChestReady = TaskDataProx::inst().IsChestReady();
     view.m_allcomplete.show(isChestReady);
     if (engine::Node* glow = view.m_finishvfx->held()) glow->setActive(isChestReady);
-    // A fourth one looks out below the others.
+    // The list has room for three tasks. Without gaps, the top of a fourth one is visible, too.
     constexpr size_t room = 3;
     view.m_tasklist->setLineGap(model.taskList.size() > room ? 0 : 18);
     view.m_tasklist->show(model.taskList.size(), this, &TaskView::TaskListRender);
@@ -183,7 +183,7 @@ void TaskView::SkipWait() {
                [] { TaskDataProx::inst().RefreshAllTask(); });
 }
 
-// ---- Another task
+// ---- Replacing a task
 
 void TaskView::OnTaskItemRereshClick(int taskId) {
     PATCHABLE(TaskView::OnTaskItemRereshClick, taskId);
@@ -207,9 +207,9 @@ void TaskView::OnTaskAdRefreshBtnClick(int taskId) {
         [taskId] { GameAdManager::inst().playAdReward(EAdType::TaskRefresh, taskId); });
 }
 
-// ---- A sign is earned
+// ---- Earning a sign
 
-// Each lies below the chest once all tasks under it are done and it has flown there.
+// Shows below the chest which signs are earned: all tasks with the sign are done, and it has flown to its place.
 void TaskView::ShowSeals() {
     PATCHABLE(TaskView::ShowSeals);
     const int onItsWay = signOf(TaskDataProx::inst().playVfxTaskId);
@@ -229,7 +229,7 @@ void TaskView::ShowSeals() {
 
 engine::Routine TaskView::Celebrate() {
     PATCHABLE_ROUTINE(TaskView::Celebrate);
-    // What the task brought is looked at first.
+    // Wait until the window with the task's reward is closed.
     co_await engine::Until([] { return uiWindowManager::inst().IsOnTop("MainView"); });
     const int sign = signOf(std::exchange(TaskDataProx::inst().playVfxTaskId, 0));
     const auto task = std::ranges::find(tasks(), sign, [](const Task& one) { return signOf(one.taskId); });

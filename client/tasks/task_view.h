@@ -12,13 +12,13 @@
 
 struct ActivityTaskRewardData;
 
-// The lobby's page of what there is to do, with three tabs: daily tasks, expeditions and the day's points. Each tab has
-// a source file of its own.
+// The lobby's tasks page, with three tabs: daily tasks, expeditions and the day's points. Each tab has a source file of
+// its own.
 class TaskView : public UIWindowBase<TaskUI::UI_TaskUI>, public LobbyPage, public GuideTargets {
   public:
     void ShowViewType(E_TaskViewType type);
     void CrossMovie(MovieType type) override;
-    // A part by its name, or the claim button of a task by its place.
+    // Finds a widget for the guide: by its name, or the claim button of a task by the task's index.
     ui::Widget* GetGObject(const std::string& name) override;
     // For the game's scripts.
     void CloseTask();
@@ -71,7 +71,7 @@ class TaskView : public UIWindowBase<TaskUI::UI_TaskUI>, public LobbyPage, publi
     void ActivityTaskItemRenderer(int index, TaskUI::UI_activityTaskItem& row);
     void PlayActivityTaskItemListAnim();
     void UpdateActivityTaskRemainTime();
-    std::vector<TaskUI::UI_activityRewardItem*> usedItem;  // all gifts but the last
+    std::vector<TaskUI::UI_activityRewardItem*> usedItem;  // widgets of all gifts but the last
 
     // ---- expedition/expedition_tab.cpp
   public:
