@@ -22,8 +22,8 @@ namespace server {
 
 using Amount = EUserDataChangeType;
 
-// The player who asks. Nobody does before the login, and in what happens by time; whoever wants something of him all
-// the same has failed, and not the server.
+// The player who sent the request. Empty before the login and in scheduled jobs: access then throws, which fails that
+// request or job but not the server.
 class Asker {
   public:
     Asker& operator=(Player* player) {
@@ -41,9 +41,9 @@ class Asker {
     Player* m_player = nullptr;
 };
 
-// One request on its way: who asks, what the answer may use, and what goes back. All that a handler changes is kept
-// when it has ended: records, lists, logins, what is due and what others are told. When it throws, it is as if nobody
-// had asked. What happens by time has visits too (due.h), without a player.
+// The context of one request: its player, the server's data and the replies. It is also a transaction: when the handler
+// returns, all changes to records, lists, logins and scheduled jobs are saved, and pushes to other players go out; when
+// it throws, none do. Scheduled jobs (due.h) have visits too, without a player.
 class Visit {
   public:
     explicit Visit(World& world);
@@ -61,49 +61,49 @@ class Visit {
     // Days begin at midnight UTC, weeks on Monday.
     int day() const { return seconds() / 86400; }
     int week() const { return (day() + 3) / 7; }
-    // For what begins anew each day: `last` is the day that the record counts for, and becomes the present one.
+    // For daily limits: returns whether `last` isn't today, and sets it to today.
     bool isNewDay(int& last) const { return std::exchange(last, day()) != day(); }
     bool isNewWeek(int& last) const { return std::exchange(last, week()) != week(); }
     int secondsToNextDay() const { return 86400 - seconds() % 86400; }
 
-    // At this Unix second `what` happens to the owner, once; a second call moves it. See due.h.
+    // Schedules the job `what` (see due.h) for this owner, once, at a Unix second. A second call reschedules it.
     void due(const std::string& what, int at, const std::string& owner = "");
-    // The same to everybody in a list, one after the other, each in a visit of his own, while others play on.
+    // Schedules a job for each entry of a list. Every entry has its own visit, and requests are answered in between.
     void dueForAll(const std::string& what, int at, const std::string& list);
     void notDue(const std::string& what, const std::string& owner = "");
-    // 0: it isn't.
+    // The Unix second for which the job is scheduled, or 0 if it isn't.
     int dueAt(const std::string& what, const std::string& owner = "");
 
-    std::string request;  // names it: one that comes again, since it was lost or late, has the same name
-    int64_t sentAt = 0;   // by the clock of his device, Unix milliseconds
+    std::string request;  // hash of the request; the same when the client sends it again
+    int64_t sentAt = 0;   // by the clock of the player's device, in Unix milliseconds
     Asker player;
-    // Another player's record; null for an id that nobody has.
+    // Returns any player's record, or null if no player has this id.
     Player* find(const std::string& id);
-    // How long ago he last asked for anything; 0 while he plays.
+    // Seconds since the player's last request; 0 while they are online.
     int secondsAway(const Player& whose) const;
 
-    // A feature's own record of a player, or of whatever it names: `book<GuildBook>("guild 12")`. Its class lists
-    // FIELDS, and new ones go to the end. `void begin(Visit&)`, if it has that, fills it for those who have none yet.
+    // Returns a feature's stored record of a player, or of anything else with a name: `book<GuildBook>("guild 12")`.
+    // Its class lists FIELDS, new ones at the end. An optional `void begin(Visit&)` fills the record when it is new.
     template <class T>
     T& book(const std::string& owner);
     template <class T>
     T& book() {
         return book<T>(player->id);
     }
-    // The same for reading alone: nothing is written, whoever the owner is.
+    // Like book(), but read-only: nothing is saved, not even a new record.
     template <class T>
     const T& look(const std::string& owner) {
         return *static_cast<const T*>(opened<T>(owner).record.get());
     }
 
     Answers answers;
-    // Adds a reply or a push; they arrive in this order.
+    // Adds a reply or a push to the player who asks. The client receives them in the order of these calls.
     template <class T>
     T& answer() {
         return static_cast<T&>(*answers.emplace_back(std::make_unique<T>()));
     }
-    // Adds a reply that says no. `code` is one of EServerError or of the message's own; the text is written in English
-    // and reaches the player in his language, by server/data/refusals.csv.
+    // Adds an error reply. `code` is an EServerError or one of the message's own codes. `why` is an English text, which
+    // the player reads in their own language: server/data/refusals.csv translates it.
     template <class T, class Code>
     T& refuse(Code code, std::string_view why) {
         T& reply = answer<T>();
@@ -111,24 +111,25 @@ class Visit {
         reply.message = tables.translate(why, player ? player->lang : 0);
         return reply;
     }
-    // A push for anybody: here when he is asking, else with the next answer that he gets. Whoever has been away for
-    // long, or missed it since the server started anew, gets all that a login brings instead.
+    // Adds a push to any player. It goes out with the reply to that player's next request, or with this one if it is
+    // theirs. Pushes are lost after a long absence or a restart of the server; AtLogin then sends the player
+    // everything.
     template <class T>
     T& tell(const std::string& playerId) {
         if (player && player->id == playerId) return answer<T>();
         return static_cast<T&>(wait(playerId, std::make_unique<T>()));
     }
 
-    // Changes an amount of the player's and tells him. False, without a change, when there is too little.
+    // Changes an amount such as the player's gold, and sends them the new one. Returns false and changes nothing if
+    // they have too little.
     bool change(Amount kind, int by, int reason = 0) { return change(*player, kind, by, reason); }
     bool change(Player& whose, Amount kind, int by, int reason = 0);
 
-    // From now on he is the one who asks.
+    // Makes this player the one who asks.
     void enter(const std::string& playerId);
-    bool isLogin = false;  // he hears all that his client needs unasked, after this
-    int heartbeat = 0;     // the number of the answer to one
+    bool isLogin = false;  // AtLogin runs after this request
+    int heartbeat = 0;     // number of the reply to a heartbeat; 0 for any other request
     void save();
-    // Whether there is anything to save.
     bool hasChanges() const;
     void log(const std::string& text) const;
 
@@ -141,18 +142,18 @@ class Visit {
     };
     template <class T>
     Book& opened(const std::string& owner);
-    // False: it was never written.
+    // Reads the stored record. Returns false if there is none yet.
     bool open(const std::string& owner, Book& book, void* record);
     HttpMsgRspdBase& wait(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push);
-    std::map<std::pair<std::string, std::string>, Book> m_books;                     // by owner and class
-    std::vector<std::pair<std::string, std::unique_ptr<HttpMsgRspdBase>>> m_pushes;  // by player
+    std::map<std::pair<std::string, std::string>, Book> m_books;                     // by owner and class name
+    std::vector<std::pair<std::string, std::unique_ptr<HttpMsgRspdBase>>> m_pushes;  // by the player who gets it
 };
 
-// Does something in a visit of its own, and tells whether that went well. What fails there is logged, and takes nothing
-// from anybody. Not in the middle of a visit that has changed something.
+// Runs a function in a visit of its own. If it throws, the error is logged, its changes are discarded and this returns
+// false. Not allowed inside a visit that has already changed the database.
 bool apart(World& world, const std::string& what, const std::function<void(Visit&)>& run);
 
-// The classes of all books. They stand in the file by name.
+// Registers each class of records. They are stored by class name, so no two may share one: see usedTwice().
 struct BookClass {
     explicit BookClass(const engine::RecordType& type) : type(type), next(first) { first = this; }
     const engine::RecordType& type;
@@ -186,13 +187,13 @@ Visit::Book& Visit::opened(const std::string& owner) {
     return book;
 }
 
-// A place where other files join in without being named there:
+// A list of callbacks that other files add to, so that the caller needn't know them:
 //
 //     using AtNewRank = Joint<struct NewRank, Visit&, Player&>;  // in a header
 //     AtNewRank::run(visit, player);                             // where it happens
 //     static const AtNewRank chests{&unlockAll};                 // in any other file
 //
-// Where order counts, smaller numbers come first; without one it is 0.
+// Callbacks with a smaller `order` run first.
 template <class Name, class... Arguments>
 class Joint {
   public:
@@ -204,7 +205,7 @@ class Joint {
     static void run(Arguments... arguments) {
         each([&](auto join) { join(arguments...); });
     }
-    // For the parts of a reply, which only read: one that fails is missing in it, and the rest arrives.
+    // For callbacks that each fill in a part of a reply. If one throws, only its part is missing.
     template <class... More>
     static void fill(Visit& visit, More&... more) {
         each([&](auto join) {
@@ -215,7 +216,7 @@ class Joint {
             }
         });
     }
-    // For who calls them himself, to keep what fails in one from the others.
+    // Passes each callback to `call`, which can handle its errors apart from the others.
     template <class Call>
     static void each(Call call) {
         for (const Joint* one = s_first; one; one = one->m_next) call(one->m_join);
@@ -228,33 +229,33 @@ class Joint {
     inline static const Joint* s_first = nullptr;
 };
 
-// A player has logged in, or comes back to a server that doesn't know any more what he has missed: what his client
-// needs unasked goes out. 10103 has the order -10. Each has a visit of its own, so that no feature's fault keeps him
-// out.
+// Sends what the client needs without asking for it: after a login, and when the server no longer knows what a
+// returning player has missed. The player's data (10103) goes first, with order -10. Each callback has its own visit,
+// so an error in one feature can't prevent the login.
 using AtLogin = Joint<struct Login, Visit&>;
-// A heartbeat is answered with this number: what has come for the player meanwhile goes out with it, in the same way.
+// Adds news to the reply of a heartbeat, which has this number. Each callback has its own visit here, too.
 using AtHeartbeat = Joint<struct Heartbeat, Visit&, int>;
-// The server has opened its file, and nobody has asked yet.
+// Runs when the server starts: the database is open, and no request has been answered yet.
 using AtStart = Joint<struct Start, Visit&>;
-// Before each request, each in a visit without a player: for what lives in memory, such as fights. All else is due
-// (due.h).
+// Runs before each request, in a visit without a player, to advance what is kept in memory, such as fights. Use
+// scheduled jobs (due.h) for everything else.
 using AsTimePasses = Joint<struct TimePasses, Visit&>;
-// A player has reached a rank for the first time.
+// Runs when a player reaches a rank for the first time.
 using AtNewRank = Joint<struct NewRank, Visit&, Player&>;
 
-// Whether a player has the privileges of subscribers: whoever knows a reason sets `privileged`.
+// Asks whether a player has a subscriber's privileges. A feature that grants them sets the bool to true.
 using AskPrivilege = Joint<struct Privilege, Visit&, const Player&, bool&>;
-// A debug command, "name 12": whoever knows it does it and sets `known`.
+// A debug command such as "coin 100". The callback that knows its name carries it out and sets the bool to true.
 using DebugCommand = Joint<struct Debug, Visit&, const std::string&, int, bool&>;
 
 using Handler = void (*)(Visit& visit, const HttpMsgRqstBase& request);
 
-// A handler makes itself known where it is written:
+// A handler is registered in its own file, by the type of its request:
 //
 //     static void setLanguage(Visit& visit, const CG_User_SetLang_Rqst& request) { ... }
 //     static const Handles<&setLanguage> entry;
 //
-// Requests of a player who isn't logged in never reach it, unless it says Guests.
+// Only logged-in players reach a handler, unless it is registered with Who::Guests.
 enum class Who { Players, Guests };
 
 struct HandlerEntry {
@@ -273,8 +274,8 @@ struct HandlerEntry {
     HandlerEntry* next;
 };
 
-// What two features have called alike: a book, a request that both handle, something due. Empty when there is none,
-// else the server doesn't start.
+// Returns a name that two features use for a record class, a scheduled job or a handled request; empty if there is
+// none. The server doesn't start with such a conflict.
 std::string usedTwice();
 
 template <class Function>

@@ -4,7 +4,7 @@
 #include "server/handlers/player_data.h"
 #include "server/match/room.h"
 
-// A running fight: each player gets the board as he sees it, and the newest batch of events when he asks for news.
+// Requests during a fight: the board as the player sees it, the newest batch of events, moves, emotes and giving up.
 namespace server {
 
 static constexpr Parameter roundsBeforeGivingUp{50015};
@@ -15,13 +15,13 @@ static Room* roomOf(Visit& visit, const std::string& key) {
     return room;
 }
 
-// Nobody sits at the other end, and nothing was lost: his client looks for somebody else.
+// Replies that the rival never came: the fight doesn't count, and the client looks for another one.
 template <class T>
 static void sendOn(Visit& visit) {
     visit.answer<T>().errorCode = static_cast<int>(EFightError::NobodyCame);
 }
 
-// A reply of the class that says no.
+// Adds a reply of this class with the error EFightError::No.
 template <class T>
 static void no(Visit& visit) {
     visit.answer<T>().errorCode = static_cast<int>(EFightError::No);
@@ -39,12 +39,13 @@ static FightUser userOf(Visit& visit, const Room& room, int seat) {
             .headFrame = who.headFrame};
 }
 
-// Its end belongs to the windows of the challenges.
+// Whether the client shows the result in a challenge's window instead of the usual one.
 static bool isChallenge(EMatchType type) {
     return (type >= EMatchType::Challenge && type <= EMatchType::ExtraTime) || type >= EMatchType::Activity1;
 }
 
-// The opening fight comes without a rival and a key.
+// Returns a new player's opening fight, or null if they have played it. It needs no search for a rival, so the client
+// has no room key for it.
 static Room* openingFight(Visit& visit) {
     if (guideStep(visit) >= afterOpening) return nullptr;
     for (const auto& room : roomsOf(visit).rooms)
@@ -59,7 +60,7 @@ static void sendBoard(Visit& visit, const CG_Fight_Data_Rqst& request) {
     Room* room = roomOf(visit, request.roomKey);
     if (!room) room = openingFight(visit);
     if (!room) {
-        // His client gives up this fight and won't ask how it ended.
+        // The client leaves this fight and won't ask for its result, so pay the rewards now.
         settleAll(visit);
         return no<GC_Fight_Data_Rspd>(visit);
     }
@@ -75,7 +76,7 @@ static void sendBoard(Visit& visit, const CG_Fight_Data_Rqst& request) {
     reply.matchType = room->type;
     reply.chooseHeroData = room->draftAt(visit.now);
     reply.friendFight = room->isFriendly;
-    // His next question brings the end, which a board alone doesn't tell.
+    // The board alone doesn't end the fight: report the batch before, so that the client requests the last one.
     if (room->isOver()) --reply.roundData.roundEventId;
 }
 static const Handles<&sendBoard> board;
@@ -88,8 +89,8 @@ static void tellChat(const Room& room, int seat, int heard, GC_Fight_Refresh_Rsp
     reply.emoji = rival.emoji;
 }
 
-// The fight itself is forgotten, or couldn't be brought back when the server started anew. If it was over, its end is
-// known; else it ends without a winner.
+// For a fight that the server no longer has: it ended long ago, or couldn't be restored after a restart. Sends its
+// stored end, or one without a winner if there is none.
 static void endForgotten(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
     GC_Fight_Refresh_Rspd& reply = visit.answer<GC_Fight_Refresh_Rspd>();
     reply.roundId = request.roundId;
@@ -129,7 +130,7 @@ static void drawLine(Visit& visit, const CG_Fight_RoundMove_Rqst& request) {
         case fight::Refusal::None:
             break;
         case fight::Refusal::NoLine:
-            // His client has switched its input off, and only a new board switches it on.
+            // The client has disabled its input and enables it only after it has loaded the board again.
             visit.answer<GC_Fight_RoundMove_Rspd>().errorCode = static_cast<int>(EFightError::Reload);
             return;
         default:
@@ -141,7 +142,7 @@ static void drawLine(Visit& visit, const CG_Fight_RoundMove_Rqst& request) {
 }
 static const Handles<&drawLine> move;
 
-// A player who left goes back also to see how it ended.
+// A fight that is over counts as running until the player has seen its result, so that the client returns to it.
 static void tellWhetherItRuns(Visit& visit, const CG_Fight_Query_Rqst& request) {
     const Room* room = roomOf(visit, request.roomKey);
     visit.answer<GC_Fight_Query_Rspd>().isFighting =
@@ -178,7 +179,7 @@ static void say(Visit& visit, const CG_Fight_Chat_Rqst& request) {
     if (visit.now - mine.chatAt < pause) return no<GC_Fight_Chat_Rspd>(visit);
     mine.chatAt = visit.now;
     mine.emoji = request.emoji;
-    // Clients keep the number over all their fights, and over a new start of the server.
+    // Ids must grow across fights and restarts: a client asks for emotes after the last id it knows.
     int& last = roomsOf(visit).lastChat;
     mine.chatId = last = std::max(last + 1, visit.seconds());
     visit.answer<GC_Fight_Chat_Rspd>().emoji = request.emoji;
@@ -200,7 +201,7 @@ static void chooseHero(Visit& visit, const CG_Fight_ChooseHero_Rqst& request) {
 }
 static const Handles<&chooseHero> choice;
 
-// "win" and "lose" end the fight that the player is in. Nobody waits for an answer.
+// The debug commands "win" and "lose" end the player's fight. The client expects no reply.
 static void obey(Visit& visit, const CG_Fight_GmCmd_Rqst& request) {
     if (!visit.options.debug || (request.cmd != "win" && request.cmd != "lose")) return;
     for (const auto& room : roomsOf(visit).rooms)

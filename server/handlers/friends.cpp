@@ -1,5 +1,5 @@
-// Friends, and the invitations between them to play a fight that costs nobody anything. One invitation at a time: both
-// sides always hear how it ended.
+// The friend list, and invitations to friendly fights, which cost nothing. A player has one open invitation at most,
+// and both sides are always told how it ended.
 #include <algorithm>
 #include <optional>
 
@@ -17,7 +17,7 @@ static constexpr Parameter mostFriends{50316};
 static const char *const people = "people", *const invitations = "friendly fight", *const answers = "resident's answer";
 
 namespace {
-// News for one of the two, until his client has named a later one.
+// An event of an invitation, for one of its two players. Kept until their client confirms its time or a later one.
 struct FriendNews {
     int time = 0;
     EFriendEvent kind = EFriendEvent::None;
@@ -26,15 +26,15 @@ struct FriendNews {
     FIELDS(FriendNews, time, kind, type, matchKey, partner)
 };
 struct FriendBook {
-    std::vector<std::string> friends;  // who came with a code, or whose code he had
+    std::vector<std::string> friends;  // who used this player's code, or whose code they used
     std::string code;
     std::vector<FriendNews> news;
     int lastTime = 0;
-    // The invitation that is open.
+    // The open invitation; `partner` is empty without one.
     std::string partner;
     int isOwner = 0;
     EMatchType type = EMatchType::Fight;
-    int invitedDay = 0, onlineSince = 0;  // by a resident; Unix second
+    int invitedDay = 0, onlineSince = 0;  // last day with a resident's invitation; login in Unix seconds
     FIELDS(FriendBook, friends, code, news, lastTime, partner, isOwner, type, invitedDay, onlineSince)
 };
 struct CodeBook {
@@ -43,7 +43,7 @@ struct CodeBook {
 };
 }  // namespace
 
-// ---- Who is a friend
+// ---- The friend list
 
 static FriendInfo infoOf(Visit& visit, const Player& one) {
     const GuildCard guild = guildOf(visit, one.id);
@@ -65,7 +65,7 @@ static bool hasLearnedToPlay(Visit& visit, const std::string& playerId) {
     return !visit.lists.find(people, playerId).id.empty();
 }
 
-// Those who came by invitation, then others who play here, and some who live here.
+// Returns the friend list: first friends by invitation code, then other players of this server and a few residents.
 static std::vector<std::string> friendsOf(Visit& visit, const std::string& playerId) {
     constexpr int neighbours = 6;
     const size_t most = static_cast<size_t>(std::max(visit.tables.parameter(mostFriends), neighbours));
@@ -87,12 +87,12 @@ static void sendFriends(Visit& visit, const CG_Friend_Data_Rqst& request) {
 }
 static const Handles<&sendFriends> friendList;
 
-// ---- Codes that bring a friend from outside
+// ---- Invitation codes
 
 static std::string codeOf(Visit& visit) {
     FriendBook& book = visit.book<FriendBook>();
     while (book.code.empty()) {
-        constexpr char letters[] = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";  // that nobody mistakes
+        constexpr char letters[] = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";  // without I, O, 0 and 1, which look alike
         std::string code;
         for (int i = 0; i < 8; ++i) code += letters[visit.world.chance() % 32];
         if (!visit.look<CodeBook>("invitation " + code).player.empty()) continue;
@@ -107,8 +107,8 @@ static void tellLink(Visit& visit, GC_User_Login_Rspd& reply) {
 }
 static const LoginPart friendsLink{&tellLink};
 
-// A link may go round the world: who comes with it fills half of the list at most. There, whoever has been away longest
-// makes room, if he was away for long.
+// Whether the player can have one more friend by code. As anybody may share a link, these fill half of the list at
+// most. If that half is full, the friend who has been away longest is removed, provided it was for two weeks.
 static bool hasRoom(Visit& visit, const std::string& playerId) {
     constexpr int longAway = 14 * day;
     std::vector<std::string>& friends = visit.book<FriendBook>(playerId).friends;
@@ -124,7 +124,7 @@ static bool hasRoom(Visit& visit, const std::string& playerId) {
     return true;
 }
 
-// Both know each other then, or neither does.
+// Adds each player to the other's list, or neither. Returns false if the code is unknown or a list is full.
 static bool befriend(Visit& visit, const std::string& code) {
     const std::string& self = visit.player->id;
     const std::string host = code.size() == 8 ? visit.look<CodeBook>("invitation " + code).player : "";
@@ -146,13 +146,13 @@ static void takeCode(Visit& visit, const Request& request) {
 static const Handles<&takeCode<CG_Friend_Invite_Rqst, GC_Friend_Invite_Rspd>> friendsCodes;
 static const Handles<&takeCode<CG_Invite_Rqst, GC_Invite_Rspd>> olderFriendsCodes;
 
-// ---- News
+// ---- Events of invitations
 
 static void tellFriend(Visit& visit, const std::string& playerId, EFriendEvent kind, const std::string& partner,
                        EMatchType type, const std::string& matchKey = "") {
     if (isResident(playerId)) return;
     FriendBook& book = visit.book<FriendBook>(playerId);
-    // A new invitation ends all that was to say of earlier ones, however many he hasn't heard of.
+    // A new invitation replaces the earlier ones, so their events don't matter any more.
     if (kind == EFriendEvent::FightInvite || kind == EFriendEvent::FightBeInvite) book.news.clear();
     book.lastTime = std::max(book.lastTime + 1, visit.seconds());
     book.news.push_back({book.lastTime, kind, type, matchKey, partner});
@@ -161,7 +161,7 @@ static void tellFriend(Visit& visit, const std::string& playerId, EFriendEvent k
 static void sendFriendsNews(Visit& visit, const CG_Friend_FightEvent_Rqst& request) {
     FriendBook& book = visit.book<FriendBook>();
     std::erase_if(book.news, [&](const FriendNews& one) {
-        // He may have found the way to his fight without it, or come after all is over.
+        // The player may have entered the accepted fight already, or it may be over.
         const bool isKnown =
             one.kind == EFriendEvent::FightAccept && !isExpected(visit, visit.player->id, one.matchKey);
         return isKnown || one.time <= request.eventTime;
@@ -170,7 +170,7 @@ static void sendFriendsNews(Visit& visit, const CG_Friend_FightEvent_Rqst& reque
     const Player* partner = next.partner.empty() ? nullptr : visit.find(next.partner);
     const FriendInfo info = partner ? infoOf(visit, *partner) : FriendInfo();
     GC_Friend_FightEvent_Rspd& reply = visit.answer<GC_Friend_FightEvent_Rspd>();
-    constexpr auto nothingNew = static_cast<EFriendEvent>(9);  // None would end an open invitation
+    constexpr auto nothingNew = static_cast<EFriendEvent>(9);  // None would close the client's invitation
     reply.eventType = book.news.empty() ? nothingNew : next.kind;
     reply.eventTime = next.time;
     reply.matchType = next.type;
@@ -179,7 +179,7 @@ static void sendFriendsNews(Visit& visit, const CG_Friend_FightEvent_Rqst& reque
 }
 static const Handles<&sendFriendsNews> friendsNews;
 
-// ---- An invitation
+// ---- Invitations to a fight
 
 static void endInvitation(Visit& visit, const std::string& playerId) {
     FriendBook& book = visit.book<FriendBook>(playerId);
@@ -196,14 +196,14 @@ static bool isThere(Visit& visit, const std::string& playerId) {
 
 static bool isFree(Visit& visit, const std::string& playerId) {
     const bool canPlay = isResident(playerId) || hasLearnedToPlay(visit, playerId);
-    // A resident at his door makes way for people.
+    // A player's invitation may replace one that came from a resident.
     const FriendBook& book = visit.look<FriendBook>(playerId);
     const bool isInvited = !book.partner.empty() && (book.isOwner || !isResident(book.partner));
     return isThere(visit, playerId) && canPlay && !isInvited && !isBusy(visit, playerId);
 }
 
 static void invite(Visit& visit, const std::string& owner, const std::string& guest, EMatchType type) {
-    const int patience = isResident(owner) ? 180 : 60;  // who lives here has time, and he may come late to the door
+    const int patience = isResident(owner) ? 180 : 60;  // seconds; a player may notice a resident's invitation late
     for (const bool isOwner : {true, false}) {
         const std::string &self = isOwner ? owner : guest, &other = isOwner ? guest : owner;
         if (isResident(self)) continue;
@@ -216,7 +216,7 @@ static void invite(Visit& visit, const std::string& owner, const std::string& gu
     }
 }
 
-// Nobody answered in time.
+// Ends an invitation that nobody answered in time.
 static void lapse(Visit& visit, const std::string& playerId) {
     const FriendBook book = visit.look<FriendBook>(playerId);
     if (book.partner.empty()) return;
@@ -235,7 +235,7 @@ static void accept(Visit& visit, const std::string& owner, const std::string& gu
     }
 }
 
-// Residents think for a moment, and one in ten has something on the stove.
+// Residents reject one invitation in ten.
 static void answerAsResident(Visit& visit, const std::string& playerId) {
     const FriendBook book = visit.look<FriendBook>(playerId);
     if (!isResident(book.partner) || !book.isOwner) return;
@@ -248,7 +248,7 @@ static const Due<&answerAsResident> answeringResidents{answers};
 static void requestFight(Visit& visit, const CG_Friend_FightRequest_Rqst& request) {
     const std::string& self = visit.player->id;
     const bool isMode = request.matchType != EMatchType::Fight;
-    // All who play here are friends. The list shows some of them, and others an hour later.
+    // Any other player may be invited: the friend list changes over time, and the client may show an older one.
     const bool isFriend = request.userId != self && visit.find(request.userId);
     if (!isFriend || (isMode && !isTimedModeOpen(visit, request.matchType))) {
         visit.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "This isn't open any more");
@@ -269,11 +269,11 @@ static void requestFight(Visit& visit, const CG_Friend_FightRequest_Rqst& reques
 }
 static const Handles<&requestFight> friendsRequests;
 
-// The invitation that he means; none when it is over.
+// Returns the invitation that a request refers to, or nothing if it is over.
 static std::optional<FriendBook> invitationOf(Visit& visit, const std::string& partner, bool isOwner) {
     const FriendBook& book = visit.look<FriendBook>(visit.player->id);
     if (book.partner.empty() || book.partner != partner || (book.isOwner != 0) != isOwner) return {};
-    // It has lapsed for the other one a moment earlier, and he may have a new one.
+    // It may have expired for the partner a moment earlier, and they may have a new one.
     if (!isResident(partner) && visit.look<FriendBook>(partner).partner != visit.player->id) return {};
     return book;
 }
@@ -284,14 +284,14 @@ static void acceptFight(Visit& visit, const CG_Friend_FightAccept_Rqst& request)
         visit.refuse<GC_Friend_FightAccept_Rspd>(EServerError::Refused, "This invitation is over");
         return;
     }
-    visit.book<FriendBook>().news.clear();  // he has read them
+    visit.book<FriendBook>().news.clear();  // so that the event of accept() comes first
     accept(visit, request.userId, visit.player->id, open->type);
     const std::string key = visit.look<FriendBook>(visit.player->id).news.front().matchKey;
     if (key.empty())
         visit.refuse<GC_Friend_FightAccept_Rspd>(EFriendError::Busy, "This friend can't help now");
     else
         visit.answer<GC_Friend_FightAccept_Rspd>().matchKey = key;
-    sendFriendsNews(visit, {});  // at once: his client would wait for the next heartbeat
+    sendFriendsNews(visit, {});  // at once, as the client would wait for the next heartbeat
 }
 static const Handles<&acceptFight> friendsAccept;
 
@@ -316,10 +316,10 @@ static void cancelFight(Visit& visit, const CG_Friend_FightCancel_Rqst& request)
 static const Handles<&rejectFight> friendsReject;
 static const Handles<&cancelFight> friendsCancel;
 
-// ---- As time goes by
+// ---- Login and heartbeats
 
-// A client that starts anew knows nothing. It needs to hear of the invitation that is open, or of the fight where a
-// friend waits, but not how others ended.
+// After a login, the client needs to know of an open invitation, or of a fight where a friend waits, but not how
+// earlier invitations ended.
 static void beginAnew(Visit& visit, GC_User_Login_Rspd&) {
     FriendBook& book = visit.book<FriendBook>();
     std::erase_if(book.news, [](const FriendNews& one) { return one.kind != EFriendEvent::FightAccept; });
@@ -339,8 +339,8 @@ static void greetFriend(Visit& visit) {
 }
 static const AtLogin greetingFriends{&greetFriend};
 
-// Once a day, when he has been in town for a while, somebody who lives here knocks. The guide leads a newcomer to his
-// first real rival without that.
+// Once a day, some minutes after the login, a resident invites the player to a fight. Players without cups get none, as
+// the guide leads them to their first rival.
 static void knock(Visit& visit) {
     constexpr int settled = 300;
     const FriendBook& known = visit.look<FriendBook>(visit.player->id);
@@ -357,7 +357,7 @@ static void tellHeartbeat(Visit& visit, const CG_Heartbeat_Rqst& request, GC_Hea
     if (!hasLearnedToPlay(visit, visit.player->id)) showToOthers(visit);
     knock(visit);
     const FriendBook& book = visit.look<FriendBook>(visit.player->id);
-    if (request.friendBattle == 1 && book.partner.empty() && book.news.empty())  // he has missed its end
+    if (request.friendBattle == 1 && book.partner.empty() && book.news.empty())  // the client still shows an invitation
         tellFriend(visit, visit.player->id, EFriendEvent::None, "", EMatchType::Fight);
     reply.friendEvent = visit.look<FriendBook>(visit.player->id).news.empty() ? 0 : 1;
 }

@@ -1,5 +1,5 @@
-// Offers with a window of their own: the welcome basket and its mornings, packages for a new rank, those of the day and
-// of the week, lessons for a hero, and weekends with more gems in every pack.
+// Offers with their own windows: the welcome basket and its daily gifts, packages for a new rank, daily and weekly
+// packages, lessons that raise a hero's level, and weekends with more gems in every pack.
 #include <algorithm>
 #include <cstdio>
 #include <utility>
@@ -19,16 +19,16 @@ static constexpr const char *shopOffers = "shop_mobile", *packageTable = "packag
 static constexpr int welcomeBasket = 30002;
 
 namespace {
-// A package that is his to buy until this Unix second.
+// A package that the player can buy for a limited time. Both times are Unix seconds.
 struct OpenPackage {
     int shopId = 0, from = 0, until = 0;
     FIELDS(OpenPackage, shopId, from, until)
 };
 struct OfferBook {
-    int mornings = 0, morningsTaken = 0, lastMorning = 0;  // gifts after the welcome basket, and the day of the last
+    int mornings = 0, morningsTaken = 0, lastMorning = 0;  // daily gifts of the welcome basket, and the last one's day
     std::vector<OpenPackage> packages;
     int week = 0;
-    std::vector<int> boughtThisWeek;  // packages for game money, each as often as he bought it
+    std::vector<int> boughtThisWeek;  // ids of packages for gold or gems, one per purchase
     int rarePupil = 0, legendPupil = 0;
     FIELDS(OfferBook, mornings, morningsTaken, lastMorning, packages, week, boughtThisWeek, rarePupil, legendPupil)
 };
@@ -38,7 +38,7 @@ static int inPackage(Visit& visit, int shopId, const char* column) {
     return visit.tables.number(packageTable, shopId, column);
 }
 
-// Those of a kind, in the order of the table.
+// Returns the shop ids of all packages of this type.
 static std::vector<int> packagesOf(Visit& visit, E_ShopType type) {
     std::vector<int> found;
     if (const Tables::Table* table = visit.tables.find(packageTable))
@@ -47,7 +47,7 @@ static std::vector<int> packagesOf(Visit& visit, E_ShopType type) {
     return found;
 }
 
-// Whoever is new in town looks around first.
+// New players see no offers until they reach a certain rank.
 static bool isNew(Visit& visit, const Player& player) {
     return player.rankMax < visit.tables.parameter(firstRankWithOffers);
 }
@@ -64,7 +64,7 @@ static Reward deliverPackage(Visit& visit, Player& player, int shopId) {
     return reward(visit, player, packageOf(visit, shopId));
 }
 
-// ---- The welcome basket: a gift each morning comes after it
+// ---- The welcome basket, followed by a gift each day
 
 static bool hasMorningGift(Visit& visit, const OfferBook& book) {
     return book.morningsTaken < book.mornings && book.lastMorning != visit.day();
@@ -112,7 +112,7 @@ static void giveMorningGift(Visit& visit, const CG_Activity_DayReward_Rqst& requ
 }
 static const Handles<&giveMorningGift> mornings;
 
-// ---- Packages for a new rank: for a while, once
+// ---- Packages for a new rank: on sale once, for a limited time
 
 static void openPackages(Visit& visit, Player& player) {
     for (const int shopId : packagesOf(visit, E_ShopType::LIMITED_PACKAGE)) {
@@ -149,7 +149,7 @@ static std::string whyNoPackage(Visit& visit, const Player& player, int shopId) 
 }
 static const ForMoney<E_ShopType::LIMITED_PACKAGE> packagesForMoney{{&whyNoPackage, &deliverPackage, &packageOf}};
 
-// ---- Bags: new ones each day, or earlier for gems
+// ---- Daily packages: on sale again the next day, or earlier for gems
 
 static std::vector<int> bags(Visit& visit) {
     return packagesOf(visit, E_ShopType::DAILY_LIMIT_GIFT);
@@ -189,7 +189,7 @@ static void renewBags(Visit& visit, const CG_Activity_LimitedTimePackageReset_Rq
     const std::vector<int> all = bags(visit);
     const bool isAnyGone =
         std::ranges::any_of(all, [&](int shopId) { return timesBought(visit, visit.player->id, shopId) > 0; });
-    // Nobody pays for what he has before him.
+    // The player would pay for nothing: all packages are still on sale.
     if (!isAnyGone) return refuse(EServerError::Refused, "All of these are still here for you");
     if (!visit.change(Amount::Gem, -visit.tables.parameter(gemsForNewBags)))
         return refuse(EServerError::TooPoor, "Not enough gems");
@@ -198,7 +198,7 @@ static void renewBags(Visit& visit, const CG_Activity_LimitedTimePackageReset_Rq
 }
 static const Handles<&renewBags> renewal;
 
-// ---- Packages of the week, for game money
+// ---- Weekly packages, for gold or gems
 
 static OfferBook& thisWeek(Visit& visit) {
     OfferBook& book = visit.book<OfferBook>();
@@ -257,12 +257,12 @@ static void buyForTheWeek(Visit& visit, const CG_Activity_GemPackageBuy_Rqst& re
 }
 static const Handles<&buyForTheWeek> weekSale;
 
-// ---- Weekends: each of a season has one thing to offer, or none
+// ---- Weekends: each weekend of a season has one special offer, or none
 
-// From 1; 0: it's another day.
+// Returns the number of the weekend in its season, from 1, or 0 on weekdays.
 static int weekendOfSeason(Visit& visit, int at) {
     const int length = seasonEnd(visit) - seasonBegin(visit);
-    const int since = ((at - seasonBegin(visit)) % length + length) % length;  // also in an earlier season
+    const int since = ((at - seasonBegin(visit)) % length + length) % length;  // `at` may be before this season
     constexpr int friday = 4;
     return since % week / day > friday ? since / week + 1 : 0;
 }
@@ -275,7 +275,7 @@ static int weekendEnd(Visit& visit) {
     return beginOf(week, visit.seconds()) + week;
 }
 
-// A little longer than it shows: he may have tapped in time.
+// The bonus ends ten minutes after the weekend, as an order may arrive late.
 static void raiseGems(Visit& visit, const Player& player, int at, int& percent) {
     constexpr int longestWay = 600;  // seconds
     for (const int when : {at, at - longestWay})
@@ -294,13 +294,13 @@ static void addExtraGems(Visit& visit, GC_Activity_Data_Rspd& reply) {
 }
 static const ActivityPart extraGemsPart{&addExtraGems};
 
-// ---- Lessons: a hero rises to a certain level at once
+// ---- Lessons: a hero reaches a certain level at once
 
 namespace {
 struct Lesson {
     int shopId, quality;
     Parameter level, experience;
-    int OfferBook::*pupil;  // whom the player chose
+    int OfferBook::*pupil;  // the hero chosen by the player
 };
 }  // namespace
 
@@ -318,7 +318,7 @@ static int levelOf(Visit& visit, const Player& player, int heroId) {
     return hero ? hero->level : 0;
 }
 
-// What the levels would cost him otherwise, in gold.
+// Returns what the hero's missing levels would cost without the lesson, converted to gold.
 static int worthOf(Visit& visit, const Player& player, const Lesson& lesson, int heroId) {
     constexpr int goldForARune = 10;
     int worth = 0;
@@ -337,7 +337,7 @@ static int priceInGold(Visit& visit, int shopId) {
     return std::max(visit.tables.number(shopOffers, shopId, "cost"), 1) * goldForACent;
 }
 
-// Those to whom the lesson is worth its price, the best first.
+// Returns up to four heroes for whom the lesson is worth its price, the highest level first.
 static std::vector<OneHero> pupilsFor(Visit& visit, const Player& player, const Lesson& lesson) {
     std::vector<OneHero> pupils;
     if (const Tables::Table* heroes = visit.tables.find("hero_mobile"))
@@ -354,7 +354,7 @@ static std::vector<OneHero> pupilsFor(Visit& visit, const Player& player, const 
     return pupils;
 }
 
-// Whom he chose, else the best; 0: nobody can learn it.
+// Returns the hero chosen by the player, else the one with the highest level, or 0 if there is none.
 static int pupilOf(const OfferBook& book, const Lesson& lesson, const std::vector<OneHero>& pupils) {
     if (std::ranges::count(pupils, book.*lesson.pupil, &OneHero::heroId) > 0) return book.*lesson.pupil;
     return pupils.empty() ? 0 : pupils.front().heroId;
@@ -392,7 +392,7 @@ static void choosePupil(Visit& visit, const CG_Activity_SelectHero_Rqst& request
         lesson && isTaught(visit, *visit.player, *lesson) &&
         std::ranges::count(pupilsFor(visit, *visit.player, *lesson), request.selectedHeroId, &OneHero::heroId) > 0;
     if (isPossible) visit.book<OfferBook>().*lesson->pupil = request.selectedHeroId;
-    tellActivities(visit);  // what it is worth depends on the hero
+    tellActivities(visit);  // the value shown on the offer depends on the hero
     GC_Activity_SelectHero_Rspd& reply =
         isPossible ? visit.answer<GC_Activity_SelectHero_Rspd>()
                    : visit.refuse<GC_Activity_SelectHero_Rspd>(EServerError::Refused, "This offer is over");
@@ -411,7 +411,7 @@ static Reward giveLesson(Visit& visit, Player& player, int shopId) {
     const Lesson* lesson = lessonOf(shopId);
     const int heroId =
         lesson ? pupilOf(visit.look<OfferBook>(player.id), *lesson, pupilsFor(visit, player, *lesson)) : 0;
-    // Since he paid, all of them have learnt it otherwise.
+    // Since the order, all heroes have reached the level without the lesson: give the package's cards instead.
     if (heroId == 0) return deliverPackage(visit, player, shopId);
     if (levelOf(visit, player, heroId) == 0) give(visit, player, heroId, 1);
     OneItem& hero = *visit.book<ItemBook>(player.id).find(heroId);

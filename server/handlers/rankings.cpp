@@ -4,7 +4,7 @@
 
 #include "server/handlers/player_data.h"
 
-// Who has the most cups, of all players and of all guilds.
+// The rankings of all players and of all guilds, by their cups.
 namespace server {
 
 static constexpr int shownRows = 100;
@@ -47,7 +47,7 @@ static int rankWith(Visit& visit, int cups) {
     return rank;
 }
 
-// With the emblem of what its members have reached on average.
+// The row shows the emblem of the rank that the members' average cups are worth.
 static RankListItem guildRow(Visit& visit, const Listed& guild) {
     const std::vector<std::string> members = membersOf(visit, guild.id);
     RankListItem row;

@@ -5,7 +5,7 @@
 
 namespace server {
 
-// A player as he stands in a ranking.
+// Returns a player's row for any ranking. The client shows `score` where the cups are.
 RankListItem rankingRow(Visit& visit, const std::string& playerId, int score);
 
 }  // namespace server

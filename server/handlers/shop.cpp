@@ -4,7 +4,7 @@
 
 #include "server/handlers/orders.h"
 
-// The shop's counter, and what always stands on it: gems for money, gold and chests for gems.
+// Buying in the shop, and the goods that are always on sale: gems for money, gold and chests for gems.
 namespace server {
 
 static constexpr Parameter ranksOfChests[] = {Parameter{10007}, Parameter{10008}, Parameter{10009}};
@@ -15,7 +15,7 @@ void tellShop(Visit& visit) {
     ShopPart::fill(visit, visit.answer<GC_Shop_Data_Rspd>());
 }
 
-// The lobby shows offers, and the shop's tab free chests.
+// The lobby needs the catalogue at once: it shows offers, and marks the shop's tab when a free chest is ready.
 static const AtLogin whatIsOnSale{&tellShop, 10};
 
 static void sendShop(Visit& visit, const CG_Shop_Data_Rqst& request) {
@@ -164,7 +164,7 @@ static std::string neverRefused(Visit&, const Player&, int) {
 
 static Reward giveGems(Visit& visit, Player& player, int shopId) {
     const int gems = visit.tables.number(shopTable, shopId, "item_sum");
-    // The payment may be heard of days after the offer's end.
+    // A payment may be reported days after the order: a bonus that was offered then still counts.
     const int percent =
         std::max(gemBonus(visit, player, orderedAt(visit, player.id)), gemBonus(visit, player, visit.seconds()));
     return reward(visit, player, visit.tables.number(shopTable, shopId, "item_id"), gems + gems * percent / 100);

@@ -8,12 +8,12 @@
 
 namespace server {
 
-// The whole catalogue for the player who asks, in one answer. Whoever sells something adds it; what nobody adds isn't
-// on sale.
+// Sends the shop's whole catalogue in one reply. Each feature that sells something adds its part as a ShopPart; parts
+// that nobody adds aren't on sale.
 void tellShop(Visit& visit);
 using ShopPart = Joint<struct ShopParts, Visit&, GC_Shop_Data_Rspd&>;
 
-// What is sold for gold and gems, each kind in the file that knows it:
+// Sales for gold and gems. The file of each kind of goods registers a function that sells it:
 //
 //     static void buyCards(Visit& visit, const CG_Shop_Buy_Rqst& request) { ... }
 //     static const Sells<E_ShopBuyType::CARD> cards{&buyCards};
@@ -29,21 +29,23 @@ template <E_ShopBuyType Type>
 struct Sells : SaleEntry {
     explicit Sells(Sell sell) : SaleEntry(Type, sell) {}
 };
-// Says no, and how things stand: the player may have seen an older offer.
+// Refuses a purchase and sends the catalogue anew, as the player may have seen an outdated offer.
 void refuseSale(Visit& visit, const CG_Shop_Buy_Rqst& request, EServerError code, std::string_view why);
-// Takes the price, or refuses. Nobody gets anything for nothing.
+// Takes the price from the player, or refuses the purchase and returns false. A price of 0 is refused, too: it means
+// that the table lacks the item.
 bool takePrice(Visit& visit, const CG_Shop_Buy_Rqst& request, E_CurrencyType currency, int price);
-// The answer to a sale; what was bought follows it, since a chest opens before its gold counts up.
+// Adds the reply to a purchase. Call it before giving the goods: the client has to open a chest before it shows the new
+// amount of gold.
 GC_Shop_Buy_Rspd& sold(Visit& visit, const CG_Shop_Buy_Rqst& request, int itemId);
 
-// Rows of the shop's table of one kind, in their order.
+// Returns the ids of all rows of this type in the shop's table, in ascending order.
 std::vector<int> wares(Visit& visit, E_ShopType type);
 inline int priceOf(Visit& visit, int shopId) {
     return visit.tables.number("shop_mobile", shopId, "cost");
 }
 
-// Percent more gems in each pack for money, for whoever orders at this Unix second. Whoever knows such an offer raises
-// `percent`.
+// Asks how many percent more gems a player gets who orders a gem pack at this Unix second. A feature with such an offer
+// raises the last argument.
 using AskGemBonus = Joint<struct GemBonus, Visit&, const Player&, int, int&>;
 
 }  // namespace server

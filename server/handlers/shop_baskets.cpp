@@ -6,7 +6,7 @@
 #include "server/handlers/rewards.h"
 #include "server/handlers/shop.h"
 
-// Two picnic baskets, free for whoever comes by. A taken one is filled again after a while.
+// Two free chests, called picnic baskets. After a player has opened one, it takes a while to become ready again.
 namespace server {
 
 static constexpr Parameter minutesToFill{50112};
@@ -15,15 +15,15 @@ static constexpr int picnicBasket = 10101, places = 2;
 
 namespace {
 struct BasketBook {
-    std::vector<int> ready;  // by place: 1 is full
-    int nextAt = 0;          // Unix second at which another one is full; 0: all are
+    std::vector<int> ready;  // one per chest; 1: it is ready
+    int nextAt = 0;          // Unix second at which the next chest is ready; 0: all are
     FIELDS(BasketBook, ready, nextAt)
 
     void begin(Visit&) { ready.assign(places, 1); }
 };
 }  // namespace
 
-// False when none is empty.
+// Makes one chest ready. Returns false if all of them are.
 static bool fillOne(BasketBook& book) {
     const auto empty = std::ranges::find(book.ready, 0);
     if (empty == book.ready.end()) return false;
@@ -73,13 +73,13 @@ static void takeBasket(Visit& visit, const CG_Shop_FreeChest_Rqst& request) {
 }
 static const Handles<&takeBasket> taking;
 
-// A video fills one at once.
+// Watching a video makes a free chest ready at once.
 static void fillByAdvert(Visit& visit, EAdType type) {
     if (type != EAdType::FreeChest) return;
     BasketBook& book = baskets(visit);
     fillOne(book);
     if (std::ranges::count(book.ready, 0) == 0) book.nextAt = 0;
-    tellPlayerData(visit);  // one video less
+    tellPlayerData(visit);  // it has the number of videos left
     tellShop(visit);
 }
 static const AtAdvert basketAdvert{&fillByAdvert};

@@ -8,7 +8,7 @@
 #include "server/handlers/rewards.h"
 #include "server/handlers/shop.h"
 
-// Cards of three heroes, others each day, or sooner for gems or a video.
+// Cards of three heroes. They are replaced each day, or earlier for gems or a video.
 namespace server {
 
 static constexpr Parameter gemsForOthers{50332};
@@ -19,14 +19,14 @@ static constexpr const char* cardOffers = "card_offers";
 namespace {
 struct CardStallBook {
     std::vector<ShopCardItem> cards;
-    int until = 0;  // Unix second at which others come
-    int since = 0;  // these came by themselves
-    int name = 0;   // of these cards: when they were laid out, and never twice the same
+    int until = 0;  // Unix second at which the cards are replaced
+    int since = 0;  // Unix second of the last daily replacement
+    int name = 0;   // id of this set of cards; grows with each replacement
     FIELDS(CardStallBook, cards, until, since, name)
 };
 }  // namespace
 
-// By the chances of this place.
+// Draws a hero quality by the chances that the table gives this place.
 static int qualityAt(Visit& visit, size_t place) {
     const std::string column = "share" + std::to_string(place + 1);
     int dice = static_cast<int>(visit.world.chance() % 100);
@@ -79,8 +79,9 @@ static void showCards(Visit& visit, GC_Shop_Data_Rspd& shop) {
 }
 static const ShopPart cardStalls{&showCards};
 
-// The client names a card by its place, and others may have come there since he looked. Some clients tell which ones he
-// saw; for the rest none is sold while they may still show yesterday's.
+// Whether the player saw these cards: a request names only a card's place, and the cards may have been replaced since.
+// Some clients also send which set they show; to the others nothing is sold for a few seconds after the daily
+// replacement.
 static bool hasSeen(Visit& visit, const CardStallBook& stall, const CG_Shop_Buy_Rqst& request) {
     constexpr int longestWay = 5;  // seconds
     return request.lastTs != 0 ? request.lastTs == stall.name : visit.seconds() - stall.since >= longestWay;
@@ -105,7 +106,7 @@ static void buyCards(Visit& visit, const CG_Shop_Buy_Rqst& request) {
 }
 static const Sells<E_ShopBuyType::CARD> cardSale{&buyCards};
 
-// ---- Others before their time
+// ---- Replacing the cards early
 
 static void bringOthers(Visit& visit) {
     layOut(visit, cardStall(visit));

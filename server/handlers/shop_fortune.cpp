@@ -4,7 +4,7 @@
 #include "server/handlers/rewards.h"
 #include "server/handlers/shop.h"
 
-// The fortune chest: once a day, with cards of the day's heroes, and nobody knows how much gold.
+// The fortune chest: on sale once a day. Its cards are drawn daily and shown beforehand, its gold is a surprise.
 namespace server {
 
 static constexpr const char* fortuneChestRows = "chest_mobile";
@@ -12,7 +12,7 @@ static constexpr const char* fortuneChestRows = "chest_mobile";
 namespace {
 struct FortuneBook {
     int day = 0, bought = 0;
-    std::vector<OneItem> cards;  // that are in it today
+    std::vector<OneItem> cards;  // in today's chest
     FIELDS(FortuneBook, day, bought, cards)
 };
 }  // namespace
@@ -28,7 +28,7 @@ static FortuneBook& fortuneOf(Visit& visit, int chest) {
     const int rare = number("contain_q2"), legend = number("contain_q3");
     book.bought = 0;
     book.cards.clear();
-    // The best ones are shown first.
+    // The client shows the cards in this order: the rarest first.
     for (const auto& [quality, count] : {std::pair{3, legend}, {2, rare}, {1, number("sum") - rare - legend}})
         for (const OneItem& card : drawCards(visit, *visit.player, quality, count)) {
             const auto same = std::ranges::find(book.cards, card.itemId, &OneItem::itemId);
@@ -37,7 +37,7 @@ static FortuneBook& fortuneOf(Visit& visit, int chest) {
             else
                 same->count += card.count;
         }
-    // Once it opens to him, better ones may be in it.
+    // Until the player may buy the chest, draw anew each time: with a higher rank, better cards are possible.
     if (visit.player->rankMax < number("limit_rk")) book.day = 0;
     return book;
 }

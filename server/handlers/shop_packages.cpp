@@ -2,7 +2,7 @@
 #include "server/handlers/orders.h"
 #include "server/handlers/shop.h"
 
-// Packages for money in the shop: one for each new rank, and the supplies of the week.
+// Packages for money in the shop: a promotion package after each new rank, and weekly supplies.
 namespace server {
 
 namespace {
@@ -12,7 +12,7 @@ struct PromotionBook {
 };
 }  // namespace
 
-// ---- For a new rank
+// ---- The promotion package
 
 static int promotionPackage(Visit& visit) {
     const std::vector<int> rows = wares(visit, E_ShopType::NEW_RANK);
@@ -55,7 +55,7 @@ static Reward givePackage(Visit& visit, Player& player, int shopId) {
 }
 static const ForMoney<E_ShopType::NEW_RANK> promotionSale{{&promotionRefusal, &givePackage, &packageOf}};
 
-// ---- Supplies
+// ---- Weekly supplies
 
 static bool isPrivileged(Visit& visit, const Player& player) {
     bool privileged = false;

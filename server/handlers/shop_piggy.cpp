@@ -6,7 +6,7 @@
 #include "server/handlers/shop.h"
 #include "server/residents.h"
 
-// The piggy bank fills with each won fight. A full one is bought, and a larger one takes its place.
+// The piggy bank fills with each won fight. Once it is full, the player can buy its contents, and a larger one follows.
 namespace server {
 
 static constexpr Parameter piggyPointsForAWin{50321};
@@ -20,7 +20,7 @@ struct PiggyBook {
 };
 }  // namespace
 
-// The last one repeats.
+// Returns the table row for the bank's level. The last row also serves all higher levels.
 static int rowOf(Visit& visit, const PiggyBook& bank) {
     const Tables::Table* table = visit.tables.find(levels);
     return table && !table->rows.empty() ? std::min(bank.level, table->rows.rbegin()->first) : 0;
@@ -89,7 +89,7 @@ static void breakPiggy(Visit& visit, const CG_Shop_Buy_Rqst& request) {
 }
 static const Sells<E_ShopBuyType::PIG_BOX> piggySale{&breakPiggy};
 
-// "piggy 20"
+// The debug command "piggy 20" adds 20 points.
 static void feedPiggy(Visit& visit, const std::string& name, int points, bool& known) {
     if (name != "piggy") return;
     fillPiggy(visit, *visit.player, points);

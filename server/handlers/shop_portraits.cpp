@@ -3,7 +3,7 @@
 #include "server/handlers/items.h"
 #include "server/handlers/shop.h"
 
-// Three avatars and frames that the player doesn't have yet, others each day. Buying one is a matter of his profile.
+// Offers three avatars or frames that the player doesn't own, new ones each day. profile.cpp handles their purchase.
 namespace server {
 
 static constexpr const char* portraitRows = "headportrait_mobile";

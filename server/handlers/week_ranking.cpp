@@ -8,8 +8,8 @@
 #include "server/match/outcome.h"
 #include "server/residents.h"
 
-// Each week the players of a league compete for points, in groups in which everybody can come far. Six days they
-// fight, on the seventh they collect, and what is left then comes by letter.
+// The week ranking: players of one league compete for points, in groups small enough for everybody to win something.
+// Fights count on six days. On the seventh, players collect their rewards; the rest is sent by mail.
 namespace server {
 
 static constexpr Parameter rankOfTheRanking{41}, pointsForAWin{50329}, pointsForALoss{50330}, playersInAGroup{50331};
@@ -18,30 +18,30 @@ namespace {
 struct WeekSeat {
     std::string player;
     int points = 0;
-    int since = 0;  // Unix second: of equal ones the first who got there is ahead
+    int since = 0;  // Unix second of the last change: the earlier one wins a tie
     int isPaid = 0;
     FIELDS(WeekSeat, player, points, since, isPaid)
 };
 struct WeekGroupBook {
     int week = 0, league = 0;
     std::vector<WeekSeat> people;
-    std::vector<std::string> residents;  // who make room for people
+    std::vector<std::string> residents;  // they leave one by one as players join
     FIELDS(WeekGroupBook, week, league, people, residents)
 };
-// Of a league: where the next one sits down.
+// Of a league: the group that its next player joins.
 struct WeekDoorBook {
     int week = 0;
     std::string group;
     FIELDS(WeekDoorBook, week, group)
 };
-// Of a player: where he sits, or sat last.
+// Of a player: the group of their current or latest season.
 struct WeekBook {
     int week = 0;
     std::string group;
     FIELDS(WeekBook, week, group)
 };
 
-// Fights that end in time count, also when their result is fetched a little later.
+// Rewards wait ten minutes after the last day of fights, as a client may ask for a fight's result late.
 constexpr int playing = 6 * day, counting = 10 * 60;
 
 struct Season {
@@ -58,9 +58,10 @@ struct Season {
 };
 }  // namespace
 
-// ---- Who stands where
+// ---- Standings
 
-// Some residents fight forty times a day, others hardly once, so that everybody finds some of his kind.
+// Simulates a resident's points until now. Some play forty fights a day, others hardly one, so that every player has
+// rivals of their own pace.
 static WeekSeat seatOfResident(Visit& visit, const std::string& id, const Season& season) {
     constexpr double most = 45, spread = 4.1;
     constexpr int sessionsADay = 6;
@@ -114,7 +115,7 @@ static int leagueOf(Visit& visit, int rank) {
     return visit.tables.number("rank_mobile", rank, "group");
 }
 
-// ---- Taking part
+// ---- Joining a group
 
 static void openGroup(Visit& visit, const std::string& name, const Player& first) {
     constexpr int asked = 150;
@@ -128,7 +129,7 @@ static void openGroup(Visit& visit, const std::string& name, const Player& first
     visit.lists.set("week groups", name, 0);
 }
 
-// Nobody rises by it: the resident with the fewest points leaves.
+// Removes the resident with the fewest points, which changes the places of the others least.
 static void makeRoomInGroup(Visit& visit, WeekGroupBook& group) {
     const std::vector<WeekSeat> all = standings(visit, group);
     const auto last =
@@ -153,7 +154,7 @@ static void takePart(Visit& visit, const Player& player) {
     visit.book<WeekBook>(player.id) = {season.week, door.group};
 }
 
-// Null when he doesn't take part in this week's season.
+// Returns null if the player doesn't take part this week.
 static WeekSeat* seatOf(Visit& visit, const std::string& playerId) {
     const WeekBook& mine = visit.look<WeekBook>(playerId);
     if (mine.week != visit.week()) return nullptr;
@@ -167,7 +168,7 @@ static void addPoints(Visit& visit, WeekSeat& seat, int points) {
     seat.since = visit.seconds();
 }
 
-// ---- What the client hears
+// ---- What the client is sent
 
 static EWeekRankUserStatus statusOf(const Season& season, const WeekSeat* seat) {
     if (!seat) return EWeekRankUserStatus::NotJoin;
@@ -185,7 +186,7 @@ static std::vector<WeekSeat> describe(Visit& visit, const Player& player, Reply&
     reply.currentWinPoint = visit.tables.parameter(pointsForAWin);
     reply.currentLosePoint = -visit.tables.parameter(pointsForALoss);
     const WeekBook& mine = visit.look<WeekBook>(player.id);
-    // What was left of the last one has come by letter.
+    // Last week's reward was collected or sent by mail, so the client has nothing to offer.
     if (mine.week == season.week - 1) reply.lastStatus = EWeekRankUserStatus::Rewarded;
     const WeekSeat* seat = seatOf(visit, player.id);
     reply.currentStatus = statusOf(season, seat);
@@ -258,7 +259,7 @@ static const Handles<&collectPrize> collectingPrize;
 static void sendWeekPrizes(Visit& visit, const std::string& name) {
     constexpr int letter = 25;
     const WeekGroupBook& group = visit.look<WeekGroupBook>(name);
-    // Somebody sat down before this week's list was there.
+    // This group was created in the new week, just before endWeek() renamed the list: it belongs to the new list.
     if (group.week == visit.week()) return visit.lists.set("week groups", name, 0);
     int place = 0;
     for (const WeekSeat& seat : standings(visit, group)) {
@@ -276,7 +277,7 @@ static void endWeek(Visit& visit) {
 }
 static const Due<&endWeek> weeks{"week", server::week};
 
-// "points 50" for the running season.
+// The debug command "points 50" adds points in the current season.
 static void givePoints(Visit& visit, const std::string& name, int points, bool& known) {
     if (name != "points") return;
     takePart(visit, *visit.player);
