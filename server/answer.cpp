@@ -90,7 +90,7 @@ bool runDue(World& world) {
 
 static void passTime(World& world) {
     if (!world.timetable.isBehind()) runDue(world);
-    AsTimePasses::each([&](auto join) { apart(world, "as time passes", join); });
+    AsTimePasses::each([&](auto join) { runInOwnVisit(world, "as time passes", join); });
 }
 
 // ---- Requests
@@ -127,7 +127,7 @@ template <class Join, class... Arguments>
 static void tellUnasked(World& world, const std::string& playerId, Answers& answers, Arguments... arguments) {
     Join::each([&](auto join) {
         Answers heard;
-        const bool isDone = apart(world, "what " + playerId + " hears unasked", [&](Visit& visit) {
+        const bool isDone = runInOwnVisit(world, "what " + playerId + " hears unasked", [&](Visit& visit) {
             visit.enter(playerId);
             join(visit, arguments...);
             heard = std::move(visit.answers);
@@ -186,7 +186,7 @@ static void openAnswers(Database& database) {
 }
 
 bool openWorld(World& world) {
-    if (const std::string name = usedTwice(); !name.empty()) {
+    if (const std::string name = duplicateName(); !name.empty()) {
         complain(world, "two features have a " + name);
         return false;
     }

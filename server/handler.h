@@ -24,9 +24,9 @@ using Amount = EUserDataChangeType;
 
 // The player who sent the request. Empty before the login and in scheduled jobs: access then throws, which fails that
 // request or job but not the server.
-class Asker {
+class RequestingPlayer {
   public:
-    Asker& operator=(Player* player) {
+    RequestingPlayer& operator=(Player* player) {
         m_player = player;
         return *this;
     }
@@ -76,7 +76,7 @@ class Visit {
 
     std::string request;  // hash of the request; the same when the client sends it again
     int64_t sentAt = 0;   // by the clock of the player's device, in Unix milliseconds
-    Asker player;
+    RequestingPlayer player;
     // Returns any player's record, or null if no player has this id.
     Player* find(const std::string& id);
     // Seconds since the player's last request; 0 while they are online.
@@ -151,9 +151,9 @@ class Visit {
 
 // Runs a function in a visit of its own. If it throws, the error is logged, its changes are discarded and this returns
 // false. Not allowed inside a visit that has already changed the database.
-bool apart(World& world, const std::string& what, const std::function<void(Visit&)>& run);
+bool runInOwnVisit(World& world, const std::string& what, const std::function<void(Visit&)>& run);
 
-// Registers each class of records. They are stored by class name, so no two may share one: see usedTwice().
+// Registers each class of records. They are stored by class name, so no two may share one: see duplicateName().
 struct BookClass {
     explicit BookClass(const engine::RecordType& type) : type(type), next(first) { first = this; }
     const engine::RecordType& type;
@@ -276,7 +276,7 @@ struct HandlerEntry {
 
 // Returns a name that two features use for a record class, a scheduled job or a handled request; empty if there is
 // none. The server doesn't start with such a conflict.
-std::string usedTwice();
+std::string duplicateName();
 
 template <class Function>
 struct RequestOf;

@@ -11,7 +11,7 @@ namespace server {
 HandlerEntry* HandlerEntry::first = nullptr;
 const BookClass* BookClass::first = nullptr;
 
-std::string usedTwice() {
+std::string duplicateName() {
     std::set<std::string> known;
     std::string twice;
     const auto add = [&](const std::string& name) {
@@ -97,7 +97,7 @@ HttpMsgRspdBase& Visit::wait(const std::string& playerId, std::unique_ptr<HttpMs
     return *m_pushes.emplace_back(playerId, std::move(push)).second;
 }
 
-bool apart(World& world, const std::string& what, const std::function<void(Visit&)>& run) {
+bool runInOwnVisit(World& world, const std::string& what, const std::function<void(Visit&)>& run) {
     if (world.database.hasChanges()) throw std::logic_error("a visit within another: " + what);
     try {
         Visit visit(world);

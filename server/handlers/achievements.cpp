@@ -174,7 +174,7 @@ static void reachDeed(Visit& visit, const std::string& name, int target, bool& k
     const auto row = std::ranges::find_if(deedGoals, [&](const auto& one) { return one.target == target; });
     if (name == "levelgifts") {
         deliverLevelGifts(visit, *visit.player, levelPackageId);
-        tellShop(visit);
+        sendShopCatalogue(visit);
         known = true;
     }
     if (name != "deed" || row == std::end(deedGoals)) return;

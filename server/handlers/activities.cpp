@@ -10,7 +10,7 @@ void tellActivities(Visit& visit) {
 
 void tellActivities(Visit& visit, const std::string& playerId) {
     GC_Activity_Data_Rspd& reply = visit.tell<GC_Activity_Data_Rspd>(playerId);
-    const Asker asking = visit.player;
+    const RequestingPlayer asking = visit.player;
     visit.enter(playerId);
     ActivityPart::fill(visit, reply);
     visit.player = asking;

@@ -17,17 +17,16 @@ static Room* roomOf(Visit& visit, const std::string& key) {
 
 // Replies that the rival never came: the fight doesn't count, and the client looks for another one.
 template <class T>
-static void sendOn(Visit& visit) {
+static void replyNobodyCame(Visit& visit) {
     visit.answer<T>().errorCode = static_cast<int>(EFightError::NobodyCame);
 }
 
-// Adds a reply of this class with the error EFightError::No.
 template <class T>
-static void no(Visit& visit) {
+static void refuseInFight(Visit& visit) {
     visit.answer<T>().errorCode = static_cast<int>(EFightError::No);
 }
 
-static FightUser userOf(Visit& visit, const Room& room, int seat) {
+static FightUser fightUserOf(Visit& visit, const Room& room, int seat) {
     const Seat& who = room.seats[seat];
     return {.userId = who.fighter.userId,
             .nickName = who.nickName,
@@ -62,14 +61,14 @@ static void sendBoard(Visit& visit, const CG_Fight_Data_Rqst& request) {
     if (!room) {
         // The client leaves this fight and won't ask for its result, so pay the rewards now.
         settleAll(visit);
-        return no<GC_Fight_Data_Rspd>(visit);
+        return refuseInFight<GC_Fight_Data_Rspd>(visit);
     }
-    if (room->state == RoomState::Void) return sendOn<GC_Fight_Data_Rspd>(visit);
+    if (room->state == RoomState::Void) return replyNobodyCame<GC_Fight_Data_Rspd>(visit);
     const int seat = room->seatOf(visit.player->id);
     room->loaded(visit, seat);
     GC_Fight_Data_Rspd& reply = visit.answer<GC_Fight_Data_Rspd>();
     reply.roundData = room->record(visit.now);
-    reply.userList = {userOf(visit, *room, 0), userOf(visit, *room, 1)};
+    reply.userList = {fightUserOf(visit, *room, 0), fightUserOf(visit, *room, 1)};
     reply.slotList = room->fight->slots(seat);
     reply.isTraining = room->type == EMatchType::Training;
     reply.isChallenge = isChallenge(room->type);
@@ -81,7 +80,7 @@ static void sendBoard(Visit& visit, const CG_Fight_Data_Rqst& request) {
 }
 static const Handles<&sendBoard> board;
 
-static void tellChat(const Room& room, int seat, int heard, GC_Fight_Refresh_Rspd& reply) {
+static void addRivalsEmote(const Room& room, int seat, int heard, GC_Fight_Refresh_Rspd& reply) {
     const Seat &mine = room.seats[seat], &rival = room.seats[1 - seat];
     reply.chatId = std::max({heard, mine.chatId, rival.chatId});
     if (rival.chatId <= heard) return;
@@ -91,7 +90,7 @@ static void tellChat(const Room& room, int seat, int heard, GC_Fight_Refresh_Rsp
 
 // For a fight that the server no longer has: it ended long ago, or couldn't be restored after a restart. Sends its
 // stored end, or one without a winner if there is none.
-static void endForgotten(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
+static void endMissingFight(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
     GC_Fight_Refresh_Rspd& reply = visit.answer<GC_Fight_Refresh_Rspd>();
     reply.roundId = request.roundId;
     reply.roundData.roundId = request.roundId;
@@ -102,19 +101,19 @@ static void endForgotten(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
         reply.roundEventList = {fight->end};
 }
 
-static void sendNews(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
+static void sendFightEvents(Visit& visit, const CG_Fight_Refresh_Rqst& request) {
     Room* room = roomOf(visit, request.roomKey);
-    if (!room) return endForgotten(visit, request);
-    if (room->state == RoomState::Void) return sendOn<GC_Fight_Refresh_Rspd>(visit);
+    if (!room) return endMissingFight(visit, request);
+    if (room->state == RoomState::Void) return replyNobodyCame<GC_Fight_Refresh_Rspd>(visit);
     const int seat = room->seatOf(visit.player->id);
     room->heard(seat, request.roundEventId, visit.now);
     GC_Fight_Refresh_Rspd& reply = visit.answer<GC_Fight_Refresh_Rspd>();
     reply.roundData = room->record(visit.now);
     reply.roundId = reply.roundData.roundId;
     reply.roundEventList = room->eventsAfter(seat, request.roundEventId, visit.now);
-    tellChat(*room, seat, request.chatId, reply);
+    addRivalsEmote(*room, seat, request.chatId, reply);
 }
-static const Handles<&sendNews> news;
+static const Handles<&sendFightEvents> news;
 
 static void noteRoundEnd(Visit& visit, const CG_Fight_RoundEnd_Rqst& request) {
     if (Room* room = roomOf(visit, request.roomKey)) room->played(room->seatOf(visit.player->id), visit.now);
@@ -124,7 +123,7 @@ static const Handles<&noteRoundEnd> roundEnd;
 
 static void drawLine(Visit& visit, const CG_Fight_RoundMove_Rqst& request) {
     Room* room = roomOf(visit, request.roomKey);
-    if (!room || request.roundId != room->fight->roundId()) return no<GC_Fight_RoundMove_Rspd>(visit);
+    if (!room || request.roundId != room->fight->roundId()) return refuseInFight<GC_Fight_RoundMove_Rspd>(visit);
     const int seat = room->seatOf(visit.player->id);
     switch (room->play(visit, seat, request.moveList)) {
         case fight::Refusal::None:
@@ -134,7 +133,7 @@ static void drawLine(Visit& visit, const CG_Fight_RoundMove_Rqst& request) {
             visit.answer<GC_Fight_RoundMove_Rspd>().errorCode = static_cast<int>(EFightError::Reload);
             return;
         default:
-            return no<GC_Fight_RoundMove_Rspd>(visit);
+            return refuseInFight<GC_Fight_RoundMove_Rspd>(visit);
     }
     GC_Fight_RoundMove_Rspd& reply = visit.answer<GC_Fight_RoundMove_Rspd>();
     reply.roundData = room->record(visit.now);
@@ -143,12 +142,12 @@ static void drawLine(Visit& visit, const CG_Fight_RoundMove_Rqst& request) {
 static const Handles<&drawLine> move;
 
 // A fight that is over counts as running until the player has seen its result, so that the client returns to it.
-static void tellWhetherItRuns(Visit& visit, const CG_Fight_Query_Rqst& request) {
+static void sendWhetherFightRuns(Visit& visit, const CG_Fight_Query_Rqst& request) {
     const Room* room = roomOf(visit, request.roomKey);
     visit.answer<GC_Fight_Query_Rspd>().isFighting =
         room && (room->runs() || (room->isOver() && !room->seats[room->seatOf(visit.player->id)].knowsResult));
 }
-static const Handles<&tellWhetherItRuns> query;
+static const Handles<&sendWhetherFightRuns> query;
 
 static void closeTraining(Visit& visit, const CG_Fight_Close_Rqst& request) {
     const Room* room = roomOf(visit, request.roomKey);
@@ -162,21 +161,21 @@ static void giveUp(Visit& visit, const CG_Fight_GiveUp_Rqst& request) {
     const int seat = room ? room->seatOf(visit.player->id) : -1;
     const bool may = room && room->state == RoomState::Drawing && room->fight->mover() == seat &&
                      room->fight->roundId() >= visit.tables.parameter(roundsBeforeGivingUp);
-    if (!may) return no<GC_Fight_GiveUp_Rspd>(visit);
+    if (!may) return refuseInFight<GC_Fight_GiveUp_Rspd>(visit);
     room->giveUp(visit, seat);
     visit.answer<GC_Fight_GiveUp_Rspd>();
 }
 static const Handles<&giveUp> surrender;
 
-static void say(Visit& visit, const CG_Fight_Chat_Rqst& request) {
+static void sendEmote(Visit& visit, const CG_Fight_Chat_Rqst& request) {
     constexpr int emotes = 4;
-    constexpr int64_t pause = 3'000;
+    constexpr int64_t emotePause = 3'000;
     Room* room = roomOf(visit, request.roomKey);
     const bool known = (request.emoji >= 1 && request.emoji <= emotes) ||
                        (request.emoji >= 1000 && visit.tables.hasRow("phrase_mobile", request.emoji));
-    if (!room || !known) return no<GC_Fight_Chat_Rspd>(visit);
+    if (!room || !known) return refuseInFight<GC_Fight_Chat_Rspd>(visit);
     Seat& mine = room->seats[room->seatOf(visit.player->id)];
-    if (visit.now - mine.chatAt < pause) return no<GC_Fight_Chat_Rspd>(visit);
+    if (visit.now - mine.chatAt < emotePause) return refuseInFight<GC_Fight_Chat_Rspd>(visit);
     mine.chatAt = visit.now;
     mine.emoji = request.emoji;
     // Ids must grow across fights and restarts: a client asks for emotes after the last id it knows.
@@ -184,11 +183,11 @@ static void say(Visit& visit, const CG_Fight_Chat_Rqst& request) {
     mine.chatId = last = std::max(last + 1, visit.seconds());
     visit.answer<GC_Fight_Chat_Rspd>().emoji = request.emoji;
 }
-static const Handles<&say> chat;
+static const Handles<&sendEmote> chat;
 
 static void sendDraft(Visit& visit, const CG_Fight_ChooseHeroData_Rqst& request) {
     const Room* room = roomOf(visit, request.roomKey);
-    if (!room) return no<GC_Fight_ChooseHeroData_Rspd>(visit);
+    if (!room) return refuseInFight<GC_Fight_ChooseHeroData_Rspd>(visit);
     visit.answer<GC_Fight_ChooseHeroData_Rspd>().chooseHeroData = room->draftAt(visit.now);
 }
 static const Handles<&sendDraft> draft;
@@ -196,18 +195,18 @@ static const Handles<&sendDraft> draft;
 static void chooseHero(Visit& visit, const CG_Fight_ChooseHero_Rqst& request) {
     Room* room = roomOf(visit, request.roomKey);
     if (!room || !room->choose(visit, room->seatOf(visit.player->id), request.colour, request.heroId))
-        return no<GC_Fight_ChooseHero_Rspd>(visit);
+        return refuseInFight<GC_Fight_ChooseHero_Rspd>(visit);
     visit.answer<GC_Fight_ChooseHero_Rspd>().chooseHeroData = room->draftAt(visit.now);
 }
 static const Handles<&chooseHero> choice;
 
 // The debug commands "win" and "lose" end the player's fight. The client expects no reply.
-static void obey(Visit& visit, const CG_Fight_GmCmd_Rqst& request) {
+static void endFightByDebugCommand(Visit& visit, const CG_Fight_GmCmd_Rqst& request) {
     if (!visit.options.debug || (request.cmd != "win" && request.cmd != "lose")) return;
     for (const auto& room : roomsOf(visit).rooms)
         if (const int seat = room->seatOf(visit.player->id); seat >= 0 && room->state == RoomState::Drawing)
             room->giveUp(visit, request.cmd == "win" ? 1 - seat : seat);
 }
-static const Handles<&obey> orders;
+static const Handles<&endFightByDebugCommand> fightDebugCommands;
 
 }  // namespace server

@@ -14,7 +14,8 @@
 namespace server {
 
 static constexpr Parameter mostFriends{50316};
-static const char *const people = "people", *const invitations = "friendly fight", *const answers = "resident's answer";
+static const char *const playerList = "people", *const invitationExpiry = "friendly fight",
+                         *const residentAnswer = "resident's answer";
 
 namespace {
 // An event of an invitation, for one of its two players. Kept until their client confirms its time or a later one.
@@ -45,7 +46,7 @@ struct CodeBook {
 
 // ---- The friend list
 
-static FriendInfo infoOf(Visit& visit, const Player& one) {
+static FriendInfo friendInfoOf(Visit& visit, const Player& one) {
     const GuildCard guild = guildOf(visit, one.id);
     FriendInfo info;
     info.userId = one.id;
@@ -62,20 +63,20 @@ static FriendInfo infoOf(Visit& visit, const Player& one) {
 }
 
 static bool hasLearnedToPlay(Visit& visit, const std::string& playerId) {
-    return !visit.lists.find(people, playerId).id.empty();
+    return !visit.lists.find(playerList, playerId).id.empty();
 }
 
 // Returns the friend list: first friends by invitation code, then other players of this server and a few residents.
 static std::vector<std::string> friendsOf(Visit& visit, const std::string& playerId) {
-    constexpr int neighbours = 6;
-    const size_t most = static_cast<size_t>(std::max(visit.tables.parameter(mostFriends), neighbours));
+    constexpr int mostResidents = 6;
+    const size_t most = static_cast<size_t>(std::max(visit.tables.parameter(mostFriends), mostResidents));
     std::vector<std::string> all = visit.look<FriendBook>(playerId).friends;
     const auto add = [&](const std::string& id, size_t limit) {
         if (id != playerId && all.size() < limit && !std::ranges::count(all, id)) all.push_back(id);
     };
-    for (const Listed& one : visit.lists.best(people, static_cast<int>(most))) add(one.id, most - neighbours);
+    for (const Listed& one : visit.lists.best(playerList, static_cast<int>(most))) add(one.id, most - mostResidents);
     const Player* player = visit.find(playerId);
-    for (const std::string& id : residentsNear(visit, player ? player->cup : 0, neighbours)) add(id, most);
+    for (const std::string& id : residentsNear(visit, player ? player->cup : 0, mostResidents)) add(id, most);
     return all;
 }
 
@@ -83,13 +84,13 @@ static void sendFriends(Visit& visit, const CG_Friend_Data_Rqst& request) {
     const std::vector<std::string> friends = friendsOf(visit, visit.player->id);
     GC_Friend_Data_Rspd& reply = visit.answer<GC_Friend_Data_Rspd>();
     for (const std::string& id : friends)
-        if (const Player* one = visit.find(id)) reply.friendList.push_back(infoOf(visit, *one));
+        if (const Player* one = visit.find(id)) reply.friendList.push_back(friendInfoOf(visit, *one));
 }
 static const Handles<&sendFriends> friendList;
 
 // ---- Invitation codes
 
-static std::string codeOf(Visit& visit) {
+static std::string invitationCode(Visit& visit) {
     FriendBook& book = visit.book<FriendBook>();
     while (book.code.empty()) {
         constexpr char letters[] = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";  // without I, O, 0 and 1, which look alike
@@ -102,14 +103,14 @@ static std::string codeOf(Visit& visit) {
     return book.code;
 }
 
-static void tellLink(Visit& visit, GC_User_Login_Rspd& reply) {
-    reply.inviteUrl = engine::toBase64("halfboard://invitation/" + codeOf(visit));
+static void addInvitationLink(Visit& visit, GC_User_Login_Rspd& reply) {
+    reply.inviteUrl = engine::toBase64("halfboard://invitation/" + invitationCode(visit));
 }
-static const LoginPart friendsLink{&tellLink};
+static const LoginPart friendsLink{&addInvitationLink};
 
-// Whether the player can have one more friend by code. As anybody may share a link, these fill half of the list at
-// most. If that half is full, the friend who has been away longest is removed, provided it was for two weeks.
-static bool hasRoom(Visit& visit, const std::string& playerId) {
+// Makes room for one more friend by code; returns false if there is none. As anybody may share a link, such friends
+// fill half of the list at most. Then the one who has been away longest is removed, if it was for two weeks.
+static bool makeRoomForFriend(Visit& visit, const std::string& playerId) {
     constexpr int longAway = 14 * day;
     std::vector<std::string>& friends = visit.book<FriendBook>(playerId).friends;
     if (friends.size() < static_cast<size_t>(visit.tables.parameter(mostFriends) / 2)) return true;
@@ -130,26 +131,26 @@ static bool befriend(Visit& visit, const std::string& code) {
     const std::string host = code.size() == 8 ? visit.look<CodeBook>("invitation " + code).player : "";
     if (host.empty() || host == self) return false;
     if (std::ranges::count(visit.look<FriendBook>(self).friends, host)) return true;
-    if (!hasRoom(visit, self) || !hasRoom(visit, host)) return false;
+    if (!makeRoomForFriend(visit, self) || !makeRoomForFriend(visit, host)) return false;
     visit.book<FriendBook>(self).friends.push_back(host);
     visit.book<FriendBook>(host).friends.push_back(self);
     return true;
 }
 
 template <class Request, class Reply>
-static void takeCode(Visit& visit, const Request& request) {
+static void addFriendByCode(Visit& visit, const Request& request) {
     if (befriend(visit, request.inviteCode))
         visit.answer<Reply>();
     else
         visit.refuse<Reply>(EServerError::Refused, "Nobody has invited with this code");
 }
-static const Handles<&takeCode<CG_Friend_Invite_Rqst, GC_Friend_Invite_Rspd>> friendsCodes;
-static const Handles<&takeCode<CG_Invite_Rqst, GC_Invite_Rspd>> olderFriendsCodes;
+static const Handles<&addFriendByCode<CG_Friend_Invite_Rqst, GC_Friend_Invite_Rspd>> friendsCodes;
+static const Handles<&addFriendByCode<CG_Invite_Rqst, GC_Invite_Rspd>> olderFriendsCodes;
 
 // ---- Events of invitations
 
-static void tellFriend(Visit& visit, const std::string& playerId, EFriendEvent kind, const std::string& partner,
-                       EMatchType type, const std::string& matchKey = "") {
+static void addFriendEvent(Visit& visit, const std::string& playerId, EFriendEvent kind, const std::string& partner,
+                           EMatchType type, const std::string& matchKey = "") {
     if (isResident(playerId)) return;
     FriendBook& book = visit.book<FriendBook>(playerId);
     // A new invitation replaces the earlier ones, so their events don't matter any more.
@@ -158,7 +159,7 @@ static void tellFriend(Visit& visit, const std::string& playerId, EFriendEvent k
     book.news.push_back({book.lastTime, kind, type, matchKey, partner});
 }
 
-static void sendFriendsNews(Visit& visit, const CG_Friend_FightEvent_Rqst& request) {
+static void sendNextFriendEvent(Visit& visit, const CG_Friend_FightEvent_Rqst& request) {
     FriendBook& book = visit.book<FriendBook>();
     std::erase_if(book.news, [&](const FriendNews& one) {
         // The player may have entered the accepted fight already, or it may be over.
@@ -168,7 +169,7 @@ static void sendFriendsNews(Visit& visit, const CG_Friend_FightEvent_Rqst& reque
     });
     const FriendNews next = book.news.empty() ? FriendNews{request.eventTime} : book.news.front();
     const Player* partner = next.partner.empty() ? nullptr : visit.find(next.partner);
-    const FriendInfo info = partner ? infoOf(visit, *partner) : FriendInfo();
+    const FriendInfo info = partner ? friendInfoOf(visit, *partner) : FriendInfo();
     GC_Friend_FightEvent_Rspd& reply = visit.answer<GC_Friend_FightEvent_Rspd>();
     constexpr auto nothingNew = static_cast<EFriendEvent>(9);  // None would close the client's invitation
     reply.eventType = book.news.empty() ? nothingNew : next.kind;
@@ -177,7 +178,7 @@ static void sendFriendsNews(Visit& visit, const CG_Friend_FightEvent_Rqst& reque
     reply.matchKey = next.matchKey;
     reply.inviteFriend = info;
 }
-static const Handles<&sendFriendsNews> friendsNews;
+static const Handles<&sendNextFriendEvent> friendsNews;
 
 // ---- Invitations to a fight
 
@@ -185,21 +186,21 @@ static void endInvitation(Visit& visit, const std::string& playerId) {
     FriendBook& book = visit.book<FriendBook>(playerId);
     book.partner.clear();
     book.isOwner = 0;
-    visit.notDue(invitations, playerId);
-    visit.notDue(answers, playerId);
+    visit.notDue(invitationExpiry, playerId);
+    visit.notDue(residentAnswer, playerId);
 }
 
-static bool isThere(Visit& visit, const std::string& playerId) {
+static bool isOnline(Visit& visit, const std::string& playerId) {
     const Player* player = visit.find(playerId);
     return player && (isResident(playerId) || visit.secondsAway(*player) == 0);
 }
 
-static bool isFree(Visit& visit, const std::string& playerId) {
+static bool canBeInvited(Visit& visit, const std::string& playerId) {
     const bool canPlay = isResident(playerId) || hasLearnedToPlay(visit, playerId);
     // A player's invitation may replace one that came from a resident.
     const FriendBook& book = visit.look<FriendBook>(playerId);
     const bool isInvited = !book.partner.empty() && (book.isOwner || !isResident(book.partner));
-    return isThere(visit, playerId) && canPlay && !isInvited && !isBusy(visit, playerId);
+    return isOnline(visit, playerId) && canPlay && !isInvited && !isBusy(visit, playerId);
 }
 
 static void invite(Visit& visit, const std::string& owner, const std::string& guest, EMatchType type) {
@@ -211,27 +212,27 @@ static void invite(Visit& visit, const std::string& owner, const std::string& gu
         book.partner = other;
         book.isOwner = isOwner;
         book.type = type;
-        tellFriend(visit, self, isOwner ? EFriendEvent::FightInvite : EFriendEvent::FightBeInvite, other, type);
-        visit.due(invitations, visit.seconds() + patience, self);
+        addFriendEvent(visit, self, isOwner ? EFriendEvent::FightInvite : EFriendEvent::FightBeInvite, other, type);
+        visit.due(invitationExpiry, visit.seconds() + patience, self);
     }
 }
 
 // Ends an invitation that nobody answered in time.
-static void lapse(Visit& visit, const std::string& playerId) {
+static void expireInvitation(Visit& visit, const std::string& playerId) {
     const FriendBook book = visit.look<FriendBook>(playerId);
     if (book.partner.empty()) return;
     endInvitation(visit, playerId);
-    tellFriend(visit, playerId, EFriendEvent::None, book.partner, book.type);
+    addFriendEvent(visit, playerId, EFriendEvent::None, book.partner, book.type);
 }
-static const Due<&lapse> lapsingInvitations{invitations};
+static const Due<&expireInvitation> lapsingInvitations{invitationExpiry};
 
-static void accept(Visit& visit, const std::string& owner, const std::string& guest, EMatchType type) {
+static void startFriendlyFight(Visit& visit, const std::string& owner, const std::string& guest, EMatchType type) {
     for (const std::string& id : {owner, guest})
         if (!isResident(id)) endInvitation(visit, id);
     const std::string key = inviteToFight(visit, owner, guest, type);
     for (const std::string& id : {owner, guest}) {
         const std::string& other = id == owner ? guest : owner;
-        tellFriend(visit, id, key.empty() ? EFriendEvent::None : EFriendEvent::FightAccept, other, type, key);
+        addFriendEvent(visit, id, key.empty() ? EFriendEvent::None : EFriendEvent::FightAccept, other, type, key);
     }
 }
 
@@ -239,13 +240,13 @@ static void accept(Visit& visit, const std::string& owner, const std::string& gu
 static void answerAsResident(Visit& visit, const std::string& playerId) {
     const FriendBook book = visit.look<FriendBook>(playerId);
     if (!isResident(book.partner) || !book.isOwner) return;
-    if (visit.world.chance() % 10 != 0) return accept(visit, playerId, book.partner, book.type);
+    if (visit.world.chance() % 10 != 0) return startFriendlyFight(visit, playerId, book.partner, book.type);
     endInvitation(visit, playerId);
-    tellFriend(visit, playerId, EFriendEvent::FightReject, book.partner, book.type);
+    addFriendEvent(visit, playerId, EFriendEvent::FightReject, book.partner, book.type);
 }
-static const Due<&answerAsResident> answeringResidents{answers};
+static const Due<&answerAsResident> answeringResidents{residentAnswer};
 
-static void requestFight(Visit& visit, const CG_Friend_FightRequest_Rqst& request) {
+static void inviteToFriendlyFight(Visit& visit, const CG_Friend_FightRequest_Rqst& request) {
     const std::string& self = visit.player->id;
     const bool isMode = request.matchType != EMatchType::Fight;
     // Any other player may be invited: the friend list changes over time, and the client may show an older one.
@@ -254,23 +255,23 @@ static void requestFight(Visit& visit, const CG_Friend_FightRequest_Rqst& reques
         visit.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "This isn't open any more");
         return;
     }
-    if (!isThere(visit, request.userId)) {
+    if (!isOnline(visit, request.userId)) {
         visit.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "Your friend isn't at home now");
         return;
     }
-    if (!isFree(visit, self) || !isFree(visit, request.userId)) {
+    if (!canBeInvited(visit, self) || !canBeInvited(visit, request.userId)) {
         visit.refuse<GC_Friend_FightRequest_Rspd>(EFriendError::Busy, "This friend can't help now");
         return;
     }
     invite(visit, self, request.userId, request.matchType);
     if (isResident(request.userId))
-        visit.due(answers, visit.seconds() + 3 + static_cast<int>(visit.world.chance() % 6), self);
+        visit.due(residentAnswer, visit.seconds() + 3 + static_cast<int>(visit.world.chance() % 6), self);
     visit.answer<GC_Friend_FightRequest_Rspd>();
 }
-static const Handles<&requestFight> friendsRequests;
+static const Handles<&inviteToFriendlyFight> friendsRequests;
 
 // Returns the invitation that a request refers to, or nothing if it is over.
-static std::optional<FriendBook> invitationOf(Visit& visit, const std::string& partner, bool isOwner) {
+static std::optional<FriendBook> findOpenInvitation(Visit& visit, const std::string& partner, bool isOwner) {
     const FriendBook& book = visit.look<FriendBook>(visit.player->id);
     if (book.partner.empty() || book.partner != partner || (book.isOwner != 0) != isOwner) return {};
     // It may have expired for the partner a moment earlier, and they may have a new one.
@@ -279,39 +280,39 @@ static std::optional<FriendBook> invitationOf(Visit& visit, const std::string& p
 }
 
 static void acceptFight(Visit& visit, const CG_Friend_FightAccept_Rqst& request) {
-    const auto open = invitationOf(visit, request.userId, false);
+    const auto open = findOpenInvitation(visit, request.userId, false);
     if (!open) {
         visit.refuse<GC_Friend_FightAccept_Rspd>(EServerError::Refused, "This invitation is over");
         return;
     }
-    visit.book<FriendBook>().news.clear();  // so that the event of accept() comes first
-    accept(visit, request.userId, visit.player->id, open->type);
+    visit.book<FriendBook>().news.clear();  // so that the next event comes first
+    startFriendlyFight(visit, request.userId, visit.player->id, open->type);
     const std::string key = visit.look<FriendBook>(visit.player->id).news.front().matchKey;
     if (key.empty())
         visit.refuse<GC_Friend_FightAccept_Rspd>(EFriendError::Busy, "This friend can't help now");
     else
         visit.answer<GC_Friend_FightAccept_Rspd>().matchKey = key;
-    sendFriendsNews(visit, {});  // at once, as the client would wait for the next heartbeat
+    sendNextFriendEvent(visit, {});  // at once, as the client would wait for the next heartbeat
 }
 static const Handles<&acceptFight> friendsAccept;
 
 template <class Reply>
-static void callOff(Visit& visit, const std::string& partner, bool isOwner, EFriendEvent toldTo) {
-    const auto open = invitationOf(visit, partner, isOwner);
+static void closeInvitation(Visit& visit, const std::string& partner, bool isOwner, EFriendEvent toldTo) {
+    const auto open = findOpenInvitation(visit, partner, isOwner);
     if (!open) {
         visit.refuse<Reply>(EServerError::Refused, "This invitation is over");
         return;
     }
     for (const std::string& id : {visit.player->id, partner})
         if (!isResident(id)) endInvitation(visit, id);
-    tellFriend(visit, partner, toldTo, visit.player->id, open->type);
+    addFriendEvent(visit, partner, toldTo, visit.player->id, open->type);
     visit.answer<Reply>();
 }
 static void rejectFight(Visit& visit, const CG_Friend_FightReject_Rqst& request) {
-    callOff<GC_Friend_FightReject_Rspd>(visit, request.userId, false, EFriendEvent::FightReject);
+    closeInvitation<GC_Friend_FightReject_Rspd>(visit, request.userId, false, EFriendEvent::FightReject);
 }
 static void cancelFight(Visit& visit, const CG_Friend_FightCancel_Rqst& request) {
-    callOff<GC_Friend_FightCancel_Rspd>(visit, request.userId, true, EFriendEvent::None);
+    closeInvitation<GC_Friend_FightCancel_Rspd>(visit, request.userId, true, EFriendEvent::None);
 }
 static const Handles<&rejectFight> friendsReject;
 static const Handles<&cancelFight> friendsCancel;
@@ -320,47 +321,47 @@ static const Handles<&cancelFight> friendsCancel;
 
 // After a login, the client needs to know of an open invitation, or of a fight where a friend waits, but not how
 // earlier invitations ended.
-static void beginAnew(Visit& visit, GC_User_Login_Rspd&) {
+static void repeatOpenInvitation(Visit& visit, GC_User_Login_Rspd&) {
     FriendBook& book = visit.book<FriendBook>();
     std::erase_if(book.news, [](const FriendNews& one) { return one.kind != EFriendEvent::FightAccept; });
     if (book.partner.empty()) return;
     const EFriendEvent kind = book.isOwner ? EFriendEvent::FightInvite : EFriendEvent::FightBeInvite;
-    tellFriend(visit, visit.player->id, kind, book.partner, book.type);
+    addFriendEvent(visit, visit.player->id, kind, book.partner, book.type);
 }
-static const LoginPart beginningFriends{&beginAnew};
+static const LoginPart beginningFriends{&repeatOpenInvitation};
 
-static void showToOthers(Visit& visit) {
-    if (guideStep(visit) >= afterOpening) visit.lists.set(people, visit.player->id, visit.seconds());
+static void addToPlayerList(Visit& visit) {
+    if (guideStep(visit) >= afterOpening) visit.lists.set(playerList, visit.player->id, visit.seconds());
 }
 
-static void greetFriend(Visit& visit) {
+static void noteLogin(Visit& visit) {
     visit.book<FriendBook>().onlineSince = visit.seconds();
-    showToOthers(visit);
+    addToPlayerList(visit);
 }
-static const AtLogin greetingFriends{&greetFriend};
+static const AtLogin greetingFriends{&noteLogin};
 
 // Once a day, some minutes after the login, a resident invites the player to a fight. Players without cups get none, as
 // the guide leads them to their first rival.
-static void knock(Visit& visit) {
-    constexpr int settled = 300;
+static void inviteByResident(Visit& visit) {
+    constexpr int secondsAfterLogin = 300;
     const FriendBook& known = visit.look<FriendBook>(visit.player->id);
-    if (known.invitedDay == visit.day() || visit.seconds() - known.onlineSince < settled) return;
-    if (visit.player->cup == 0 || !known.partner.empty() || !isFree(visit, visit.player->id)) return;
+    if (known.invitedDay == visit.day() || visit.seconds() - known.onlineSince < secondsAfterLogin) return;
+    if (visit.player->cup == 0 || !known.partner.empty() || !canBeInvited(visit, visit.player->id)) return;
     for (const std::string& id : residentsNear(visit, visit.player->cup, 6)) {
-        if (!isFree(visit, id)) continue;
+        if (!canBeInvited(visit, id)) continue;
         visit.book<FriendBook>().invitedDay = visit.day();
         return invite(visit, id, visit.player->id, EMatchType::Fight);
     }
 }
 
-static void tellHeartbeat(Visit& visit, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
-    if (!hasLearnedToPlay(visit, visit.player->id)) showToOthers(visit);
-    knock(visit);
+static void addFriendsToHeartbeat(Visit& visit, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
+    if (!hasLearnedToPlay(visit, visit.player->id)) addToPlayerList(visit);
+    inviteByResident(visit);
     const FriendBook& book = visit.look<FriendBook>(visit.player->id);
     if (request.friendBattle == 1 && book.partner.empty() && book.news.empty())  // the client still shows an invitation
-        tellFriend(visit, visit.player->id, EFriendEvent::None, "", EMatchType::Fight);
+        addFriendEvent(visit, visit.player->id, EFriendEvent::None, "", EMatchType::Fight);
     reply.friendEvent = visit.look<FriendBook>(visit.player->id).news.empty() ? 0 : 1;
 }
-static const HeartbeatPart friendsHeartbeat{&tellHeartbeat};
+static const HeartbeatPart friendsHeartbeat{&addFriendsToHeartbeat};
 
 }  // namespace server

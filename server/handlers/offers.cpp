@@ -14,7 +14,7 @@
 
 namespace server {
 
-static constexpr Parameter gemsForNewBags{50333}, firstRankWithOffers{50339};
+static constexpr Parameter gemsToResetPackages{50333}, firstRankWithOffers{50339};
 static constexpr const char *shopOffers = "shop_mobile", *packageTable = "packages", *weekTable = "week_packages";
 static constexpr int welcomeBasket = 30002;
 
@@ -34,12 +34,12 @@ struct OfferBook {
 };
 }  // namespace
 
-static int inPackage(Visit& visit, int shopId, const char* column) {
+static int packageColumn(Visit& visit, int shopId, const char* column) {
     return visit.tables.number(packageTable, shopId, column);
 }
 
 // Returns the shop ids of all packages of this type.
-static std::vector<int> packagesOf(Visit& visit, E_ShopType type) {
+static std::vector<int> packagesOfType(Visit& visit, E_ShopType type) {
     std::vector<int> found;
     if (const Tables::Table* table = visit.tables.find(packageTable))
         for (const auto& [shopId, cells] : table->rows)
@@ -48,7 +48,7 @@ static std::vector<int> packagesOf(Visit& visit, E_ShopType type) {
 }
 
 // New players see no offers until they reach a certain rank.
-static bool isNew(Visit& visit, const Player& player) {
+static bool isTooNewForOffers(Visit& visit, const Player& player) {
     return player.rankMax < visit.tables.parameter(firstRankWithOffers);
 }
 
@@ -66,37 +66,38 @@ static Reward deliverPackage(Visit& visit, Player& player, int shopId) {
 
 // ---- The welcome basket, followed by a gift each day
 
-static bool hasMorningGift(Visit& visit, const OfferBook& book) {
+static bool hasDailyGift(Visit& visit, const OfferBook& book) {
     return book.morningsTaken < book.mornings && book.lastMorning != visit.day();
 }
 
-static void addBasket(Visit& visit, GC_Activity_Data_Rspd& reply) {
+static void addWelcomeBasket(Visit& visit, GC_Activity_Data_Rspd& reply) {
     const OfferBook& book = visit.look<OfferBook>(visit.player->id);
     FirstChargePackage& offer = reply.firstCharge;
     setPrice(visit, welcomeBasket, offer);
     offer.itemList = asGiven(visit, *visit.player, packageOf(visit, welcomeBasket));
     offer.buyStatus = book.mornings > 0;
     offer.dayRewardList = goodsIn(visit, packageTable, welcomeBasket, "day_item", "day_sum");
-    offer.dayRewardLimit = offer.buyStatus ? book.mornings : inPackage(visit, welcomeBasket, "days");
+    offer.dayRewardLimit = offer.buyStatus ? book.mornings : packageColumn(visit, welcomeBasket, "days");
     offer.dayRewardCount = book.morningsTaken;
-    offer.dayRewardState = hasMorningGift(visit, book);
-    offer.opening = offer.buyStatus ? book.morningsTaken < book.mornings : !isNew(visit, *visit.player);
+    offer.dayRewardState = hasDailyGift(visit, book);
+    offer.opening = offer.buyStatus ? book.morningsTaken < book.mornings : !isTooNewForOffers(visit, *visit.player);
 }
-static const ActivityPart basket{&addBasket};
+static const ActivityPart welcomeBasketPart{&addWelcomeBasket};
 
-static std::string whyNoBasket(Visit& visit, const Player& player, int shopId) {
+static std::string welcomeBasketRefusal(Visit& visit, const Player& player, int shopId) {
     return visit.look<OfferBook>(player.id).mornings > 0 ? "You have this one already" : "";
 }
 
-static Reward deliverBasket(Visit& visit, Player& player, int shopId) {
-    visit.book<OfferBook>(player.id).mornings += inPackage(visit, shopId, "days");
+static Reward deliverWelcomeBasket(Visit& visit, Player& player, int shopId) {
+    visit.book<OfferBook>(player.id).mornings += packageColumn(visit, shopId, "days");
     return deliverPackage(visit, player, shopId);
 }
-static const ForMoney<E_ShopType::FIRST_OFFER> basketForMoney{{&whyNoBasket, &deliverBasket, &packageOf}};
+static const ForMoney<E_ShopType::FIRST_OFFER> welcomeBasketSale{
+    {&welcomeBasketRefusal, &deliverWelcomeBasket, &packageOf}};
 
-static void giveMorningGift(Visit& visit, const CG_Activity_DayReward_Rqst& request) {
+static void claimDailyGift(Visit& visit, const CG_Activity_DayReward_Rqst& request) {
     OfferBook& book = visit.book<OfferBook>();
-    if (!hasMorningGift(visit, book)) {
+    if (!hasDailyGift(visit, book)) {
         tellActivities(visit);
         visit.refuse<GC_Activity_DayReward_Rspd>(EServerError::Refused, "The next gift comes tomorrow");
         return;
@@ -110,24 +111,24 @@ static void giveMorningGift(Visit& visit, const CG_Activity_DayReward_Rqst& requ
     reply.chestId = gift.chestId;
     reply.itemList = gift.items;
 }
-static const Handles<&giveMorningGift> mornings;
+static const Handles<&claimDailyGift> dailyGiftClaims;
 
 // ---- Packages for a new rank: on sale once, for a limited time
 
-static void openPackages(Visit& visit, Player& player) {
-    for (const int shopId : packagesOf(visit, E_ShopType::LIMITED_PACKAGE)) {
-        if (inPackage(visit, shopId, "rank") != player.rankMax) continue;
-        const int until = visit.seconds() + inPackage(visit, shopId, "hours") * hour;
+static void startRankPackages(Visit& visit, Player& player) {
+    for (const int shopId : packagesOfType(visit, E_ShopType::LIMITED_PACKAGE)) {
+        if (packageColumn(visit, shopId, "rank") != player.rankMax) continue;
+        const int until = visit.seconds() + packageColumn(visit, shopId, "hours") * hour;
         visit.book<OfferBook>(player.id).packages.push_back({shopId, visit.seconds(), until});
     }
 }
-static const AtNewRank packagesForARank{&openPackages};
+static const AtNewRank rankPackagesAtNewRank{&startRankPackages};
 
 static bool isOnSale(Visit& visit, const std::string& playerId, const OpenPackage& one) {
     return one.until > visit.seconds() && !isSoldOut(visit, playerId, one.shopId);
 }
 
-static void addPackages(Visit& visit, GC_Activity_Data_Rspd& reply) {
+static void addRankPackages(Visit& visit, GC_Activity_Data_Rspd& reply) {
     for (const OpenPackage& one : visit.look<OfferBook>(visit.player->id).packages) {
         if (!isOnSale(visit, visit.player->id, one)) continue;
         LimitedPackage& offer = reply.limitedPackage.packageList.emplace_back();
@@ -140,77 +141,78 @@ static void addPackages(Visit& visit, GC_Activity_Data_Rspd& reply) {
     }
     reply.limitedPackage.opening = !reply.limitedPackage.packageList.empty();
 }
-static const ActivityPart packagesPart{&addPackages};
+static const ActivityPart rankPackagesPart{&addRankPackages};
 
-static std::string whyNoPackage(Visit& visit, const Player& player, int shopId) {
+static std::string rankPackageRefusal(Visit& visit, const Player& player, int shopId) {
     const std::vector<OpenPackage>& open = visit.look<OfferBook>(player.id).packages;
     const auto found = std::ranges::find(open, shopId, &OpenPackage::shopId);
     return found != open.end() && isOnSale(visit, player.id, *found) ? "" : "This offer is over";
 }
-static const ForMoney<E_ShopType::LIMITED_PACKAGE> packagesForMoney{{&whyNoPackage, &deliverPackage, &packageOf}};
+static const ForMoney<E_ShopType::LIMITED_PACKAGE> rankPackageSale{{&rankPackageRefusal, &deliverPackage, &packageOf}};
 
 // ---- Daily packages: on sale again the next day, or earlier for gems
 
-static std::vector<int> bags(Visit& visit) {
-    return packagesOf(visit, E_ShopType::DAILY_LIMIT_GIFT);
+static std::vector<int> dailyPackages(Visit& visit) {
+    return packagesOfType(visit, E_ShopType::DAILY_LIMIT_GIFT);
 }
 
-static LimitedTimePackageList todaysBags(Visit& visit) {
+static LimitedTimePackageList dailyPackageOffers(Visit& visit) {
     LimitedTimePackageList list;
     list.resetRemainTime = visit.secondsToNextDay();
-    list.resetCostGem = visit.tables.parameter(gemsForNewBags);
-    for (const int shopId : bags(visit)) {
-        LimitedTimePackage& bag = list.packageList.emplace_back();
-        setPrice(visit, shopId, bag);
-        bag.limitedTimePackageType = inPackage(visit, shopId, "layout");
-        bag.buyCountLimit = inPackage(visit, shopId, "limit");
-        bag.buyCount = std::min(timesBought(visit, visit.player->id, shopId), bag.buyCountLimit);
-        bag.itemList = asGiven(visit, *visit.player, packageOf(visit, shopId));
+    list.resetCostGem = visit.tables.parameter(gemsToResetPackages);
+    for (const int shopId : dailyPackages(visit)) {
+        LimitedTimePackage& offer = list.packageList.emplace_back();
+        setPrice(visit, shopId, offer);
+        offer.limitedTimePackageType = packageColumn(visit, shopId, "layout");
+        offer.buyCountLimit = packageColumn(visit, shopId, "limit");
+        offer.buyCount = std::min(timesBought(visit, visit.player->id, shopId), offer.buyCountLimit);
+        offer.itemList = asGiven(visit, *visit.player, packageOf(visit, shopId));
     }
     list.opening = !list.packageList.empty();
     return list;
 }
 
-static void addBags(Visit& visit, GC_Activity_Data_Rspd& reply) {
-    reply.limitedTimePackage = todaysBags(visit);
+static void addDailyPackages(Visit& visit, GC_Activity_Data_Rspd& reply) {
+    reply.limitedTimePackage = dailyPackageOffers(visit);
 }
-static const ActivityPart bagsPart{&addBags};
+static const ActivityPart dailyPackagesPart{&addDailyPackages};
 
-static std::string whyNoBag(Visit& visit, const Player& player, int shopId) {
+static std::string dailyPackageRefusal(Visit& visit, const Player& player, int shopId) {
     return isSoldOut(visit, player.id, shopId) ? "You have had all of these today" : "";
 }
-static const ForMoney<E_ShopType::DAILY_LIMIT_GIFT> bagsForMoney{{&whyNoBag, &deliverPackage, &packageOf}};
+static const ForMoney<E_ShopType::DAILY_LIMIT_GIFT> dailyPackageSale{
+    {&dailyPackageRefusal, &deliverPackage, &packageOf}};
 
-static void renewBags(Visit& visit, const CG_Activity_LimitedTimePackageReset_Rqst& request) {
+static void resetDailyPackages(Visit& visit, const CG_Activity_LimitedTimePackageReset_Rqst& request) {
     using Reply = GC_Activity_LimitedTimePackageReset_Rspd;
     const auto refuse = [&](EServerError code, std::string_view why) {
-        visit.refuse<Reply>(code, why).limitedTimePackage = todaysBags(visit);
+        visit.refuse<Reply>(code, why).limitedTimePackage = dailyPackageOffers(visit);
     };
-    const std::vector<int> all = bags(visit);
+    const std::vector<int> all = dailyPackages(visit);
     const bool isAnyGone =
         std::ranges::any_of(all, [&](int shopId) { return timesBought(visit, visit.player->id, shopId) > 0; });
     // The player would pay for nothing: all packages are still on sale.
     if (!isAnyGone) return refuse(EServerError::Refused, "All of these are still here for you");
-    if (!visit.change(Amount::Gem, -visit.tables.parameter(gemsForNewBags)))
+    if (!visit.change(Amount::Gem, -visit.tables.parameter(gemsToResetPackages)))
         return refuse(EServerError::TooPoor, "Not enough gems");
     for (const int shopId : all) forgetBought(visit, visit.player->id, shopId);
-    visit.answer<Reply>().limitedTimePackage = todaysBags(visit);
+    visit.answer<Reply>().limitedTimePackage = dailyPackageOffers(visit);
 }
-static const Handles<&renewBags> renewal;
+static const Handles<&resetDailyPackages> renewal;
 
 // ---- Weekly packages, for gold or gems
 
-static OfferBook& thisWeek(Visit& visit) {
+static OfferBook& bookOfThisWeek(Visit& visit) {
     OfferBook& book = visit.book<OfferBook>();
     if (visit.isNewWeek(book.week)) book.boughtThisWeek.clear();
     return book;
 }
 
 static int boughtThisWeek(Visit& visit, int packageId) {
-    return static_cast<int>(std::ranges::count(thisWeek(visit).boughtThisWeek, packageId));
+    return static_cast<int>(std::ranges::count(bookOfThisWeek(visit).boughtThisWeek, packageId));
 }
 
-static GemPackageList weekPackages(Visit& visit) {
+static GemPackageList weeklyPackageOffers(Visit& visit) {
     GemPackageList list;
     const Tables::Table* table = visit.tables.find(weekTable);
     if (!table) return list;
@@ -231,16 +233,16 @@ static GemPackageList weekPackages(Visit& visit) {
     return list;
 }
 
-static void addWeekPackages(Visit& visit, GC_Activity_Data_Rspd& reply) {
-    reply.gemPackageList = weekPackages(visit);
+static void addWeeklyPackages(Visit& visit, GC_Activity_Data_Rspd& reply) {
+    reply.gemPackageList = weeklyPackageOffers(visit);
 }
-static const ActivityPart weekPart{&addWeekPackages};
+static const ActivityPart weeklyPackagesPart{&addWeeklyPackages};
 
-static void buyForTheWeek(Visit& visit, const CG_Activity_GemPackageBuy_Rqst& request) {
+static void buyWeeklyPackage(Visit& visit, const CG_Activity_GemPackageBuy_Rqst& request) {
     using Reply = GC_Activity_GemPackageBuy_Rspd;
     const int id = request.packageId;
     const auto refuse = [&](EServerError code, std::string_view why) {
-        visit.refuse<Reply>(code, why).gemPackageList = weekPackages(visit);
+        visit.refuse<Reply>(code, why).gemPackageList = weeklyPackageOffers(visit);
     };
     if (!visit.tables.hasRow(weekTable, id)) return refuse(EServerError::Refused, "This offer is over");
     if (boughtThisWeek(visit, id) >= visit.tables.number(weekTable, id, "limit"))
@@ -248,14 +250,14 @@ static void buyForTheWeek(Visit& visit, const CG_Activity_GemPackageBuy_Rqst& re
     const bool costsGold = visit.tables.number(weekTable, id, "currency") == static_cast<int>(E_CurrencyType::GOLD);
     if (!visit.change(costsGold ? Amount::Coin : Amount::Gem, -visit.tables.number(weekTable, id, "cost")))
         return refuse(EServerError::TooPoor, costsGold ? "Not enough gold" : "Not enough gems");
-    thisWeek(visit).boughtThisWeek.push_back(id);
+    bookOfThisWeek(visit).boughtThisWeek.push_back(id);
     Reply& reply = visit.answer<Reply>();
     const Reward goods = reward(visit, *visit.player, goodsIn(visit, weekTable, id));
     reply.chestId = goods.chestId;
     reply.itemList = goods.items;
-    reply.gemPackageList = weekPackages(visit);
+    reply.gemPackageList = weeklyPackageOffers(visit);
 }
-static const Handles<&buyForTheWeek> weekSale;
+static const Handles<&buyWeeklyPackage> weeklyPackagePurchases;
 
 // ---- Weekends: each weekend of a season has one special offer, or none
 
@@ -267,7 +269,7 @@ static int weekendOfSeason(Visit& visit, int at) {
     return since % week / day > friday ? since / week + 1 : 0;
 }
 
-static int atWeekend(Visit& visit, const char* column) {
+static int weekendColumn(Visit& visit, const char* column) {
     return visit.tables.number("weekends", weekendOfSeason(visit, visit.seconds()), column);
 }
 
@@ -276,23 +278,23 @@ static int weekendEnd(Visit& visit) {
 }
 
 // The bonus ends ten minutes after the weekend, as an order may arrive late.
-static void raiseGems(Visit& visit, const Player& player, int at, int& percent) {
-    constexpr int longestWay = 600;  // seconds
-    for (const int when : {at, at - longestWay})
+static void addWeekendGemBonus(Visit& visit, const Player& player, int at, int& percent) {
+    constexpr int longestOrderDelay = 600;  // seconds
+    for (const int when : {at, at - longestOrderDelay})
         percent = std::max(percent, visit.tables.number("weekends", weekendOfSeason(visit, when), "extra_gems"));
 }
-static const AskGemBonus gemWeekends{&raiseGems};
+static const AskGemBonus gemWeekends{&addWeekendGemBonus};
 
-static void addExtraGems(Visit& visit, GC_Activity_Data_Rspd& reply) {
+static void addGemWeekend(Visit& visit, GC_Activity_Data_Rspd& reply) {
     ExtraGemPackage& offer = reply.extraGem;
-    offer.extraValue = atWeekend(visit, "extra_gems");
-    if (offer.extraValue == 0 || isNew(visit, *visit.player)) return;
+    offer.extraValue = weekendColumn(visit, "extra_gems");
+    if (offer.extraValue == 0 || isTooNewForOffers(visit, *visit.player)) return;
     offer.opening = 1;
     offer.endTime = weekendEnd(visit);
     offer.startTime = offer.endTime - 2 * day;
     offer.remainTime = offer.endTime - visit.seconds();
 }
-static const ActivityPart extraGemsPart{&addExtraGems};
+static const ActivityPart extraGemsPart{&addGemWeekend};
 
 // ---- Lessons: a hero reaches a certain level at once
 
@@ -300,7 +302,7 @@ namespace {
 struct Lesson {
     int shopId, quality;
     Parameter level, experience;
-    int OfferBook::*pupil;  // the hero chosen by the player
+    int OfferBook::*chosenHero;
 };
 }  // namespace
 
@@ -319,7 +321,7 @@ static int levelOf(Visit& visit, const Player& player, int heroId) {
 }
 
 // Returns what the hero's missing levels would cost without the lesson, converted to gold.
-static int worthOf(Visit& visit, const Player& player, const Lesson& lesson, int heroId) {
+static int lessonWorth(Visit& visit, const Player& player, const Lesson& lesson, int heroId) {
     constexpr int goldForARune = 10;
     int worth = 0;
     for (int level = std::max(levelOf(visit, player, heroId), 1); level < visit.tables.parameter(lesson.level);
@@ -338,60 +340,60 @@ static int priceInGold(Visit& visit, int shopId) {
 }
 
 // Returns up to four heroes for whom the lesson is worth its price, the highest level first.
-static std::vector<OneHero> pupilsFor(Visit& visit, const Player& player, const Lesson& lesson) {
-    std::vector<OneHero> pupils;
+static std::vector<OneHero> heroesForLesson(Visit& visit, const Player& player, const Lesson& lesson) {
+    std::vector<OneHero> candidates;
     if (const Tables::Table* heroes = visit.tables.find("hero_mobile"))
         for (const auto& [hero, cells] : heroes->rows) {
             const int level = levelOf(visit, player, hero);
             const bool isHis = level > 0 || visit.tables.number("hero_mobile", hero, "limit_rank") <= player.rankMax;
             if (isHis && visit.tables.number("hero_mobile", hero, "quality") == lesson.quality &&
-                worthOf(visit, player, lesson, hero) >= priceInGold(visit, lesson.shopId))
-                pupils.push_back({hero, std::max(level, 1)});
+                lessonWorth(visit, player, lesson, hero) >= priceInGold(visit, lesson.shopId))
+                candidates.push_back({hero, std::max(level, 1)});
         }
-    constexpr size_t places = 4;
-    std::ranges::stable_sort(pupils, std::greater{}, &OneHero::level);
-    if (pupils.size() > places) pupils.resize(places);
-    return pupils;
+    constexpr size_t mostCandidates = 4;
+    std::ranges::stable_sort(candidates, std::greater{}, &OneHero::level);
+    if (candidates.size() > mostCandidates) candidates.resize(mostCandidates);
+    return candidates;
 }
 
 // Returns the hero chosen by the player, else the one with the highest level, or 0 if there is none.
-static int pupilOf(const OfferBook& book, const Lesson& lesson, const std::vector<OneHero>& pupils) {
-    if (std::ranges::count(pupils, book.*lesson.pupil, &OneHero::heroId) > 0) return book.*lesson.pupil;
-    return pupils.empty() ? 0 : pupils.front().heroId;
+static int chosenHeroOf(const OfferBook& book, const Lesson& lesson, const std::vector<OneHero>& candidates) {
+    if (std::ranges::count(candidates, book.*lesson.chosenHero, &OneHero::heroId) > 0) return book.*lesson.chosenHero;
+    return candidates.empty() ? 0 : candidates.front().heroId;
 }
 
-static bool isTaught(Visit& visit, const Player& player, const Lesson& lesson) {
-    return atWeekend(visit, "shop_id") == lesson.shopId && player.rankMax >= inPackage(visit, lesson.shopId, "rank") &&
-           !isSoldOut(visit, player.id, lesson.shopId);
+static bool isLessonOnSale(Visit& visit, const Player& player, const Lesson& lesson) {
+    return weekendColumn(visit, "shop_id") == lesson.shopId &&
+           player.rankMax >= packageColumn(visit, lesson.shopId, "rank") && !isSoldOut(visit, player.id, lesson.shopId);
 }
 
 static void addLessons(Visit& visit, GC_Activity_Data_Rspd& reply) {
     const Player& player = *visit.player;
     for (const Lesson& lesson : lessons) {
-        if (!isTaught(visit, player, lesson)) continue;
-        const std::vector<OneHero> pupils = pupilsFor(visit, player, lesson);
-        if (pupils.empty()) continue;
+        if (!isLessonOnSale(visit, player, lesson)) continue;
+        const std::vector<OneHero> candidates = heroesForLesson(visit, player, lesson);
+        if (candidates.empty()) continue;
         HeroFlashUpgradePackage& offer = reply.heroFlashUpgradePackageList.packageList.emplace_back();
         setPrice(visit, lesson.shopId, offer);
         offer.id = lesson.shopId;
         offer.endTime = weekendEnd(visit);
         offer.startTime = offer.endTime - 2 * day;
         offer.remainTime = offer.endTime - visit.seconds();
-        offer.heroList = pupils;
-        offer.selectedHeroId = pupilOf(visit.look<OfferBook>(player.id), lesson, pupils);
+        offer.heroList = candidates;
+        offer.selectedHeroId = chosenHeroOf(visit.look<OfferBook>(player.id), lesson, candidates);
         const int price = priceInGold(visit, lesson.shopId);
-        offer.sales = (worthOf(visit, player, lesson, offer.selectedHeroId) + price / 2) / price;
+        offer.sales = (lessonWorth(visit, player, lesson, offer.selectedHeroId) + price / 2) / price;
     }
     reply.heroFlashUpgradePackageList.opening = !reply.heroFlashUpgradePackageList.packageList.empty();
 }
 static const ActivityPart lessonsPart{&addLessons};
 
-static void choosePupil(Visit& visit, const CG_Activity_SelectHero_Rqst& request) {
+static void chooseHeroForLesson(Visit& visit, const CG_Activity_SelectHero_Rqst& request) {
     const Lesson* lesson = lessonOf(request.id);
-    const bool isPossible =
-        lesson && isTaught(visit, *visit.player, *lesson) &&
-        std::ranges::count(pupilsFor(visit, *visit.player, *lesson), request.selectedHeroId, &OneHero::heroId) > 0;
-    if (isPossible) visit.book<OfferBook>().*lesson->pupil = request.selectedHeroId;
+    const bool isPossible = lesson && isLessonOnSale(visit, *visit.player, *lesson) &&
+                            std::ranges::count(heroesForLesson(visit, *visit.player, *lesson), request.selectedHeroId,
+                                               &OneHero::heroId) > 0;
+    if (isPossible) visit.book<OfferBook>().*lesson->chosenHero = request.selectedHeroId;
     tellActivities(visit);  // the value shown on the offer depends on the hero
     GC_Activity_SelectHero_Rspd& reply =
         isPossible ? visit.answer<GC_Activity_SelectHero_Rspd>()
@@ -399,18 +401,19 @@ static void choosePupil(Visit& visit, const CG_Activity_SelectHero_Rqst& request
     reply.id = request.id;
     reply.selectedHeroId = request.selectedHeroId;
 }
-static const Handles<&choosePupil> choosing;
+static const Handles<&chooseHeroForLesson> lessonHeroChoice;
 
-static std::string whyNoLesson(Visit& visit, const Player& player, int shopId) {
+static std::string lessonRefusal(Visit& visit, const Player& player, int shopId) {
     const Lesson* lesson = lessonOf(shopId);
-    const bool isPossible = lesson && isTaught(visit, player, *lesson) && !pupilsFor(visit, player, *lesson).empty();
+    const bool isPossible =
+        lesson && isLessonOnSale(visit, player, *lesson) && !heroesForLesson(visit, player, *lesson).empty();
     return isPossible ? "" : "This offer is over";
 }
 
-static Reward giveLesson(Visit& visit, Player& player, int shopId) {
+static Reward deliverLesson(Visit& visit, Player& player, int shopId) {
     const Lesson* lesson = lessonOf(shopId);
     const int heroId =
-        lesson ? pupilOf(visit.look<OfferBook>(player.id), *lesson, pupilsFor(visit, player, *lesson)) : 0;
+        lesson ? chosenHeroOf(visit.look<OfferBook>(player.id), *lesson, heroesForLesson(visit, player, *lesson)) : 0;
     // Since the order, all heroes have reached the level without the lesson: give the package's cards instead.
     if (heroId == 0) return deliverPackage(visit, player, shopId);
     if (levelOf(visit, player, heroId) == 0) give(visit, player, heroId, 1);
@@ -421,6 +424,6 @@ static Reward giveLesson(Visit& visit, Player& player, int shopId) {
     visit.change(player, Amount::Exp, visit.tables.parameter(lesson->experience));
     return {.items = {{heroId, 1}}};
 }
-static const ForMoney<E_ShopType::HERO_FLASH_UPGRAD> lessonsForMoney{{&whyNoLesson, &giveLesson, &packageOf}};
+static const ForMoney<E_ShopType::HERO_FLASH_UPGRAD> lessonSale{{&lessonRefusal, &deliverLesson, &packageOf}};
 
 }  // namespace server

@@ -159,7 +159,7 @@ static void order(Visit& visit, const CG_Pay_Order_Rqst& request) {
     if (!why.empty()) {
         // He may have seen an older offer.
         tellActivities(visit);
-        tellShop(visit);
+        sendShopCatalogue(visit);
         visit.refuse<GC_Pay_Order_Rspd>(EServerError::Refused, why);
         return;
     }
@@ -223,7 +223,7 @@ static void settle(Visit& visit, const std::string& id, const Payment& payment) 
     (isHere ? book.told : book.untold).push_back(id);
     if (isHere) {
         tellActivities(visit);
-        tellShop(visit);
+        sendShopCatalogue(visit);
     }
     Answers news = std::exchange(visit.answers, std::move(before));
     const auto goods = std::stable_partition(news.begin(), news.end(), std::not_fn(&isGoods));

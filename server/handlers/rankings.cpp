@@ -29,7 +29,7 @@ static RankListItem playerRow(Visit& visit, const Listed& one) {
     return rankingRow(visit, one.id, static_cast<int>(one.value));
 }
 
-static void rankPlayers(Visit& visit, const CG_RankList_Data_Rqst& request) {
+static void sendPlayerRanking(Visit& visit, const CG_RankList_Data_Rqst& request) {
     GC_RankList_Data_Rspd& reply = visit.answer<GC_RankList_Data_Rspd>();
     for (const Listed& one : visit.lists.best("cups", shownRows)) reply.rankList.push_back(playerRow(visit, one));
     reply.selfRank = visit.lists.place("cups", visit.player->id);
@@ -37,9 +37,9 @@ static void rankPlayers(Visit& visit, const CG_RankList_Data_Rqst& request) {
     if (const Listed ahead = visit.lists.ahead("cups", visit.player->id); !ahead.id.empty())
         reply.ahead = playerRow(visit, ahead);
 }
-static const Handles<&rankPlayers> players;
+static const Handles<&sendPlayerRanking> players;
 
-static int rankWith(Visit& visit, int cups) {
+static int rankForCups(Visit& visit, int cups) {
     int rank = 1;
     if (const Tables::Table* ranks = visit.tables.find("rank_mobile"))
         for (const auto& [id, cells] : ranks->rows)
@@ -57,11 +57,11 @@ static RankListItem guildRow(Visit& visit, const Listed& guild) {
     row.memberListSize = static_cast<int>(members.size());
     if (members.empty()) return row;
     row.guildBadge = guildOf(visit, members[0]).badge;
-    row.rank = rankWith(visit, row.cup / row.memberListSize);
+    row.rank = rankForCups(visit, row.cup / row.memberListSize);
     return row;
 }
 
-static void rankGuilds(Visit& visit, const CG_Guild_RankList_Rqst& request) {
+static void sendGuildRanking(Visit& visit, const CG_Guild_RankList_Rqst& request) {
     GC_Guild_RankList_Rspd& reply = visit.answer<GC_Guild_RankList_Rspd>();
     for (const Listed& one : visit.lists.best("guilds", shownRows)) reply.rankList.push_back(guildRow(visit, one));
     const Listed own = visit.lists.find("guilds", guildOf(visit, visit.player->id).id);
@@ -73,6 +73,6 @@ static void rankGuilds(Visit& visit, const CG_Guild_RankList_Rqst& request) {
     reply.selfGuildMemberListSize = row.memberListSize;
     reply.selfGuildCup = row.cup;
 }
-static const Handles<&rankGuilds> guilds;
+static const Handles<&sendGuildRanking> guilds;
 
 }  // namespace server

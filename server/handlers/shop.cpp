@@ -7,26 +7,26 @@
 // Buying in the shop, and the goods that are always on sale: gems for money, gold and chests for gems.
 namespace server {
 
-static constexpr Parameter ranksOfChests[] = {Parameter{10007}, Parameter{10008}, Parameter{10009}};
+static constexpr Parameter unlockRanksOfChests[] = {Parameter{10007}, Parameter{10008}, Parameter{10009}};
 
 static constexpr const char *shopTable = "shop_mobile", *chestRows = "chest_mobile";
 
-void tellShop(Visit& visit) {
+void sendShopCatalogue(Visit& visit) {
     ShopPart::fill(visit, visit.answer<GC_Shop_Data_Rspd>());
 }
 
 // The lobby needs the catalogue at once: it shows offers, and marks the shop's tab when a free chest is ready.
-static const AtLogin whatIsOnSale{&tellShop, 10};
+static const AtLogin catalogueAtLogin{&sendShopCatalogue, 10};
 
-static void sendShop(Visit& visit, const CG_Shop_Data_Rqst& request) {
-    tellShop(visit);
+static void answerCatalogueRequest(Visit& visit, const CG_Shop_Data_Rqst& request) {
+    sendShopCatalogue(visit);
 }
-static const Handles<&sendShop> shopData;
+static const Handles<&answerCatalogueRequest> shopData;
 
 // ---- For gold and gems
 
-void refuseSale(Visit& visit, const CG_Shop_Buy_Rqst& request, EServerError code, std::string_view why) {
-    tellShop(visit);
+void refusePurchase(Visit& visit, const CG_Shop_Buy_Rqst& request, EServerError code, std::string_view why) {
+    sendShopCatalogue(visit);
     GC_Shop_Buy_Rspd& reply = visit.refuse<GC_Shop_Buy_Rspd>(code, why);
     reply.shopType = request.shopType;
     reply.shopId = request.shopId;
@@ -36,15 +36,15 @@ void refuseSale(Visit& visit, const CG_Shop_Buy_Rqst& request, EServerError code
 bool takePrice(Visit& visit, const CG_Shop_Buy_Rqst& request, E_CurrencyType currency, int price) {
     const bool isGold = currency == E_CurrencyType::GOLD;
     if (price <= 0 || (!isGold && currency != E_CurrencyType::GEMS)) {
-        refuseSale(visit, request, EServerError::Refused, "This isn't for sale");
+        refusePurchase(visit, request, EServerError::Refused, "This isn't for sale");
         return false;
     }
     if (visit.change(isGold ? Amount::Coin : Amount::Gem, -price)) return true;
-    refuseSale(visit, request, EServerError::TooPoor, isGold ? "Not enough gold" : "Not enough gems");
+    refusePurchase(visit, request, EServerError::TooPoor, isGold ? "Not enough gold" : "Not enough gems");
     return false;
 }
 
-GC_Shop_Buy_Rspd& sold(Visit& visit, const CG_Shop_Buy_Rqst& request, int itemId) {
+GC_Shop_Buy_Rspd& addPurchaseReply(Visit& visit, const CG_Shop_Buy_Rqst& request, int itemId) {
     GC_Shop_Buy_Rspd& reply = visit.answer<GC_Shop_Buy_Rspd>();
     reply.shopType = request.shopType;
     reply.shopId = request.shopId;
@@ -52,14 +52,14 @@ GC_Shop_Buy_Rspd& sold(Visit& visit, const CG_Shop_Buy_Rqst& request, int itemId
     return reply;
 }
 
-static void buy(Visit& visit, const CG_Shop_Buy_Rqst& request) {
+static void buyFromShop(Visit& visit, const CG_Shop_Buy_Rqst& request) {
     for (const SaleEntry* one = SaleEntry::first; one; one = one->next)
         if (one->type == request.shopType) return one->sell(visit, request);
-    refuseSale(visit, request, EServerError::Refused, "This isn't for sale");
+    refusePurchase(visit, request, EServerError::Refused, "This isn't for sale");
 }
-static const Handles<&buy> buying;
+static const Handles<&buyFromShop> buying;
 
-std::vector<int> wares(Visit& visit, E_ShopType type) {
+std::vector<int> shopRowsOfType(Visit& visit, E_ShopType type) {
     std::vector<int> found;
     if (const Tables::Table* table = visit.tables.find(shopTable))
         for (const auto& [row, cells] : table->rows)
@@ -67,8 +67,8 @@ std::vector<int> wares(Visit& visit, E_ShopType type) {
     return found;
 }
 
-static bool isWare(Visit& visit, int shopId, E_ShopType type) {
-    return std::ranges::count(wares(visit, type), shopId) > 0;
+static bool isShopRowOfType(Visit& visit, int shopId, E_ShopType type) {
+    return std::ranges::count(shopRowsOfType(visit, type), shopId) > 0;
 }
 
 static E_CurrencyType currencyOf(Visit& visit, int shopId) {
@@ -77,9 +77,9 @@ static E_CurrencyType currencyOf(Visit& visit, int shopId) {
 
 // ---- Gold
 
-static void showGold(Visit& visit, GC_Shop_Data_Rspd& shop) {
+static void addGoldPacks(Visit& visit, GC_Shop_Data_Rspd& shop) {
     shop.coin.opening = 1;
-    for (const int row : wares(visit, E_ShopType::GOLD)) {
+    for (const int row : shopRowsOfType(visit, E_ShopType::GOLD)) {
         ShopCoinItem& pack = shop.coin.coinList.emplace_back();
         pack.shopId = row;
         pack.itemId = visit.tables.number(shopTable, row, "item_id");
@@ -88,22 +88,22 @@ static void showGold(Visit& visit, GC_Shop_Data_Rspd& shop) {
         pack.currencyValue = priceOf(visit, row);
     }
 }
-static const ShopPart gold{&showGold};
+static const ShopPart gold{&addGoldPacks};
 
 static void buyGold(Visit& visit, const CG_Shop_Buy_Rqst& request) {
-    if (!isWare(visit, request.shopId, E_ShopType::GOLD))
-        return refuseSale(visit, request, EServerError::Refused, "This isn't for sale");
+    if (!isShopRowOfType(visit, request.shopId, E_ShopType::GOLD))
+        return refusePurchase(visit, request, EServerError::Refused, "This isn't for sale");
     if (!takePrice(visit, request, currencyOf(visit, request.shopId), priceOf(visit, request.shopId))) return;
     visit.change(Amount::Coin, visit.tables.number(shopTable, request.shopId, "item_sum"));
-    sold(visit, request, 0);
+    addPurchaseReply(visit, request, 0);
 }
 static const Sells<E_ShopBuyType::GOLD> goldSale{&buyGold};
 
 // ---- Chests
 
-static void showChests(Visit& visit, GC_Shop_Data_Rspd& shop) {
+static void addChests(Visit& visit, GC_Shop_Data_Rspd& shop) {
     shop.chest.opening = 1;
-    for (const int row : wares(visit, E_ShopType::CHEST)) {
+    for (const int row : shopRowsOfType(visit, E_ShopType::CHEST)) {
         ShopChestItem& item = shop.chest.chestList.emplace_back();
         item.shopId = row;
         item.itemId = visit.tables.number(shopTable, row, "item_id");
@@ -119,18 +119,18 @@ static void showChests(Visit& visit, GC_Shop_Data_Rspd& shop) {
         item.currencyValue = priceOf(visit, row);
     }
 }
-static const ShopPart chests{&showChests};
+static const ShopPart chests{&addChests};
 
 static void buyChest(Visit& visit, const CG_Shop_Buy_Rqst& request) {
-    const std::vector<int> all = wares(visit, E_ShopType::CHEST);
+    const std::vector<int> all = shopRowsOfType(visit, E_ShopType::CHEST);
     const size_t place = static_cast<size_t>(std::ranges::find(all, request.shopId) - all.begin());
     const int chest = visit.tables.number(shopTable, request.shopId, "item_id");
-    if (place >= std::min(all.size(), std::size(ranksOfChests)) || chest != request.itemId)
-        return refuseSale(visit, request, EServerError::Refused, "This isn't for sale");
-    if (visit.player->rankMax < visit.tables.parameter(ranksOfChests[place]))
-        return refuseSale(visit, request, EServerError::Refused, "Your rank is too low for this");
+    if (place >= std::min(all.size(), std::size(unlockRanksOfChests)) || chest != request.itemId)
+        return refusePurchase(visit, request, EServerError::Refused, "This isn't for sale");
+    if (visit.player->rankMax < visit.tables.parameter(unlockRanksOfChests[place]))
+        return refusePurchase(visit, request, EServerError::Refused, "Your rank is too low for this");
     if (!takePrice(visit, request, currencyOf(visit, request.shopId), priceOf(visit, request.shopId))) return;
-    GC_Shop_Buy_Rspd& reply = sold(visit, request, chest);
+    GC_Shop_Buy_Rspd& reply = addPurchaseReply(visit, request, chest);
     reply.itemList = openChest(visit, *visit.player, chest);
 }
 static const Sells<E_ShopBuyType::BOX> chestSale{&buyChest};
@@ -143,10 +143,10 @@ static int gemBonus(Visit& visit, const Player& player, int at) {
     return percent;
 }
 
-static void showGems(Visit& visit, GC_Shop_Data_Rspd& shop) {
+static void addGemPacks(Visit& visit, GC_Shop_Data_Rspd& shop) {
     shop.stone.opening = 1;
     const bool isBonus = gemBonus(visit, *visit.player, visit.seconds()) > 0;
-    for (const int row : wares(visit, E_ShopType::GEMS)) {
+    for (const int row : shopRowsOfType(visit, E_ShopType::GEMS)) {
         ShopStoneItem& pack = shop.stone.stoneList.emplace_back();
         pack.shopId = row;
         pack.itemId = visit.tables.number(shopTable, row, "item_id");
@@ -156,9 +156,9 @@ static void showGems(Visit& visit, GC_Shop_Data_Rspd& shop) {
         pack.isExtraGem = isBonus;
     }
 }
-static const ShopPart gems{&showGems};
+static const ShopPart gems{&addGemPacks};
 
-static std::string neverRefused(Visit&, const Player&, int) {
+static std::string noRefusal(Visit&, const Player&, int) {
     return "";
 }
 
@@ -169,6 +169,6 @@ static Reward giveGems(Visit& visit, Player& player, int shopId) {
         std::max(gemBonus(visit, player, orderedAt(visit, player.id)), gemBonus(visit, player, visit.seconds()));
     return reward(visit, player, visit.tables.number(shopTable, shopId, "item_id"), gems + gems * percent / 100);
 }
-static const ForMoney<E_ShopType::GEMS> gemPacks{{&neverRefused, &giveGems}};
+static const ForMoney<E_ShopType::GEMS> gemPacks{{&noRefusal, &giveGems}};
 
 }  // namespace server

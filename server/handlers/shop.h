@@ -10,7 +10,7 @@ namespace server {
 
 // Sends the shop's whole catalogue in one reply. Each feature that sells something adds its part as a ShopPart; parts
 // that nobody adds aren't on sale.
-void tellShop(Visit& visit);
+void sendShopCatalogue(Visit& visit);
 using ShopPart = Joint<struct ShopParts, Visit&, GC_Shop_Data_Rspd&>;
 
 // Sales for gold and gems. The file of each kind of goods registers a function that sells it:
@@ -30,16 +30,16 @@ struct Sells : SaleEntry {
     explicit Sells(Sell sell) : SaleEntry(Type, sell) {}
 };
 // Refuses a purchase and sends the catalogue anew, as the player may have seen an outdated offer.
-void refuseSale(Visit& visit, const CG_Shop_Buy_Rqst& request, EServerError code, std::string_view why);
+void refusePurchase(Visit& visit, const CG_Shop_Buy_Rqst& request, EServerError code, std::string_view why);
 // Takes the price from the player, or refuses the purchase and returns false. A price of 0 is refused, too: it means
 // that the table lacks the item.
 bool takePrice(Visit& visit, const CG_Shop_Buy_Rqst& request, E_CurrencyType currency, int price);
 // Adds the reply to a purchase. Call it before giving the goods: the client has to open a chest before it shows the new
 // amount of gold.
-GC_Shop_Buy_Rspd& sold(Visit& visit, const CG_Shop_Buy_Rqst& request, int itemId);
+GC_Shop_Buy_Rspd& addPurchaseReply(Visit& visit, const CG_Shop_Buy_Rqst& request, int itemId);
 
 // Returns the ids of all rows of this type in the shop's table, in ascending order.
-std::vector<int> wares(Visit& visit, E_ShopType type);
+std::vector<int> shopRowsOfType(Visit& visit, E_ShopType type);
 inline int priceOf(Visit& visit, int shopId) {
     return visit.tables.number("shop_mobile", shopId, "cost");
 }

@@ -9,9 +9,9 @@
 // Two free chests, called picnic baskets. After a player has opened one, it takes a while to become ready again.
 namespace server {
 
-static constexpr Parameter minutesToFill{50112};
+static constexpr Parameter minutesPerFreeChest{50112};
 
-static constexpr int picnicBasket = 10101, places = 2;
+static constexpr int picnicBasket = 10101, freeChestSlots = 2;
 
 namespace {
 struct BasketBook {
@@ -19,29 +19,29 @@ struct BasketBook {
     int nextAt = 0;          // Unix second at which the next chest is ready; 0: all are
     FIELDS(BasketBook, ready, nextAt)
 
-    void begin(Visit&) { ready.assign(places, 1); }
+    void begin(Visit&) { ready.assign(freeChestSlots, 1); }
 };
 }  // namespace
 
 // Makes one chest ready. Returns false if all of them are.
-static bool fillOne(BasketBook& book) {
+static bool refillOneChest(BasketBook& book) {
     const auto empty = std::ranges::find(book.ready, 0);
     if (empty == book.ready.end()) return false;
     *empty = 1;
     return true;
 }
 
-static BasketBook& baskets(Visit& visit) {
-    const int wait = visit.tables.parameter(minutesToFill) * 60;
+static BasketBook& updatedFreeChests(Visit& visit) {
+    const int wait = visit.tables.parameter(minutesPerFreeChest) * 60;
     BasketBook& book = visit.book<BasketBook>();
     while (book.nextAt != 0 && book.nextAt <= visit.seconds()) {
-        fillOne(book);
+        refillOneChest(book);
         book.nextAt = std::ranges::count(book.ready, 0) > 0 && wait > 0 ? book.nextAt + wait : 0;
     }
     return book;
 }
 
-static ShopFreeChest shown(Visit& visit, const BasketBook& book) {
+static ShopFreeChest freeChestOffer(Visit& visit, const BasketBook& book) {
     ShopFreeChest offer;
     offer.opening = 1;
     offer.rewardTime = book.nextAt;
@@ -50,43 +50,43 @@ static ShopFreeChest shown(Visit& visit, const BasketBook& book) {
     return offer;
 }
 
-static void showBaskets(Visit& visit, GC_Shop_Data_Rspd& shop) {
-    shop.freeChest = shown(visit, baskets(visit));
+static void addFreeChests(Visit& visit, GC_Shop_Data_Rspd& shop) {
+    shop.freeChest = freeChestOffer(visit, updatedFreeChests(visit));
 }
-static const ShopPart basketStall{&showBaskets};
+static const ShopPart freeChestPart{&addFreeChests};
 
-static void takeBasket(Visit& visit, const CG_Shop_FreeChest_Rqst& request) {
-    BasketBook& book = baskets(visit);
+static void claimFreeChest(Visit& visit, const CG_Shop_FreeChest_Rqst& request) {
+    BasketBook& book = updatedFreeChests(visit);
     const size_t place = static_cast<size_t>(request.chestId) - 1;
     if (place >= book.ready.size() || book.ready[place] == 0) {
-        tellShop(visit);
+        sendShopCatalogue(visit);
         visit.refuse<GC_Shop_FreeChest_Rspd>(EServerError::Refused, "This chest isn't ready yet").freeChest =
-            shown(visit, book);
+            freeChestOffer(visit, book);
         return;
     }
     book.ready[place] = 0;
-    if (book.nextAt == 0) book.nextAt = visit.seconds() + visit.tables.parameter(minutesToFill) * 60;
+    if (book.nextAt == 0) book.nextAt = visit.seconds() + visit.tables.parameter(minutesPerFreeChest) * 60;
     GC_Shop_FreeChest_Rspd& reply = visit.answer<GC_Shop_FreeChest_Rspd>();
-    reply.freeChest = shown(visit, book);
+    reply.freeChest = freeChestOffer(visit, book);
     reply.itemList = openChest(visit, *visit.player, picnicBasket);
     AtGoal::run(visit, *visit.player, Goal::FreeChest, 1);
 }
-static const Handles<&takeBasket> taking;
+static const Handles<&claimFreeChest> freeChestClaims;
 
 // Watching a video makes a free chest ready at once.
-static void fillByAdvert(Visit& visit, EAdType type) {
+static void refillByAdvert(Visit& visit, EAdType type) {
     if (type != EAdType::FreeChest) return;
-    BasketBook& book = baskets(visit);
-    fillOne(book);
+    BasketBook& book = updatedFreeChests(visit);
+    refillOneChest(book);
     if (std::ranges::count(book.ready, 0) == 0) book.nextAt = 0;
     tellPlayerData(visit);  // it has the number of videos left
-    tellShop(visit);
+    sendShopCatalogue(visit);
 }
-static const AtAdvert basketAdvert{&fillByAdvert};
+static const AtAdvert freeChestAdvert{&refillByAdvert};
 
-static void tellBasketAdverts(Visit& visit, GC_User_Data_Rspd& data) {
+static void addFreeChestAdverts(Visit& visit, GC_User_Data_Rspd& data) {
     data.adFreeChestCount = advertsLeft(visit, visit.player->id, EAdType::FreeChest);
 }
-static const PlayerDataPart basketAdverts{&tellBasketAdverts};
+static const PlayerDataPart freeChestAdverts{&addFreeChestAdverts};
 
 }  // namespace server

@@ -7,7 +7,7 @@
 // The fortune chest: on sale once a day. Its cards are drawn daily and shown beforehand, its gold is a surprise.
 namespace server {
 
-static constexpr const char* fortuneChestRows = "chest_mobile";
+static constexpr const char* fortuneChestTable = "chest_mobile";
 
 namespace {
 struct FortuneBook {
@@ -17,14 +17,14 @@ struct FortuneBook {
 };
 }  // namespace
 
-static int fortuneChestOf(Visit& visit, int shopId) {
+static int chestInShopRow(Visit& visit, int shopId) {
     return visit.tables.number("shop_mobile", shopId, "item_id");
 }
 
-static FortuneBook& fortuneOf(Visit& visit, int chest) {
+static FortuneBook& todaysFortuneChest(Visit& visit, int chest) {
     FortuneBook& book = visit.book<FortuneBook>();
     if (!visit.isNewDay(book.day)) return book;
-    const auto number = [&](const char* column) { return visit.tables.number(fortuneChestRows, chest, column); };
+    const auto number = [&](const char* column) { return visit.tables.number(fortuneChestTable, chest, column); };
     const int rare = number("contain_q2"), legend = number("contain_q3");
     book.bought = 0;
     book.cards.clear();
@@ -42,13 +42,15 @@ static FortuneBook& fortuneOf(Visit& visit, int chest) {
     return book;
 }
 
-static void showFortune(Visit& visit, GC_Shop_Data_Rspd& shop) {
-    const std::vector<int> rows = wares(visit, E_ShopType::FORTUNE);
+static void addFortuneChest(Visit& visit, GC_Shop_Data_Rspd& shop) {
+    const std::vector<int> rows = shopRowsOfType(visit, E_ShopType::FORTUNE);
     if (rows.empty()) return;
     ShopFortuneChest& offer = shop.fortuneChest;
-    offer.chestId = fortuneChestOf(visit, rows[0]);
-    const auto number = [&](const char* column) { return visit.tables.number(fortuneChestRows, offer.chestId, column); };
-    const FortuneBook& book = fortuneOf(visit, offer.chestId);
+    offer.chestId = chestInShopRow(visit, rows[0]);
+    const auto number = [&](const char* column) {
+        return visit.tables.number(fortuneChestTable, offer.chestId, column);
+    };
+    const FortuneBook& book = todaysFortuneChest(visit, offer.chestId);
     offer.opening = 1;
     offer.unlockRank = number("limit_rk");
     offer.coinCountMin = number("gold_min");
@@ -63,25 +65,25 @@ static void showFortune(Visit& visit, GC_Shop_Data_Rspd& shop) {
     offer.buyCount = book.bought;
     offer.buyCountLimit = 1;
 }
-static const ShopPart fortuneTent{&showFortune};
+static const ShopPart fortuneChestPart{&addFortuneChest};
 
-static void buyFortune(Visit& visit, const CG_Shop_Buy_Rqst& request) {
-    const auto refuse = [&](const char* why) { refuseSale(visit, request, EServerError::Refused, why); };
-    const std::vector<int> rows = wares(visit, E_ShopType::FORTUNE);
-    const int chest = rows.empty() ? 0 : fortuneChestOf(visit, rows[0]);
+static void buyFortuneChest(Visit& visit, const CG_Shop_Buy_Rqst& request) {
+    const auto refuse = [&](const char* why) { refusePurchase(visit, request, EServerError::Refused, why); };
+    const std::vector<int> rows = shopRowsOfType(visit, E_ShopType::FORTUNE);
+    const int chest = rows.empty() ? 0 : chestInShopRow(visit, rows[0]);
     if (chest == 0 || request.itemId != chest) return refuse("This isn't for sale");
-    if (visit.player->rankMax < visit.tables.number(fortuneChestRows, chest, "limit_rk"))
+    if (visit.player->rankMax < visit.tables.number(fortuneChestTable, chest, "limit_rk"))
         return refuse("Your rank is too low for this");
-    const int shown = visit.look<FortuneBook>(visit.player->id).day;
-    FortuneBook& book = fortuneOf(visit, chest);
-    if (shown != book.day) return refuse("There are other cards now");
+    const int shownDay = visit.look<FortuneBook>(visit.player->id).day;
+    FortuneBook& book = todaysFortuneChest(visit, chest);
+    if (shownDay != book.day) return refuse("There are other cards now");
     if (book.bought > 0) return refuse("This is sold out");
     const auto currency = static_cast<E_CurrencyType>(visit.tables.number("shop_mobile", rows[0], "cost_type"));
     if (!takePrice(visit, request, currency, priceOf(visit, rows[0]))) return;
     book.bought = 1;
-    GC_Shop_Buy_Rspd& reply = sold(visit, request, chest);
+    GC_Shop_Buy_Rspd& reply = addPurchaseReply(visit, request, chest);
     reply.itemList = openChest(visit, *visit.player, chest, book.cards);
 }
-static const Sells<E_ShopBuyType::FORTUNE> fortuneSale{&buyFortune};
+static const Sells<E_ShopBuyType::FORTUNE> fortuneSale{&buyFortuneChest};
 
 }  // namespace server

@@ -14,21 +14,21 @@ struct PromotionBook {
 
 // ---- The promotion package
 
-static int promotionPackage(Visit& visit) {
-    const std::vector<int> rows = wares(visit, E_ShopType::NEW_RANK);
+static int promotionShopId(Visit& visit) {
+    const std::vector<int> rows = shopRowsOfType(visit, E_ShopType::NEW_RANK);
     return rows.empty() ? 0 : rows[0];
 }
 
-static void offerPromotion(Visit& visit, Player& whose) {
-    const int package = promotionPackage(visit);
+static void startPromotion(Visit& visit, Player& whose) {
+    const int package = promotionShopId(visit);
     const int hours = visit.tables.number("packages", package, "hours");
     visit.book<PromotionBook>(whose.id) = {whose.rankMax, visit.seconds(), visit.seconds() + hours * hour};
     forgetBought(visit, whose.id, package);
 }
-static const AtNewRank promotions{&offerPromotion};
+static const AtNewRank promotions{&startPromotion};
 
-static void showPromotion(Visit& visit, GC_Shop_Data_Rspd& shop) {
-    const int package = promotionPackage(visit);
+static void addPromotionPackage(Visit& visit, GC_Shop_Data_Rspd& shop) {
+    const int package = promotionShopId(visit);
     const PromotionBook& book = visit.look<PromotionBook>(visit.player->id);
     if (package == 0 || visit.seconds() >= book.until || isSoldOut(visit, visit.player->id, package)) return;
     ShopRankPromote& offer = shop.rankPromote;
@@ -43,7 +43,7 @@ static void showPromotion(Visit& visit, GC_Shop_Data_Rspd& shop) {
     offer.currencyValue = priceOf(visit, package);
     offer.rewardList = asGiven(visit, *visit.player, packageOf(visit, package));
 }
-static const ShopPart promotionStall{&showPromotion};
+static const ShopPart promotionPart{&addPromotionPackage};
 
 static std::string promotionRefusal(Visit& visit, const Player& player, int shopId) {
     if (visit.seconds() >= visit.look<PromotionBook>(player.id).until) return "This offer is over";
@@ -67,10 +67,10 @@ static bool isForSubscribers(Visit& visit, int shopId) {
     return visit.tables.number("packages", shopId, "privileged") != 0;
 }
 
-static void showSupplies(Visit& visit, GC_Shop_Data_Rspd& shop) {
+static void addWeeklySupplies(Visit& visit, GC_Shop_Data_Rspd& shop) {
     shop.supplyGift.opening = 1;
     shop.supplyGift.remainTime = beginOf(week, visit.seconds()) + week - visit.seconds();
-    for (const int row : wares(visit, E_ShopType::SUPPLY_GIFT)) {
+    for (const int row : shopRowsOfType(visit, E_ShopType::SUPPLY_GIFT)) {
         ShopSupplyGiftItem& gift = shop.supplyGift.supplyGiftList.emplace_back();
         gift.isVip = isForSubscribers(visit, row);
         gift.packageName = visit.tables.text("packages", row, "name");
@@ -82,7 +82,7 @@ static void showSupplies(Visit& visit, GC_Shop_Data_Rspd& shop) {
         gift.rewardList = asGiven(visit, *visit.player, packageOf(visit, row));
     }
 }
-static const ShopPart supplyStall{&showSupplies};
+static const ShopPart supplyPart{&addWeeklySupplies};
 
 static std::string supplyRefusal(Visit& visit, const Player& player, int shopId) {
     if (isForSubscribers(visit, shopId) && !isPrivileged(visit, player)) return "You need a month card for this";

@@ -6,7 +6,7 @@
 // Offers three avatars or frames that the player doesn't own, new ones each day. profile.cpp handles their purchase.
 namespace server {
 
-static constexpr const char* portraitRows = "headportrait_mobile";
+static constexpr const char* portraitTable = "headportrait_mobile";
 
 namespace {
 struct PortraitStallBook {
@@ -16,36 +16,36 @@ struct PortraitStallBook {
 };
 }  // namespace
 
-static E_HeadUnlockType priceKind(Visit& visit, int portrait) {
-    return static_cast<E_HeadUnlockType>(visit.tables.number(portraitRows, portrait, "type"));
+static E_HeadUnlockType unlockTypeOf(Visit& visit, int portrait) {
+    return static_cast<E_HeadUnlockType>(visit.tables.number(portraitTable, portrait, "type"));
 }
 
-static void hangUp(Visit& visit, PortraitStallBook& stall) {
-    constexpr size_t places = 3;
-    stall.portraits.clear();
+static void drawPortraitOffers(Visit& visit, PortraitStallBook& book) {
+    constexpr size_t mostOffers = 3;
+    book.portraits.clear();
     const ItemBook& owned = visit.look<ItemBook>(visit.player->id);
-    if (const Tables::Table* table = visit.tables.find(portraitRows))
+    if (const Tables::Table* table = visit.tables.find(portraitTable))
         for (const auto& [portrait, cells] : table->rows) {
-            const E_HeadUnlockType kind = priceKind(visit, portrait);
+            const E_HeadUnlockType kind = unlockTypeOf(visit, portrait);
             if ((kind == E_HeadUnlockType::GOLD || kind == E_HeadUnlockType::GEMS) && !owned.find(portrait) &&
-                visit.tables.number(portraitRows, portrait, "limit_rk") <= visit.player->rankMax)
-                stall.portraits.push_back(portrait);
+                visit.tables.number(portraitTable, portrait, "limit_rk") <= visit.player->rankMax)
+                book.portraits.push_back(portrait);
         }
-    std::ranges::shuffle(stall.portraits, visit.world.chance);
-    stall.portraits.resize(std::min(stall.portraits.size(), places));
+    std::ranges::shuffle(book.portraits, visit.world.chance);
+    book.portraits.resize(std::min(book.portraits.size(), mostOffers));
 }
 
-static void showPortraits(Visit& visit, GC_Shop_Data_Rspd& shop) {
-    PortraitStallBook& stall = visit.book<PortraitStallBook>();
-    if (visit.isNewDay(stall.day)) hangUp(visit, stall);
-    if (stall.portraits.empty()) return;
+static void addPortraitOffers(Visit& visit, GC_Shop_Data_Rspd& shop) {
+    PortraitStallBook& book = visit.book<PortraitStallBook>();
+    if (visit.isNewDay(book.day)) drawPortraitOffers(visit, book);
+    if (book.portraits.empty()) return;
     shop.head.opening = 1;
     shop.head.headRemainTime = visit.secondsToNextDay();
-    for (const int portrait : stall.portraits)
-        shop.head.headList.push_back({portrait, priceKind(visit, portrait),
-                                      visit.tables.number(portraitRows, portrait, "value"),
-                                      visit.tables.number(portraitRows, portrait, "is_frame") + 1});
+    for (const int portrait : book.portraits)
+        shop.head.headList.push_back({portrait, unlockTypeOf(visit, portrait),
+                                      visit.tables.number(portraitTable, portrait, "value"),
+                                      visit.tables.number(portraitTable, portrait, "is_frame") + 1});
 }
-static const ShopPart portraitStall{&showPortraits};
+static const ShopPart portraitPart{&addPortraitOffers};
 
 }  // namespace server

@@ -157,7 +157,7 @@ static const Due<&endFavours> end{"favours end"};
 
 template <class Offer>
 static void offerPass(Visit& visit, E_ShopType type, Offer& offer) {
-    for (const int shopId : wares(visit, type)) {
+    for (const int shopId : shopRowsOfType(visit, type)) {
         offer.opening = 1;
         offer.shopId = shopId;
         offer.itemId = visit.tables.number("shop_mobile", shopId, "item_id");

@@ -12,7 +12,7 @@
 // Fights count on six days. On the seventh, players collect their rewards; the rest is sent by mail.
 namespace server {
 
-static constexpr Parameter rankOfTheRanking{41}, pointsForAWin{50329}, pointsForALoss{50330}, playersInAGroup{50331};
+static constexpr Parameter rankToTakePart{41}, pointsForAWin{50329}, pointsForALoss{50330}, playersInAGroup{50331};
 
 namespace {
 struct WeekSeat {
@@ -42,12 +42,12 @@ struct WeekBook {
 };
 
 // Rewards wait ten minutes after the last day of fights, as a client may ask for a fight's result late.
-constexpr int playing = 6 * day, counting = 10 * 60;
+constexpr int fightingTime = 6 * day, countingTime = 10 * 60;
 
 struct Season {
     explicit Season(const Visit& visit) : Season(visit.week(), visit.seconds()) {}
-    Season(int number, int now) : week(number), begin((7 * number - 3) * day), end(begin + playing) {
-        const int paysFrom = end + counting;
+    Season(int number, int now) : week(number), begin((7 * number - 3) * day), end(begin + fightingTime) {
+        const int paysFrom = end + countingTime;
         status = now < end        ? EWeekRankStatus::Starting
                  : now < paysFrom ? EWeekRankStatus::Calculating
                                   : EWeekRankStatus::Rewarding;
@@ -62,7 +62,7 @@ struct Season {
 
 // Simulates a resident's points until now. Some play forty fights a day, others hardly one, so that every player has
 // rivals of their own pace.
-static WeekSeat seatOfResident(Visit& visit, const std::string& id, const Season& season) {
+static WeekSeat simulateResident(Visit& visit, const std::string& id, const Season& season) {
     constexpr double most = 45, spread = 4.1;
     constexpr int sessionsADay = 6;
     fight::Dice life = residentDice(id, "season", season.week);
@@ -85,14 +85,14 @@ static WeekSeat seatOfResident(Visit& visit, const std::string& id, const Season
 static std::vector<WeekSeat> standings(Visit& visit, const WeekGroupBook& group) {
     const Season season(group.week, visit.seconds());
     std::vector<WeekSeat> all = group.people;
-    for (const std::string& id : group.residents) all.push_back(seatOfResident(visit, id, season));
+    for (const std::string& id : group.residents) all.push_back(simulateResident(visit, id, season));
     std::ranges::stable_sort(all, [](const WeekSeat& one, const WeekSeat& other) {
         return one.points != other.points ? one.points > other.points : one.since < other.since;
     });
     return all;
 }
 
-static std::vector<WeekRankReward> weekPrizesOf(Visit& visit, int league) {
+static std::vector<WeekRankReward> prizesOfLeague(Visit& visit, int league) {
     constexpr const char* table = "week_ranking";
     std::vector<WeekRankReward> prizes;
     const Tables::Table* rows = visit.tables.find(table);
@@ -106,7 +106,7 @@ static std::vector<WeekRankReward> weekPrizesOf(Visit& visit, int league) {
 }
 
 static WeekRankReward prizeOfPlace(Visit& visit, int league, int place) {
-    for (const WeekRankReward& one : weekPrizesOf(visit, league))
+    for (const WeekRankReward& one : prizesOfLeague(visit, league))
         if (one.minRank <= place && place <= one.maxRank) return one;
     return {};
 }
@@ -117,12 +117,12 @@ static int leagueOf(Visit& visit, int rank) {
 
 // ---- Joining a group
 
-static void openGroup(Visit& visit, const std::string& name, const Player& first) {
-    constexpr int asked = 150;
+static void createWeekGroup(Visit& visit, const std::string& name, const Player& first) {
+    constexpr int candidates = 150;
     const int league = leagueOf(visit, first.rank);
     WeekGroupBook& group = visit.book<WeekGroupBook>(name);
     group = {visit.week(), league};
-    for (const std::string& id : residentsNear(visit, first.cup, asked))
+    for (const std::string& id : residentsNear(visit, first.cup, candidates))
         if (leagueOf(visit, visit.look<Player>(id).rank) == league &&
             static_cast<int>(group.residents.size()) < visit.tables.parameter(playersInAGroup))
             group.residents.push_back(id);
@@ -137,16 +137,16 @@ static void makeRoomInGroup(Visit& visit, WeekGroupBook& group) {
     if (last != all.rend()) std::erase(group.residents, last->player);
 }
 
-static void takePart(Visit& visit, const Player& player) {
+static void joinWeekRanking(Visit& visit, const Player& player) {
     const Season season(visit);
     if (season.status != EWeekRankStatus::Starting || isResident(player.id) ||
-        player.rank < visit.tables.parameter(rankOfTheRanking) || visit.look<WeekBook>(player.id).week == season.week)
+        player.rank < visit.tables.parameter(rankToTakePart) || visit.look<WeekBook>(player.id).week == season.week)
         return;
     const size_t size = static_cast<size_t>(std::max(visit.tables.parameter(playersInAGroup), 1));
     WeekDoorBook& door = visit.book<WeekDoorBook>("league " + std::to_string(leagueOf(visit, player.rank)));
     if (door.week != season.week || visit.look<WeekGroupBook>(door.group).people.size() >= size) {
         door = {season.week, "week group " + std::to_string(visit.lists.next("week group"))};
-        openGroup(visit, door.group, player);
+        createWeekGroup(visit, door.group, player);
     }
     WeekGroupBook& group = visit.book<WeekGroupBook>(door.group);
     if (group.people.size() + group.residents.size() >= size) makeRoomInGroup(visit, group);
@@ -155,7 +155,7 @@ static void takePart(Visit& visit, const Player& player) {
 }
 
 // Returns null if the player doesn't take part this week.
-static WeekSeat* seatOf(Visit& visit, const std::string& playerId) {
+static WeekSeat* weekSeatOf(Visit& visit, const std::string& playerId) {
     const WeekBook& mine = visit.look<WeekBook>(playerId);
     if (mine.week != visit.week()) return nullptr;
     std::vector<WeekSeat>& people = visit.book<WeekGroupBook>(mine.group).people;
@@ -177,7 +177,7 @@ static EWeekRankUserStatus statusOf(const Season& season, const WeekSeat* seat) 
 }
 
 template <class Reply>
-static std::vector<WeekSeat> describe(Visit& visit, const Player& player, Reply& reply) {
+static std::vector<WeekSeat> fillWeekStatus(Visit& visit, const Player& player, Reply& reply) {
     const Season season(visit);
     reply.weekRankId = season.week;
     reply.weekRankStatus = season.status;
@@ -188,7 +188,7 @@ static std::vector<WeekSeat> describe(Visit& visit, const Player& player, Reply&
     const WeekBook& mine = visit.look<WeekBook>(player.id);
     // Last week's reward was collected or sent by mail, so the client has nothing to offer.
     if (mine.week == season.week - 1) reply.lastStatus = EWeekRankUserStatus::Rewarded;
-    const WeekSeat* seat = seatOf(visit, player.id);
+    const WeekSeat* seat = weekSeatOf(visit, player.id);
     reply.currentStatus = statusOf(season, seat);
     if (!seat) return {};
     const WeekGroupBook& group = visit.look<WeekGroupBook>(mine.group);
@@ -200,64 +200,64 @@ static std::vector<WeekSeat> describe(Visit& visit, const Player& player, Reply&
     return all;
 }
 
-static void sendSeason(Visit& visit) {
+static void sendWeekRanking(Visit& visit) {
     GC_WeekRank_Data_Rspd& reply = visit.answer<GC_WeekRank_Data_Rspd>();
-    for (const WeekSeat& seat : describe(visit, *visit.player, reply))
+    for (const WeekSeat& seat : fillWeekStatus(visit, *visit.player, reply))
         reply.rankList.push_back(rankingRow(visit, seat.player, seat.points));
 }
 
-static void showSeason(Visit& visit, const CG_WeekRank_Data_Rqst& request) {
-    takePart(visit, *visit.player);
-    sendSeason(visit);
+static void joinAndSendWeekRanking(Visit& visit, const CG_WeekRank_Data_Rqst& request) {
+    joinWeekRanking(visit, *visit.player);
+    sendWeekRanking(visit);
 }
-static const Handles<&showSeason> season;
+static const Handles<&joinAndSendWeekRanking> season;
 
 static void joinAtLogin(Visit& visit) {
-    takePart(visit, *visit.player);
-    describe(visit, *visit.player, visit.answer<GC_WeekRank_UserData_Rspd>());
+    joinWeekRanking(visit, *visit.player);
+    fillWeekStatus(visit, *visit.player, visit.answer<GC_WeekRank_UserData_Rspd>());
 }
-static const AtLogin greeting{&joinAtLogin, 10};
+static const AtLogin weekRankingAtLogin{&joinAtLogin, 10};
 
-static void showPrizes(Visit& visit, const CG_WeekRank_Config_Rqst& request) {
-    visit.answer<GC_WeekRank_Config_Rspd>().rewardList = weekPrizesOf(visit, request.currentRankGroup);
+static void sendPrizesOfLeague(Visit& visit, const CG_WeekRank_Config_Rqst& request) {
+    visit.answer<GC_WeekRank_Config_Rspd>().rewardList = prizesOfLeague(visit, request.currentRankGroup);
 }
-static const Handles<&showPrizes> showingPrizes;
+static const Handles<&sendPrizesOfLeague> showingPrizes;
 
 // ---- Fights
 
-static void countPoints(Visit& visit, const FightEnd& end) {
+static void addPointsForFight(Visit& visit, const FightEnd& end) {
     const FightOutcome& fight = end.fight;
     const Season season(visit);
     if (fight.type != EMatchType::Fight || fight.result.friendFight || season.status == EWeekRankStatus::Rewarding ||
         fight.endedAt < season.begin || fight.endedAt >= season.end)
         return;
-    takePart(visit, end.player);
-    WeekSeat* seat = seatOf(visit, end.player.id);
+    joinWeekRanking(visit, end.player);
+    WeekSeat* seat = weekSeatOf(visit, end.player.id);
     if (!seat) return;
     addPoints(visit, *seat,
               fight.result.isWin ? visit.tables.parameter(pointsForAWin) : -visit.tables.parameter(pointsForALoss));
-    describe(visit, end.player, visit.tell<GC_WeekRank_UserData_Rspd>(end.player.id));
+    fillWeekStatus(visit, end.player, visit.tell<GC_WeekRank_UserData_Rspd>(end.player.id));
 }
-static const AtFightEnd pointsOfFights{&countPoints};
+static const AtFightEnd pointsOfFights{&addPointsForFight};
 
 // ---- Prizes
 
 static void collectPrize(Visit& visit, const CG_WeekRank_Reward_Rqst& request) {
-    WeekSeat* seat = seatOf(visit, visit.player->id);
+    WeekSeat* seat = weekSeatOf(visit, visit.player->id);
     if (statusOf(Season(visit), seat) != EWeekRankUserStatus::Rewarding) {
         visit.refuse<GC_WeekRank_Reward_Rspd>(EServerError::Refused, "There is no weekly reward to collect now");
-        return sendSeason(visit);
+        return sendWeekRanking(visit);
     }
     GC_WeekRank_Data_Rspd now;
-    describe(visit, *visit.player, now);
+    fillWeekStatus(visit, *visit.player, now);
     seat->isPaid = 1;
     visit.answer<GC_WeekRank_Reward_Rspd>().rewardList = reward(visit, *visit.player, {now.reward.reward}).items;
-    sendSeason(visit);
+    sendWeekRanking(visit);
 }
 static const Handles<&collectPrize> collectingPrize;
 
 static void sendWeekPrizes(Visit& visit, const std::string& name) {
-    constexpr int letter = 25;
+    constexpr int mailRow = 25;
     const WeekGroupBook& group = visit.look<WeekGroupBook>(name);
     // This group was created in the new week, just before endWeek() renamed the list: it belongs to the new list.
     if (group.week == visit.week()) return visit.lists.set("week groups", name, 0);
@@ -265,7 +265,7 @@ static void sendWeekPrizes(Visit& visit, const std::string& name) {
     for (const WeekSeat& seat : standings(visit, group)) {
         const OneItem prize = prizeOfPlace(visit, group.league, ++place).reward;
         if (!isResident(seat.player) && !seat.isPaid && prize.count > 0)
-            post(visit, seat.player, {.row = letter, .values = {std::to_string(place)}, .gifts = {prize}});
+            post(visit, seat.player, {.row = mailRow, .values = {std::to_string(place)}, .gifts = {prize}});
     }
     visit.players.erase(name);
 }
@@ -278,15 +278,15 @@ static void endWeek(Visit& visit) {
 static const Due<&endWeek> weeks{"week", server::week};
 
 // The debug command "points 50" adds points in the current season.
-static void givePoints(Visit& visit, const std::string& name, int points, bool& known) {
+static void pointsDebugCommand(Visit& visit, const std::string& name, int points, bool& known) {
     if (name != "points") return;
-    takePart(visit, *visit.player);
-    if (WeekSeat* seat = seatOf(visit, visit.player->id)) {
+    joinWeekRanking(visit, *visit.player);
+    if (WeekSeat* seat = weekSeatOf(visit, visit.player->id)) {
         addPoints(visit, *seat, points);
-        describe(visit, *visit.player, visit.answer<GC_WeekRank_UserData_Rspd>());
+        fillWeekStatus(visit, *visit.player, visit.answer<GC_WeekRank_UserData_Rspd>());
         known = true;
     }
 }
-static const DebugCommand pointsByHand{&givePoints};
+static const DebugCommand pointsDebug{&pointsDebugCommand};
 
 }  // namespace server

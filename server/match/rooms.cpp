@@ -123,7 +123,7 @@ static void passTime(Visit& visit) {
     // A feature that fails when it counts one fight takes none of the others.
     int kept = 0;
     for (const auto& room : all.rooms)
-        apart(visit.world, "a fight", [&](Visit& own) {
+        runInOwnVisit(visit.world, "a fight", [&](Visit& own) {
             room->pass(own);
             if (room->runs() && own.now - room->keptAt > longestUnkept && ++kept <= keptAtOnce) room->keep(own);
         });

@@ -432,7 +432,7 @@ TEST(Ground, AnItemThatIsLentEnds) {
 }
 
 TEST(GroundDeathTest, FeaturesThatCallSomethingAlikeDontStart) {
-    EXPECT_EQ(usedTwice(), "");
+    EXPECT_EQ(duplicateName(), "");
     const auto start = [] {
         World world(Ground::options(""));
         std::exit(openWorld(world) ? 1 : 0);
