@@ -20,11 +20,11 @@ namespace engine {
 
 namespace {
 
-// The format of the sound files. With another one, SDL_mixer would convert each file on loading and delay the game.
+// The mixer uses the format of the sound files. With another one, each file would take longer to load.
 constexpr int rate = 32000, channels = 1;
 
-// SDL_mixer clips when the sum of all voices is too loud. So voices are mixed quieter by this factor, and makeLoud()
-// amplifies the sum again, with a limiter.
+// SDL_mixer clips the sum of all voices if it is too loud. To prevent that, each voice is mixed at a volume divided by
+// this factor. makeLoud() multiplies the sum by the factor again and limits it.
 constexpr int headroom = 2;
 
 void makeLoud(void*, uint8_t* stream, int length) {
@@ -32,7 +32,7 @@ void makeLoud(void*, uint8_t* stream, int length) {
     for (int i = 0; i < length / 2; ++i) samples[i] = AudioOutput::loud(samples[i] * headroom);
 }
 
-// The source that plays on each voice (mixer channel). A finished source's voice may be reused by another one.
+// The source that last played on each voice. A voice is a channel of SDL_mixer, and sources take turns on it.
 std::vector<const AudioSource*> owners;
 
 void addVoices() {
@@ -40,7 +40,7 @@ void addVoices() {
     Mix_AllocateChannels(static_cast<int>(owners.size()));
 }
 
-// Opens the sound device at the first call. Without a device, the game runs on silently.
+// Opens the sound device at the first call. If there is none, the game runs without sound.
 bool isOpen() {
     static const bool open = [] {
         const auto tryOpen = [] {
@@ -90,7 +90,7 @@ struct AudioClip::Data {
     Mix_Chunk* const chunk;
 };
 
-// Preloaded sounds by file. Null: load() has already taken or read the sound, so it isn't preloaded again.
+// Preloaded sounds by file name. load() takes a sound out and leaves null, so that it isn't preloaded again.
 struct AudioClip::Shelf {
     using Reader = std::function<std::optional<std::string>()>;
     std::mutex mutex;

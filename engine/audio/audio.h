@@ -12,7 +12,7 @@ namespace engine {
 // A decoded sound, shared by all sources that play it.
 class AudioClip {
   public:
-    // `path` is an asset path without extension. Returns null, and logs it once, if the file is missing or broken.
+    // Loads a sound by its asset path without extension. Logs a warning and returns null if that fails.
     static std::shared_ptr<AudioClip> load(const std::string& path);
     // Decodes the content of a sound file. Returns null if it is broken or incomplete.
     static std::shared_ptr<AudioClip> decode(const std::string& name, const std::string& file);
@@ -20,7 +20,7 @@ class AudioClip {
     static void prepare(const std::string& path);
     // Preloads all short sounds, so that no frame has to wait for one.
     static void prepareShort();
-    // Whether sounds are still being preloaded, so that tests faster than real time can slow down meanwhile.
+    // Whether sounds are still being preloaded. Tests that run faster than real time slow down until that is done.
     static bool isPreparing();
     ~AudioClip();
     double length() const;
@@ -35,9 +35,9 @@ class AudioClip {
     std::unique_ptr<Data> m_data;
 };
 
-// Plays one clip at a time; any number of sources may play at once. Destroying or deactivating the node stops the
-// sound, and an inactive source plays none. isPlaying() follows the engine's clock, so it also works when tests step
-// that by hand.
+// Plays one clip at a time. Any number of sources may play at once. The sound stops when the node is destroyed or
+// deactivated. While the node is inactive, play() does nothing. isPlaying() is calculated from the engine's clock, so
+// it also works in tests that step the clock by hand.
 class AudioSource : public Behaviour {
   public:
     std::shared_ptr<AudioClip> clip;
@@ -60,13 +60,13 @@ class AudioSource : public Behaviour {
     float m_volume = 1;
     int m_voice = -1;
     bool m_playing = false, m_paused = false, m_endless = false;
-    double m_endsAt = 0;  // on the engine's clock; while paused, the seconds left
+    double m_endsAt = 0;  // time on the engine's clock; while paused, the remaining seconds
 };
 
-// The mixed output. A limiter keeps it from clipping, however many sounds play at once.
+// The sum of all playing sounds. A limiter prevents clipping, however many sounds play at once.
 class AudioOutput {
   public:
-    // Limits a mixed sample to 16 bits: quiet samples stay as they are, loud ones are compressed.
+    // Limits a mixed sample to 16 bits. Quiet samples stay as they are, loud ones are compressed.
     static int16_t loud(int sample);
 };
 

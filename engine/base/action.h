@@ -11,7 +11,7 @@
 
 namespace engine {
 
-// What an Action calls, whatever its argument types: a method of an object, or a callable such as a lambda.
+// The common base of all Action types. It stores what is called: a method of an object, or a callable such as a lambda.
 class ActionTarget {
   public:
     friend bool operator==(const ActionTarget& a, const ActionTarget& b) {
@@ -19,9 +19,9 @@ class ActionTarget {
                std::memcmp(a.m_method, b.m_method, sizeof m_method) == 0;
     }
     explicit operator bool() const { return m_object || m_callable; }
-    // False once the owner is destroyed; calling the action then does nothing.
+    // Returns false once the action's owner is destroyed. From then on, calling the action does nothing.
     bool alive() const { return !m_owned || m_owner.get(); }
-    // The engine object that the action belongs to. Null if there is none, or if it is destroyed.
+    // Returns the engine object to which the action is bound. Null if there is none, or if it was destroyed.
     Object* owner() const { return m_owner.get(); }
 
   protected:
@@ -36,9 +36,10 @@ class ActionTarget {
     void (*m_plain)(const ActionTarget&) = nullptr;
 };
 
-// A callback that can be compared: Action(this, &ShopSys::Refresh) equals any other action of the same object and
-// method, so a listener can be found and removed again. An action made from a lambda equals only its own copies. A
-// method without parameters fits every action. Calling an action whose engine object was destroyed does nothing.
+// A callback that can be compared. Two actions are equal if they have the same object and method. So a listener that
+// was added as Action(this, &ShopSys::Refresh) can be removed by the same expression. An action made from a lambda
+// equals only its copies. A method without parameters fits every action. Once the engine object is destroyed, calling
+// the action does nothing.
 template <class... Args>
 class Action : public ActionTarget {
   public:
@@ -69,8 +70,8 @@ class Action : public ActionTarget {
         m_owner = owner;
     }
 
-    // For a method whose parameter is a class derived from the action's. The caller guarantees that only objects of
-    // that class are passed.
+    // Makes an action from a method that takes a class derived from the action's argument type. The caller must make
+    // sure that only objects of the derived class are passed.
     template <class T, class C, class R, class P>
     static Action casting(T* object, R (C::*method)(P)) {
         Action action;
@@ -103,7 +104,8 @@ class Action : public ActionTarget {
         m_object = const_cast<std::remove_const_t<C>*>(object);
         std::memcpy(m_method, &method, sizeof method);
     }
-    // Checks T, not the class that declares the method, because that may be a base class outside the Object hierarchy.
+    // Makes the object the action's owner if it is an engine Object. Checks the type T, because the class that declares
+    // the method may be a base class that isn't derived from Object.
     template <class T>
     void follow(T* object) {
         Object* owner = nullptr;
@@ -154,8 +156,8 @@ Action(T*, R (C::*)(P...)) -> Action<P...>;
 template <class T, class C, class R, class... P>
 Action(T*, R (C::*)(P...) const) -> Action<P...>;
 
-// A list of listeners, called in the order in which they were added. Listeners that are added or removed during a
-// raise() count from the next one. An exception from a listener ends the raise and reaches its caller.
+// A list of listeners, called in the order in which they were added. Adding or removing one during raise() takes effect
+// at the next raise(). If a listener throws, the remaining ones aren't called, and raise() throws too.
 template <class... Args>
 class Event {
   public:
@@ -178,7 +180,7 @@ class Event {
             }
         }
     }
-    // Replaces all listeners.
+    // Removes all listeners, then adds this one.
     void set(Listener listener) {
         clear();
         if (listener) add(std::move(listener));
@@ -193,8 +195,8 @@ class Event {
         return false;
     }
 
-    // Calls only the listener whose owner ranks highest, the last added among equals. Destroyed owners don't count.
-    // Returns false if no listener is left.
+    // Calls only one listener: the one whose owner gets the highest value from `rank`. If several do, calls the one
+    // that was added last. Ignores listeners whose owner is destroyed. Returns false if there was none to call.
     template <class Rank>
     bool raiseHighest(Rank rank, Args... args) const {
         const Listener* highest = nullptr;
@@ -213,7 +215,7 @@ class Event {
     void raise(Args... args) const {
         each([&](const Listener& listener) { listener(args...); });
     }
-    // Passes each listener to `call`, for callers that wrap the call in something of their own.
+    // Passes each listener to `call` instead of calling it, for example to catch the exceptions of each one.
     template <class Call>
     void each(Call call) const {
         if (!m_listeners) return;
@@ -222,7 +224,7 @@ class Event {
     }
 
   private:
-    // Returns the list for changes. While a raise() still reads it, this is a copy.
+    // Returns the list for changes. Copies it first if a raise() is still reading it.
     std::vector<Listener>& writable() {
         if (!m_listeners)
             m_listeners = std::make_shared<std::vector<Listener>>();
@@ -234,7 +236,7 @@ class Event {
     std::shared_ptr<std::vector<Listener>> m_listeners;
 };
 
-// An event that keeps equal listeners only once, however often they are added. Widgets' events are of this kind.
+// An event that adds a listener only if it doesn't have an equal one yet. UI widgets use it for their events.
 template <class... Args>
 class DistinctEvent : public Event<Args...> {
   public:

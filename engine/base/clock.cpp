@@ -16,8 +16,7 @@ struct State {
     double time = 0;
     double sinceStart = 0;
     int64_t frame = 0;
-    // Milliseconds. In real time: the wall clock's offset from the system clock. By hand: the wall clock at sinceStart
-    // 0.
+    // The wall clock's difference from the system clock or, if tests step the clock, from sinceStart. In milliseconds.
     double wallBase = 0;
     std::chrono::steady_clock::time_point last = std::chrono::steady_clock::now();
 };

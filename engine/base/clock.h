@@ -5,31 +5,31 @@
 
 namespace engine {
 
-// The only source of time. It normally follows real time; tests step it by hand, as fast as the machine can. Only the
-// frame loop advances it.
+// The only source of time. It advances once a frame, normally by the real time that has passed. Tests call
+// stepByHand(). Each frame then advances the clock by a fixed time, however quickly it is computed.
 class Clock {
   public:
-    // Starts a new frame and advances the time: by the real time since the last frame, at most 0.25 s, so that the game
-    // doesn't jump after a stall; or, stepped by hand, by exactly `step` seconds.
+    // Starts a new frame and advances the time. Only the frame loop calls it. In real time, a frame counts as 0.25 s at
+    // most, so that the game doesn't jump after a stall.
     static void nextFrame();
     static void stepByHand(double step);
     static void followRealTime();
     static bool isByHand();
 
-    // Duration of the current frame in seconds: scaled by timeScale(), for animations and routines, and unscaled.
+    // Duration of the current frame in seconds, multiplied by timeScale(). For animations and routines.
     static double deltaTime();
     static double unscaledDeltaTime();
-    // Seconds of all frames so far, scaled and unscaled. Use sinceStart() for timeouts.
-    static double time();
-    static double sinceStart();
-    // Real seconds since the first call, with stalls and the device's sleep. By hand, the same as sinceStart().
+    static double time();        // the sum of deltaTime() so far
+    static double sinceStart();  // the sum of unscaledDeltaTime() so far; use it for timeouts
+    // Real seconds since the first call, including all stalls and the time while the device sleeps. While tests step
+    // the clock, this is the same as sinceStart().
     static double withPauses();
     static int64_t frame();
 
     static double timeScale();
     static void setTimeScale(double scale);
 
-    // The wall clock. Stepped by hand, it starts from the real time and advances with the frames.
+    // The date and time, in milliseconds since 1970. While tests step the clock, it advances with the frames.
     static int64_t utcMilliseconds();
     static std::tm localTime();
     static std::tm localTime(int64_t utcMilliseconds);

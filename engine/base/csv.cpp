@@ -28,7 +28,7 @@ void CsvReader::skipBreak(size_t& at) {
     ++m_nextLine;
 }
 
-// Reads a quoted cell. `at` moves from behind the opening quote to behind the closing one.
+// Reads a quoted cell. `at` begins after the opening quote and ends after the closing one.
 std::string_view CsvReader::quoted(size_t& at) {
     const size_t begin = at;
     bool doubled = false;

@@ -7,10 +7,10 @@
 
 namespace engine {
 
-// Reads CSV text record by record. Cells are separated by ','; a cell in double quotes may hold commas, line breaks and
-// doubled quotes; other cells are trimmed. Empty lines and lines that begin with '#' are skipped. The first record
-// holds the column names, which must differ unless empty, and all others must have as many cells. Errors throw
-// std::runtime_error with the line number.
+// Reads CSV text record by record. A cell in double quotes may hold commas, line breaks and quotes; each quote in it is
+// written twice. Other cells are trimmed. Empty lines and lines that begin with '#' are skipped. The first record holds
+// the column names, which must differ unless they are empty. Every record must have as many cells as the first. Errors
+// throw std::runtime_error with the line number.
 class CsvReader {
   public:
     // The text must outlive the reader.
@@ -31,7 +31,7 @@ class CsvReader {
     int m_line = 0, m_nextLine = 1;
     size_t m_width = 0;
     std::vector<std::string_view> m_cells;
-    std::deque<std::string> m_unquoted;  // cells with doubled quotes, unescaped; the others point into the text
+    std::deque<std::string> m_unquoted;  // texts of cells with doubled quotes; all other cells point into m_text
 };
 
 }  // namespace engine

@@ -7,7 +7,7 @@
 #include <type_traits>
 #include <vector>
 
-// A record names its fields once, in their order:
+// A record is a struct that lists its fields in FIELDS, in the order in which messages hold them:
 //
 //     struct OneItem {
 //         int itemId = 0;
@@ -15,8 +15,8 @@
 //         FIELDS(OneItem, itemId, count)
 //     };
 //
-// FIELDS makes a constant table of them, so codecs, scripts and tests can handle any record without knowing its class.
-// A field is an int, an enum, a text, another record, or a list of ints, texts or records.
+// FIELDS makes a constant table of the fields, so codecs, scripts and tests can handle any record without knowing its
+// class. A field is an int, an enum, a std::string, another record, or a std::vector of ints, strings or records.
 
 namespace engine {
 
@@ -30,7 +30,7 @@ constexpr int countFields(std::string_view names) {
     return count;
 }
 
-// Access to a std::vector of records whose class is unknown.
+// Functions that access a std::vector of records whose class the caller doesn't know.
 struct ListType {
     void (*reserve)(void* list, size_t count);
     void* (*append)(void* list);  // returns the new record
@@ -44,10 +44,10 @@ struct Field {
     const char* name = nullptr;  // null marks the end of the table
     Kind kind = Int;
     size_t offset = 0;
-    const RecordType& (*record)() = nullptr;  // for Record and RecordList
-    const ListType* list = nullptr;           // for RecordList
+    const RecordType& (*record)() = nullptr;  // only for Record and RecordList
+    const ListType* list = nullptr;           // only for RecordList
 
-    // The value of an Int field. It is copied, as the field may be an enum, which mustn't be accessed through an int&.
+    // Returns the value of an Int field. Copies the bytes, because an enum mustn't be accessed through an int&.
     int number(const void* object) const {
         int value = 0;
         std::memcpy(&value, static_cast<const char*>(object) + offset, sizeof value);
@@ -56,7 +56,7 @@ struct Field {
     void setNumber(void* object, int value) const {
         std::memcpy(static_cast<char*>(object) + offset, &value, sizeof value);
     }
-    // The value of a field of any other kind.
+    // Returns a reference to the value of a field that isn't an Int. T must be the field's type.
     template <class T>
     T& in(void* object) const {
         static_assert(!std::is_same_v<T, int>, "see number()");
@@ -121,7 +121,7 @@ struct FieldOf<std::vector<T>> {
     }
 };
 
-// Lets the codec find a message class by its command id. ANNOUNCE registers the class before main(). Use it in one
+// Lets the codec find a message class by its command id. ANNOUNCE(Type) registers the class before main(). Use it in a
 // source file: in a header, each file that includes it would register the class again.
 struct Announcement {
     Announcement(int command, const RecordType& (*type)(), void* (*make)(), void (*free)(void*));
@@ -152,7 +152,8 @@ struct Announcement {
     }
 
 #define FIELDS_ONE(field) engine::FieldOf<decltype(Self::field)>::make(#field, offsetof(Self, field)),
-// Applies FIELDS_ONE to each argument.
+// FIELDS_EACH(a, b) expands to FIELDS_ONE(a) FIELDS_ONE(b). A macro can't call itself, so FIELDS_STEP handles one field
+// and leaves the others to the next expansion. The FIELDS_X macros cause up to 64 expansions.
 #define FIELDS_AGAIN() FIELDS_STEP
 #define FIELDS_NONE
 #define FIELDS_STEP(first, ...) FIELDS_ONE(first) __VA_OPT__(FIELDS_AGAIN FIELDS_NONE()(__VA_ARGS__))

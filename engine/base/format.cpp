@@ -8,12 +8,12 @@
 
 namespace engine {
 
-// Adds the minus sign, except to zeros: a small negative number may be rounded to "0", which would read "-0".
+// Adds the minus sign, unless all digits are 0. A small negative number may be rounded to "0", and "-0" looks wrong.
 static std::string withSign(bool negative, const std::string& digits) {
     return negative && digits.find_first_of("123456789") != std::string::npos ? "-" + digits : digits;
 }
 
-// Formats with exactly so many decimals. Rounds the exact binary value, halves to even.
+// Formats with a fixed number of decimals. Rounds the exact binary value, halves to even.
 static std::string fixed(double value, int decimals) {
     char buffer[500];
     const auto [end, error] =
@@ -31,7 +31,7 @@ static std::string grouped(std::string number) {
     return number;
 }
 
-// Formats by a mask of placeholders: '0' always shows a digit, '#' only a significant one, ',' groups thousands.
+// Formats by a mask. '0' always shows a digit, '#' leaves out a needless 0, ',' groups thousands.
 static std::string custom(double value, std::string_view mask) {
     const size_t dot = mask.find('.');
     const std::string_view whole = mask.substr(0, dot);
@@ -105,7 +105,8 @@ std::string FormatValue::shown(std::string_view specifier) const {
                 break;
         }
     }
-    // The specifier is a mask, or up to three separated by ';': for positive numbers, negative ones and 0.
+    // The specifier is a mask. It may also hold two or three masks, separated by ';': the first for positive numbers,
+    // the second for negative ones, the third for 0.
     const size_t first = specifier.find(';');
     if (first == std::string_view::npos) return withSign(value < 0, custom(value, specifier));
     const size_t second = specifier.find(';', first + 1);

@@ -20,13 +20,14 @@ class FormatValue {
     FormatValue(const std::string& value) : m_kind(Text), m_text(value) {}
     FormatValue(const char* value) : m_kind(Text), m_text(value ? value : "") {}
 
-    // Formats the value by a specifier such as "00", "D2", "N0", "F1", "0.00", "P1", "X8" or "+#;-#;0". An empty one
+    // Formats the value by a specifier: "D2" gives at least 2 digits, "F1" 1 decimal, "N0" grouped thousands, "P1" a
+    // percentage, "X8" hex digits. Other specifiers are masks, such as "00", "0.00" or "+#;-#;0". An empty specifier
     // gives the plain value.
     std::string shown(std::string_view specifier) const;
 
   private:
     enum Kind { Text, Whole, Fraction } m_kind;
-    size_t m_bytes = 8;  // size of the integer's type, which limits the hex digits of negative numbers
+    size_t m_bytes = 8;  // size of the integer's type: in hex, -1 has 8 digits as an int, 16 as a long long
     std::string_view m_text;
     long long m_whole = 0;
     double m_fraction = 0;
@@ -34,15 +35,15 @@ class FormatValue {
 
 std::string formatValues(std::string_view pattern, std::initializer_list<FormatValue> values);
 
-// Fills in a pattern: format("{0:00}:{1:00}", 1, 5) is "01:05". Literal braces are doubled. Patterns come from tables,
-// so a malformed placeholder, or one without a value, is no error but stays as it is. The result doesn't depend on the
-// system's locale; halves are rounded to even.
+// Fills in a pattern: format("{0:00}:{1:00}", 1, 5) returns "01:05". Write {{ and }} for literal braces. Patterns come
+// from data tables, so a wrong placeholder isn't an error: it stays in the text. The result doesn't depend on the
+// system's locale. Halves are rounded to even.
 template <class... Args>
 std::string format(std::string_view pattern, const Args&... args) {
     return formatValues(pattern, {FormatValue(args)...});
 }
 
-// Parses a number with group separators, such as "12,000"; 0 for anything else.
+// Parses an integer with or without commas, such as "12,000". Returns 0 if the text is anything else.
 long long parseGrouped(std::string_view text);
 
 }  // namespace engine

@@ -6,9 +6,9 @@
 
 namespace engine {
 
-std::string md5(std::string_view bytes);  // 32 lower-case digits
+std::string md5(std::string_view bytes);  // 32 lower-case hex digits
 std::string toBase64(std::string_view bytes);
-// Returns nothing if the text isn't valid Base64.
+// Returns std::nullopt if the text isn't valid Base64.
 std::optional<std::string> fromBase64(std::string_view text);
 
 }  // namespace engine

@@ -8,8 +8,8 @@
 
 namespace engine {
 
-// A JSON value. Numbers keep their original spelling, so text() gives the same for 5 and "5". Objects keep the order of
-// their keys.
+// A JSON value. Numbers are stored as they were written, so text() returns "5" for the number 5 and for the string "5".
+// Objects keep the order of their keys.
 class Json {
   public:
     enum class Kind : unsigned char { Null, Bool, Number, Text, Array, Object };
@@ -27,7 +27,7 @@ class Json {
     static Json array();
     static Json object();
 
-    // Returns null if the text isn't valid JSON, with the error and its position in `fault`.
+    // Parses a JSON text. If it isn't valid, returns a null value and stores the error and its position in `fault`.
     static Json parse(std::string_view text, std::string& fault);
     std::string dump() const;
 
@@ -37,16 +37,16 @@ class Json {
     bool isArray() const { return m_kind == Kind::Array; }
     bool isObject() const { return m_kind == Kind::Object; }
 
-    // The text of a string, number or boolean; empty for anything else.
+    // Returns the text of a string, number or boolean. Empty for other kinds.
     const std::string& text() const { return m_text; }
-    // The value of a number or of a text such as "5", if it is a 32-bit integer.
+    // Returns the value of a number, or of a string such as "5". Returns std::nullopt if it isn't a 32-bit integer.
     std::optional<int> toInt() const;
 
     const std::vector<Json>& items() const { return m_items; }
     const std::vector<Member>& members() const { return m_members; }
-    const Json* find(std::string_view key) const;  // null without such a key
+    const Json* find(std::string_view key) const;  // null if there is no such key
     void push(Json item) { m_items.push_back(std::move(item)); }
-    // Appends a member without looking for the same key, so set each key only once.
+    // Appends a member. Doesn't replace one with the same key, so set each key only once.
     void set(std::string_view key, Json value) { m_members.emplace_back(std::string(key), std::move(value)); }
 
   private:

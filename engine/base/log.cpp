@@ -15,14 +15,13 @@
 
 namespace engine {
 
-// If the program is started with standard input, output or error closed, the next file it opens takes over that
-// descriptor, and log lines would be written into it, perhaps into a player's data. So /dev/null fills the gaps before
-// main().
+// Opens /dev/null for each standard stream that was closed when the program started. Otherwise, the next opened file
+// would take the stream's place, and log lines would be written into that file, perhaps into a player's data.
 [[gnu::constructor]] static void keepOutput() {
     int place = 0;
     while (place >= 0 && place <= STDERR_FILENO) place = ::open("/dev/null", O_RDWR);
     if (place >= 0) ::close(place);
-    std::signal(SIGPIPE, SIG_IGN);  // writing to a closed pipe mustn't end the program either
+    std::signal(SIGPIPE, SIG_IGN);  // otherwise, writing to a closed pipe would end the program
 }
 
 namespace {
@@ -30,7 +29,7 @@ namespace {
 bool quiet = false;
 bool reporting = false;
 
-// What other threads have written since the last frame.
+// Lines that other threads have logged since the last frame.
 struct Elsewhere {
     std::mutex mutex;
     std::vector<LogLine> lines;
@@ -76,7 +75,7 @@ void write(LogType type, std::string_view text, std::string_view place) {
     if (!place.empty()) line.stackTrace = "in " + std::string(place) + "\n";
     if (type == LogType::Error || type == LogType::Exception) line.stackTrace += stackTrace();
     if (isMainThread) return tell(line);
-    constexpr size_t most = 100;  // a program without frames never fetches them
+    constexpr size_t most = 100;  // without a frame loop, nobody fetches the lines, so limit their number
     const std::lock_guard lock(elsewhere().mutex);
     if (elsewhere().lines.size() < most) elsewhere().lines.push_back(std::move(line));
 }

@@ -7,35 +7,35 @@
 
 namespace engine {
 
-// The engine and the game index arrays of names by these numbers.
+// Don't change these numbers: arrays of names are indexed by them.
 enum class LogType { Error = 0, Assert = 1, Warning = 2, Log = 3, Exception = 4 };
 
 struct LogLine {
     LogType type = LogType::Log;
     std::string text;
-    std::string stackTrace;  // filled for errors and exceptions
+    std::string stackTrace;  // only for errors and exceptions
 };
 
-// The log of the whole program, engine and game. Each line goes to standard error and to the listeners of lines(), which
-// always run on the main thread: lines of other threads reach them in the next frame. A line that a listener logs goes
-// to standard error alone, which prevents endless recursion.
+// The log of the engine and the game. Each line goes to standard error and to the listeners of lines(). Listeners
+// always run on the main thread. Lines from other threads reach them in the next frame. If a listener logs a line
+// itself, that goes only to standard error, to prevent endless recursion.
 class Log {
   public:
     static void info(std::string_view text);
     static void warning(std::string_view text);
     static void error(std::string_view text);
-    // `place` names the step that the exception ended.
+    // `place` says what the program was doing, such as "update". It is added to the stack trace.
     static void exception(std::string_view text, std::string_view place = {});
-    // Logs each distinct text only once, for problems that come back every frame.
+    // Logs a text only the first time. For problems that recur every frame.
     static void warningOnce(std::string_view text);
 
     static Event<const LogLine&>& lines();
-    static void nextFrame();  // called by the frame loop alone
+    static void nextFrame();  // passes on the lines of other threads; only the frame loop calls it
     // Keeps info lines off standard error. Listeners still get every line.
     static void setQuiet(bool quiet);
 };
 
-// Runs one step. An exception ends only that step and is logged. Returns whether the step completed.
+// Calls `step`. If it throws, logs the exception and returns false. `place` says in the log what was running.
 template <class F>
 bool guarded(std::string_view place, F&& step);
 

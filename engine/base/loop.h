@@ -18,15 +18,15 @@ enum class Phase {
     Count
 };
 
-// The frame loop. Engine modules register for their phase; the main loop calls frame().
+// The frame loop. Engine modules add listeners to the phases. main() calls frame() until isQuitting() returns true.
 class Loop {
   public:
     static Event<>& at(Phase phase);
-    // Advances the clock, runs all phases, then frees destroyed objects. An exception ends its phase, not the frame.
+    // Advances the clock, runs all phases, then frees destroyed objects. An exception ends only the current phase.
     static void frame();
-    // Runs frames without pause until `seconds` have passed on the clock. For a clock that is stepped by hand.
+    // Runs frames until the clock has advanced by `seconds`. For tests that step the clock by hand.
     static void runFor(double seconds);
-    // Draws only one in so many frames, to save time when nobody is watching: the others skip Draw and DrawUi.
+    // Draws only one of every `frames` frames, to save time. The others skip the phases Draw and DrawUi.
     static void drawOneIn(int frames);
 
     static void quit();

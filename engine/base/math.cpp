@@ -12,7 +12,7 @@ Matrix Matrix::placement(Vec3 position, Vec3 euler, Vec3 scale) {
              sy * cx * scale.z, -sx * scale.z, cy * cx * scale.z, 0, position.x, position.y, position.z, 1}};
 }
 
-// Both matrices are affine, so their last row is 0 0 0 1.
+// Both matrices are affine, so the last row of the result is always 0 0 0 1.
 Matrix operator*(const Matrix& a, const Matrix& b) {
     const float* l = a.m;
     const float* r = b.m;
@@ -23,7 +23,7 @@ Matrix operator*(const Matrix& a, const Matrix& b) {
              turned(r + 12, 0) + l[12], turned(r + 12, 1) + l[13], turned(r + 12, 2) + l[14], 1}};
 }
 
-// Without an inverse, as after a scale of 0, the result maps every point to the origin.
+// If there is no inverse, for example after a scale of 0, returns a matrix that maps every point to the origin.
 Matrix Matrix::inverse() const {
     const float a = m[0], b = m[4], c = m[8], d = m[1], e = m[5], f = m[9], g = m[2], h = m[6], i = m[10];
     const float det = a * (e * i - f * h) - b * (d * i - f * g) + c * (d * h - e * g);

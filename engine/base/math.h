@@ -31,7 +31,7 @@ struct Rect {
     }
 };
 
-// Components from 0 to 1, alpha not premultiplied.
+// Components from 0 to 1. r, g and b aren't multiplied by alpha.
 struct Color {
     float r = 1, g = 1, b = 1, a = 1;
     static Color rgb(uint32_t hex, float alpha = 1) {
@@ -41,7 +41,7 @@ struct Color {
     friend bool operator==(Color c, Color d) { return c.r == d.r && c.g == d.g && c.b == d.b && c.a == d.a; }
 };
 
-// x' = a x + c y + tx, y' = b x + d y + ty
+// A 2D transform: x' = a x + c y + tx, y' = b x + d y + ty
 struct Affine {
     float a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
 

@@ -32,7 +32,7 @@ void Object::destroy() {
 }
 
 void Object::releaseDestroyed() {
-    // A destructor may destroy more objects; they are freed in the same call.
+    // Repeat until none is left, because a destructor may destroy more objects.
     std::vector<Object*>& objects = destroyedObjects();
     while (!objects.empty()) {
         std::vector<Object*> batch;

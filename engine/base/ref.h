@@ -6,16 +6,16 @@
 
 namespace engine {
 
-// Shared by an object and its handles, to tell them whether the object still exists. Its last user frees it.
+// Tells the handles (Ref) of an object whether the object still exists. The object and its handles share one Life, and
+// the last of them frees it.
 struct Life {
     uint32_t users = 1;
     bool alive = true;
 };
 
-// Base class of objects that may be destroyed while others still refer to them: scene nodes, behaviours, UI objects. A
-// parent destroys its children; an object without a parent is destroyed by its creator. After destroy(), all handles
-// are null at once, but the memory is kept until releaseDestroyed() at the end of the frame, so an object may destroy
-// itself in its own event handler.
+// Base class of objects that may be destroyed while others still refer to them, such as scene nodes and UI objects. A
+// parent destroys its children. An object without a parent is destroyed by its creator. destroy() makes all handles
+// null, but the memory is freed only at the end of the frame. So an object may destroy itself in its own event handler.
 class Object {
   public:
     Object(const Object&) = delete;
@@ -46,7 +46,7 @@ class Ref {
     Ref() = default;
     Ref(std::nullptr_t) {}
     Ref(T* target) { reset(target); }
-    // Copying works with an incomplete T.
+    // Unlike the constructor above, this one works where T is only declared, not defined.
     Ref(const Ref& other) : m_target(other.m_target), m_life(other.m_life) {
         if (m_life) ++m_life->users;
     }

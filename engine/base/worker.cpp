@@ -23,7 +23,7 @@ void Worker::run() {
         m_jobs.pop_front();
         lock.unlock();
         job();
-        job = nullptr;  // destroys its captures here, outside the lock, before the job counts as done
+        job = nullptr;  // destroys what the job has captured, before the lock is taken and the job counts as done
         lock.lock();
         m_busy = false;
         m_news.notify_all();

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// A thread that runs jobs one after another. It starts with the first job and is joined by the destructor.
+// A thread that runs jobs one after another. It starts with the first job. The destructor stops it.
 class Worker {
   public:
     Worker() = default;
@@ -19,7 +19,7 @@ class Worker {
     void add(std::function<void()> job);
     // Waits until all jobs are done.
     void finish();
-    // Lets the current job finish, drops the others and joins the thread. The next add() starts a new one.
+    // Waits for the current job, drops the others and ends the thread. The next add() starts a new thread.
     void stop();
 
   private:

@@ -20,12 +20,12 @@ struct HttpRequest::Transfer {
     State state = State::Running;
     int status = 0;
     int64_t received = 0;
-    double deadline = 0;  // on the engine's clock; 0: none
-    double stall = 0;     // fails after so many seconds without data; 0: never
+    double deadline = 0;  // time on the engine's clock at which the request fails; 0 for no deadline
+    double stall = 0;     // seconds without data after which the request fails; 0 for no limit
     double lastByteAt = 0;
 };
 
-// Runs all transfers. Their states change once a frame.
+// Runs all transfers and updates their states once a frame.
 class HttpPump {
   public:
     static HttpPump& inst() {
@@ -50,7 +50,7 @@ class HttpPump {
         curl_multi_remove_handle(m_multi, transfer->handle);
         std::erase(m_running, transfer);
         if (!transfer->file) return;
-        // Closing writes the last buffered bytes, so a full disk may show only now.
+        // fclose() writes the last buffered bytes, so it may be the first call that fails on a full disk.
         if (std::fclose(transfer->file) != 0 && state == HttpRequest::State::Done) {
             transfer->state = HttpRequest::State::NetworkError;
             transfer->error = "can't write " + transfer->filePath;
@@ -123,12 +123,12 @@ static void prepare(CURL* handle, const std::string& url) {
     curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, 10L);
-    // Bypass the proxy for local servers: it would look for them on its own machine.
+    // For local servers, bypass the proxy: it would look for them on its own machine.
     const std::string host = url.substr(0, url.find_first_of(":/", std::string_view("http://").size()));
     if (host == "http://127.0.0.1" || host == "http://localhost") curl_easy_setopt(handle, CURLOPT_PROXY, "");
 }
 
-// Added to curl's own timeouts: they count real time, which runs ahead of the engine's clock when the game stalls.
+// Seconds added to curl's own timeouts. These count real time, and would end a request too early when the game stalls.
 constexpr double spareSeconds = 20;
 
 static size_t receive(char* bytes, size_t size, size_t count, void* target) {
@@ -163,7 +163,7 @@ std::unique_ptr<HttpRequest> HttpRequest::post(const std::string& url, const Pai
     }
     transfer.headers = curl_slist_append(nullptr, "Expect:");
     for (const auto& [name, value] : headers) {
-        // Skip headers with line breaks: they could inject further headers.
+        // Skip headers with line breaks, because these could inject further headers.
         if ((name + value).find_first_of("\r\n") != std::string::npos) continue;
         transfer.headers = curl_slist_append(transfer.headers, (name + ": " + value).c_str());
     }

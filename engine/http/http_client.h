@@ -8,19 +8,19 @@
 
 namespace engine {
 
-// An asynchronous web request: start it, poll state() each frame, then read the result. Destroying it aborts it.
-// Timeouts follow the engine's clock, so tests that step it by hand needn't sit them out. Certificates are checked;
-// redirects stay within http and https.
+// An asynchronous HTTP request. Start it with post() or get(), check state() each frame, then read the result.
+// Destroying a running request aborts it. Timeouts are measured on the engine's clock, so tests that step the clock by
+// hand don't have to wait for them. Certificates are checked. Redirects are followed only to http and https.
 class HttpRequest {
   public:
     enum class State { Running, Done, HttpError, NetworkError };
     using Pairs = std::vector<std::pair<std::string, std::string>>;
 
-    // Posts a URL-encoded form in one piece: no chunked encoding, no "Expect: 100-continue".
+    // Posts a URL-encoded form, without chunked encoding and without the header "Expect: 100-continue".
     static std::unique_ptr<HttpRequest> post(const std::string& url, const Pairs& form, const Pairs& headers,
                                              double timeoutSeconds);
-    // Downloads into memory or, if `intoFile` is given, into that file, which is deleted when the request fails or is
-    // aborted. The request fails when no data arrives for `stallSeconds`.
+    // Downloads into memory, or into the file `intoFile` if given. The file is deleted if the request fails or is
+    // aborted. The request fails if no data arrives for `stallSeconds`.
     static std::unique_ptr<HttpRequest> get(const std::string& url, double stallSeconds = 30,
                                             const std::string& intoFile = {});
     ~HttpRequest();
@@ -31,8 +31,8 @@ class HttpRequest {
     const std::string& error() const;
     int64_t bytesReceived() const;
 
-    // Blocks until one of the running requests has ended, at most for this long in real time. For tests that step the
-    // clock by hand: their frames take no time, but replies do.
+    // Blocks until a running request ends, or until this much real time has passed. For tests that step the clock by
+    // hand. Without it, they would run through many frames before a reply arrives.
     static void waitForAny(int milliseconds);
 
     struct Transfer;

@@ -9,8 +9,8 @@ namespace engine {
 
 struct Picture;
 
-// A line through points in world coordinates, wherever its node is. The picture, which lies along x, is stretched from
-// each point to the next. With fewer than two points, nothing is drawn.
+// Draws a line through points in world coordinates. The position of its node doesn't matter. The picture is stretched
+// from each point to the next, with its horizontal axis along the line. Fewer than two points draw nothing.
 class Beam : public Renderer {
   public:
     std::vector<Vec3> points;

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// All behaviours that have woken, in that order. Updates them each frame.
+// Updates all behaviours each frame, in the order in which their awake() was called.
 class BehaviourList {
   public:
     static BehaviourList& inst() {
@@ -19,7 +19,7 @@ class BehaviourList {
     BehaviourList() { Loop::at(Phase::Behaviours).add({this, &BehaviourList::step}); }
 
     void step() {
-        // Start new behaviours before any is updated. Entries of destroyed ones are null until the end of this step.
+        // Start all new behaviours before any is updated. Null entries are destroyed behaviours.
         for (size_t i = 0; i < m_all.size() && m_toStart > 0; ++i) {
             Behaviour* one = m_all[i];
             if (!one || one->m_started || !one->m_live) continue;

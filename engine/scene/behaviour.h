@@ -9,9 +9,9 @@ namespace engine {
 
 class Node;
 
-// Base class of a node's components. Override what you need: awake() runs once, when the node is first active in the
-// scene; start() once, in the next update phase, before any behaviour is updated; update() each frame while the
-// behaviour is enabled and its node active. An exception in one of them is logged and ends that call alone.
+// Base class of a node's components. Override the hooks that you need. awake() runs once, when the node is first active
+// in the scene. start() runs once, before the first update(). update() runs each frame while the behaviour is enabled
+// and its node is active. If a hook throws, the exception is logged, and later hooks still run.
 class Behaviour : public Object {
   public:
     Node* node() const { return m_node; }
@@ -19,7 +19,7 @@ class Behaviour : public Object {
     bool enabled() const { return m_enabled; }
     void setEnabled(bool enabled);
 
-    // Starts a routine that ends when the node is destroyed or deactivated. stopRoutine() finds it by its name.
+    // Starts a routine that ends when the node is destroyed or deactivated. stopRoutine(name) stops it earlier.
     RoutineHandle startRoutine(Routine routine, std::string name = {});
     void stopRoutine(std::string_view name);
     void stopAllRoutines();
@@ -32,9 +32,9 @@ class Behaviour : public Object {
     virtual void update() {}
     virtual void onEnable() {}
     virtual void onDisable() {}
-    // Receives messages from Node::sendMessage(). Compare `method` and ignore unknown ones.
+    // Receives messages from Node::sendMessage(). Ignore each `method` that you don't know.
     virtual void onMessage(std::string_view method, std::string_view text) {}
-    // Makes a copy for Node::copy(). If this returns null, the node is copied without the behaviour, with a log line.
+    // Returns a copy for Node::copy(). If this returns null, the new node lacks the behaviour, and a warning is logged.
     virtual Behaviour* copy() const { return nullptr; }
 
     void onDestroy() override;
@@ -51,7 +51,7 @@ class Behaviour : public Object {
     bool m_enabled = true;
     bool m_woken = false;
     bool m_started = false;
-    bool m_live = false;  // between onEnable and onDisable
+    bool m_live = false;  // true between onEnable() and onDisable()
 };
 
 }  // namespace engine

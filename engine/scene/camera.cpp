@@ -15,7 +15,7 @@ namespace engine {
 
 static constexpr float designFocus = 68 * 24;  // design units per scene unit at a distance of 1
 
-// In order of creation.
+// Returns all cameras, in order of creation.
 static std::vector<Camera*>& cameras() {
     static std::vector<Camera*> all;
     return all;
@@ -34,7 +34,7 @@ void Camera::drawAll() {
                   INT_MIN, INT_MAX);
         canvas.endTexture();
     }
-    // While a panel is on the screen, it draws the higher orders itself, above its own content.
+    // While a ui::Panel is on the screen, it draws the renderers with higher orders itself, above its own content.
     if (const Camera* camera = main())
         camera->draw(canvas, INT_MIN, ui::Panel::isShowing() ? Renderer::abovePanels - 1 : INT_MAX);
 }
@@ -87,7 +87,7 @@ void Camera::draw(Canvas& canvas, int firstOrder, int lastOrder) const {
 void Camera::show(Canvas& canvas, const Affine& toTarget, int firstOrder, int lastOrder) const {
     ui::Root& root = ui::Root::inst();
     if (ofUi) return ui::Root::drawAlone(&root, canvas, toTarget * Affine::scaling(root.scale(), root.scale()));
-    // Draw only the camera's own tree: the others are shown by the UI.
+    // Draw only the tree that the camera belongs to. The UI draws the other trees.
     Node* tree = node();
     while (tree->parent()) tree = tree->parent();
     canvas.setMaterial({});

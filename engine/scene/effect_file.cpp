@@ -39,7 +39,7 @@ struct Words {
         return all[i];
     }
     float at(size_t i) const { return number(word(i)); }
-    // A single value counts as both ends of the range.
+    // Reads the start and the end of a range. A single value is both.
     Range range() const { return {at(0), all.size() > 1 ? at(1) : at(0)}; }
     bool yes() const { return word(0) == "yes"; }
     Curve curve() const {
@@ -55,7 +55,7 @@ struct Words {
     }
 };
 
-// #rrggbb or #rrggbbaa
+// Parses a colour: #rrggbb or #rrggbbaa.
 Color color(const std::string& text) {
     if ((text.size() != 7 && text.size() != 9) || text[0] != '#') throw BadLine{};
     char* end = nullptr;

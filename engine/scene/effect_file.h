@@ -24,7 +24,7 @@ struct Range {
     float from = 0, to = 0;
 };
 
-// The settings of one emitter, in the effect file's units, y up.
+// The settings of one emitter. Lengths are in the effect file's units, and y points up.
 struct EmitterPlan {
     std::string name;
     std::shared_ptr<const Picture> picture;
@@ -44,7 +44,7 @@ struct EmitterPlan {
     enum Shape { Point, Circle, Ring, Box, Frame } shape = Point;
     Vec2 at, extent;
     Range direction{0, 360};  // degrees, counterclockwise from the right
-    bool outward = false;     // away from the shape's middle, instead of `direction`
+    bool outward = false;     // particles fly away from the shape's middle; `direction` is ignored
     Range speed;
     Vec2 gravity;
     float drag = 0;
@@ -60,16 +60,16 @@ struct EmitterPlan {
 
 struct EffectPlan {
     float unit = 1;        // the file's units per scene unit
-    bool heading = false;  // the effect's right side points where it flies
+    bool heading = false;  // the effect's right side points in the direction of flight
     std::vector<std::shared_ptr<const EmitterPlan>> emitters;
 };
 
 // Returns null and logs a warning if the file is missing. Unreadable lines are logged and skipped.
 std::shared_ptr<const EffectPlan> readEffect(std::string_view name);
 
-// A built-in picture for particles, such as "dot" or "star"; null for an unknown name.
+// Returns a built-in picture for particles, such as "dot" or "star", or null for an unknown name.
 std::shared_ptr<const Picture> effectShape(std::string_view name);
-// Computes the built-in pictures on another thread, so that the first effect needn't wait for them.
+// Computes the built-in pictures on another thread, so that the first effect doesn't have to wait for them.
 void prepareEffectShapes();
 
 }  // namespace engine

@@ -21,7 +21,7 @@ float fade(float from, float to, float value) {
     return t * t * (3 - 2 * t);
 }
 
-// Each shape gives the brightness and opacity at a point. x and y go from -1 to 1, y up.
+// Each function below draws a shape. It returns the brightness and opacity at a point. x and y go from -1 to 1, y up.
 Tone dot(float x, float y) {
     const float r = std::min(x * x + y * y, 1.f);
     return {1, (1 - r) * (1 - r)};
@@ -34,7 +34,7 @@ Tone ring(float x, float y) {
     return {1, std::exp(-away * away) * fade(1, 0.95f, r)};
 }
 Tone star(float x, float y) {
-    // By symmetry, half a point of the star is enough. Its edge is a straight line from the tip to the inner corner.
+    // The star has ten equal parts, so compute only one. Its edge is a line from the tip to the inner corner.
     const float turn = 2 * 3.14159265f / 5, r = std::hypot(x, y);
     const float angle = std::fabs(std::remainder(std::atan2(x, y), turn));
     const float px = r * std::sin(angle), py = r * std::cos(angle);
@@ -51,7 +51,7 @@ Tone sparkle(float x, float y) {
 Tone square(float x, float y) {
     return {1, fade(0.95f, 0.88f, std::max(std::fabs(x), std::fabs(y)))};
 }
-// A beam from the middle upwards that gets wider and fainter.
+// A beam that starts in the middle and points up. It gets wider and fainter towards its end.
 Tone ray(float x, float y) {
     if (y <= 0) return {1, 0};
     const float across = std::fabs(x) / (0.03f + 0.27f * y);

@@ -104,7 +104,7 @@ Node* Node::copy(Node* parent) const {
     twin->m_position = m_position;
     twin->m_euler = m_euler;
     twin->m_scale = m_scale;
-    // Inactive until the copy is complete, so that no behaviour wakes too early.
+    // Keep the copy inactive until it is complete, so that no behaviour's awake() runs too early.
     twin->m_active = false;
     for (const Behaviour* one : m_behaviours) {
         if (Behaviour* behaviour = one->copy()) {
@@ -139,7 +139,7 @@ void Node::setActive(bool active) {
 }
 
 void Node::activeChanged(bool now) {
-    // Iterate over a copy: a behaviour that wakes may add or destroy others.
+    // Iterate over copies of the lists, because the behaviours' hooks may add or destroy nodes and behaviours.
     std::vector<Ref<Node>> all;
     for (Node* node : withDescendants()) all.emplace_back(node);
     for (const Ref<Node>& node : all) {

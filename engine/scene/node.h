@@ -13,8 +13,8 @@ namespace engine {
 
 class Behaviour;
 
-// A node of the scene graph: it has a name, a transform, a parent, and ordered children and behaviours, which it owns.
-// Nodes without a parent are the scene's roots. x points right, y up, and z away from the viewer.
+// A node of the scene graph. It owns its children and behaviours. Nodes without a parent are the roots of the scene.
+// The x axis points right, y up, and z away from the viewer.
 class Node : public Object {
   public:
     static Node* create(std::string name, Node* parent = nullptr);
@@ -29,20 +29,21 @@ class Node : public Object {
     void setName(std::string name) { m_name = std::move(name); }
 
     Node* parent() const { return m_parent; }
-    // Keeps the node's place in the world or, if `keepWorldPlace` is false, its place relative to the parent.
+    // Moves the node below another parent, or makes it a root if `parent` is null. The node stays where it is in the
+    // world. If `keepWorldPlace` is false, it keeps its local transform instead.
     void setParent(Node* parent, bool keepWorldPlace = true);
     const std::vector<Node*>& children() const { return m_children; }
-    // Finds a child by its name, or a node further below by a path of names, "body/head". Null if there is none.
+    // Returns a child by its name, or a deeper descendant by its path, such as "body/head". Null if there is none.
     Node* child(std::string_view path) const;
-    // This node and all its descendants, inactive ones included, each parent before its children.
+    // Returns this node and all its descendants, including inactive ones. Parents come before their children.
     std::vector<Node*> withDescendants();
 
-    // Copies the node with all its descendants, active or not.
+    // Copies the node with all its descendants, including inactive ones. The copy becomes a child of `parent`.
     Node* copy(Node* parent) const;
     void destroyAfter(double seconds);
 
     bool active() const { return m_active; }
-    // Whether the node and all its parents are active.
+    // Whether the node and all its ancestors are active.
     bool activeInScene() const;
     void setActive(bool active);
 
@@ -54,27 +55,27 @@ class Node : public Object {
     void setLocalScale(Vec3 scale) { m_scale = scale; }
     Vec3 position() const;
     void setPosition(Vec3 position);
-    // Moves along the node's own axes.
+    // Moves the node by an offset along its own axes.
     void moveLocal(Vec3 offset);
     void lookAt(Vec3 point);
     Matrix localMatrix() const;
     Matrix worldMatrix() const;
 
-    // Adds a behaviour. It wakes when the node is first active in the scene.
+    // Creates a behaviour and adds it to the node. Its awake() runs when the node is first active in the scene.
     template <class T, class... Args>
     T* add(Args&&... args) {
         T* behaviour = new T(std::forward<Args>(args)...);
         attach(behaviour);
         return behaviour;
     }
-    // The node's first behaviour of type T, or null.
+    // Returns the node's first behaviour of type T, or null.
     template <class T>
     T* get() const {
         for (Behaviour* one : m_behaviours)
             if (T* found = dynamic_cast<T*>(one)) return found;
         return nullptr;
     }
-    // The first behaviour of type T on this node or its descendants, or null.
+    // Returns the first behaviour of type T on this node or its descendants, or null.
     template <class T>
     T* getInChildren(bool inactiveToo = false) {
         for (Node* node : withDescendants())
@@ -84,7 +85,7 @@ class Node : public Object {
     }
     const std::vector<Behaviour*>& behaviours() const { return m_behaviours; }
 
-    // Calls onMessage() of all the node's behaviours.
+    // Calls onMessage() of each behaviour of this node.
     void sendMessage(std::string_view method, std::string_view text = {});
 
   protected:

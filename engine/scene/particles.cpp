@@ -15,8 +15,8 @@
 
 namespace engine {
 
-// Random numbers from 0 to 1. Their generator is separate and has a fixed seed, as particles mustn't influence the
-// game, and tests need the same picture each time.
+// Returns a random number from 0 to 1. Particles have a generator of their own, so that they don't change the random
+// numbers of the game. Its seed is fixed, so that tests get the same picture each time.
 static float chance() {
     static uint32_t state = 0x9e3779b9;
     state ^= state << 13;
@@ -45,7 +45,7 @@ void ParticleSystem::begin() {
     m_placed = false;
     m_frame = 0;
     m_playing = true;
-    // A negative delay starts the effect as if it had been running for that time.
+    // With a negative delay, the effect starts as if it had already been running for that time.
     for (double left = -m_plan->delay; left > 0; left -= 1 / 30.0) step(1 / 30.0);
 }
 
@@ -93,7 +93,7 @@ Behaviour* ParticleSystem::copy() const {
 void ParticleSystem::update() {
     m_frame = Clock::deltaTime();
     if (m_plan->staying || m_plan->trail > 0) follow();
-    // Simulate slow frames in short steps, so that particles move alike at any frame rate.
+    // Divide long frames into short steps, so that particles move in the same way at any frame rate.
     for (m_left = m_frame; m_left > 1e-6;) {
         const double now = std::min(m_left, 1 / 30.0);
         m_left -= now;
@@ -101,7 +101,8 @@ void ParticleSystem::update() {
     }
 }
 
-// Notes how the node has moved since the last frame, and keeps particles with `staying` where they were.
+// Stores how the node has moved since the last frame. If the effect has `staying`, converts the particles to the node's
+// new coordinates, so that they stay where they are in the world.
 void ParticleSystem::follow() {
     const Affine place = shownPlace(node());
     const Affine before = place.inverse() * (m_placed ? m_place : place);
@@ -142,7 +143,7 @@ void ParticleSystem::step(double seconds) {
             births += plan.trail * way.length() * seconds / m_frame;
         }
         m_due += births;
-        // Particles were due at different times within this step, so each starts with its own age.
+        // These particles were born at different times within the step, so each starts with a different age.
         for (; m_due >= 1; m_due -= 1) emit(dt * static_cast<float>((m_due - 1) / births));
     }
     if (m_time >= m_duration) {
@@ -163,7 +164,7 @@ void ParticleSystem::emit(float age) {
     Particle one;
     one.life = pick(plan.life);
     one.age = std::min(age, one.life * 0.5f);
-    // Multiples of the golden ratio spread evenly round the circle, however many there are.
+    // With `even`, use multiples of the golden ratio: any number of them is spread evenly round the circle.
     const float turn = plan.even ? std::fmod(static_cast<float>(++m_born) * 0.618034f, 1.f) : chance();
     const float around = turn * 6.2831853f;
     Vec2 away;
@@ -174,7 +175,7 @@ void ParticleSystem::emit(float age) {
     else if (plan.shape == EmitterPlan::Box)
         away = {chance() - 0.5f, chance() - 0.5f};
     else if (plan.shape == EmitterPlan::Frame) {
-        // Spread evenly along the four sides.
+        // Pick a random point on the four sides.
         const float way = chance() * (plan.extent.x + plan.extent.y);
         const float side = chance() < 0.5f ? -0.5f : 0.5f;
         away = way < plan.extent.x ? Vec2{way / plan.extent.x - 0.5f, side}
@@ -182,7 +183,7 @@ void ParticleSystem::emit(float age) {
     }
     away = {away.x * plan.extent.x, away.y * plan.extent.y};
     one.position = plan.at + away;
-    // Particles that stay behind start along the way that the node has moved in this frame.
+    // Particles that stay behind start where the node was when they were born.
     if (plan.staying && m_frame > 0)
         one.position = one.position + m_before * static_cast<float>(std::min((age + m_left) / m_frame, 1.0));
     float direction = (plan.direction.from + (plan.direction.to - plan.direction.from) * turn) * 0.017453292f;
@@ -243,7 +244,7 @@ Node* Effects::create(std::string_view name, Node* parent) {
     Node* root = Node::create(std::string(name), parent);
     if (!effect) return root;
     if (effect->heading) root->add<Heading>();
-    // The other emitters are children of the first one, so activating or playing that affects all.
+    // Make the other emitters children of the first one. Activating or playing the first one then affects all.
     Node* leader = nullptr;
     for (const std::shared_ptr<const EmitterPlan>& plan : effect->emitters) {
         Node* made = Node::create(plan->name, leader ? leader : root);

@@ -12,20 +12,20 @@ namespace engine {
 
 struct EmitterPlan;
 
-// The particles of one emitter of an effect file. Each time its node becomes active, it plays from the start, until its
-// duration is over or it is stopped.
+// Emits and draws the particles of one emitter of an effect file. Starts anew each time its node becomes active. Ends
+// when its duration is over, unless it loops, or when stop() is called.
 class ParticleSystem : public Renderer {
   public:
     explicit ParticleSystem(std::shared_ptr<const EmitterPlan> plan);
 
-    // Restarts this emitter and all active ones below its node.
+    // Restarts this emitter and all active emitters below its node.
     void play();
-    // Stops the same emitters. They emit no more particles, and the existing ones live on.
+    // Stops the same emitters. They emit no more particles. Existing ones live on.
     void stop();
-    // True after stop(), or once the duration is over and all particles are gone.
+    // Returns true after stop(), or once the duration is over and all particles are gone.
     bool isStopped() const { return !m_playing; }
 
-    // These settings can be changed only while the emitter is stopped.
+    // These functions work only while the emitter is stopped. Otherwise they just log a warning.
     void setDuration(double seconds);
     void setLooping(bool looping);
     // Replaces the effect file's colours.
@@ -57,12 +57,12 @@ class ParticleSystem : public Renderer {
     double m_duration = 1, m_time = 0, m_due = 0;
     bool m_looping = false, m_playing = false;
     int m_born = 0;
-    // For trails and for particles that stay behind.
+    // The node's movement, for trails and for particles that stay behind when the effect moves.
     bool m_placed = false;
-    Affine m_place;      // the node's transform in the world in this frame
-    Vec2 m_before;       // the node's position a frame ago, in its present coordinates
-    double m_frame = 0;  // seconds of this frame
-    double m_left = 0;   // the part of them after the current step
+    Affine m_place;      // the node's world transform in this frame
+    Vec2 m_before;       // the node's position in the last frame, in its current local coordinates
+    double m_frame = 0;  // duration of this frame in seconds
+    double m_left = 0;   // seconds of this frame that are left after the current step
     bool m_ownColor = false;
     Color m_startColor;
 };
@@ -70,10 +70,10 @@ class ParticleSystem : public Renderer {
 // Creates effects from `<content>/effects/<name>.txt`.
 class Effects {
   public:
-    // Creates a node with the file's emitters below it. If the file is missing, the node is empty and a warning logged.
+    // Creates a node with the file's emitters below it. Without such a file, logs a warning and adds no emitters.
     static Node* create(std::string_view name, Node* parent = nullptr);
     static bool has(std::string_view name);
-    // Preloads all effect files, a few a frame, so that no effect has to be read when it is shown.
+    // Preloads all effect files, a few in each frame, so that no effect has to wait for its file when it is shown.
     static Routine prepareAll();
     // Clears the cache, so that changed files are read again.
     static void reload();

@@ -12,13 +12,13 @@ namespace engine {
 
 namespace {
 
-constexpr float nearest = 0.1f;  // a camera sees nothing closer
+constexpr float nearest = 0.1f;  // smallest distance from a camera at which something is drawn
 
 Vec3 column(const Matrix& m, int i) {
     return {m.m[4 * i], m.m[4 * i + 1], m.m[4 * i + 2]};
 }
 
-// Drops the depth of a transform. `heading` is the +z of the node with a Heading, or null.
+// Converts a transform to 2D, without its depth. `heading` is the +z axis of the node with a Heading, or null.
 Affine flat(const Matrix& m, const Vec3* heading) {
     const float length = heading ? std::hypot(heading->x, heading->y) : 0;
     if (length < 1e-4f) return {m.m[0], m.m[1], m.m[4], m.m[5], m.m[12], m.m[13]};
@@ -31,11 +31,11 @@ struct Seen {
     Renderer* renderer;
     int order;
     float depth;
-    long height;  // in hundredths, so that tiny differences don't count
+    long height;  // in hundredths of a unit, so that tiny differences don't change the order
     Affine toPixels;
 };
 
-// Reuses the list of the last frame, to save allocations. A renderer that draws other nodes meanwhile gets a new one.
+// Reuses the memory of the last list. If a renderer calls drawNode() while it is drawn, that call gets a new list.
 class Kept {
   public:
     Kept() : list(std::move(last())) { list.clear(); }
@@ -83,10 +83,10 @@ struct Collector {
 };
 
 void sort(std::vector<Seen>& seen) {
-    // The camera looks along +z: what is further away comes first.
+    // With equal orders, draw what is further away first.
     std::ranges::stable_sort(
         seen, [](const Seen& a, const Seen& b) { return a.order != b.order ? a.order < b.order : a.depth > b.depth; });
-    // At equal distance, what is higher on the screen comes first.
+    // At equal distance, draw what is higher on the screen first.
     for (auto from = seen.begin(); from != seen.end();) {
         auto to = from + 1;
         while (to != seen.end() && to->order == from->order && from->depth - to->depth < 0.01f) ++to;

@@ -9,7 +9,7 @@
 
 namespace engine {
 
-// A started routine, with the routines that it awaits inline on a stack. The top one is running.
+// A started routine. `co_await otherRoutine()` pushes the other routine on m_stack. Only the top one runs.
 class RoutineRun : public Object {
   public:
     RoutineRun(Object* owner, std::string name, Routine routine) : m_owner(owner), m_name(std::move(name)) {
@@ -23,7 +23,7 @@ class RoutineRun : public Object {
         m_stack.push_back(coroutine);
     }
 
-    // Runs to the next wait or to the end.
+    // Runs the routine until it waits or ends.
     void resume() {
         m_running = true;
         m_condition = nullptr;
@@ -92,7 +92,7 @@ struct Scheduler {
     Scheduler() { Loop::at(Phase::Routines).add({this, &Scheduler::step}); }
 
     void step() {
-        // A copy: routines that start during this step have already run to their first wait.
+        // Iterate over a copy, to skip routines that start during this step. They have already run to their first wait.
         std::vector<Ref<RoutineRun>> now(runs.begin(), runs.end());
         for (const Ref<RoutineRun>& run : now) {
             if (!run || run->m_running || run->m_waitsForRun) continue;
@@ -101,7 +101,7 @@ struct Scheduler {
                 continue;
             }
             bool ready = false;
-            // An exception in the condition of an Until ends the routine, as one in its own code does.
+            // If the condition of an Until throws, stop the routine, as for an exception in its own code.
             if (!guarded("routine", [&] { ready = run->ready(); })) run->stop();
             if (ready && run) run->resume();
         }
@@ -134,7 +134,7 @@ void RoutineRun::end() {
     for (const Ref<RoutineRun>& waiter : waiters) {
         if (!waiter) continue;
         waiter->m_waitsForRun = false;
-        // Don't resume a waiter that is running already or about to be stopped.
+        // Don't resume a waiter that stopWhere() will stop next: its m_stopped is already set.
         if (waiter->ownerIsGone())
             waiter->stop();
         else if (!waiter->m_running && !waiter->m_stopped)
@@ -212,7 +212,7 @@ static void stopWhere(const std::function<bool(const RoutineRun&)>& chosen) {
     std::vector<Ref<RoutineRun>> now;
     for (RoutineRun* run : scheduler().runs)
         if (chosen(*run)) now.emplace_back(run);
-    // Mark all of them first. Otherwise, ending one could resume another that waits for it.
+    // Mark all of them before stopping any. Otherwise, stopping one could resume another that waits for it.
     for (const Ref<RoutineRun>& run : now) run->m_stopped = true;
     for (const Ref<RoutineRun>& run : now)
         if (run) run->stop();

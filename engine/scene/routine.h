@@ -13,7 +13,7 @@ namespace engine {
 class Node;
 class RoutineRun;  // a started routine, internal to the scheduler
 
-// What a routine can wait for with co_await. Seconds are scaled game time and last at least until the next frame.
+// Waits for seconds of Clock::time(), at least until the next frame. Example: `co_await Seconds(1)`.
 struct Seconds {
     explicit Seconds(double seconds) : seconds(seconds) {}
     double seconds;
@@ -23,7 +23,7 @@ struct Frames {
     int frames;
 };
 struct NextFrame {};
-// Waits until the condition holds. It is tested at once, then each frame.
+// Waits until the condition is true. Checks it at once, then each frame.
 struct Until {
     explicit Until(std::function<bool()> condition) : condition(std::move(condition)) {}
     std::function<bool()> condition;
@@ -35,7 +35,7 @@ class RoutineHandle {
     RoutineHandle() = default;
     explicit RoutineHandle(RoutineRun* run);
     bool isRunning() const;
-    // Ends the routine where it waits. A routine that stops itself still runs to its next wait.
+    // Stops a waiting routine at once. A routine that stops itself runs on until its next co_await.
     void stop();
 
     RoutineRun* run() const { return m_run.get(); }
@@ -48,9 +48,10 @@ class RoutineHandle {
 //     Routine GameManager::startGame() {
 //         co_await Seconds(1);
 //         co_await Until([] { return SDKManager::inst().isInit; });
+//     }
 // startRoutine() runs it up to its first wait. `co_await otherRoutine()` runs another routine as a part of this one, so
-// both stop together; `co_await handle` waits for one that runs on its own. Either way, the waiting routine goes on in
-// the frame in which the other ends or is stopped.
+// stopping this one stops both. `co_await handle` waits for a routine that was started on its own. In both cases, this
+// routine continues in the same frame in which the other one ends.
 class Routine {
   public:
     struct promise_type;
@@ -71,14 +72,13 @@ class Routine {
     Coroutine m_coroutine;
 };
 
-// Starts a routine that ends with its owner; a node's routine also ends when the node is deactivated. Without an owner,
-// it runs until it ends or is stopped.
+// Starts a routine that ends when its owner is destroyed or, if it is a node, deactivated.
 RoutineHandle startRoutine(Node* owner, Routine routine, std::string name = {});
 RoutineHandle startRoutine(Object* owner, Routine routine);
 RoutineHandle startRoutine(Routine routine);
 void stopRoutines(const Node* owner);
 void stopRoutines(const Node* owner, std::string_view name);
-// Runs `step` once, after a delay. Stop the handle to cancel it.
+// Calls `step` once, after a delay. To cancel it, call stop() on the returned handle.
 RoutineHandle after(double seconds, std::function<void()> step);
 RoutineHandle after(Object* owner, double seconds, std::function<void()> step);
 RoutineHandle afterFrames(int frames, std::function<void()> step);

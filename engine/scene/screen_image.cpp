@@ -8,7 +8,7 @@ namespace engine {
 
 void ScreenImage::draw(Canvas& canvas, const Affine& toPixels) {
     if (!texture) return;
-    // Draw only the filled part: most of the texture is empty, and an outline reads it nine times for each pixel.
+    // Draw only the filled part of the texture. Most of it is empty, and an outline reads nine texels for each pixel.
     const float width = outline * ui::Root::inst().scale();
     Picture part{texture, texture->filled()};
     if (part.pixels.width <= 0 || part.pixels.height <= 0) return;

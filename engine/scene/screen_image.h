@@ -8,13 +8,13 @@ namespace engine {
 
 class RenderTexture;
 
-// Shows a texture, usually another camera's target, around its node's position, with its size in screen pixels.
+// Shows a texture, usually the target of another camera, centred on its node. It is equally large at any distance.
 class ScreenImage : public Renderer {
   public:
     std::shared_ptr<RenderTexture> texture;
     Vec2 size;  // pixels
     Color tint;
-    // Above 0, only an outline of the texture's content is drawn, this wide in design units.
+    // Width of the outline in design units. If it is 0, the texture itself is drawn, otherwise only its outline.
     float outline = 0;
 
     void draw(Canvas& canvas, const Affine& toPixels) override;

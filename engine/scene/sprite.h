@@ -8,7 +8,7 @@ namespace engine {
 
 struct Picture;
 
-// A picture in the scene, centred on its node. 100 units of the picture are 1 scene unit.
+// A picture in the scene, centred on its node. A picture that is 100 units wide takes 1 scene unit.
 class Sprite : public Renderer {
   public:
     explicit Sprite(std::shared_ptr<const Picture> picture = {}, int order = 0) : picture(std::move(picture)) {
@@ -17,7 +17,7 @@ class Sprite : public Renderer {
 
     std::shared_ptr<const Picture> picture;  // null draws nothing
     Color tint;
-    Vec2 size;  // in scene units; (0, 0): the picture's own size
+    Vec2 size;  // in scene units; (0, 0) for the picture's own size
 
     void draw(Canvas& canvas, const Affine& toPixels) override;
 

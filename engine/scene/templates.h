@@ -8,8 +8,8 @@ namespace engine {
 
 class Node;
 
-// Creates nodes by name. The name is looked up among the builders registered in code ("piece"), then the figures, which
-// get an Animator and a child "shadow" ("heroes/20001"), then the effect files ("hit_wave").
+// Creates nodes by name: by a builder that was added in code ("piece"), as a figure ("heroes/20001"), or from an effect
+// file ("hit_wave"). They are tried in this order. A figure gets an Animator and a child "shadow".
 class Templates {
   public:
     using Builder = std::function<Node*(Node* parent)>;

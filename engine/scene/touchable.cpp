@@ -29,14 +29,14 @@ class SceneTouch {
         Ref<Touchable> touchable;
         Affine toPixels;
         int order;
-        long depth;  // in hundredths, so that tiny differences don't count
+        long depth;  // in hundredths of a unit, so that tiny differences don't change the order
         bool contains(Vec2 pixel) const {
             const Vec2 own = toPixels.inverse() * pixel;
             return std::fabs(own.x) * 2 <= touchable->size.x && std::fabs(own.y) * 2 <= touchable->size.y;
         }
     };
 
-    // The present areas of all active touchables on the screen, in drawing order.
+    // Returns the current areas of all active touchables, in drawing order.
     std::vector<Area> areas() const {
         std::vector<Area> result;
         const Camera* camera = Camera::main();
@@ -79,13 +79,13 @@ class SceneTouch {
             return;
         }
         if (event.type == PointerEvent::Down) m_onUi = root.touching() || root.touchTarget(event.position);
-        // A drag stays with the UI or the scene, wherever it began. Hovering over the UI touches nothing below it.
+        // A drag that began on the UI touches nothing in the scene. Neither does a mouse that moves over the UI.
         if (m_onUi || (event.type == PointerEvent::Move && !m_down && root.touchTarget(event.position)))
             return enter({}, event.position);
 
         const std::vector<Area> now = areas();
         if (event.type == PointerEvent::Move && m_down) {
-            // Follow the drag in steps of half a scene unit, so that it skips no area.
+            // Check the way of the drag in steps of half a scene unit, so that it skips no area.
             const Vec2 way = event.position - m_last;
             const int steps = static_cast<int>(way.length() / (34 * root.scale()));
             for (int i = 1; i <= steps; ++i)
@@ -98,7 +98,7 @@ class SceneTouch {
         if (const Ref<Touchable> at = m_at) guarded("pressed", [&] { at->pressed(); });
     }
 
-    Ref<Touchable> m_at;  // the one under the finger
+    Ref<Touchable> m_at;  // the touchable under the finger
     Vec2 m_last;
     bool m_down = false;  // the current drag began in the scene
     bool m_onUi = false;  // the current drag began on the UI

@@ -111,7 +111,7 @@ int Tween::runningCount() {
     return count;
 }
 
-// Changes a property to `goal`. The start value is read when the tween first moves the node, after its delay.
+// Animates a property of the node to `goal`. The start value is read after the tween's delay.
 static Tween* approach(Node* node, Vec3 goal, double duration, Vec3 (*read)(const Node*), void (*write)(Node*, Vec3)) {
     auto start = std::make_shared<Vec3>();
     auto known = std::make_shared<bool>(false);
@@ -145,7 +145,7 @@ Tween* Tween::scaleTo(Node* node, Vec3 goal, double duration) {
         [](Node* n, Vec3 s) { n->setLocalScale(s); });
 }
 
-// Adds full turns to the angles of `goal`, so that the turn from `from` is the shortest.
+// Changes the angles of `goal` by full turns, so that each is less than half a turn away from `from`.
 static Vec3 nearestTurn(Vec3 from, Vec3 goal) {
     auto near = [](float a, float b) { return a + std::remainder(b - a, 360.f); };
     return {near(from.x, goal.x), near(from.y, goal.y), near(from.z, goal.z)};

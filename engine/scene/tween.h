@@ -14,13 +14,13 @@ enum class Ease { QuadOut, Linear, OutBack, QuadIn, QuadInOut, SineInOut, BackIn
 
 float ease(Ease curve, float progress);
 
-// Animates a value. Create a tween with run() or a helper, and chain its options:
+// Animates a value. Create a tween with run() or a function such as moveTo(), and chain its options:
 //     Tween::moveTo(node, {0, 2, 0}, 0.3)->ease(Ease::OutBack)->onComplete({this, &piecesprite::Landed});
-// A tween destroys itself when it is complete or, without calling onComplete, when its target is destroyed. It runs on
-// while its target is inactive. Of two tweens of the same property, the later one wins.
+// A tween ends when it is complete or, without calling onComplete, when its target is destroyed. It keeps running while
+// its target is inactive. If two tweens change the same property, the newer one wins.
 class Tween : public Object {
   public:
-    // `step` receives the eased progress, 0 to 1 (overshooting curves exceed that). The target may be null.
+    // Calls `step` with the eased progress, from 0 to 1. Curves like OutBack exceed 1 on the way. `target` may be null.
     static Tween* run(Object* target, double duration, Action<float> step);
     static Tween* value(Object* target, float from, float to, double duration, Action<float> step);
 
@@ -29,12 +29,12 @@ class Tween : public Object {
     static Tween* moveLocalYTo(Node* node, float y, double duration);
     static Tween* scaleTo(Node* node, Vec3 scale, double duration);
     static Tween* turnLocalTo(Node* node, Vec3 euler, double duration);
-    // Moves along straight lines from point to point, in local space, with one speed for the whole path.
+    // Moves the node from point to point in local coordinates. Duration and easing apply to the whole path.
     static Tween* followLocalPath(Node* node, std::vector<Vec3> points, double duration);
 
     Tween* ease(Ease curve);
     Tween* delay(double seconds);
-    // May be called while the tween runs.
+    // Sets the speed of the tween; 1 is normal. May be called while the tween runs.
     Tween* timeScale(double scale);
     Tween* onComplete(Action<> done);
 

@@ -7,16 +7,15 @@
 
 namespace engine {
 
-// A line of text in the scene, centred on its node. 100 text units are 1 scene unit.
+// A line of text in the scene, centred on its node. A font size of 100 is 1 scene unit.
 class WorldText : public Renderer {
   public:
     explicit WorldText(float size = 44, int order = 0);
 
-    // Exactly the text that was set last, so a number that it shows can be read back.
     const std::string& text() const { return m_text; }
     void setText(std::string text);
     Color color() const { return m_style.color; }
-    // Also picks the outline's colour: dark around light letters, white around others.
+    // Also sets the outline's colour: dark for light text, white for other text.
     void setColor(Color color);
     // Sets the outline's width as a fraction of the font size, at most 0.11.
     void setOutline(float width);
