@@ -24,7 +24,7 @@ bool Client::start(const ClientOptions& options) {
     ui::Root::start();
     Device::closing().add([] { Loop::quit(); });
 
-    // The entry object stays inactive until it has its settings.
+    // Keep the entry object inactive until it has its settings.
     Node* entry = Node::create("GameManager");
     entry->setActive(false);
     GameManager* game = entry->add<GameManager>();

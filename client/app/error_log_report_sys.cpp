@@ -15,7 +15,7 @@
 using engine::LogLine;
 using engine::LogType;
 
-// Shortens a text for a report: servers accept 8 KB, and encoding makes the report half as long again.
+// Shortens a text for a report. Servers accept 8 KB, and encoding makes a report 50 % longer.
 static std::string beginning(const std::string& text, size_t most) {
     if (text.size() <= most) return text;
     while (most > 0 && (text[most] & 0xC0) == 0x80) --most;  // don't split a UTF-8 character
@@ -33,10 +33,10 @@ void ErrorLogReportSys::OnUpdate() {
 
 void ErrorLogReportSys::Application_logMessageReceived(const LogLine& line) {
     if (line.type != LogType::Error && line.type != LogType::Exception) return;
-    // Don't report errors of scripts and of the battle's UI: they are known from other sources.
+    // Don't report errors that mention the asset bundles of the scripts or of the battle's UI.
     if (line.text.find("Lua/orvel.kelx") != std::string::npos) return;
     if (line.text.find("UIRes/pvpplay.kelx") != std::string::npos) return;
-    // Report an error that occurs every frame only once a minute.
+    // Report each error at most once a minute, even if it occurs every frame.
     constexpr double pause = 60;
     const double now = engine::Clock::sinceStart();
     std::erase_if(m_told, [&](const auto& entry) { return now - entry.second >= pause; });

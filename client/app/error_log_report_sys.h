@@ -10,8 +10,8 @@ namespace engine {
 struct LogLine;
 }
 
-// Reports every error and exception of the log to the game server, and writes all lines to an hourly file when log
-// saving is on, one a frame.
+// Reports every error and exception in the log to the game server. If log saving is on, also writes all log lines to
+// hourly files.
 class ErrorLogReportSys : public Singleton<ErrorLogReportSys>, public IGameSystem {
   public:
     void OnEnter() override { AddListeners(); }
@@ -26,5 +26,5 @@ class ErrorLogReportSys : public Singleton<ErrorLogReportSys>, public IGameSyste
     void CheckLogs();
 
     std::deque<std::string> queue;
-    std::map<std::string, double> m_told;  // when each error was reported
+    std::map<std::string, double> m_told;  // when each error was last reported
 };

@@ -9,12 +9,12 @@
 // The name under which scripts find a method that a feature inherits from its interface, such as "ShopSys::OnExit".
 template <class T>
 static const char* named(const char* method) {
-    static auto& names = *new std::deque<std::string>;  // never freed, as the result points into it
+    static auto& names = *new std::deque<std::string>;  // never freed, because the returned pointers stay in use
     return names.emplace_back(className(typeid(T)) + "::" + method).c_str();
 }
 
-// The methods of the interfaces. The game itself calls the first two. Scripts can call all, and can replace those that
-// a feature doesn't override.
+// The methods that features inherit from IModleProx and IGameSystem. The game itself calls only the first two. Scripts
+// can call all of them, and can replace those that a feature doesn't override.
 #define STEP(step)                                 \
     struct step {                                  \
         static constexpr const char* name = #step; \
@@ -41,7 +41,7 @@ struct StepOf {
 
 template <class T>
 struct Patchable {
-    // Removes the class's patches and clears the player's data from it.
+    // Removes the script patches of the class, and clears the player's data from it.
     static void Release(T& one) {
         PatchSlotBase::clearClass(className(typeid(T)));
         OrvelManager::inst().DisposeHotfix(OrvelManager::controllerPatches + className(typeid(T)));

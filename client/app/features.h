@@ -54,7 +54,7 @@ using AllModels = Features<GateProxy, CsvConfigProxy, AccountProx, ItemProxy, he
 using AllControllers = Features<AccountSys, ShopSys, BattleMainSys, HeroSys, TaskSys, GuildSys, GuideSys, TalentSys,
                                 LoadingSys, BaseHomeSys, GameAdManager, ErrorLogReportSys, ActivitySys, MailSys,
                                 ExpeditionSys, FriendSys, AutoPopViewSys>;
-// The classes for which script patches are installed at the start, in that order.
+// The classes for which script patches are installed at the start, in this order.
 using AllPatched =
     Features<GuildProxy, heroProxy, PvpDataProxy, ShopProxy, ExpeditionProxy, ActivityTaskProxy, BattleMainProxy,
              ActivityProxy, MailProxy, GuideSys, SkillBase, BattleMainSys, ActivitySys, GuildSys, HeroSys, TaskSys,

@@ -71,7 +71,7 @@ void GameManager::initGame() {
     if (isAssetBundle) AssetBundleManager::inst().Serve();
     Device::setNeverSleep(true);
     SystemRegistry::inst().InitGame();
-    // Registered after all models and controllers, to be called after them.
+    // Listen after all models and controllers, so that they receive the replies first.
     m_listening.to(this, &GameManager::gateRspd);
     m_listening.to(this, &GameManager::loginRspd);
     m_listening.to(AccountSys::LoggedOut, this, &GameManager::StartGame);
@@ -166,7 +166,7 @@ Routine GameManager::startGame() {
     const auto ready = [] {
         return (HotUpdateProxy::inst().updateEnd || GameHotFixProxy::inst().hotFix) && GateProxy::inst().isFirstGate;
     };
-    LocalBundles::hasStarted();  // far enough to ask the server for better bundles
+    LocalBundles::hasStarted();  // the current bundles work well enough to load better ones
     while (!ready()) co_await Seconds(1);
     LocalBundles::hasStarted();
     OrvelManager::inst().Start();
@@ -207,12 +207,12 @@ void GameManager::gateRspd(const GC_Gate_Rspd& reply) {
     SetAssetUrl(reply.resUrl);
 }
 
-// The login may have changed the server's version, which is part of the URL of all requests.
+// Updates the URL of all requests. It contains the server's version, which the login may have changed.
 void GameManager::loginRspd(const GC_User_Login_Rspd& reply) {
     SetNetWorke("");
 }
 
-// After an update, closes and unloads everything that came from older bundles, and shows the loading screen anew.
+// Runs after an update. If bundles have changed, unloads everything from the old ones and reopens the loading screen.
 void GameManager::ShowUpdate() {
     const HotUpdateProxy& update = HotUpdateProxy::inst();
     if (update.hasChanged) {
@@ -240,8 +240,8 @@ void GameManager::SetAssetUrl(const std::string& assetUrl) {
     if (!m_preload.isRunning()) m_preload = startRoutine(PreLoadBattleGameObject());
 }
 
-// Preloads the first battle's scene, pictures and figures, so that it starts without a wait. Loads one figure a frame,
-// so that the loading screen stays animated.
+// Preloads the first battle's scene, pictures and figures, so that the battle starts without a delay. Loads one figure
+// per frame, so that the loading screen stays animated.
 Routine GameManager::PreLoadBattleGameObject() {
     co_await Until([] { return HotUpdateProxy::inst().updateEnd; });  // an update may change the pictures
     if (!BattleMainSys::inst().m_CurBattlePrefab) BattleMainSys::inst().m_CurBattlePrefab = makeBattleScene();
@@ -250,7 +250,7 @@ Routine GameManager::PreLoadBattleGameObject() {
     co_await NextFrame();
     AudioClip::prepare("Musics/EpicMenuFinal");
     AudioClip::prepareShort();
-    // Later fights load these during the search for a rival, but a new player's first fight has no search.
+    // Later fights load these pictures during the search for a rival, but a new player's first fight has no search.
     for (const char* package : {"board", "pvpplay", "SkillPieces"}) Pictures::prepare(package);
     constexpr const char* packages[] = {"heroes", "pvpplay"};
     for (const char* name : packages)
@@ -287,7 +287,7 @@ void GameManager::update() {
     EscapeGame();
 }
 
-// A window's place in the drawing order, higher when further in front; 0 for anything that isn't a window.
+// Returns a window's position in the drawing order, which is higher further in front. Returns 0 for other objects.
 static int heightOf(const engine::Object* owner) {
     constexpr int mostWindows = 1000;
     const auto* window = dynamic_cast<const ui::Window*>(owner);
@@ -295,7 +295,7 @@ static int heightOf(const engine::Object* owner) {
 }
 
 void GameManager::EscapeGame() {
-    // The A key goes back, too, except while the player is typing.
+    // The A key works as the back key, except while the player is typing.
     const bool back = Device::wentDown(Key::Escape) || (Device::wentDown(Key::A) && !Device::isTyping());
     if (back && !EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE, &heightOf)) QuitGame();
 }

@@ -11,8 +11,8 @@ struct GC_User_Login_Rspd;
 struct HeartbeatPlan;
 struct PatchItem;
 
-// The entry object. It sets up screen, settings, network and all features, leads the player from the loading screen
-// through the login into the lobby, and updates features, network and the back key every frame.
+// The entry object. Sets up the client and runs the start, from the loading screen through the login to the lobby.
+// Updates the features and the network every frame, and handles the back key.
 class GameManager : public SingletonMono<GameManager> {
   public:
     // Settings, which Client::start() fills in before this object wakes.
@@ -25,11 +25,11 @@ class GameManager : public SingletonMono<GameManager> {
     bool isHotFixLua = false;
     bool readsAhead = true;
 
-    // Sets the URL of all later requests. An empty address keeps the current one and only updates the versions in it.
+    // Sets the URL of all later requests. If `gameServerUrl` is empty, only updates the versions in the current URL.
     void SetNetWorke(const std::string& gameServerUrl);
-    // Notes the address of the resource server, and checks for updates there.
+    // Sets the address of the resource server, and checks there for updates.
     void SetAssetUrl(const std::string& assetUrl);
-    // Shows the loading screen and leads through the login into the lobby; also called after every log-out.
+    // Shows the loading screen, the login and the lobby. Also runs after every log-out.
     void StartGame();
     static void QuitGame();
 

@@ -1,4 +1,4 @@
-// Tells the network layer what its heartbeat has to know about the features.
+// Tells the network layer whether to send heartbeats, and what to put into them.
 #include "client/account/account_prox.h"
 #include "client/app/game_manager.h"
 #include "client/core/game_config.h"
@@ -13,7 +13,7 @@ bool GameManager::IsFighting() {
 }
 
 void GameManager::PlanHeartbeat(HeartbeatPlan& plan) {
-    // No heartbeats on the login screen or during a fight: nothing there shows their news.
+    // Heartbeats fetch news, such as new mails. Send none where no news is shown: on the login screen and in fights.
     plan.beats = AccountProx::inst().haveplayerAccount() && !GameConfig::m_PolicyLogin && !IsFighting();
     plan.isBattleOpening = FriendProxy::inst().isBattleOpening();
     plan.guildId = gameDataPorx::inst()._data.guildId;

@@ -6,7 +6,6 @@
 #include "engine/base/loop.h"
 #include "engine/files/files.h"
 
-// halfboard [--gate URL] [--size WIDTHxHEIGHT] [--log] [--save-log] [--debug-input] [--packaged]
 int main(int count, char** arguments) {
     ClientOptions options;
     options.isHotFixLua = true;

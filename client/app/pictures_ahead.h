@@ -6,8 +6,8 @@ struct GC_Fight_Result_Rspd;
 struct GC_Match_Register_Rspd;
 struct GC_Match_Result_Rspd;
 
-// Preloads the pictures of the next screen while the player is looking at the current one: a fight's during the search
-// for a rival, the lobby's during the result, and a chest's cards before it opens.
+// Preloads the pictures of the next screen while the player looks at the current one. For example, loads those of a
+// fight during the search for a rival.
 class PicturesAhead {
   public:
     void Start();

@@ -1,4 +1,4 @@
-// The draft: for each colour the server offers two heroes, and the players pick by turns.
+// The draft before some fights. For each colour, the server offers two heroes, and the players pick by turns.
 #include <utility>
 
 #include "client/account/account_prox.h"
@@ -22,7 +22,7 @@ void PvpDataProxy::ChooseHeroToFight(int color, int heroid) {
     CG_Fight_ChooseHero_Rqst{.roomKey = MatchResultData.roomKey, .colour = color, .heroId = heroid}.Send(0);
 }
 
-// After the draft, loads the fight with the chosen teams as soon as the draft's window has closed.
+// Loads the fight with the chosen teams, as soon as the draft's window has closed.
 static engine::Routine fetchTeams() {
     PvpDataProxy& fight = PvpDataProxy::inst();
     const std::string room = fight.MatchResultData.roomKey;
@@ -31,7 +31,7 @@ static engine::Routine fetchTeams() {
     if (GamePlayController::isInBattle && fight.MatchResultData.roomKey == room) fight.Reload();
 }
 
-// Takes over the draft's state. `picked` is the colour, 1 to 4, of the hero that the player has just chosen, or 0.
+// Stores and shows the draft's new state. `picked` is the colour (1 to 4) of the player's new hero, or 0.
 static void takeDraft(const ChooseHeroData& draft, int picked) {
     PvpDataProxy& fight = PvpDataProxy::inst();
     fight.m_CurChooseHeroData = draft;

@@ -48,7 +48,7 @@ void PvpDataProxy::StopSearch() {
     matchKey.reset();
 }
 
-// The rival never joined, so the fight doesn't count. Leaves it and searches for another rival.
+// Runs if the rival never joined. Leaves the fight, which doesn't count, and searches for another rival.
 void PvpDataProxy::LookForAnother() {
     PATCHABLE(PvpDataProxy::LookForAnother);
     awaited = Awaited::Nothing;
@@ -89,14 +89,14 @@ void PvpDataProxy::MatchRegisterRspd(const GC_Match_Register_Rspd& reply) {
     }
     view->SetMatchTime();
     if (!GuideSys::inst().isOpeningOver() && GameConfig::m_IsGuide)
-        endSearch(true);  // the tutorial's rival needn't be searched for
+        endSearch(true);  // the tutorial has a fixed rival
     else
         MatchResultRqst();
 }
 
 void PvpDataProxy::MatchResultRspd(const GC_Match_Result_Rspd& reply) {
     PATCHABLE(PvpDataProxy::MatchResultRspd, reply);
-    // Without a key the search was cancelled, or has succeeded already.
+    // Without a key, the search was cancelled or has already succeeded, so ignore the reply.
     if (reply.errorCode != 0 || !matchKey) return;
     if (!uiWindowManager::inst().IsAlreadyShowed<MatchingBattleView>()) return StopSearch();
     m_ReceivedMatchResult = true;

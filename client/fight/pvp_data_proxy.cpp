@@ -34,7 +34,7 @@ void PvpDataProxy::OnEnter() {
 
 void PvpDataProxy::Forget() {
     PATCHABLE(PvpDataProxy::Forget);
-    const bool showEmo = m_ShowEmo;  // belongs to the device, not to the player
+    const bool showEmo = m_ShowEmo;  // a setting of the device, not of the player
     static_cast<FightState&>(*this) = {};
     m_ShowEmo = showEmo;
     m_register.stop();

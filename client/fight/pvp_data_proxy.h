@@ -18,7 +18,7 @@ struct GuideBoardConfig;
 struct RoleInfo {
     std::string uRoleId, name;
     int headIcon = 0, avatarFrame = 0;
-    int hp = 0, maxHp = 0;  // of the base
+    int hp = 0, maxHp = 0;  // hit points of the player's base
     std::vector<int> buffId;
     bool isActivePassport = false;
     std::vector<OneHero> heroList;
@@ -29,7 +29,7 @@ struct PvpData {
     int currBouts = 0;                   // rounds so far
     CampType currCamp = CampType::NONE;  // whose turn it is
     CampType inCamp = CampType::Camp_A;
-    Board board;  // as the player sees it
+    Board board;  // seen from the player's side
 };
 
 struct MatchResultModel {
@@ -42,46 +42,46 @@ struct MatchResultModel {
 // The state of a fight and of the search for a rival.
 struct FightState {
     PvpData currPvpData;
-    EMatchType m_matchType = EMatchType::Fight;  // of the current search or fight, else of the last one
-    MatchResultModel MatchResultData;            // its room key goes into every request of the fight
-    std::string heroesTakenIn;                   // room key of the last fight in which a hero joined the rival's side
-    GC_Fight_Refresh_Rspd RefreshData;           // the round, and the events that wait to be played
+    EMatchType m_matchType = EMatchType::Fight;  // kind of the current search or fight, or of the last one
+    MatchResultModel MatchResultData;            // every request of the fight contains its roomKey
+    std::string heroesTakenIn;                   // room key of the last fight in which a hero went over to the rival
+    GC_Fight_Refresh_Rspd RefreshData;           // the current round, and its events that aren't played yet
     GC_Fight_Result_Rspd GameOverResult;
-    std::optional<GC_Fight_Guide_Rspd> GuideMovelists;  // a line that the tutorial shows; the board clears it then
+    std::optional<GC_Fight_Guide_Rspd> GuideMovelists;  // the line that the tutorial shows next
     ChooseHeroData m_CurChooseHeroData;
-    std::vector<FightSlot> m_ReconnectHeros;  // heroes to place again after a reload
-    bool m_StartRefreshRqst = true;           // the server is polled
+    std::vector<FightSlot> m_ReconnectHeros;  // heroes to place on the board after a reload
+    bool m_StartRefreshRqst = true;           // whether to poll the server for events
     bool m_IsResetBoard = false;              // the board is being reloaded
     bool isWin = false;
-    EForfeit forfeit = EForfeit::None;  // how the loser of the last fight gave up
+    EForfeit forfeit = EForfeit::None;  // whether and how the loser of the last fight gave up
     bool m_ExtraTime = false;
-    bool m_IsPvpGuide = false, isSkillGuide = false;  // a tutorial fight: for the input, and for the hints
-    bool m_IsShowGiveUp = false;                      // the fight's menu is open, and the board ignores input
+    bool m_IsPvpGuide = false, isSkillGuide = false;  // a tutorial fight: any line is allowed, and hints are shown
+    bool m_IsShowGiveUp = false;                      // the fight's menu is open, so the board ignores input
     bool m_ShowEmo = true;                            // the rival's emotes are shown
     bool m_IsChooseHeroChallenge = false, m_isChallenge = false, m_isFriendlyBattle = false;
     int m_RefreshTime = 0;  // seconds left in the turn
     int m_MatchTime = 12;
     bool m_ReceivedMatchResult = true;
     std::optional<std::string> matchKey;
-    CG_Match_Register_Rqst sought;  // the last search's request, to repeat it
+    CG_Match_Register_Rqst sought;  // request of the last search, to repeat it
     int Multiple = 0;               // multiplier of the last fight's reward
     int fightId = 0;
     int m_chatID = 0;
     bool m_GuideMove = false;                        // the server has sent the tutorial's first line
     std::deque<const GuideBoardConfig*> guideboard;  // the next pieces of the tutorial's board
 
-    // The reply without which the fight can't go on, and when it is requested again.
+    // The fight can't go on without this reply, so the request is repeated until it arrives.
     enum class Awaited { Nothing, FightData, Result } awaited = Awaited::Nothing;
-    double askAgainAt = 0;
-    int asked = 0;
+    double askAgainAt = 0;  // when to repeat the request
+    int asked = 0;          // how often the request was repeated
     double lineSentAt = 0, searchAskedAt = 0;
     bool timeIsUp = false;  // input was blocked because the turn's time ran out
     bool isOver = false;    // the fight has ended; its result may still be missing
-    double quietSince = 0;  // since when nothing is played, polled or awaited
+    double quietSince = 0;  // since when the fight has stood still; see KeepMoving()
 };
 
-// Searches for a rival, and exchanges lines, events and results with the server. Also holds the fight's state for the
-// battle, its screen and the lobby.
+// Searches for a rival, sends the lines that the player draws, and receives the fight's events and result. Also holds
+// the state of the fight for the battle, its UI and the lobby.
 class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, public FightState {
   public:
     void OnEnter() override;
@@ -89,15 +89,15 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void OnUpdate() override;
     void Forget() override;
 
-    // The search for a rival.
+    // ---- The search for a rival
     void MatchRegisterRqst(EMatchType type, int heroId = 0, int guildbattletype = 0, const std::string& heroIds = {});
     void MatchResultRqst();
     void MatchCancelRqst();
     void StopSearch();
     void FriendlyBattleMatch(const std::string& key);
 
-    // The fight.
-    void FightDataRqst();  // loads its whole state
+    // ---- The fight
+    void FightDataRqst();  // loads the whole state of the fight
     void FightRefreshRqst();
     void FightMovePieceRqst(const std::vector<engine::Ref<piecesprite>>& line);
     void RoundEndRqst();
@@ -107,27 +107,27 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void FightChestKeyRqst();
     void GiveUpToFight();
     void EmoChatToFight(int emoID);
-    // Reloads the board from the server's state of the fight.
+    // Reloads the whole fight from the server and rebuilds the board.
     void Reload();
     // Returns to the unfinished fight in this room.
     void ContinueFight(const std::string& roomKey);
-    // Returns to the lobby with this message, because the fight or the search can't go on.
+    // Ends a fight or a search that can't go on. After a fight, shows this text in the lobby.
     void LeaveFight(int textId);
     static constexpr int outOfReach = 70016, cutShort = 70017;
-    // Tells in the player's language what they lose by closing the game now; empty if nothing.
+    // Returns a text that says what the player loses by closing the game now, or an empty text if nothing.
     std::string PriceOfLeaving() const;
 
-    // The draft of heroes before some fights.
+    // ---- The draft of heroes before some fights
     void ShowChooseHeroView();
     void ChooseHeroToFightData();
     void ChooseHeroToFight(int color, int heroid);
 
-    // The model of the board.
+    // ---- The board
     bool isSelfCamp() const;
     void changeCamp();
     void InitLocalBoardData();
     void InitNetBoardData();
-    // Takes the next piece of the tutorial's board; null when there are no more.
+    // Removes and returns the next piece of the tutorial's board. Returns null if there are no more.
     const GuideBoardConfig* GetGuideType();
     // Returns the player's hero of this colour, or else their first hero.
     const OneHero* GetSelfBattleHeroByColor(int color) const;
@@ -136,11 +136,10 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     pieceHeroData* getPieceHeroDataBypos(int x, int y) const;
     std::vector<int> getHerosByCamp(CampType camp) const;
     static std::shared_ptr<pieceData> CreatePieceData(int x, int y, PieceType type, PieceSkill kind);
-    // Only for scripts: the skill of the team's hero of a colour, the cell of a side's strongest hero (-1 for none),
-    // and the board as the rival sees it.
-    PieceSkill GetHeroSkill(PieceType type) const;
-    int GetHpMaxHero(CampType camp) const;
-    static Board BoardReversed(const Board& board);
+    // Only scripts call these.
+    PieceSkill GetHeroSkill(PieceType type) const;   // the skill of the player's hero of this colour
+    int GetHpMaxHero(CampType camp) const;           // cell of the hero with the most hit points, or -1
+    static Board BoardReversed(const Board& board);  // the board as the rival sees it
 
   private:
     void MatchRegisterRspd(const GC_Match_Register_Rspd& reply);

@@ -1,4 +1,4 @@
-// A fight's result, and ways to keep the cups or the rank that it would cost.
+// The result of a fight, and ways to keep the cups or the rank that a defeat costs.
 #include "client/account/account_sys.h"
 #include "client/account/game_ad_manager.h"
 #include "client/account/sdk_manager.h"
@@ -59,7 +59,7 @@ void PvpDataProxy::EmoChatToFight(int emoID) {
 
 void PvpDataProxy::GameOverResultRspd(const GC_Fight_Result_Rspd& reply) {
     PATCHABLE(PvpDataProxy::GameOverResultRspd, reply);
-    if (awaited != Awaited::Result) return;  // a repeated reply: the player may be in the next fight
+    if (awaited != Awaited::Result) return;  // a repeated reply; the next fight may have begun
     awaited = Awaited::Nothing;
     if (reply.errorCode != 0) {
         m_StartRefreshRqst = false;
@@ -85,7 +85,7 @@ void PvpDataProxy::GameOverResultRspd(const GC_Fight_Result_Rspd& reply) {
 void PvpDataProxy::FriendlyBattleFightResult() {
     PATCHABLE(PvpDataProxy::FriendlyBattleFightResult);
     FriendSys::inst().ShowFriendlyBattleOverView();
-    BattleMainSys::inst().CloseGameOver(true, false);  // the lobby opens below and delays its own notices
+    BattleMainSys::inst().CloseGameOver(true, false);  // opens the lobby below the result
 }
 
 void PvpDataProxy::ChallengeFightResult() {
@@ -98,7 +98,7 @@ void PvpDataProxy::ChallengeFightResult() {
         ActivitySys::inst().ShowChallengeWinView();
     else
         ActivitySys::inst().ShowChallengeInfoView(EChallengeType::Common, true, false);
-    // The lobby opens below these windows and delays its own notices until they close.
+    // Open the lobby below these windows. The lobby waits with its own notices until they close.
     BattleMainSys::inst().CloseGameOver(true, false);
 
     const char* outcome = isWin ? "win" : "lose";

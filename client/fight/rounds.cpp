@@ -1,4 +1,4 @@
-// A running fight: loads its state, sends the player's lines, and receives the events of each round.
+// A running fight: loads its state, sends the lines that the player draws, and receives the events of each round.
 #include <algorithm>
 
 #include "client/account/account_prox.h"
@@ -38,7 +38,7 @@ void PvpDataProxy::FightDataRqst() {
 
 void PvpDataProxy::ContinueFight(const std::string& roomKey) {
     PATCHABLE(PvpDataProxy::ContinueFight, roomKey);
-    // A search that has begun meanwhile must not lead to a second fight.
+    // Stop any search for a rival, because it could lead to a second fight.
     StopSearch();
     uiWindowManager::inst().HideWindow<MatchingBattleView>();
     MatchResultData = {};
@@ -91,14 +91,14 @@ static RoleInfo fighter(const FightUser& user) {
     return role;
 }
 
-// Hides the notice that the rival is gone. Any other event means that they are back or no longer waited for.
+// Hides the notice that the rival has lost the connection.
 static void hideRivalGone() {
     if (playui* screen = GamePlayController::inst().ui) screen->ShowDisConnected(false);
 }
 
 void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightDataRspd, reply);
-    if (awaited != Awaited::FightData) return;  // a repeated reply: the fight goes on already
+    if (awaited != Awaited::FightData) return;  // a repeated reply; the fight is already loaded
     if (reply.error<EFightError>() == EFightError::NobodyCame) return LookForAnother();
     auto* search = uiWindowManager::inst().Showing<MatchingBattleView>();
     if (reply.errorCode != 0 && search) {
@@ -106,7 +106,7 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
         return search->StopReduceTIme(false);
     }
     if (reply.error<EFightError>() == EFightError::No) return LeaveFight(cutShort);
-    // Refused or unreadable: the request is repeated soon.
+    // After an error or an unusable reply, keep waiting: OnUpdate() soon repeats the request.
     if (reply.errorCode != 0 || reply.userList.size() < 2 || !SetNetBoard(reply.slotList)) return Await(awaited);
     awaited = Awaited::Nothing;
     isOver = false;
@@ -145,7 +145,7 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
     Logger::info("获得初始化数据");
 }
 
-// Takes over the board. Returns false and changes nothing if a cell is missing or invalid.
+// Builds the board from the server's cells. Returns false and changes nothing if a cell is missing or invalid.
 bool PvpDataProxy::SetNetBoard(const std::vector<FightSlot>& slots) {
     PATCHABLE(PvpDataProxy::SetNetBoard, slots);
     Board board;
@@ -196,7 +196,7 @@ static bool isNotice(const RoundEvent& event) {
 
 void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEvent>& events) {
     PATCHABLE(PvpDataProxy::PlayEvents, round, events);
-    if (!isNotice(events.front())) hideRivalGone();
+    if (!isNotice(events.front())) hideRivalGone();  // the fight goes on
     const auto happens = [&](ERoundEventType type) {
         return std::ranges::find(events, type, &RoundEvent::eventType) != events.end();
     };
@@ -208,8 +208,8 @@ void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEve
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEEVENT);
 }
 
-// Whether a late reply brings events that were played meanwhile, or that a reloaded board includes. Notices and the end
-// of a forgotten fight are always new: the server sends them without a new event id.
+// Returns whether these events were already played, or are part of a reloaded board. Notices, and the end of a fight
+// that the server has forgotten, always count as new, because they have no event id of their own.
 static bool isKnown(const RoundData& now, const std::vector<RoundEvent>& events, const RoundData& known) {
     return !events.empty() && now.roundEventId <= known.roundEventId &&
            events.front().eventType != ERoundEventType::GameOver && !isNotice(events.front());
@@ -239,7 +239,7 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
         battle.SetDelayTime(now.roundId, true);
         Logger::LogFormat("记录时间{0}", m_RefreshTime);
     }
-    // Events still to be played belong to the old round, so the new round's number appears after them.
+    // Show the number of the new round only after all events of the old round were played.
     if (reply.roundEventList.empty()) battle.SetDelayTime(now.roundId, false);
     battle.SetGiveUpUI(now.roundId);
 
@@ -271,7 +271,7 @@ void PvpDataProxy::FightMovePieceRspd(const GC_Fight_RoundMove_Rspd& reply) {
     if (now.roundEventId < known.roundEventId || !RefreshData.roundEventList.empty()) return;
     if (isKnown(now, reply.roundEventList, known)) return;
     if (reply.roundEventList.empty()) {
-        // The line's events come with the next poll.
+        // The next poll brings the events of the player's line.
         m_StartRefreshRqst = true;
         return;
     }
@@ -315,7 +315,8 @@ void PvpDataProxy::AskOnceMore() {
     awaited == Awaited::FightData ? FightDataRqst() : ResulrRqst();
 }
 
-// Many places switch polling off and on again. Should one forget the latter, this resumes it, or requests the result.
+// A safeguard against code that stops polling and never resumes it. If a fight stands still for some seconds, polls
+// again or, after the fight's end, requests the result.
 void PvpDataProxy::KeepMoving() {
     PATCHABLE(PvpDataProxy::KeepMoving);
     const bool quiet = GamePlayController::isInBattle && !m_StartRefreshRqst && !m_IsResetBoard &&

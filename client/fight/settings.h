@@ -2,5 +2,5 @@
 
 #include "engine/files/preference.h"
 
-// The player has hidden the rival's emotes.
+// Whether the player has hidden the rival's emotes.
 constexpr engine::Preference<bool> rivalIsMuted{"showemo"};

@@ -35,7 +35,7 @@ void HistoryView::Refresh() {
     mContentPane()->m_list->show(count, this, &HistoryView::RendererItem);
 }
 
-// How long ago a fight was, in the largest unit: "3 hours ago".
+// Returns how long ago a fight was, in the largest unit, such as "3 hours ago".
 static std::string ageOf(int time) {
     static const TextId daysAgo = 12001, hoursAgo = 12002, minutesAgo = 12003, secondsAgo = 12004;
     const TimeSpan age = TimeSpan::seconds(static_cast<double>(std::max<int64_t>(TimeUtils::ServerTime() - time, 1)));

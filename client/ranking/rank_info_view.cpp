@@ -29,7 +29,7 @@ using BattleMainUI::UI_RankinfoItem;
 
 REGISTER_WINDOW(RankInfoView, Layer::Dialog);
 
-// From the layout: the height of a row, and the heights of its markers above the row's bottom.
+// Sizes in the layout: the height of a row, the bar's part below its first marker, and the heights of a row's markers.
 static constexpr int ITEM_HIGHT = 1488, MIN_VARLUE = 29;
 static constexpr int rankPos = 715, cupRewardPos[] = {200, 534, 935, 1286};
 
@@ -56,13 +56,13 @@ void RankInfoView::OnShown() {
     PATCHABLE(RankInfoView::OnShown);
     using League = BattleMainUI::UI_RankInfoView::League;
     BattleMainProxy& hub = BattleMainProxy::inst();
-    rankChange = std::exchange(hub.rankChange, false);  // first, so that the window opens by itself only once
+    rankChange = std::exchange(hub.rankChange, false);  // reset, so that the window opens by itself only once
     const Rankconfig* rank = RankconfigManager::Instance().GetConfig(player().rank);
     mContentPane()->m_league.show(rank ? static_cast<League>(rank->group) : League::unknown);
     InitItemDatas();
     mContentPane()->m_content->m_RnakInfoList->show(itemDataList.size(), this, &RankInfoView::RnakItemRenderer);
     SetCup();
-    RefreshView();  // hides the markers behind the player's sign, which SetCup() has moved
+    RefreshView();  // hides the markers behind the label with the player's cups
     const int row = GetItemIndex(player().cup);
     if (!rankChange) return SkipToView(row, false);
     SkipToView(row - 1, false);
@@ -71,7 +71,7 @@ void RankInfoView::OnShown() {
     MusicManager::inst().PlaySound("field_next", 1, false, true);
 }
 
-// The lobby then shows what else a new rank brings.
+// After the window has closed, the lobby shows what else a new rank brings.
 void RankInfoView::OnHide() {
     PATCHABLE(RankInfoView::OnHide);
     if (uiWindowManager::inst().isHideAllWindow) return;
@@ -85,13 +85,13 @@ void RankInfoView::RefreshView() {
     mContentPane()->m_content->m_RnakInfoList->refreshVirtualList();
 }
 
-// The player may have collected gifts on another device.
+// Redraws the gifts, because the player may have collected some on another device.
 void RankInfoView::GiftsChanged(const GC_Activity_Data_Rspd& reply) {
     PATCHABLE(RankInfoView::GiftsChanged, reply);
     RefreshView();
 }
 
-// ---- The road
+// ---- The road of cups
 
 void RankInfoView::InitItemDatas() {
     PATCHABLE(RankInfoView::InitItemDatas);
@@ -106,7 +106,7 @@ void RankInfoView::InitItemDatas() {
     });
 }
 
-// The row, counted from the bottom, of a player with so many cups.
+// Returns the row that a player with this number of cups has reached. Row 1 is at the bottom.
 int RankInfoView::GetItemIndex(int cup) const {
     PATCHABLE(RankInfoView::GetItemIndex, cup);
     const auto row = std::ranges::find_if(itemDataList, [cup](const RankItemData& one) { return one.Cup <= cup; });
@@ -132,12 +132,12 @@ std::vector<RankInfoView::Mark> RankInfoView::MarksOf(int row) const {
     for (const GloryRoadData& gift : ActivityProxy::inst().GetGloryRoadDataByRank(data.rank))
         if (marks.size() < std::size(cupRewardPos))
             marks.push_back({gift.cfg->value, foot + static_cast<float>(cupRewardPos[marks.size()])});
-    // The gifts may have gone since the list was made.
+    // The gifts may have been removed since the list was made.
     if (marks.empty()) marks.push_back({data.Cup, foot + cupRewardPos[0]});
     return marks;
 }
 
-// Fills the bar up to the player's cups, in proportion to the cups between the two nearest markers.
+// Fills the bar up to the player's cups. Between two markers, the height is proportional to the cups.
 void RankInfoView::SetCup() {
     PATCHABLE(RankInfoView::SetCup);
     BattleMainUI::UI_RankInfoContent& content = *mContentPane()->m_content;
@@ -168,7 +168,7 @@ void RankInfoView::SetCup() {
     RefreshCupGroupPos();
 }
 
-// Scrolls to a row. The player's own row is centred on their cups, any other row on the same height within it.
+// Scrolls to a row. Centres the player's cups in their own row, and the same height in any other row.
 void RankInfoView::SkipToView(int rank, bool ani) {
     PATCHABLE(RankInfoView::SkipToView, rank, ani);
     LookAt(m_place - static_cast<float>(GetItemIndex(player().cup) - rank) * RowPitch(), ani);
@@ -196,7 +196,7 @@ void RankInfoView::onScroll() {
     RefreshCupGroupPos();
 }
 
-// Moves the sign with the player's cups to the end of the filled part of the bar.
+// Moves the label that shows the player's cups to the end of the bar's filled part.
 void RankInfoView::RefreshCupGroupPos() {
     PATCHABLE(RankInfoView::RefreshCupGroupPos);
     BattleMainUI::UI_RankInfoContent& content = *mContentPane()->m_content;
@@ -211,7 +211,7 @@ void RankInfoView::RefreshCupGroupPos() {
 
 // ---- Rows
 
-// Hides the markers behind the player's sign, because their ends would stick out beside it.
+// Hides the markers behind the label with the player's cups. Their ends would stick out beside the label.
 static void hideStones(const std::vector<ui::Widget*>& stones, const auto& marks, float sign) {
     constexpr float above = 105, below = 75;
     for (size_t i = 0; i < marks.size(); ++i) {

@@ -11,15 +11,15 @@ struct GloryRoadData;
 
 enum class E_RankItemType { RankInfo, CupReward };
 
-// A row of the road of cups: a rank, or the gifts on the way to the next rank.
+// The road of cups lists all ranks and their gifts. A row is a rank, or the gifts on the way to the next rank.
 struct RankItemData {
     int rank = 0;
-    int Cup = 0;  // at which the row begins
+    int Cup = 0;  // number of cups at which the row begins
     E_RankItemType type = E_RankItemType::RankInfo;
 };
 
-// The road of cups, a list of all ranks and their gifts, from the first rank at the bottom to the last one at the top.
-// Behind the list scrolls a progress bar as high as all rows, which is filled up to the player's cups.
+// Shows the road of cups, with the first rank at the bottom. Behind the list is a progress bar. It is as high as all
+// rows together, and filled up to the player's cups.
 class RankInfoView : public UIWindowBase<BattleMainUI::UI_RankInfoView> {
   public:
     // Redraws the visible rows with the player's current rank and gifts.
@@ -27,7 +27,7 @@ class RankInfoView : public UIWindowBase<BattleMainUI::UI_RankInfoView> {
     // Scrolls to the first gift that can be collected, if there is one.
     void GoToWaitingGift();
     bool TellsNewRank() const { return rankChange; }
-    // Shows how long chests still open faster.
+    // Shows the time left in which chests open faster.
     void SetBuffCD();
 
   protected:
@@ -55,7 +55,7 @@ class RankInfoView : public UIWindowBase<BattleMainUI::UI_RankInfoView> {
     void LoadSpeedUpVFX(ui::Graph* holder);
     void ShowBoxView(int rank);
 
-    // A number of cups, and its height above the bottom of the road.
+    // A marker on the progress bar: its number of cups, and its height above the bottom of the road.
     struct Mark {
         int cup = 0;
         float height = 0;
@@ -67,5 +67,5 @@ class RankInfoView : public UIWindowBase<BattleMainUI::UI_RankInfoView> {
     bool rankChange = false;  // the window has opened because of a new rank
     int itemIndex = 0;        // position of the player's rank in the list
     std::vector<RankItemData> itemDataList;
-    float m_place = 0;  // the height on the road that the player's cups reach
+    float m_place = 0;  // height of the player's cups above the bottom of the road
 };

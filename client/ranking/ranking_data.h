@@ -6,27 +6,27 @@
 
 #include "common/messages/ranking.h"
 
-// A player's row, in every ranking of players.
+// A player's row in a ranking.
 struct RankInfoData {
     std::string userid;  // empty in the player's own row
-    int ranking = 0;     // position in the list, from 0; in the player's own row the place, from 1
+    int ranking = 0;     // index in the list; in the player's own row the place, which starts at 1
     int headPortraitId = 0, avatarFrameId = 0;
-    std::string name;   // the key of a text if isGuard is set
+    std::string name;   // if isGuard is set, the key of a text
     int rankSoure = 0;  // cups, or points of the season
     std::string guildName;
-    std::string guildId;  // the guild's badge; empty without a guild
+    std::string guildId;  // badge of the guild, not its id; empty without a guild
     int rankLevel = 0;
     bool isActivePassport = false, isGuard = false;
 
     static RankInfoData Of(const RankListItem& row, int position);
-    // The player's own row.
+    // Returns the player's own row.
     static RankInfoData Own(int place, int score);
 };
 
 struct RankingData {
     std::vector<RankInfoData> RankingList;
     RankInfoData playerData;
-    std::optional<RankInfoData> ahead;  // the next better player
+    std::optional<RankInfoData> ahead;  // the player one place above
     int group = 0;
 };
 

@@ -181,7 +181,7 @@ void BattleMainProxy::SeasonRankingRewordRspd(const GC_WeekRank_Reward_Rspd& rep
     FloatTipsController::inst().ShowTips(collected);
 }
 
-// When the time is up, asks the server what comes next, repeatedly, because the server's clock may be a moment behind.
+// Counts down to the next phase of the season. At 0, reloads the season until the server has started that phase.
 void BattleMainProxy::CountSeasonDown() {
     PATCHABLE(BattleMainProxy::CountSeasonDown);
     auto& season = battleMainData.seasonRankingData;

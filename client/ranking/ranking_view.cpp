@@ -120,14 +120,14 @@ void RankingView::LockTabs() {
     const bool areGuildsLocked = !hasGuild() && ownRank() < valueOf(guildRank);
     mContentPane()->m_seasonRakingActivateStateCtrl.show(isSeasonLocked);
     mContentPane()->m_guildActiveCon.show(!areGuildsLocked);
-    // The tab of the last visit may be locked now.
+    // If the tab of the last visit is locked now, show the ranking by cups.
     E_RankingType& type = BattleMainSys::inst().rankingType;
     if ((type == E_RankingType::SeasonRanking && isSeasonLocked) ||
         (type == E_RankingType::GuildRanking && areGuildsLocked))
         type = E_RankingType::CupRanking;
 }
 
-// Requests a missing list again: the last request may have been refused, or dropped because it came too soon.
+// Requests a missing list again. The last request may have been refused, or dropped because it came too soon.
 void RankingView::AskForList() {
     PATCHABLE(RankingView::AskForList);
     constexpr int pause = 3;
@@ -268,7 +268,7 @@ void RankingView::SetCountDown() {
     }
 }
 
-// The time in the largest unit and the next one, even if that is 0.
+// Returns the time in its largest unit and the next smaller one, such as "2h0m".
 std::string RankingView::GetTimeString(int seconds) const {
     PATCHABLE(RankingView::GetTimeString, seconds);
     static const TextId units[] = {10010, 10007, 10008, 10009};
@@ -295,7 +295,7 @@ void RankingView::SetGuildRankingData() {
     const auto& ranking = kept().guildRankData;
     mContentPane()->m_titleText->setText(bestOfAll);
     SetList(ranking ? ranking->rankList.size() : 0, ranking.has_value());
-    // The player may have left the guild since.
+    // The player may have left the guild since the ranking arrived.
     const GuildRankData own = ranking && hasGuild() ? *ranking : GuildRankData();
     SetGuildPlayerInfo(own);
     if (!ranking) return BattleMainProxy::inst().GuildRankRqst();
@@ -388,7 +388,7 @@ const std::vector<RankListItem>* RankingView::Guilds() const {
     return isOfGuilds && kept().guildRankData ? &kept().guildRankData->rankList : nullptr;
 }
 
-// Fills the list. Only a list that has arrived and is empty says that nobody is ranked.
+// Fills the list. If the list has arrived and is empty, a text says that nobody is ranked.
 void RankingView::SetList(size_t count, bool isKnown) {
     PATCHABLE(RankingView::SetList, count, isKnown);
     mContentPane()->m_nobody->setVisible(isKnown && count == 0);
@@ -460,7 +460,7 @@ void RankingView::TapRow(int index) {
     if (error == std::errc() && end == id.data() + id.size()) GuildSys::inst().ShowGuildInfoViewByGuildId(guild, true);
 }
 
-// Shows the player's details at the place that was tapped.
+// Shows a player's details beside the tapped widget.
 void RankingView::ShowPlayer(const std::string& userId, const ui::Widget& place) {
     PATCHABLE(RankingView::ShowPlayer, userId, place);
     GuildSys::inst().SetShowSample(place.localToRoot(engine::Vec2{}).y, true);

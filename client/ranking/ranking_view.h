@@ -10,8 +10,8 @@
 
 struct GC_Guild_Enter_Rspd;
 
-// The rankings of all players, of the player's group in the season, and of all guilds. The player's own row is always
-// at the bottom.
+// Shows three rankings: of all players, of the player's league in this season, and of all guilds. The player's own row
+// is always at the bottom.
 class RankingView : public UIWindowBase<BattleMainUI::UI_rankingView> {
   public:
     void RefreshView();
@@ -47,7 +47,7 @@ class RankingView : public UIWindowBase<BattleMainUI::UI_rankingView> {
     void SetAhead(const std::string& name, int by);
     void ShowAhead();
 
-    // The current tab's rows. Null until they have arrived, or if the tab shows the other kind.
+    // Return the current tab's rows, or null until they arrive. On the guild tab, Players() is null, and vice versa.
     const std::vector<RankInfoData>* Players() const;
     const std::vector<RankListItem>* Guilds() const;
     void SetList(size_t count, bool isKnown);
@@ -58,5 +58,5 @@ class RankingView : public UIWindowBase<BattleMainUI::UI_rankingView> {
     void TapRow(int index);
     void ShowPlayer(const std::string& userId, const ui::Widget& place);
 
-    std::string m_ahead;  // id of the next better player or guild
+    std::string m_ahead;  // id of the player or guild one place above
 };

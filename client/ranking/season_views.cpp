@@ -58,7 +58,7 @@ void SeasonRankingsTipsView::OnShown() {
 
 void SeasonRankingsTipsView::OnHide() {
     PATCHABLE(SeasonRankingsTipsView::OnHide);
-    // Opens the lobby's next notice, unless this window has led to the ranking.
+    // Open the lobby's next notice, unless the player has gone on to the ranking.
     if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();
 }
 
@@ -107,7 +107,7 @@ void SeasonRankingsTipsView::SetCoolDown() {
     if (season()->remainTime < 1) Hide();
 }
 
-// The player may have collected the reward on another device.
+// Closes the window if the player has collected the reward on another device.
 void SeasonRankingsTipsView::SeasonChanged(const GC_WeekRank_Data_Rspd& reply) {
     PATCHABLE(SeasonRankingsTipsView::SeasonChanged, reply);
     if (BattleMainSys::inst().seasonState == E_SeasonRankingState::Reward && season() && !season()->reward) Hide();

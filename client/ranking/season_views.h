@@ -11,7 +11,7 @@ struct SeasonRankingData;
 // Tells the player once that a season has begun, or that it has ended and what they have won.
 class SeasonRankingsTipsView : public UIWindowBase<BattleMainUI::UI_SeasonRankingsTips> {
   public:
-    // Whether this device has already shown that the season has begun or ended.
+    // Returns whether this device has already shown that the season has begun or ended.
     static bool WasSeen(bool isOver, int seasonId);
 
   protected:

@@ -8,7 +8,7 @@
 // Asks the player to confirm a purchase that is paid with gold, gems or another item.
 class BuyItemSureView : public UIWindowBase<ShopUI::UI_BuyItemSureUI> {
   public:
-    // With `isSpecial`, `currencyType` is an item id instead of an E_CurrencyType.
+    // If `isSpecial` is set, `currencyType` is an item id instead of an E_CurrencyType.
     void SetData(int itemid, int count, int currencyType, int currencyValue, const std::function<void()>& callback,
                  bool isSpecial);
 
@@ -19,6 +19,6 @@ class BuyItemSureView : public UIWindowBase<ShopUI::UI_BuyItemSureUI> {
   private:
     void ShowPrice();
     void OnItemClick();
-    int m_payment = 0, m_price = 0;  // the item to pay with, and how many of it
+    int m_payment = 0, m_price = 0;  // id and number of the items to pay with
     std::function<void()> m_buy;
 };

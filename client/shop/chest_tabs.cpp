@@ -145,7 +145,7 @@ void BoxShopUI::SetBoxItemInfo(const ShopChestItem& data, UI_boxItemCom& boxCom,
     boxCom.onClick.set([info] { ShopSys::inst().ShowBoxInfoView(info); });
 }
 
-// The fortune chest can be bought a few times a day; then it shows as sold out.
+// The fortune chest can be bought only a few times a day. After that, it is shown as sold out.
 void BoxShopUI::SetFortuneChest(UI_boxItemCom& boxCom) {
     PATCHABLE(BoxShopUI::SetFortuneChest, boxCom);
     const std::optional<DailyFortuneData>& data = ShopProxy::inst().shopDatas.dailyFortuneData;

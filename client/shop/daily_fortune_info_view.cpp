@@ -78,7 +78,7 @@ void DailyFortuneInfoView::BuyChest() {
                                  fortune->currencyValue);
 }
 
-// The heroes change every day. Close the window then, so that nobody buys a chest with other heroes than shown.
+// Closes the window if the chest is sold out, or has other heroes than the window shows.
 void DailyFortuneInfoView::ShopChanged() {
     PATCHABLE(DailyFortuneInfoView::ShopChanged);
     const std::optional<DailyFortuneData>& fortune = ShopProxy::inst().shopDatas.dailyFortuneData;

@@ -3,7 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/ShopUI/UI_DailyFortuneInfo.h"
 
-// The fortune chest: the hero cards that it can contain today, its other contents, and its price.
+// Sells the fortune chest. Shows the hero cards that it can contain today, its other contents and its price.
 class DailyFortuneInfoView : public UIWindowBase<ShopUI::UI_DailyFortuneInfo> {
   protected:
     void OnInit() override;
@@ -16,5 +16,5 @@ class DailyFortuneInfoView : public UIWindowBase<ShopUI::UI_DailyFortuneInfo> {
     void SetCardTips();
     void BuyChest();
     void ShopChanged();
-    std::string m_heroes;  // ids of the heroes on display
+    std::string m_heroes;  // ids of the heroes that the window shows
 };

@@ -12,8 +12,8 @@
 #include "engine/toolkit/transition.h"
 #include "ui_packages/ShopUI/UI_dailyCardCom.h"
 
-// Draws the fortune chest's four hero cards, on the shop's banner and in the chest's window. Every few seconds the
-// cards turn over and back.
+// Shows the fortune chest's four hero cards, both on the shop's banner and in the chest's window. The cards flip every
+// few seconds.
 template <class View>
 struct FortuneCards {
     static void Show(const View& view, const std::vector<OneItem>& heroes) {
@@ -38,12 +38,12 @@ struct FortuneCards {
     }
 
   private:
-    // Capturing the view is safe, because it owns both transitions.
+    // The callbacks never outlive the view, because the view owns both transitions.
     static void turnOver(const View* view) {
         constexpr double toRead = 2, aMoment = 0.5;
         view->m_HideCard->play([view] { view->m_ShowCard->play([view] { turnOver(view); }, 1, aMoment); }, 1, toRead);
     }
-    // An effect restarts when it is deactivated and activated again.
+    // Plays an effect on a card. If the effect is already there, switching it off and on restarts it.
     static void shine(ui::Graph* place) {
         if (!place->holds()) return UIVfxDatas::PlaceOnce(place, "ui_block_shine_0003");
         place->held()->setActive(false);

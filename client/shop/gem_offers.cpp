@@ -21,14 +21,14 @@ static std::string price(int gems) {
     return ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems);
 }
 
-// Whether such a purchase still awaits its reply. Another offer would then sell the same missing amount twice.
+// Returns whether an exchange still awaits its reply. A second offer would sell the same missing amount again.
 template <class Request>
 static bool isBought() {
     return NetManager::inst().isQueued(Request::wCmd);
 }
 
 void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack) {
-    // The exchange rate comes with the server's tables. Until then nothing can be offered.
+    // Offer nothing while the exchange rate is unknown, or while another exchange awaits its reply.
     const int rate = valueOf(goldForAGem);
     if (rate <= 0 || isBought<CG_Item_GemBuyCoin_Rqst>()) return;
     const gameData& player = gameDataPorx::inst()._data;

@@ -71,7 +71,7 @@ void mazePassUI::UpdateRemainTime() {
 static const TextId soldOut = 100209, daysOfFavours = 101001, moreDays = 101002, inHours = 10007, daysLeft = 14001;
 static constexpr Parameter hoursOfAChest{11001}, moreGold{11002}, daysOfFavour{11008}, timesPaid{11012};
 
-// Fills in the tab of the subscription or the month card, whose benefits are the same. Returns whether it is active.
+// Fills in the tab of a pass, which is the subscription or the month card. Returns whether the player has this pass.
 template <class Stall, class Offer>
 static bool showFavours(Stall& stall, const std::optional<Offer>& offer, const std::optional<VipPassData>& pass) {
     constexpr int picnicBasket = 10101;
@@ -86,7 +86,7 @@ static bool showFavours(Stall& stall, const std::optional<Offer>& offer, const s
     const bool isActive = offer && pass && pass->opening && pass->endTime > TimeUtils::ServerTime();
     stall.m_isActivate.show(isActive);
     if (isActive) return true;
-    // A player who has the other one has these benefits already, so this one only adds days.
+    // Both passes bring the same benefits. A player who has the other pass only gets more days.
     const ActivityModel& town = ActivityProxy::inst().data;
     const bool hasOther =
         (town.vipPassData && town.vipPassData->opening) || (town.monthCardData && town.monthCardData->opening);
@@ -96,8 +96,8 @@ static bool showFavours(Stall& stall, const std::optional<Offer>& offer, const s
     return false;
 }
 
-// Shows the time left in whole days. Returns false on the last day, for which the caller shows a finer countdown. At
-// the end, reloads the activities, so that the tab offers a renewal.
+// Shows the time left in whole days. On the last day, returns false, so that the caller shows hours and minutes. When
+// the time is up, reloads the activities, so that the tab offers a renewal.
 static bool showDays(ui::TextField* text, int time) {
     constexpr int day = 86400;
     if (time >= day) text->setText(daysLeft(time / day));

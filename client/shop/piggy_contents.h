@@ -31,7 +31,7 @@ struct PiggyContents {
         view.m_barTxt->setText(engine::format("{0:0.00}%", percent));
         view.m_bar->setValue(std::max(percent, leastSeen));
         view.m_buyBtn->setTitle(ShopProxy::inst().PriceText(bank.currencyType, bank.currencyValue));
-        // A copy: the player buys the piggy bank on display, even if newer data has arrived since.
+        // Capture a copy: the player must get the piggy bank that is shown, even if newer data has arrived since.
         view.m_buyBtn->onClick.set([bank] {
             ShopSys::inst().BuyCommodity(bank.shopId, E_ShopBuyType::PIG_BOX, 0, bank.currencyType, bank.currencyValue);
         });

@@ -3,7 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/ShopUI/UI_piggyInfoUI.h"
 
-// The piggy bank's contents with its progress or, once it is full, its price.
+// Shows the piggy bank's contents and its progress. Once it is full, shows its price instead of the progress.
 class PiggyInfoView : public UIWindowBase<ShopUI::UI_piggyInfoUI> {
   protected:
     void OnInit() override;

@@ -65,7 +65,7 @@ void ShopInfoView::OnHide() {
     OpenBoxProxy::inst().later.push_back({E_ItemShowType::ShowAll, hero});
 }
 
-// The bought cards have unlocked a new hero, whom OnHide() reveals.
+// Notes that the bought cards have unlocked a new hero. OnHide() then shows the hero.
 void ShopInfoView::ItemNewRspd(const GC_Item_New_Rspd& reply) {
     PATCHABLE(ShopInfoView::ItemNewRspd, reply);
     const ShopInfoData& offer = ShopProxy::inst().shopInfoData;
@@ -103,7 +103,7 @@ void ShopInfoView::ShowCards(const ShopInfoData& offer) {
     const int needed = own ? ItemProxy::inst().GetLevelUpCount(offer.itemId) : 1, cards = own ? own->count : 0;
     view.m_isMax.show(own && cards >= needed);
     view.m_jindu->setValue(needed > 0 ? 100.0 * cards / needed : 100);
-    // A hero at the highest level needs no more cards.
+    // At the highest level, `needed` is 0. Show only how many cards the player owns.
     view.m_parText->setText(needed > 0 ? engine::format("{0:N0}/{1:N0}", cards, needed) : Helper::GetMoneyStr(cards));
 }
 
@@ -116,7 +116,7 @@ void ShopInfoView::ShowGold(const ShopInfoData& offer) {
 
 // ---- Buying
 
-// A purchase names only the cards' position in the shop's list, so check that the list still has the same ones there.
+// Returns whether the shop still has the same cards at this position. A purchase request names only the position.
 static bool isStillOffered(const ShopInfoData& offer) {
     const std::optional<CardShopData>& shop = ShopProxy::inst().shopDatas.cardShopData;
     const size_t place = static_cast<size_t>(offer.pos);

@@ -9,7 +9,7 @@
 #include "ui_packages/ShopUI/UI_buyCardItemVfx.h"
 #include "ui_packages/ShopUI/UI_ShopInfoUI.h"
 
-// Sells cards of one hero, or a pack of gold. Bought cards fly to the lobby's tab of heroes.
+// Sells cards of one hero, or a pack of gold. Bought cards fly to the heroes tab of the lobby.
 class ShopInfoView : public UIWindowBase<ShopUI::UI_ShopInfoUI> {
   public:
     void PlayBuyCardAni(int cardId, int Count);
@@ -25,7 +25,7 @@ class ShopInfoView : public UIWindowBase<ShopUI::UI_ShopInfoUI> {
     void ShowPrice();
     void ShowCards(const ShopInfoData& offer);
     void ShowGold(const ShopInfoData& offer);
-    // Closes the window when the shop offers other cards instead of these.
+    // Closes the window if the shop no longer offers the cards that it shows.
     void HideWhenGone();
     void ItemNewRspd(const GC_Item_New_Rspd& reply);
     void BuyCards();
@@ -33,7 +33,7 @@ class ShopInfoView : public UIWindowBase<ShopUI::UI_ShopInfoUI> {
     ShopUI::UI_buyCardItemVfx* GetCardItem();
     void RemoveCardItem(ShopUI::UI_buyCardItemVfx* item);
 
-    std::vector<ShopUI::UI_buyCardItemVfx*> pool;  // cards to reuse for the next flight; the content owns them
-    engine::RoutineHandle m_DelayTimeCor;          // closes the window after the flight
+    std::vector<ShopUI::UI_buyCardItemVfx*> pool;  // hidden card widgets to reuse; the content owns them
+    engine::RoutineHandle m_DelayTimeCor;          // closes the window once the bought cards have flown off
     bool m_isNewHero = false;                      // the bought cards have unlocked a new hero
 };

@@ -44,8 +44,8 @@ void ShopItemBase::SetCountDownText(ui::TextField* text, int time) {
     ShopProxy::inst().GetShopData();
 }
 
-// The server's reply may still contain an offer that has just ended. Its countdown then lasts a few seconds, after
-// which the shop is reloaded once more.
+// The server may still send an offer that has just ended. This offer counts down for a few seconds more, and then the
+// shop is reloaded.
 void ShopItemBase::CountTo(ui::TextField* text, int end) {
     PATCHABLE(ShopItemBase::CountTo, text, end);
     constexpr int pause = 4, longAgo = 60;

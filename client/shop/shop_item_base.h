@@ -8,8 +8,8 @@
 #include "engine/toolkit/component.h"
 #include "engine/toolkit/text_field.h"
 
-// A tab of the shop page, which is a section of its scrolling list. It exists while its kind of offer is open, only
-// reads the models, and redraws itself completely when they change. It owns its layout.
+// Base class of the shop's tabs, which are sections of one scrolling page. A tab exists while its kind of offer is
+// open. It owns its layout, and redraws itself completely when the data changes.
 class ShopItemBase {
   public:
     ShopItemBase() = default;
@@ -20,22 +20,21 @@ class ShopItemBase {
     }
 
     virtual void init(ui::Component* gcom, E_ShopOrderType type);
-    // Redraws the tab.
     virtual void RefreshGCom() {}
     // Called every second while the shop page is visible.
     virtual void UpdateRemainTime() {}
     virtual void RemoveEvent() {}
     virtual void OnHide();
     ui::Component* gcom() const { return gCom.get(); }
-    // Takes the tab out of the page until the page is shown again.
+    // Removes the tab from the page. The page adds it again when it opens next.
     void Hide();
-    // Called every second of a countdown: shows the time left, and reloads the shop when none is left.
+    // Runs every second of a countdown. Shows the time left, and reloads the shop when the time is up.
     virtual void SetCountDownText(ui::TextField* text, int time);
 
   protected:
-    // Starts a countdown to a Unix second.
+    // Starts a countdown in `text` that lasts until the Unix second `end`.
     void CountTo(ui::TextField* text, int end);
-    // Whether the goods have changed since the last call, or the player has just opened the shop page.
+    // Returns whether `goods`, a list of the offers, has changed since the last call or since the page was opened.
     bool IsNew(std::string_view goods);
 
     engine::Ref<ui::Component> gCom;
@@ -46,5 +45,5 @@ class ShopItemBase {
     engine::Ref<ui::TextField> m_clock;  // shows the countdown
 };
 
-// "5h40m", "12m5s" or "9s"; empty when nothing is left.
+// Returns the time as "5h40m", "12m5s" or "9s", or an empty text for 0.
 std::string ShopTime(int seconds);

@@ -30,7 +30,7 @@ enum class E_ShopOrderType {
 // Why the shop was opened.
 enum class E_ShopSkipFrom { NONE, ExtraGem };
 
-// One record for each kind of offer. Prices in real money (LEGAL_TENDER) are in hundredths.
+// Each kind of offer has its own struct. `currencyValue` is the price, in hundredths for real money (LEGAL_TENDER).
 struct VipData {
     bool opening = false;
     int shopId = 0;
@@ -42,8 +42,8 @@ struct MonthCardData : VipData {
 };
 struct FreeChestData {
     bool opening = false;
-    bool chest1 = false, chest2 = false;  // can be opened now
-    int time = 0;                         // Unix second at which the next one is ready
+    bool chest1 = false, chest2 = false;  // which of the two can be opened now
+    int time = 0;                         // Unix second at which the next chest is ready
 };
 struct ShopItemInfo {
     int itemId = 0, level = 0, count = 0;
@@ -60,9 +60,9 @@ struct RankChestData {
 };
 struct CardShopData {
     bool opening = false;
-    int startTime = 0, endTime = 0;  // Unix seconds; at endTime the cards change
+    int startTime = 0, endTime = 0;  // Unix seconds; the cards change at endTime
     std::vector<ShopCardItem> cardList;
-    bool refreshOpening = false;  // gems can buy a new set
+    bool refreshOpening = false;  // the player can pay gems for new cards
     int refreshCostGem = 0;
 };
 struct ChestShopData {
@@ -73,8 +73,8 @@ struct PiggyChestData {
     bool opening = false;
     int progress = 0, progressMax = 0;
     int shopId = 0, level = 0;
-    int oldProgress = 0;       // before the last update
-    bool changeValue = false;  // the player hasn't been shown the difference yet
+    int oldProgress = 0;       // progress before the last update
+    bool changeValue = false;  // the player hasn't seen the new progress yet
     int startTime = 0, endTime = 0, itemId = 0;
     int coinCountMin = 0, coinCountMax = 0, gemCount = 0, cardCount = 0, cardCountQ2 = 0, cardCountQ3 = 0;
     E_CurrencyType currencyType = E_CurrencyType::NONE;
@@ -94,13 +94,13 @@ struct DailyFortuneData {
     int coinCountMin = 0, coinCountMax = 0, cardCount = 0, cardCountQ2 = 0, cardCountQ3 = 0;
     E_CurrencyType currencyType = E_CurrencyType::NONE;
     int currencyValue = 0;
-    int unlockLevel = 0;  // the rank that unlocks it
+    int unlockLevel = 0;  // rank at which the chest unlocks
     int buyCount = 0, buyCountLimit = 0;
-    std::vector<OneItem> poolList;  // hero cards that it can contain
+    std::vector<OneItem> poolList;  // hero cards that the chest can contain
 };
 struct AvatarData {
     bool opening = false;
-    int remainTime = 0;  // seconds; counts down
+    int remainTime = 0;  // seconds left; counts down every second
     std::vector<ShopHeadItem> items;
 };
 struct SupplyData {
@@ -118,7 +118,7 @@ struct LevelPackageData {
     int sales = 0, totalGem = 0;
 };
 
-// The shop's offers. Those without a value aren't available.
+// The shop's offers. An offer without a value isn't available.
 struct ShopModel {
     bool severData = false;  // the server has sent the offers
     std::optional<VipData> vipData;
@@ -145,7 +145,7 @@ struct BoxInfoData {
     bool isBuy = false;
     E_CurrencyType currencyType = E_CurrencyType::NONE;
     int price = 0;
-    std::function<void()> BuyCallback;  // replaces the ordinary purchase, if set
+    std::function<void()> BuyCallback;  // if set, runs instead of the ordinary purchase
 };
 
 // The data of the window that sells hero cards or a pack of gold.

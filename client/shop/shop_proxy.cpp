@@ -37,7 +37,7 @@ void ShopProxy::Forget() {
     GameOrderId = m_askedPurchase = m_askedProduct = "";
     m_isAsking = false;
     checkIndex = 0;
-    // payDataList and productPriceDict belong to the device and stay, so that open payments are still settled.
+    // Keep payDataList and productPriceDict for the next player: they belong to the device.
 }
 
 // ---- The catalogue
@@ -119,7 +119,7 @@ static LevelPackageData saleOf(const ShopLevelPackage& offer) {
             offer.currencyValue, offer.currencySymbol, offer.sales,  offer.totalGem};
 }
 
-// Closed offers are left empty, except for the last four, which always have a value.
+// Stores the offers. A closed offer has no value, except for the last four, which always have one.
 void ShopProxy::SetShopDatas(const GC_Shop_Data_Rspd& shop) {
     PATCHABLE(ShopProxy::SetShopDatas, shop);
     const auto ifOpen = [](const auto& offer, auto sale) {

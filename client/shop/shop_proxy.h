@@ -11,7 +11,7 @@ struct GC_Pay_Balance_Rspd;
 struct GC_Pay_Order_Rspd;
 struct GC_Season_Data_Rspd;
 
-// Holds the shop's catalogue, store prices and payments that are still to be confirmed (payment/payments.cpp).
+// Holds the shop's offers, the app store's prices, and unconfirmed payments (see payment/payments.cpp).
 class ShopProxy : public TSingletonHotfix<ShopProxy>, public IModleProx {
   public:
     ShopModel shopDatas;
@@ -19,8 +19,8 @@ class ShopProxy : public TSingletonHotfix<ShopProxy>, public IModleProx {
     ShopInfoData shopInfoData;
     // The tab to which the shop page scrolls when it opens next; MAZE_PASS means none.
     E_ShopOrderType shopType = E_ShopOrderType::MAZE_PASS;
-    // The last purchase: a shop id, or the hero's id for cards. The offer with this id plays an effect once, then sets
-    // it to -1.
+    // The last purchase: a shop id, or a hero id for cards. The bought offer plays an effect once, and then sets the id
+    // to -1.
     int LastBuyShopId = 0;
     E_ShopBuyType LastBuyShopType{};
 
@@ -30,18 +30,19 @@ class ShopProxy : public TSingletonHotfix<ShopProxy>, public IModleProx {
     void RefreshCardShop();
     bool CheckShopItemShow(E_ShopOrderType type) const;
 
-    // Convert between a currency and its item id. Currencies without an item have -1, other items are ITEM.
+    // Returns the item id of a currency, or -1 if it has none.
     static int ItemOf(E_CurrencyType type);
+    // Returns the currency that an item stands for, or ITEM if the item is no currency.
     static E_CurrencyType CurrencyOf(int itemId);
-    // The URL of the currency's icon; ITEM has the icon of `itemId`, real money just a currency sign.
+    // Returns the URL of the currency's icon, or of the item's icon for ITEM. Real money has a currency sign instead.
     std::string GetCurrencyUrl(E_CurrencyType type, int itemId) const;
-    // The currency's icon and the price, as rich text.
+    // Returns the price with the currency's icon, as rich text.
     std::string PriceText(E_CurrencyType type, int price) const;
 
     // ---- Real money
-    // The price that the store has reported, or else `currencyValue`, which is in hundredths.
+    // Returns the price that the app store has reported, or else `currencyValue`, which is in hundredths.
     std::string GetProductPriceStr(int shopId, int currencyValue) const;
-    // The price before the discount, without a currency sign.
+    // Returns the price before the discount, without a currency sign.
     std::string GetOriginPriceStr(int shopId, int originPrice, int sales) const;
     // Asks the server again to confirm the payment at this position of payDataList.
     void CheckPay(int index);
@@ -71,11 +72,11 @@ class ShopProxy : public TSingletonHotfix<ShopProxy>, public IModleProx {
     void AllProductPriceData(const std::string& data);
     std::string GetProductPriceStrByShopId(int shopId) const;
 
-    std::string GameOrderId;               // the last order's id
+    std::string GameOrderId;               // id of the last order
     std::vector<std::string> payDataList;  // payments that the store has reported and the server hasn't confirmed
-    int checkIndex = 0;                    // position of the payment to confirm next
+    int checkIndex = 0;                    // position in payDataList of the payment to confirm next
     std::map<std::string, std::string> productPriceDict;
-    // The payment that the timer asks the server about. The purchase is empty until the store has reported it.
+    // The payment that a timer asks the server to confirm. Until the store has reported it, m_askedPurchase is empty.
     std::string m_askedPurchase, m_askedProduct;
     bool m_isAsking = false;
 };

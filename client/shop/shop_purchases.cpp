@@ -34,15 +34,15 @@ void ShopSys::BuyCommodity(int shopId, E_ShopBuyType type, int itemId, E_Currenc
     request.shopType = type;
     request.shopId = shopId;
     request.itemId = itemId;
-    // Cards are named only by their position. The start time tells the server which set of cards the player saw.
+    // The request names cards only by position. The start time tells the server which set of cards the player saw.
     const std::optional<CardShopData>& cards = ShopProxy::inst().shopDatas.cardShopData;
     if (type == E_ShopBuyType::CARD && cards) request.lastTs = cards->startTime;
     request.Send(2);
     m_isBuying = true;
 }
 
-// The reply to a purchase may have been lost. Reload the shop, which shows whether it succeeded, and close the window,
-// so that the player doesn't tap again and pay twice.
+// Runs when replies may have been lost. The reloaded shop shows whether a purchase succeeded. The purchase's window
+// closes, so that the player doesn't buy twice.
 void ShopSys::CatchUp() {
     if (!AccountProx::inst().haveplayerAccount()) return;
     ShopProxy::inst().GetShopData();
@@ -115,14 +115,14 @@ void ShopSys::PayOrderRspd(const GC_Pay_Order_Rspd& reply) {
 }
 
 void ShopSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
-    CheckPayBalanceRqst();  // it may have been postponed until this reply
+    CheckPayBalanceRqst();  // sends the request if it had to wait for this reply
     if (reply.errorCode != 0 || (reply.purchase.empty() && reply.shopId == 0)) return;
     FloatTipsController::inst().ShowTips(thanks);
     const ShopConfig* row = ShopConfigManager::Instance().GetConfig(reply.shopId);
     if (!row) return;
     switch (static_cast<E_ShopType>(row->shop_type)) {
-        case E_ShopType::GEMS:               // the lobby's gem counter shows them
-        case E_ShopType::HERO_FLASH_UPGRAD:  // the hero's window opens instead
+        case E_ShopType::GEMS:               // nothing to show: the lobby's gem counter changes
+        case E_ShopType::HERO_FLASH_UPGRAD:  // nothing to show: the hero's window opens
             return;
         case E_ShopType::MAZE_PASS:
             uiWindowManager::inst().HideWindow<MazePassView>();
@@ -137,7 +137,7 @@ void ShopSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
         default:
             break;
     }
-    // ShopProxy has already revealed items that come in a chest.
+    // If the items came in a chest, ShopProxy has already shown them.
     if (reply.chestId == 0) ShowGotItems(reply.itemList);
 }
 

@@ -115,7 +115,7 @@ void ShopSys::CheckShopRedPoint() {
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::ShopUI, count > 0, count);
 }
 
-// Reloads the shop as soon as a free chest is ready, so that the red point appears.
+// Reloads the shop as soon as a free chest is ready, so that the badge appears.
 void ShopSys::LookForBaskets() {
     const std::optional<FreeChestData>& baskets = ShopProxy::inst().shopDatas.freeChestData;
     const bool isMissing = baskets && !(baskets->chest1 && baskets->chest2);
@@ -133,7 +133,7 @@ void ShopSys::ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply) {
 
 // ---- Windows for single offers
 
-// Opens a window with an offer. It closes by itself if the player can't pay, and when the bought chest opens.
+// Opens an offer's window and remembers it, so that HidePurchaseWindow() can close it.
 template <class Window>
 void ShopSys::ShowPurchaseWindow() {
     uiWindowManager::inst().HideWindow<Window>();
@@ -182,7 +182,7 @@ void ShopSys::ShowDailyFortuneInfoView() {
     ShowPurchaseWindow<DailyFortuneInfoView>();
 }
 
-// Opens a window and notes where the player came from. A second tap changes nothing.
+// Opens an offer's window and notes where the player came from. Does nothing if the window is already open.
 template <class Window>
 static void showOffer(E_OrderFrom& origin, E_OrderFrom from) {
     if (uiWindowManager::inst().IsAlreadyShowed<Window>()) return;
@@ -206,7 +206,7 @@ void ShopSys::ShowMonthCardView(E_OrderFrom from) {
     showOffer<MonthCardInfoView>(orderFrom, from);
 }
 
-// Shows the gifts of all levels at the right edge, slightly above `posY`.
+// Lists all levels with their gifts, at the right edge of the screen and slightly above `posY`.
 void ShopSys::PopBaseLevelDeatilView(float posY) {
     constexpr float above = 30;
     auto* view = uiWindowManager::inst().ShowWindow<BaseLevelDeatilTipView>();
@@ -226,7 +226,7 @@ void ShopSys::PiggyBankStatusChange() {
 
 // ---- Rewards
 
-// Whether a reveal of items has to wait: for the one that shows now, or for a fight, from the search to its result.
+// Returns whether new items can't be shown yet, because other items are on display or the player is in a fight.
 static bool isBusy() {
     uiWindowManager& windows = uiWindowManager::inst();
     return windows.IsAlreadyShowed<OpenBoxView>() || windows.IsAlreadyShowed("MatchingBattleView") ||
@@ -242,7 +242,7 @@ static void reveal(const OpenBoxModel& gift) {
     uiWindowManager::inst().ShowWindow<OpenBoxView>();
 }
 
-// On a bad network the same reply can arrive twice within a frame, but its items must be revealed only once.
+// Returns whether these items were already shown in this frame. On a bad network, the same reply can arrive twice.
 static bool isToldTwice(const std::vector<OneItem>& items, int chestId) {
     static int64_t frame = -1;
     static OpenBoxModel last;
@@ -276,7 +276,7 @@ void ShopSys::HideOpenBoxView() {
     uiWindowManager::inst().HideWindow<OpenBoxView>();
     uiWindowManager::inst().ShowWindow<MainView>();
     if (!OpenBoxProxy::inst().later.empty()) return ShowNextGift();
-    gameDataPorx::inst().changed.raise();  // the displayed gold and gems now include the revealed items
+    gameDataPorx::inst().changed.raise();  // shows the new amounts of gold and gems
     BattleMainSys::inst().ShowGetAsset();
     PiggyBankStatusChange();
 }

@@ -23,34 +23,33 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void Forget() override;
 
     // ---- The shop page
-    E_ShopSkipFrom skipShopFrom = E_ShopSkipFrom::NONE;  // why it was opened last
-    // Opens the shop page at this tab, from anywhere.
+    E_ShopSkipFrom skipShopFrom = E_ShopSkipFrom::NONE;  // why the page was opened last
+    // Closes all dialogs and opens the shop page at this tab.
     void ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from);
-    void ShopSkipToTop() { isTopSought = true; }  // when the page opens next
-    // Tells the open shop page to scroll to ShopProxy::shopType; a page that is just opening does so by itself. To have
-    // all tabs redrawn, raise EVENT_SHOPDATA_REFRESH.
+    void ShopSkipToTop() { isTopSought = true; }  // scrolls up when the page opens next
+    // Makes the open shop page scroll to ShopProxy::shopType. A page that is just opening does so without this event.
     engine::Event<> TabSought;
     bool isTopSought = false;
-    // Called when the page hides: forgets the requested tab and why the page was opened.
+    // Runs when the page hides. Forgets the requested tab and why the page was opened.
     void LeaveShopPage();
-    // Tells the player that gems (for the GOLD tab: gold) are missing, and opens the tab that sells them.
+    // Shows a hint that gems are missing, or gold if `tab` is GOLD. Then opens this tab.
     void SeekGems(E_ShopOrderType tab);
     void RefreshShopView();
     void CheckShopRedPoint();
 
     // ---- Purchases
-    // Buys for gold or gems. A player who has too little is led to the tab that sells more.
+    // Buys an offer for gold or gems. If the player has too little, opens the tab that sells more.
     void BuyCommodity(int shopId, E_ShopBuyType type, int itemId, E_CurrencyType currency, int price,
                       bool isClose = false);
-    // Buys with real money. `shopId` is the offer that the player saw, though the shop may have changed since.
+    // Buys an offer for real money. `from` tells the server where the player found the offer.
     void RechargeBuy(int shopId, E_OrderFrom from);
-    // The origin to report for a purchase on the shop page.
+    // Returns the `from` to pass for a purchase on the shop page.
     E_OrderFrom GetShopOrderFrom() const;
     void OpenFreeChest(int slot);  // 1 or 2
-    // Asks the server, once for each login, for payments that the client doesn't know of.
+    // Asks the server, once after each login, for payments that this device doesn't know of.
     void CheckPayBalanceRqst();
-    bool m_IsBuyBaseLevelPackge = false;  // the lobby shows the achievements next, and clears this
-    // Exchange gems for gold or runes. `callBack` runs once the server has confirmed.
+    bool m_IsBuyBaseLevelPackge = false;  // makes the lobby open the achievements next
+    // Exchange gems for gold or runes. `callBack` runs once the server has confirmed the exchange.
     void GemByCoin(EGemBuyCoin type, int gems, const std::function<void()>& callBack);
     void GemByRune(int red, int green, int blue, int yellow, const std::function<void()>& callBack);
 
@@ -59,15 +58,15 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
                           int pos);
     void HideShopInfoView(bool dispose);
     void ShowShopAvatarInfoView(const ShopHeadItem& head);
-    // With `isSpecial`, `currencyType` is an item id instead of an E_CurrencyType.
+    // If `isSpecial` is set, `currencyType` is an item id instead of an E_CurrencyType.
     void ShowSureBuyItemView(int itemid, int count, int currencyType, int currencyValue,
                              const std::function<void()>& buy, bool isSpecial);
     void ShowPiggyInfoView();
     void HidePiggyInfoView();
-    void PiggyBankStatusChange();  // shows the piggy bank's new progress in a small line
+    void PiggyBankStatusChange();  // briefly shows the piggy bank's new progress
     void ShowDailyFortuneInfoView();
     void ShowFastPaymentView();
-    // The season pass, the subscription and the month card. `orderFrom` tells their windows where the player came from.
+    // Open the season pass, the subscription and the month card. `orderFrom` is the place where the player came from.
     void ShowMazePassInfoView(E_OrderFrom from);
     void HideMazePassInfoView();
     void ShowVipInfoView(E_OrderFrom from);
@@ -76,10 +75,10 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void PopBaseLevelDeatilView(float posY);
 
     // ---- Rewards
-    // Reveal items that the player has received and already owns: out of a chest, card by card, or all at once.
+    // Show items that the player has just received: one by one out of a chest, or all at once.
     void ShowOpenChest(const std::vector<OneItem>& items, int chestId);
     void ShowGotItems(const std::vector<OneItem>& items);
-    // Opens the next chest for a new rank, after the lobby has announced the rank. Returns false if there is none.
+    // Opens the next chest that the player got for a new rank. Returns false if there is none.
     bool OpenRankChest();
     void HideOpenBoxView();
     // Shows what a chest contains and, if it is for sale, its price.
@@ -89,7 +88,7 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void HideBoxInfoView(bool dispose);
 
   private:
-    // Reveals the next items that arrived during another reveal or a fight.
+    // Shows the next received items that had to wait for the end of a fight, or until other items were shown.
     void ShowNextGift();
     void LookForBaskets();
     template <class Window>
@@ -108,7 +107,7 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void GemBuyCoinRspd(const GC_Item_GemBuyCoin_Rspd& reply);
     void GemBuyRuneRspd(const GC_Item_GemBuyRune_Rspd& reply);
     std::function<void()> m_afterCoin, m_afterRune;
-    engine::Ref<engine::ui::Window> currView;  // the window with the offer that the player may buy
+    engine::Ref<engine::ui::Window> currView;  // the open window of an offer
     bool m_isBuying = false;                   // a purchase awaits its reply
     bool checkPayBalanceFlag = false;
     std::string m_lastOrder;  // id of the last order that was passed to the store

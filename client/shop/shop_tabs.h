@@ -16,7 +16,7 @@
 #include "ui_packages/ShopUI/UI_supplyGiftCom.h"
 #include "ui_packages/ShopUI/UI_VipCom.h"
 
-// A shop tab with the layout T.
+// Gives a shop tab typed access to its layout.
 template <class T>
 class ShopTab : public ShopItemBase {
   public:
@@ -52,7 +52,7 @@ class BoxShopUI : public ShopTab<ShopUI::UI_boxCom> {
     void SetFortuneChest(ShopUI::UI_boxItemCom& boxCom);
 };
 
-// ---- Wares (ware_tabs.cpp)
+// ---- Items (ware_tabs.cpp)
 
 class CardShopUI : public ShopTab<ShopUI::UI_cardCom> {
   public:
@@ -94,7 +94,7 @@ class SupplyGiftUI : public ShopTab<ShopUI::UI_supplyGiftCom> {
 
   private:
     void SetSupplyItem(ShopUI::UI_supplyGigtItem& item, const ShopSupplyGiftItem& data);
-    int m_told = 0, m_end = 0;  // the server's last remainTime, and the Unix second when it is over
+    int m_told = 0, m_end = 0;  // the server's last remainTime, and the Unix second at which it ends
 };
 
 // ---- Tabs that open a window of their own (pass_tabs.cpp)
@@ -112,12 +112,13 @@ class mazePassUI : public ShopTab<ShopUI::UI_mazeCom> {
     void RefreshGCom() override;
     void UpdateRemainTime() override;
 };
-// The subscription and the month card bring the same benefits.
+// The tab of the subscription.
 class vipPassUI : public ShopTab<ShopUI::UI_VipCom> {
   public:
     void RefreshGCom() override;
     void SetCountDownText(ui::TextField* text, int time) override;
 };
+// The tab of the month card, which brings the same benefits as the subscription.
 class MonthCardUI : public ShopTab<ShopUI::UI_subscribeCom> {
   public:
     void RefreshGCom() override;

@@ -45,7 +45,7 @@ static std::unique_ptr<ShopItemBase> stand(Kind type) {
     return tab;
 }
 
-// Returns null for the level package, which is a banner instead of a tab, and if the layout is missing.
+// Returns null if the layout is missing, and for the level package, which has a banner instead of a tab.
 static std::unique_ptr<ShopItemBase> makeTab(Kind type) {
     static constexpr std::array<std::unique_ptr<ShopItemBase> (*)(Kind), static_cast<size_t>(Kind::BASELEVEL)> makers =
         {&stand<freeBoxUI>,  &stand<mazePassUI>, &stand<RankBoxUI>,    &stand<SupplyGiftUI>, &stand<CardShopUI>,
@@ -79,7 +79,7 @@ void ShopView::ClearTypeItem() {
     items.clear();
 }
 
-// Adds and removes tabs as their offers open and close, and redraws them all.
+// Adds tabs for new offers, removes the tabs of closed offers, and redraws all.
 void ShopView::PlaceTabs() {
     PATCHABLE(ShopView::PlaceTabs);
     ui::List& stalls = *mContentPane()->m_content->m_ShopList;
@@ -106,7 +106,7 @@ void ShopView::RefreshItem() {
     if (!isShowing()) return;
     ShopUI::UI_ShopUICom& page = *mContentPane()->m_content;
     ui::ScrollPane& pane = *page.scrollPane();
-    // Remember the tabs in view and their offsets, to scroll back to the first one that still exists afterwards.
+    // Remember the visible tabs and their offsets. After the redraw, scroll back to the first that still exists.
     const auto top = [&](const ui::Widget& stall) { return page.m_ShopList->y() + stall.y(); };
     std::vector<std::pair<engine::Ref<ui::Widget>, float>> seen;
     page.ensureBounds();
@@ -125,7 +125,7 @@ void ShopView::RefreshItem(Kind type) {
     PATCHABLE_AS(void(ShopView::*)(Kind), ShopView::RefreshItem, type);
     const auto tab = items.find(type);
     if (!isShowing()) return;
-    // The offer has opened or closed, which moves the other tabs.
+    // If the offer has opened or closed, the other tabs move, so redraw all.
     if ((tab != items.end()) != isOpen(type)) return RefreshItem();
     if (tab != items.end()) tab->second->RefreshGCom();
 }
@@ -135,7 +135,7 @@ void ShopView::UpdateRemainTime() {
     for (const auto& [type, tab] : items) tab->UpdateRemainTime();
 }
 
-// Builds one tab a frame, so that the loading screen stays animated.
+// Builds one tab per frame, so that the loading screen stays animated.
 engine::Routine ShopView::preLoadCom(int loadingview) {
     PATCHABLE_ROUTINE(ShopView::preLoadCom, loadingview);
     constexpr Kind often[] = {Kind::CARD,    Kind::BOX,  Kind::LuckyXY, Kind::AVATAR,
@@ -247,7 +247,7 @@ void ShopView::ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply) {
     if (reply.errorCode == 0) RefreshItem(Kind::GRATIS_BOX);
 }
 
-// Cards on sale also show how many of them the player owns.
+// Redraws the card offers, because they show how many cards of each hero the player owns.
 void ShopView::HeroesChanged() {
     PATCHABLE(ShopView::HeroesChanged);
     RefreshItem(Kind::CARD);

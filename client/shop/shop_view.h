@@ -16,15 +16,15 @@ struct GC_Shop_FreeChestData_Rspd;
 struct GC_Shop_PiggyData_Rspd;
 struct GC_User_UnlockHead_Rspd;
 
-// The shop, the lobby's first page. At the top are the banners of the fortune chest and the level package, below them a
-// tab for each kind of offer that is open, in the order of E_ShopOrderType.
+// The shop page of the lobby. At the top are banners for the fortune chest and the level package. Below them is a tab
+// for each kind of offer that is open, in the order of E_ShopOrderType.
 class ShopView : public UIWindowBase<ShopUI::UI_ShopUI>, public LobbyPage {
   public:
-    // The tabs of all open offers, also while the page is hidden.
+    // A tab for each kind of offer that is open. The tabs stay when the page is hidden.
     std::map<E_ShopOrderType, std::unique_ptr<ShopItemBase>> items;
     bool isSkip = true;  // the page still has to scroll to the requested tab
 
-    // Redraws all tabs, or one. What the player is looking at keeps its place on the screen.
+    // Redraw all tabs, or one of them. What the player sees stays at its position on the screen.
     void RefreshItem();
     void RefreshItem(E_ShopOrderType type);
     void RemoveItem(E_ShopOrderType type);
@@ -33,9 +33,9 @@ class ShopView : public UIWindowBase<ShopUI::UI_ShopUI>, public LobbyPage {
     void skipToView(E_ShopOrderType shopType, bool ani);
     void skipToTop();
     void CrossMovie(MovieType type) override;
-    // Builds the tabs that are nearly always open, and moves the loading screen on from `loadingview` percent.
+    // Builds the most frequent tabs in advance, while the loading screen's bar moves on from `loadingview` percent.
     engine::Routine preLoadCom(int loadingview);
-    // Redraws both banners.
+    // Redraws the banners of the fortune chest and the level package.
     void RefreshFortuneChest();
 
   protected:
@@ -60,5 +60,5 @@ class ShopView : public UIWindowBase<ShopUI::UI_ShopUI>, public LobbyPage {
     void HeroesChanged();
     void LotteryRefresh();
 
-    bool isPlay = false;  // the fortune chest's cards are turning
+    bool isPlay = false;  // the fortune chest's cards are flipping
 };

@@ -30,10 +30,10 @@ static std::string picturePrice(E_CurrencyType currency, int price) {
                           ShopProxy::inst().GetCurrencyUrl(currency, 0), price);
 }
 
-// For so many seconds after the end of an offer, the shop is reloaded until the next offer has arrived.
+// When an offer ends, the shop is reloaded until the next offer arrives, but for no more than this many seconds.
 static constexpr int patience = 30;
 
-// Plays an effect around an offer that was just bought, once.
+// If the player has just bought this offer, plays an effect around it, once.
 static void celebrate(ui::Graph* place, const char* frame, int id, E_ShopBuyType type) {
     ShopProxy& shop = ShopProxy::inst();
     if (shop.LastBuyShopId != id || shop.LastBuyShopType != type) return;
@@ -114,7 +114,7 @@ void CardShopUI::SetCards(const ShopCardItem& offer, UI_cardItemCom& obj) {
     const int cards = owned ? owned->count : 0;
     obj.m_numText->setVar("num", Helper::GetMoneyStr(offer.count))->applyVars();
     obj.m_price->setText(picturePrice(offer.currencyType, offer.currencyValue));
-    // A hero at the highest level needs no more cards.
+    // At the highest level, `needed` is 0. Show only how many cards the player owns.
     obj.m_parText->setText(needed > 0 ? engine::format("{0:N0}/{1:N0}", cards, needed) : Helper::GetMoneyStr(cards));
     obj.m_jindu->setMax(std::max(needed, 1));
     obj.m_jindu->setValue(needed > 0 ? cards : 1);

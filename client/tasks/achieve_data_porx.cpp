@@ -53,7 +53,7 @@ static void refreshWindow() {
     if (AchieveView* view = uiWindowManager::inst().Showing<AchieveView>()) view->RefreshUI();
 }
 
-// The sort key: rewards to collect come first, finished chains last.
+// Returns the sort key. Achievements with a reward to collect come first, finished chains last.
 static std::tuple<int, bool, int> placeOf(const AchievementItem& one) {
     const int place = one.state == EAchievementState::Achieved ? 0 : one.state == EAchievementState::Rewarded ? 2 : 1;
     return {place, one.target != AchieveDataPorx::levelGifts, one.target};

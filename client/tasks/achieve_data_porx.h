@@ -6,19 +6,20 @@
 #include "client/core/system_registry.h"
 #include "common/messages/tasks.h"
 
-// Holds the achievements. They form chains, of which only the player's current stage is listed.
+// Holds the achievements. They form chains, such as winning 5, 20 and 50 fights. Only the player's current achievement
+// of each chain is listed.
 class AchieveDataPorx : public Singleton<AchieveDataPorx>, public IModleProx {
   public:
-    static constexpr int levelGifts = 99;  // target of the chain that the level package unlocks
+    static constexpr int levelGifts = 99;  // `target` of the chain that comes with the level package
 
-    int AchieveRewardCount = 0;                      // rewards to collect
-    std::optional<AchievementItem> lastAchieveData;  // just collected; its row glows once
+    int AchieveRewardCount = 0;                      // number of rewards to collect
+    std::optional<AchievementItem> lastAchieveData;  // the achievement just collected; its row glows once
 
     void OnEnter() override;
     void Forget() override;
-    // Sorted: rewards to collect come first, finished chains last.
+    // Returns the list. Achievements with a reward to collect come first, finished chains last.
     const std::vector<AchievementItem>& GetAchieveData() const { return m_achievements; }
-    // The number of finished stages in all chains.
+    // Returns how many achievements the player has finished, in all chains together.
     int GetFinishAchieveCount() const;
     void AchieveRqstEvent();
     void RewardEvent(int achieveId);

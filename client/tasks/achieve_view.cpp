@@ -86,14 +86,14 @@ void AchieveView::AchieveRender(int index, UI_achieveItem& shelf) {
     shelf.m_item_bar->setValue(one.currentCount);
     shelf.m_barText->setText(engine::format("{0:N0}/{1:N0}", one.currentCount, row.sum));
     OfferLevelGifts(shelf);
-    // Compare the chains, because the row already shows the next stage.
+    // Compare the chains, not the achievements, because the row already shows the next achievement of its chain.
     std::optional<AchievementItem>& last = AchieveDataPorx::inst().lastAchieveData;
     const bool isCollected = last && last->target == one.target;
     if (isCollected) last.reset();
     ShowGlow(shelf, isCollected);
 }
 
-// Until the player has bought the level package, its chain's row describes it and leads to the shop.
+// The level package comes with achievements of its own. Until the player buys the package, their row advertises it.
 void AchieveView::OfferLevelGifts(UI_achieveItem& shelf) {
     PATCHABLE(AchieveView::OfferLevelGifts, shelf);
     const std::optional<LevelPackageData>& offer = ShopProxy::inst().shopDatas.levelPackageData;

@@ -7,7 +7,7 @@
 #include "ui_packages/AchieveUI/UI_achieveItem.h"
 #include "ui_packages/AchieveUI/UI_AchievementUI.h"
 
-// The achievements: a row for each chain, with its current stage.
+// The achievements window. Each row is a chain, such as winning 5, 20 and 50 fights, and shows its current achievement.
 class AchieveView : public UIWindowBase<AchieveUI::UI_AchievementUI> {
   public:
     void RefreshUI();

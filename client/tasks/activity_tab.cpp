@@ -1,4 +1,4 @@
-// The tab of the day's points: the tasks that bring points, and gifts along a progress bar.
+// The tab of the day's points. Tasks bring points, and points unlock the gifts along a progress bar.
 #include <algorithm>
 
 #include "client/config/task_config.h"
@@ -67,7 +67,7 @@ void TaskView::UpdateActivityTaskRemainTime() {
 
 // ---- Gifts
 
-// The progress bar's value, where each gift counts 1: gifts are evenly spaced, however many points lie between them.
+// Returns the progress bar's value. Each gift counts 1, because the bar shows the gifts at equal distances.
 static double filled(const ActivityTaskModel& today) {
     int last = 0, reached = 0;
     for (const ActivityTaskRewardData& gift : today.rewardList) {

@@ -14,26 +14,26 @@ struct ActivityTaskItemData {
     const ActivityTaskConfig* cfg = nullptr;
 };
 struct ActivityTaskRewardData {
-    int taskId = 0;  // of the gift
+    int taskId = 0;  // id of the gift, not of a task
     int status = 0;  // 1: can be collected, 2: collected
     const ActivityGiftConfig* cfg = nullptr;
 };
 struct ActivityTaskModel {
-    int value = 0;                                   // points today
+    int value = 0;                                   // points earned today
     int refreshRemainTime = 0;                       // seconds until midnight
-    int redPoint = 0;                                // gifts to collect
+    int redPoint = 0;                                // number of gifts to collect
     std::vector<ActivityTaskItemData> taskList;      // unfinished ones first
     std::vector<ActivityTaskRewardData> rewardList;  // sorted by the points that they need
 };
 
-// Holds the day's tasks, points and gifts. Entries that the tables don't contain are left out.
+// Holds the day's tasks, points and gifts. Leaves out tasks and gifts that aren't in the game's config tables.
 class ActivityTaskProxy : public TSingletonHotfix<ActivityTaskProxy>, public IModleProx {
   public:
     ActivityTaskModel data;
 
     void OnEnter() override;
     void Forget() override;
-    int RedPoint() const { return data.redPoint; }  // for the lobby's tab of tasks
+    int RedPoint() const { return data.redPoint; }  // for the badge of the lobby's tasks tab
     void DailyTaskDataRqst(int cd);
     void DailyTaskRewardRqst(int giftId);
 

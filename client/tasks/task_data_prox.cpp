@@ -56,14 +56,14 @@ void TaskDataProx::CatchUp() {
     if (m_isTold) TaskRqstEvent();
 }
 
-// Loads new tasks as soon as they are due, even if no window shows them: only known tasks report their progress.
+// Loads new tasks as soon as they are due, even if no window shows them. Progress is shown only for loaded tasks.
 void TaskDataProx::AskWhenDue() {
     const bool areNew = m_data.acceptTime > 0 && TimeToAccept() == 0;
     const bool isChangeFree = m_data.refreshTime > 0 && TimeToRefresh() == 0;
     if (areNew || isChangeFree) TaskRqstEvent();
 }
 
-// Whether a new list has been requested. Taps are ignored until it arrives, because the player sees outdated tasks.
+// Returns whether a new list of tasks is on its way. The player still sees the old tasks, so taps are ignored.
 static bool isOld() {
     return NetManager::inst().isQueued(CG_Task_Data_Rqst::wCmd);
 }

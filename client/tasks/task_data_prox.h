@@ -8,30 +8,30 @@
 
 struct TaskDataModel {
     int acceptTime = 0;   // seconds from the data's arrival until new tasks come
-    int refreshTime = 0;  // seconds from then until a task can be replaced for free
+    int refreshTime = 0;  // seconds from the data's arrival until a task can be replaced for free
     std::vector<Task> taskList;
 };
 
 // Holds the daily tasks.
 class TaskDataProx : public Singleton<TaskDataProx>, public IModleProx {
   public:
-    int playVfxTaskId = 0;  // plays an effect the next time it is drawn
+    int playVfxTaskId = 0;  // id of the task that plays an effect when it is drawn next; 0: none
 
     void OnEnter() override;
     void Forget() override;
     TaskDataModel& GetTaskData() { return m_data; }
-    // Seconds that are left now.
+    // Return how many seconds of acceptTime and refreshTime are left now.
     int TimeToAccept() const { return left(m_data.acceptTime); }
     int TimeToRefresh() const { return left(m_data.refreshTime); }
-    // Whether the rewards of all tasks are collected, so that the chest can be opened.
+    // Returns whether the rewards of all tasks are collected, so that the chest can be opened.
     bool IsChestReady() const;
-    int RedPoint() const;  // rewards to collect, for the lobby's tab of tasks
+    int RedPoint() const;  // number of rewards to collect, for the badge of the lobby's tasks tab
     void ChangeTaskData(const Task& task);
 
     void TaskRqstEvent();
     void RefreshEvent(int taskId, int useGem);
-    void RewardEvent(int taskId);  // 0: the chest for all tasks
-    void RefreshAllTask();         // ends the wait for new tasks
+    void RewardEvent(int taskId);  // collects a task's reward; 0: the chest for all tasks
+    void RefreshAllTask();         // pays gems to get new tasks at once
 
   private:
     void CatchUp();

@@ -51,7 +51,7 @@ void TaskStatusChangeView::SetBaseValueData(int taskID, int newValue, int oldVal
 void TaskStatusChangeView::SetPiggyBankValueData(int level, int newValue, int oldValue, int max) {
     PATCHABLE(TaskStatusChangeView::SetPiggyBankValueData, level, newValue, oldValue, max);
     const auto percent = [max](int value) { return static_cast<int>(100.0 * value / std::max(max, 1)); };
-    // A piggy bank that was just emptied doesn't count down.
+    // The bar never counts down. If the piggy bank was just emptied, it starts at the new value.
     const int to = percent(newValue), from = std::min(percent(oldValue), to);
     CountUp(std::string(piggyBank) + "\n" + piggyLevel(level), "ui://common/piggy_bank", from, to, 100);
 }

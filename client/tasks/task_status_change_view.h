@@ -3,11 +3,11 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/TaskUI/UI_TaskStatusChangeUI.h"
 
-// A small line in the lobby that counts up the progress of a task or the piggy bank, and disappears again. It lets taps
-// through, and closes early when another window opens.
+// A brief notice in the lobby that shows the new progress of a task or of the piggy bank. Taps go through it. It closes
+// early when another window opens.
 class TaskStatusChangeView : public UIWindowBase<TaskUI::UI_TaskStatusChangeUI> {
   public:
-    // Whether the lobby is in front and its menu is closed, so that the line covers nothing.
+    // Returns whether the lobby is in front and its menu is closed. Otherwise, the notice would cover something.
     static bool HasRoom();
     void SetBaseValueData(int taskID, int newValue, int oldValue);
     void SetPiggyBankValueData(int level, int newValue, int oldValue, int max);

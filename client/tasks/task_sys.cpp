@@ -65,7 +65,7 @@ void TaskSys::TaskItemStatusChange(int taskID, int newValue, int oldValue) {
 
 void TaskSys::TellProgress() {
     PATCHABLE(TaskSys::TellProgress);
-    if (!m_news || page()) return m_news.reset();  // the tasks page shows it anyway
+    if (!m_news || page()) return m_news.reset();  // the tasks page already shows the progress
     uiWindowManager& windows = uiWindowManager::inst();
     const bool isQuiet = windows.IsAlreadyShowed<BattleMainView>() && BattleMainSys::inst().MayCelebrate();
     if (!isQuiet || !TaskStatusChangeView::HasRoom() || windows.IsAlreadyShowed<TaskStatusChangeView>()) return;
@@ -96,7 +96,7 @@ void TaskSys::TaskRwardRspd(const GC_Task_Reward_Rspd& reply) {
         ShopSys::inst().ShowGotItems(reply.itemList);
 }
 
-// The server refuses if the player saw outdated tasks, so reload them.
+// Shows why the server has refused a request. Then reloads the tasks, because the player may have seen outdated ones.
 template <class Reply>
 void TaskSys::Refused(const Reply& reply) {
     PATCHABLE(TaskSys::Refused<Reply>, reply);

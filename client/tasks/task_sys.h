@@ -9,13 +9,13 @@
 // The tabs of the tasks page.
 enum class E_TaskViewType { Task, Expedition, Activity };
 
-// Controls the tasks page, and leads from a task to the place where it is done.
+// Controls the tasks page, and opens the page or window in which the player can do a task.
 class TaskSys : public TSingletonHotfix<TaskSys>, public IGameSystem {
   public:
     void OnEnter() override;
     void Forget() override;
     void ShowTaskByView(E_TaskViewType type);
-    // Shows a task's progress in a small line, as soon as the player is in the lobby and nothing else is open.
+    // Briefly shows a task's progress, as soon as the player is in the lobby and no other window is open.
     void TaskItemStatusChange(int taskID, int newValue, int oldValue);
     void GotoTargetActivityTaskView(int target);
 
@@ -32,5 +32,5 @@ class TaskSys : public TSingletonHotfix<TaskSys>, public IGameSystem {
     struct Progress {
         int task, from, to;
     };
-    std::optional<Progress> m_news;  // the latest one, unless an earlier one finished its task
+    std::optional<Progress> m_news;  // progress to show next; that of a finished task comes first
 };

@@ -1,4 +1,4 @@
-// The tab of the daily tasks. Each task has one of three signs; when all are earned, a chest opens.
+// The tab of the daily tasks. Each task counts for one of three signs. The player gets a chest for all three signs.
 #include <algorithm>
 #include <array>
 #include <random>
@@ -41,7 +41,7 @@ static std::array<ui::Loader*, signCount> sealsOf(const UI_TaskUI& view) {
     return {view.m_circle, view.m_square, view.m_star};
 }
 
-// The task's sign: 0 circle, 1 square, 2 star; -1 for a task that isn't in the table.
+// Returns the task's sign: 0 circle, 1 square, 2 star, or -1 if the task isn't in the config table.
 static int signOf(int taskId) {
     const taskConfig* row = TaskconfigManager::Instance().GetConfig(taskId);
     return row ? std::clamp(row->Type, 1, signCount) - 1 : -1;
@@ -67,7 +67,7 @@ void TaskView::OnTaskShow() {
     PATCHABLE(TaskView::OnTaskShow);
     if (const int chest = chestOfRank(); chest != 0 && std::exchange(m_shownChest, chest) != chest)
         ChestFigure::Place(mContentPane()->m_boxmodel, chest);
-    // An effect that runs over the button.
+    // The glow of the button that opens the chest.
     if (!mContentPane()->m_finishvfx->holds())
         UIVfxDatas::Place(mContentPane()->m_finishvfx, "ui_shuaxin_glow", {-397, 0, 0});
     RefreshTask();
@@ -94,7 +94,7 @@ void TaskView::RefreshTask() {
     const bool isChestReady = TaskDataProx::inst().IsChestReady();
     view.m_allcomplete.show(isChestReady);
     if (engine::Node* glow = view.m_finishvfx->held()) glow->setActive(isChestReady);
-    // The list has room for three tasks. Without gaps, the top of a fourth one is visible, too.
+    // The list has room for three tasks. If there are more, remove the gaps, so that the top of the fourth is visible.
     constexpr size_t room = 3;
     view.m_tasklist->setLineGap(model.taskList.size() > room ? 0 : 18);
     view.m_tasklist->show(model.taskList.size(), this, &TaskView::TaskListRender);
@@ -209,7 +209,7 @@ void TaskView::OnTaskAdRefreshBtnClick(int taskId) {
 
 // ---- Earning a sign
 
-// Shows below the chest which signs are earned: all tasks with the sign are done, and it has flown to its place.
+// Shows the signs whose tasks are all done, below the chest. A sign that still flies to its place is hidden there.
 void TaskView::ShowSeals() {
     PATCHABLE(TaskView::ShowSeals);
     const int onItsWay = signOf(TaskDataProx::inst().playVfxTaskId);

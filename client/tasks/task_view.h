@@ -18,9 +18,9 @@ class TaskView : public UIWindowBase<TaskUI::UI_TaskUI>, public LobbyPage, publi
   public:
     void ShowViewType(E_TaskViewType type);
     void CrossMovie(MovieType type) override;
-    // Finds a widget for the guide: by its name, or the claim button of a task by the task's index.
+    // Returns a widget for the tutorial to point at: by its name, or a task's claim button by the task's index.
     ui::Widget* GetGObject(const std::string& name) override;
-    // For the game's scripts.
+    // Only scripts call this.
     void CloseTask();
 
   protected:
@@ -71,7 +71,7 @@ class TaskView : public UIWindowBase<TaskUI::UI_TaskUI>, public LobbyPage, publi
     void ActivityTaskItemRenderer(int index, TaskUI::UI_activityTaskItem& row);
     void PlayActivityTaskItemListAnim();
     void UpdateActivityTaskRemainTime();
-    std::vector<TaskUI::UI_activityRewardItem*> usedItem;  // widgets of all gifts but the last
+    std::vector<TaskUI::UI_activityRewardItem*> usedItem;  // the widgets of all gifts except the last
 
     // ---- expedition/expedition_tab.cpp
   public:
