@@ -116,8 +116,8 @@ Listed Lists::ahead(const std::string& list, const std::string& id) {
         m_database.select("SELECT value, number" + inList + "AND id = ?", {list, id});
     if (own.empty()) return {};
     const int64_t value = std::stoll(own[0][0]), number = std::stoll(own[0][1]);
-    std::vector<Listed> next = listed(
-        m_database.select(selected + "AND value = ? AND number < ? ORDER BY number DESC LIMIT 1", {list, value, number}));
+    std::vector<Listed> next = listed(m_database.select(
+        selected + "AND value = ? AND number < ? ORDER BY number DESC LIMIT 1", {list, value, number}));
     if (next.empty())
         next = listed(m_database.select(selected + "AND value > ? ORDER BY value, number DESC LIMIT 1", {list, value}));
     return next.empty() ? Listed() : next[0];

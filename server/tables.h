@@ -10,8 +10,9 @@
 
 namespace server {
 
-// The design tables, the texts of all languages, and the server's own lists, read again when somebody saves one. Players
-// may be at it meanwhile: one that is broken, half saved or gone is told in the log, and the last good one serves.
+// The design tables, the texts of all languages, and the server's own lists, read again when somebody saves one.
+// Players may be at it meanwhile: one that is broken, half saved or gone is told in the log, and the last good one
+// serves.
 class Tables {
   public:
     // The first folder that has a table counts.
@@ -35,8 +36,8 @@ class Tables {
     static bool isShared(const std::string& name) { return name.ends_with("_mobile"); }
     std::vector<std::string> sharedNames() const;
 
-    // 0 or empty where there is no such row, or nothing in it. A number that can't be read, or without its column, throws
-    // std::runtime_error: nobody buys for 0 what has a price.
+    // 0 or empty where there is no such row, or nothing in it. A number that can't be read, or without its column,
+    // throws std::runtime_error: nobody buys for 0 what has a price.
     int number(const std::string& table, int row, std::string_view column);
     std::string text(const std::string& table, int row, std::string_view column);
     bool hasRow(const std::string& table, int row);
@@ -47,7 +48,7 @@ class Tables {
   private:
     struct File {
         Table table;
-        bool isGood = false;  // the table is one that could be read
+        bool isGood = false;                             // the table is one that could be read
         std::pair<long long, unsigned long long> state;  // when it was written, and its size
         int lookedAt = 0;
     };

@@ -60,7 +60,8 @@ BENCHMARK(PatchableMethod);
 
 const Limit replaced("MethodReplacedByScript", 1 * us);
 void MethodReplacedByScript(benchmark::State& state) {
-    OrvelManager::inst().DoString("patch('ScriptedCounter', 'add', function(self, value) return value + 1 end)", "bench");
+    OrvelManager::inst().DoString("patch('ScriptedCounter', 'add', function(self, value) return value + 1 end)",
+                                  "bench");
     for (auto _ : state) benchmark::DoNotOptimize(ScriptedCounter::inst().add(1));
     if (ScriptedCounter::inst().add(1) != 2) state.SkipWithError("the script didn't run");
     OrvelManager::inst().Dispose();

@@ -28,7 +28,9 @@ static void IntoAFightAndOutOfIt(benchmark::State& state) {
         const PvpDataProxy& fight = PvpDataProxy::inst();
         // Nobody may give up in the first round, nor between two of them.
         const RoundData& round = fight.RefreshData.roundData;
-        const auto mayGiveUp = [&] { return fight.isSelfCamp() && round.roundId > 1 && round.roundState == ERoundState::Rounding; };
+        const auto mayGiveUp = [&] {
+            return fight.isSelfCamp() && round.roundId > 1 && round.roundState == ERoundState::Rounding;
+        };
         if (!game.waitFor(mayGiveUp, 200)) return state.SkipWithError("the player's turn didn't come");
         PvpDataProxy::inst().GiveUpToFight();
         if (!game.waitFor([&] { return fight.isOver; })) return state.SkipWithError("the fight went on");

@@ -30,7 +30,7 @@ struct AccountModel {
     int regTime = 0;
     bool isShowVerify = false;
     int verifyStatus = 0;  // 0 not verified, 2 an adult, any other a minor
-    bool isGuest = true;  // plays without a name, a phone number or a chat account of his own
+    bool isGuest = true;   // plays without a name, a phone number or a chat account of his own
     bool bindPhone = false;
     bool bindWeChat = false;
     bool agreePrivate = false;

@@ -28,8 +28,10 @@ std::string Helper::FormatAllTime(TimeSpan span) {
 std::string Helper::FromateTimeSpan_DH_HM_MS_zh(TimeSpan span) {
     std::string text;
     int shown = 0;
-    for (const auto& [part, unit] :
-         {std::pair(span.Days(), dayUnit), {span.Hours(), hourUnit}, {span.Minutes(), minuteUnit}, {span.Seconds(), secondUnit}}) {
+    for (const auto& [part, unit] : {std::pair(span.Days(), dayUnit),
+                                     {span.Hours(), hourUnit},
+                                     {span.Minutes(), minuteUnit},
+                                     {span.Seconds(), secondUnit}}) {
         if (part <= 0 || shown == 2) continue;
         text += unit(part);
         ++shown;

@@ -169,8 +169,7 @@ void TimeCoolDown::update() {
     }
     if (OnUpdate) OnUpdate();
     if (!mlabel) return;
-    mlabel->setText(b_setLabel ? engine::format(s_setLabel, GetCoolTime())
-                               : coolTimePrefix + GetCoolTime() + postfix);
+    mlabel->setText(b_setLabel ? engine::format(s_setLabel, GetCoolTime()) : coolTimePrefix + GetCoolTime() + postfix);
     if (OnUpdateTime) OnUpdateTime(static_cast<float>(m_countTimeSpan.milliseconds) / 1000);
 }
 

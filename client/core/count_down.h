@@ -60,7 +60,15 @@ class TimeCoolDown : public engine::Behaviour {
         FormatDayORHM2
     };
     // Actions that may pass only once in a while.
-    enum ETimeSpanCheckType : int { NONE, ABYSS, DAILY_MISSION, SWITCH_LEVEL, GUEST_LOGIN_IOS, GAMECENTER_LOGIN_IOS, NUM };
+    enum ETimeSpanCheckType : int {
+        NONE,
+        ABYSS,
+        DAILY_MISSION,
+        SWITCH_LEVEL,
+        GUEST_LOGIN_IOS,
+        GAMECENTER_LOGIN_IOS,
+        NUM
+    };
     static constexpr int TIME_SPAN_MIN = 1, TIME_SPAN_MAX = 5, TIME_SPAN_LONG = 180;  // seconds
 
     std::function<void()> OnUpdate;

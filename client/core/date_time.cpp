@@ -23,14 +23,18 @@ static DateTime local(int64_t utcMilliseconds) {
     return result;
 }
 
-DateTime DateTime::Now() { return local(engine::Clock::utcMilliseconds()); }
+DateTime DateTime::Now() {
+    return local(engine::Clock::utcMilliseconds());
+}
 
 DateTime DateTime::Today() {
     const DateTime now = Now();
     return {now.milliseconds - now.milliseconds % 86400000};
 }
 
-DateTime DateTime::FromUnix(int64_t seconds) { return local(seconds * 1000); }
+DateTime DateTime::FromUnix(int64_t seconds) {
+    return local(seconds * 1000);
+}
 
 void DateTime::parts(int& year, int& month, int& day, int& hour, int& minute, int& second) const {
     const sys_time<std::chrono::milliseconds> time{std::chrono::milliseconds(milliseconds)};

@@ -14,11 +14,15 @@
 
 using engine::Files;
 
-bool FileUtils::checkFile(const std::string& path) { return Files::exists(path); }
+bool FileUtils::checkFile(const std::string& path) {
+    return Files::exists(path);
+}
 bool FileUtils::checkDirectory(const std::string& path) {
     return std::filesystem::is_directory(path);
 }
-void FileUtils::checkAndCreateDirectory(const std::string& folder) { Files::createFolders(folder); }
+void FileUtils::checkAndCreateDirectory(const std::string& folder) {
+    Files::createFolders(folder);
+}
 
 void FileUtils::checkAndCreateFileDirectory(const std::string& path) {
     const size_t slash = path.rfind('/');
@@ -43,7 +47,9 @@ std::optional<std::string> FileUtils::loadTxtFile(const std::string& path) {
     return text;
 }
 
-bool FileUtils::saveTxtFileUTF8(const std::string& path, std::string_view content) { return Files::write(path, content); }
+bool FileUtils::saveTxtFileUTF8(const std::string& path, std::string_view content) {
+    return Files::write(path, content);
+}
 
 bool FileUtils::saveTxtFileUnicode(const std::string& path, std::string_view content) {
     std::string bytes;
@@ -74,7 +80,9 @@ void FileUtils::checkDeleteFolder(const std::string& folder, std::string_view pa
     for (const std::string& name : Files::list(folder, pattern)) checkDelete(folder + "/" + name);
 }
 
-std::string FileUtils::GetStringMD5(std::string_view text) { return engine::md5(text); }
+std::string FileUtils::GetStringMD5(std::string_view text) {
+    return engine::md5(text);
+}
 
 std::string FileUtils::GetBytesMD5(std::string_view bytes) {
     const std::string padded = engine::md5(bytes);
@@ -133,9 +141,13 @@ std::string PathUtil::MailFilePath(std::string_view userId) {
     return Files::persistentFolder() + "/" + std::string(userId) + "_mail.ph";
 }
 
-std::string PathUtil::ASSET_BUNDLE_LOCAL() { return Files::persistentFolder() + "/AssetBundle/"; }
+std::string PathUtil::ASSET_BUNDLE_LOCAL() {
+    return Files::persistentFolder() + "/AssetBundle/";
+}
 
-std::string PathUtil::ASSET_BUNDLE_STREAMING() { return Files::contentFolder() + "/AssetBundle/"; }
+std::string PathUtil::ASSET_BUNDLE_STREAMING() {
+    return Files::contentFolder() + "/AssetBundle/";
+}
 
 std::string PathUtil::HOT_UPDATE_REMOTE() {
     return "HotUpdate/" + GameConfig::Channel_Name + "/" + engine::Device::appVersion() + "/android/";

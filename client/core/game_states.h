@@ -6,7 +6,8 @@
 enum class GamePlayState { Unknow = 0, Update = 1, Login = 2, City = 3, Level = 4, Restart = 5 };
 
 // States that scripts follow. The steps do nothing of their own: a script that replaces them says what they mean, for
-// all machines or for the game's alone. The client itself has no states, its way from the icon to the lobby is a routine.
+// all machines or for the game's alone. The client itself has no states, its way from the icon to the lobby is a
+// routine.
 class FSMBase {
   public:
     virtual ~FSMBase() = default;

@@ -8,7 +8,9 @@
 
 using engine::Preferences;
 
-static const char* nameOf(E_PlayerPrefs key) { return key == E_PlayerPrefs::SV ? "SV" : "FreeBattleTips"; }
+static const char* nameOf(E_PlayerPrefs key) {
+    return key == E_PlayerPrefs::SV ? "SV" : "FreeBattleTips";
+}
 
 static const char* nameOf(E_LOCAL_DATA key) {
     static const char* const names[] = {"Account",       "Password",      "GameVersion",  "NewInstalled",
@@ -36,13 +38,21 @@ void PlayerPrefsUtil::SetDailyFlag(E_DailyFlag flag, bool value, std::string_vie
     Preferences::setInt(key, value ? word | bits : word & ~bits);
 }
 
-void LocalDataUtils::setInt(E_LOCAL_DATA key, int value) { Preferences::setInt(nameOf(key), value); }
-int LocalDataUtils::getInt(E_LOCAL_DATA key, int fallback) { return Preferences::getInt(nameOf(key), fallback); }
-void LocalDataUtils::setString(E_LOCAL_DATA key, std::string_view value) { Preferences::setText(nameOf(key), value); }
+void LocalDataUtils::setInt(E_LOCAL_DATA key, int value) {
+    Preferences::setInt(nameOf(key), value);
+}
+int LocalDataUtils::getInt(E_LOCAL_DATA key, int fallback) {
+    return Preferences::getInt(nameOf(key), fallback);
+}
+void LocalDataUtils::setString(E_LOCAL_DATA key, std::string_view value) {
+    Preferences::setText(nameOf(key), value);
+}
 std::string LocalDataUtils::getString(E_LOCAL_DATA key, std::string_view fallback) {
     return Preferences::getText(nameOf(key)).value_or(std::string(fallback));
 }
-void LocalDataUtils::del(E_LOCAL_DATA key) { Preferences::remove(nameOf(key)); }
+void LocalDataUtils::del(E_LOCAL_DATA key) {
+    Preferences::remove(nameOf(key));
+}
 
 OFFER(PlayerPrefsUtil::GetStringPlayerPrefs);
 OFFER(PlayerPrefsUtil::SetStringPlayerPrefs);

@@ -146,8 +146,7 @@ OFFER_AS("StringUtils::toText", [](const Chars& chars) {
 });
 OFFER_AS("StringUtils::clearChars", [](Chars& chars) { StringUtils::clearChars(chars); });
 OFFER_AS("StringUtils::getLength", [](Chars& chars) { return StringUtils::getLength(chars); });
-OFFER_AS("StringUtils::copyChars",
-         [](Chars& chars, const Letters& source) { StringUtils::copyChars(chars, source); });
+OFFER_AS("StringUtils::copyChars", [](Chars& chars, const Letters& source) { StringUtils::copyChars(chars, source); });
 OFFER_AS("StringUtils::replaceChars", [](Chars& chars, const Letters& letters, int startPos) {
     StringUtils::replaceChars(chars, letters, startPos);
 });

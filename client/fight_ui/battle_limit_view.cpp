@@ -25,8 +25,7 @@ void BattleLimitView::OnInit() {
     view.m_vipcloseBtn->onClick.set({this, &BattleLimitView::Hide});
     view.m_okBtn->onClick.set({this, &BattleLimitView::OnBattleBtnClick});
     view.m_vipOkBtn->onClick.set({this, &BattleLimitView::OnBattleBtnClick});
-    view.m_gotoBtn->onClick.set(
-        [] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_BattleLimitTips); });
+    view.m_gotoBtn->onClick.set([] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_BattleLimitTips); });
 }
 
 void BattleLimitView::AddListeners() {

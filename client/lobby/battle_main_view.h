@@ -92,7 +92,7 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
 
     std::array<BattleMainUI::UI_battleBoxItem*, 4> chestItems{};
     engine::RoutineHandle m_shine;
-    Listening m_menuListens;               // to the back key, while the menu or all offers are open
+    Listening m_menuListens;                     // to the back key, while the menu or all offers are open
     std::vector<ui::Component*> m_offers;        // the most important first
     std::vector<ui::Component*> m_placedOffers;  // by place; null where nobody stands
     engine::Vec2 bgLight1;

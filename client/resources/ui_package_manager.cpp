@@ -8,8 +8,8 @@
 #include "engine/render/picture.h"
 #include "engine/toolkit/button.h"
 #include "engine/toolkit/package.h"
-#include "ui_packages/PublicBetaUI/PublicBetaUIBinder.h"
 #include "ui_packages/binders.h"
+#include "ui_packages/PublicBetaUI/PublicBetaUIBinder.h"
 
 using engine::ui::Package;
 

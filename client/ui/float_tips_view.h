@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "client/ui/ui_window_base.h"
-#include "ui_packages/MsgBoxUI/UI_floatTipsUI.h"
 #include "ui_packages/MsgBoxUI/UI_float_com.h"
+#include "ui_packages/MsgBoxUI/UI_floatTipsUI.h"
 
 // The layer on which floating tips appear.
 class FloatTipsView : public UIWindowBase<MsgBoxUI::UI_floatTipsUI> {

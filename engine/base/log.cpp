@@ -82,10 +82,18 @@ void write(LogType type, std::string_view text, std::string_view place) {
 
 }  // namespace
 
-void Log::info(std::string_view text) { write(LogType::Log, text, {}); }
-void Log::warning(std::string_view text) { write(LogType::Warning, text, {}); }
-void Log::error(std::string_view text) { write(LogType::Error, text, {}); }
-void Log::exception(std::string_view text, std::string_view place) { write(LogType::Exception, text, place); }
+void Log::info(std::string_view text) {
+    write(LogType::Log, text, {});
+}
+void Log::warning(std::string_view text) {
+    write(LogType::Warning, text, {});
+}
+void Log::error(std::string_view text) {
+    write(LogType::Error, text, {});
+}
+void Log::exception(std::string_view text, std::string_view place) {
+    write(LogType::Exception, text, place);
+}
 
 void Log::warningOnce(std::string_view text) {
     static std::unordered_set<std::string> written;
@@ -106,7 +114,9 @@ void Log::nextFrame() {
     for (const LogLine& line : lines) tell(line);
 }
 
-void Log::setQuiet(bool value) { quiet = value; }
+void Log::setQuiet(bool value) {
+    quiet = value;
+}
 
 bool reportCurrentException(std::string_view place) {
     try {

@@ -36,7 +36,11 @@ void Loop::runFor(double seconds) {
     for (double end = Clock::sinceStart() + seconds; Clock::sinceStart() < end;) frame();
 }
 
-void Loop::quit() { quitting = true; }
-bool Loop::isQuitting() { return quitting; }
+void Loop::quit() {
+    quitting = true;
+}
+bool Loop::isQuitting() {
+    return quitting;
+}
 
 }  // namespace engine

@@ -17,9 +17,9 @@ Matrix operator*(const Matrix& a, const Matrix& b) {
     const float* l = a.m;
     const float* r = b.m;
     const auto turned = [l](const float* c, int row) { return l[row] * c[0] + l[4 + row] * c[1] + l[8 + row] * c[2]; };
-    return {{turned(r, 0), turned(r, 1), turned(r, 2), 0,                                          //
-             turned(r + 4, 0), turned(r + 4, 1), turned(r + 4, 2), 0,                              //
-             turned(r + 8, 0), turned(r + 8, 1), turned(r + 8, 2), 0,                              //
+    return {{turned(r, 0), turned(r, 1), turned(r, 2), 0,              //
+             turned(r + 4, 0), turned(r + 4, 1), turned(r + 4, 2), 0,  //
+             turned(r + 8, 0), turned(r + 8, 1), turned(r + 8, 2), 0,  //
              turned(r + 12, 0) + l[12], turned(r + 12, 1) + l[13], turned(r + 12, 2) + l[14], 1}};
 }
 

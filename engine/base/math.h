@@ -54,9 +54,8 @@ struct Affine {
     Vec2 operator*(Vec2 p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
     // Applies the right operand first.
     friend Affine operator*(const Affine& m, const Affine& n) {
-        return {m.a * n.a + m.c * n.b,        m.b * n.a + m.d * n.b,
-                m.a * n.c + m.c * n.d,        m.b * n.c + m.d * n.d,
-                m.a * n.tx + m.c * n.ty + m.tx, m.b * n.tx + m.d * n.ty + m.ty};
+        return {m.a * n.a + m.c * n.b, m.b * n.a + m.d * n.b,          m.a * n.c + m.c * n.d,
+                m.b * n.c + m.d * n.d, m.a * n.tx + m.c * n.ty + m.tx, m.b * n.tx + m.d * n.ty + m.ty};
     }
     // Returns the zero transform if there is no inverse.
     Affine inverse() const {

@@ -124,8 +124,9 @@ static int openAlone(const std::string& path, mode_t rights) {
         if (file < 0) return file;
         struct stat ours {};
         struct stat there {};
-        const bool isOurs = ::flock(file, LOCK_EX) != 0 ||  // a file system without locks
-                            (::fstat(file, &ours) == 0 && ::stat(path.c_str(), &there) == 0 && ours.st_ino == there.st_ino);
+        const bool isOurs =
+            ::flock(file, LOCK_EX) != 0 ||  // a file system without locks
+            (::fstat(file, &ours) == 0 && ::stat(path.c_str(), &there) == 0 && ours.st_ino == there.st_ino);
         if (isOurs && ::ftruncate(file, 0) == 0) return file;
         ::close(file);
         if (isOurs) return -1;

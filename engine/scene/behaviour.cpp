@@ -62,7 +62,9 @@ class BehaviourList {
     bool m_holes = false;
 };
 
-bool Behaviour::running() const { return m_enabled && m_node && !isDestroyed() && m_node->activeInScene(); }
+bool Behaviour::running() const {
+    return m_enabled && m_node && !isDestroyed() && m_node->activeInScene();
+}
 
 void Behaviour::wake() {
     m_woken = true;
@@ -96,7 +98,11 @@ void Behaviour::onDestroy() {
 RoutineHandle Behaviour::startRoutine(Routine routine, std::string name) {
     return engine::startRoutine(m_node, std::move(routine), std::move(name));
 }
-void Behaviour::stopRoutine(std::string_view name) { stopRoutines(m_node, name); }
-void Behaviour::stopAllRoutines() { stopRoutines(m_node); }
+void Behaviour::stopRoutine(std::string_view name) {
+    stopRoutines(m_node, name);
+}
+void Behaviour::stopAllRoutines() {
+    stopRoutines(m_node);
+}
 
 }  // namespace engine

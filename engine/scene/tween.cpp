@@ -14,15 +14,24 @@ namespace engine {
 float ease(Ease curve, float progress) {
     using namespace tweeny;
     switch (curve) {
-        case Ease::Linear: return progress;
-        case Ease::OutBack: return easing::backOut.run(progress, 0.f, 1.f);
-        case Ease::QuadIn: return easing::quadraticIn.run(progress, 0.f, 1.f);
-        case Ease::QuadInOut: return easing::quadraticInOut.run(progress, 0.f, 1.f);
-        case Ease::SineInOut: return easing::sinusoidalInOut.run(progress, 0.f, 1.f);
-        case Ease::BackIn: return easing::backIn.run(progress, 0.f, 1.f);
-        case Ease::BounceOut: return easing::bounceOut.run(progress, 0.f, 1.f);
-        case Ease::ElasticOut: return easing::elasticOut.run(progress, 0.f, 1.f);
-        case Ease::QuadOut: break;
+        case Ease::Linear:
+            return progress;
+        case Ease::OutBack:
+            return easing::backOut.run(progress, 0.f, 1.f);
+        case Ease::QuadIn:
+            return easing::quadraticIn.run(progress, 0.f, 1.f);
+        case Ease::QuadInOut:
+            return easing::quadraticInOut.run(progress, 0.f, 1.f);
+        case Ease::SineInOut:
+            return easing::sinusoidalInOut.run(progress, 0.f, 1.f);
+        case Ease::BackIn:
+            return easing::backIn.run(progress, 0.f, 1.f);
+        case Ease::BounceOut:
+            return easing::bounceOut.run(progress, 0.f, 1.f);
+        case Ease::ElasticOut:
+            return easing::elasticOut.run(progress, 0.f, 1.f);
+        case Ease::QuadOut:
+            break;
     }
     return easing::quadraticOut.run(progress, 0.f, 1.f);
 }
@@ -135,8 +144,13 @@ Tween* Tween::moveLocalTo(Node* node, Vec3 goal, double duration) {
 
 Tween* Tween::moveLocalYTo(Node* node, float y, double duration) {
     return approach(
-        node, {0, y, 0}, duration, [](const Node* n) { return Vec3{0, n->localPosition().y, 0}; },
-        [](Node* n, Vec3 p) { n->setLocalPosition({n->localPosition().x, p.y, n->localPosition().z}); });
+        node, {0, y, 0}, duration,
+        [](const Node* n) {
+            return Vec3{0, n->localPosition().y, 0};
+        },
+        [](Node* n, Vec3 p) {
+            n->setLocalPosition({n->localPosition().x, p.y, n->localPosition().z});
+        });
 }
 
 Tween* Tween::scaleTo(Node* node, Vec3 goal, double duration) {

@@ -12,8 +12,8 @@
 #include "server/goals.h"
 #include "server/handlers/items.h"
 #include "server/handlers/mail.h"
-#include "server/handlers/player_data.h"
 #include "server/handlers/orders.h"
+#include "server/handlers/player_data.h"
 #include "server/handlers/shop.h"
 #include "server/residents.h"
 

@@ -75,7 +75,8 @@ bool playEvening(const std::string& home, int evening) {
     std::ofstream diary(home + "/diary", std::ios::app);
     const auto watch = [&](const std::string& moment) {
         for (int second = 0; second < 6; ++second) {
-            game.back();  // whatever it is, he isn't interested; the next one may open at once, and counts for this moment
+            game.back();  // whatever it is, he isn't interested; the next one may open at once, and counts for this
+                          // moment
             game.run(1);
             if (const std::string offer = offerOnScreen(game); !offer.empty())
                 diary << evening << ' ' << moment << ' ' << offer << std::endl;

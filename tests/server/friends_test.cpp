@@ -45,8 +45,7 @@ class Friend : public Fighter {
 void loseSoon(TestServer& server, std::vector<Friend*> players) {
     Friend& loser = *players.back();
     const auto givesUp = [&] {
-        return loser.mayDraw() &&
-               loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>()).errorCode == 0;
+        return loser.mayDraw() && loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>()).errorCode == 0;
     };
     int seconds = 0;
     for (; !givesUp() && seconds < 60; ++seconds) {

@@ -200,8 +200,8 @@ TEST(Letters, HaveEachTheirOwnNumber) {
     std::ifstream file(TestServer::options().data + "/letters.csv");
     std::set<int> known;
     for (std::string line; std::getline(file, line);)
-        if (const size_t comma = line.find(','); comma != std::string::npos && comma > 0 &&
-                                                 line.find_first_not_of("0123456789") == comma) {
+        if (const size_t comma = line.find(',');
+            comma != std::string::npos && comma > 0 && line.find_first_not_of("0123456789") == comma) {
             EXPECT_TRUE(known.insert(std::stoi(line)).second) << line;
         }
     EXPECT_FALSE(known.empty());

@@ -252,8 +252,8 @@ void writeAtlas(const fs::path& base, std::vector<Drawing*>& drawings) {
     const std::vector<Page> pages = placeAll(drawings);
     const auto file = [&](size_t page) { return fs::path(base.string() + "_" + std::to_string(page) + ".page"); };
     for (size_t number = 0; number < pages.size(); ++number) {
-        SDL_Surface* page = SDL_CreateRGBSurfaceWithFormat(0, pages[number].width, pages[number].height, 32,
-                                                           SDL_PIXELFORMAT_RGBA32);
+        SDL_Surface* page =
+            SDL_CreateRGBSurfaceWithFormat(0, pages[number].width, pages[number].height, 32, SDL_PIXELFORMAT_RGBA32);
         SDL_FillRect(page, nullptr, 0);
         for (const Drawing* one : drawings)
             if (one->page == static_cast<int>(number)) copyWithEdges(*one, page);

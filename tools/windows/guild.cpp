@@ -156,35 +156,35 @@ static void findNothing(Practice& game) {
 }
 
 static const Windows guild(
-    {"coin 20000"}, {
-                        {"guild-street", street({})},
-                        {"guild-room", street({"GuildView/recruitBtn"})},
-                        {"guild-house", street({"GuildView/recommondlist/1"})},
-                        {"guild-found", found},
-                        {"guild-badges", street({"GuildView/createType", "GuildCreateView/selectIcon"})},
-                        {"guild-door", openDoor},
-                        {"guild-letter-outside",
-                         taps({"MainView/botomlist/3", "GuildHallView/reviewBtn", "GuildReviewView/recruitBtn"})},
-                        {"guild-hall", guildHall(EGuildJob::Common, talk)},
-                        {"guild-own", guildHall(EGuildJob::VicePresident, taps({"GuildHallView/info_btn"}))},
-                        {"guild-rules", guildHall(EGuildJob::VicePresident,
-                                                  taps({"GuildHallView/info_btn", "GuildInfoView/settingBtn"}))},
-                        {"guild-member", guildHall(EGuildJob::VicePresident,
-                                                   taps({"GuildHallView/info_btn", "GuildInfoView/memberlist/3"}))},
-                        {"guild-leave", guildHall(EGuildJob::Common,
-                                                  taps({"GuildHallView/info_btn", "GuildInfoView/ExitBtn"}))},
-                        {"guild-look", guildHall(EGuildJob::Common, lookAtSomebody)},
-                        {"guild-long-hall", longHall},
-                        {"guild-long-house", longHouse},
-                        {"guild-long-street", longStreet(0)},
-                        {"guild-long-room", longStreet(1)},
-                        {"guild-long-door", door(20)},
-                        {"guild-empty-door", door(0)},
-                        {"guild-empty-street", findNothing},
-                        {"guild-invitation", show("InviteJoinGuildView")},
-                        {"guild-lock",
-                         [](Practice& game) {
-                             live(game, 0);
-                             show("GuildLockView")(game);
-                         }},
-                    });
+    {"coin 20000"},
+    {
+        {"guild-street", street({})},
+        {"guild-room", street({"GuildView/recruitBtn"})},
+        {"guild-house", street({"GuildView/recommondlist/1"})},
+        {"guild-found", found},
+        {"guild-badges", street({"GuildView/createType", "GuildCreateView/selectIcon"})},
+        {"guild-door", openDoor},
+        {"guild-letter-outside",
+         taps({"MainView/botomlist/3", "GuildHallView/reviewBtn", "GuildReviewView/recruitBtn"})},
+        {"guild-hall", guildHall(EGuildJob::Common, talk)},
+        {"guild-own", guildHall(EGuildJob::VicePresident, taps({"GuildHallView/info_btn"}))},
+        {"guild-rules",
+         guildHall(EGuildJob::VicePresident, taps({"GuildHallView/info_btn", "GuildInfoView/settingBtn"}))},
+        {"guild-member",
+         guildHall(EGuildJob::VicePresident, taps({"GuildHallView/info_btn", "GuildInfoView/memberlist/3"}))},
+        {"guild-leave", guildHall(EGuildJob::Common, taps({"GuildHallView/info_btn", "GuildInfoView/ExitBtn"}))},
+        {"guild-look", guildHall(EGuildJob::Common, lookAtSomebody)},
+        {"guild-long-hall", longHall},
+        {"guild-long-house", longHouse},
+        {"guild-long-street", longStreet(0)},
+        {"guild-long-room", longStreet(1)},
+        {"guild-long-door", door(20)},
+        {"guild-empty-door", door(0)},
+        {"guild-empty-street", findNothing},
+        {"guild-invitation", show("InviteJoinGuildView")},
+        {"guild-lock",
+         [](Practice& game) {
+             live(game, 0);
+             show("GuildLockView")(game);
+         }},
+    });

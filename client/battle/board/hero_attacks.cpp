@@ -200,7 +200,7 @@ void HeroBase::HeroAttacks(const AttackRspd& data, CampType camp, piecesprite* v
 }
 
 engine::Routine HeroBase::HeroAttacks(std::vector<AttackRspd> list, CampType camp, Ref<piecesprite> view) {
-    PATCHABLE_ROUTINE_AS(engine::Routine (HeroBase::*)(std::vector<AttackRspd>, CampType, Ref<piecesprite>),
+    PATCHABLE_ROUTINE_AS(engine::Routine(HeroBase::*)(std::vector<AttackRspd>, CampType, Ref<piecesprite>),
                          HeroBase::HeroAttacks, list, camp, view);
     FreeShadow();
     const Hero* assets = HerosInfo::inst().getHeroInfoByID(heroid);

@@ -172,9 +172,10 @@ TEST_F(Routines, GoOnAsTheirReplacementLetsThem) {
     EXPECT_EQ(scripts.GetGlobal("served").as<int>(), 3);
 
     // Whoever ends it ends what it waits for, too.
-    scripts.DoString("patch('ScriptedView', 'Sell', function(self) self:Serve(5) return 0 end)"
-                     "patch('ScriptedView', 'Serve', function(self, guests) original(guests) after = true end)",
-                     "test");
+    scripts.DoString(
+        "patch('ScriptedView', 'Sell', function(self) self:Serve(5) return 0 end)"
+        "patch('ScriptedView', 'Serve', function(self, guests) original(guests) after = true end)",
+        "test");
     engine::RoutineHandle stopped = engine::startRoutine(view.Serve(2));
     pass(0.5);
     stopped.stop();
@@ -215,9 +216,9 @@ TEST_P(FailingRoutines, RunTheirOwnBodyOnce) {
 }
 INSTANTIATE_TEST_SUITE_P(Scripts, FailingRoutines,
                          testing::Values("error('broken')", "wait(1) error('broken')", "original('many')",
-                                         "original(guests) error('late')", "while true do end", "wait(1) self.nothing()",
-                                         "while true do self:Rest() end", "self:Serve(guests)",
-                                         "coroutine.wrap(function() original(guests) end)()"));
+                                         "original(guests) error('late')", "while true do end",
+                                         "wait(1) self.nothing()", "while true do self:Rest() end",
+                                         "self:Serve(guests)", "coroutine.wrap(function() original(guests) end)()"));
 
 TEST_F(Scripts, PatchesComeWithTheirWindow) {
     write("luaHotfix/ui/ScriptedView", R"(

@@ -58,11 +58,9 @@ INSTANTIATE_TEST_SUITE_P(
                     Call{"stringTableconfigManager:GetString(10010, 3)", "3d"},
                     Call{"GameStatesManager.Inst() == GameStatesManager and GamePlayController.ui == nil", "true"},
                     Call{"PlayerPrefsUtil.GetStringPlayerPrefs(10002)", "nil"},
-                    Call{"BattleMainSys:AchieveSucCount()", "0"},
-                    Call{"NetPlayLogic:ChangeTypeToStr(3)", "Blue，"},
+                    Call{"BattleMainSys:AchieveSucCount()", "0"}, Call{"NetPlayLogic:ChangeTypeToStr(3)", "Blue，"},
                     Call{"NetPlayLogic:ChangeTypeToStr(5) .. '!'", "!"},
-                    Call{"gameDataPorx:getHeroInfoByType(2) ~= nil", "true"},
-                    Call{"LocalDataUtils.getInt(2, 5)", "5"},
+                    Call{"gameDataPorx:getHeroInfoByType(2) ~= nil", "true"}, Call{"LocalDataUtils.getInt(2, 5)", "5"},
                     Call{"Json.encode(HeroconfigManager:GetConfig(20001)):sub(1, 1)", "{"},
                     Call{"Json.decode(Json.encode(HeroconfigManager:GetConfig(20001))).ID", "20001"},
                     Call{"TimeCoolDown.checkTimeSpanLong(1) and not TimeCoolDown.checkTimeSpanLong(1)", "true"}));
