@@ -46,8 +46,8 @@ static bool isRune(Amount kind) {
            kind == Amount::SpriteYellow;
 }
 
-static void push(Visit& visit, const Player& player, Amount kind, int from, int to, int reason) {
-    GC_User_DataChange_Rspd& push = visit.tell<GC_User_DataChange_Rspd>(player.id);
+static void push(Context& context, const Player& player, Amount kind, int from, int to, int reason) {
+    GC_User_DataChange_Rspd& push = context.tell<GC_User_DataChange_Rspd>(player.id);
     push.dataType = kind;
     push.oldValue = from;
     push.changeValue = to - from;
@@ -55,50 +55,50 @@ static void push(Visit& visit, const Player& player, Amount kind, int from, int 
     push.changeReason = reason;
 }
 
-int runeRoom(Visit& visit, const Player& player) {
+int runeRoom(Context& context, const Player& player) {
     static constexpr Parameter forSubscribers{11005};
     bool privileged = false;
-    AskPrivilege::run(visit, player, privileged);
-    return visit.tables.number("base_mobile", player.level, "stone_max") +
-           talentValue(visit, player.id, TalentEffect::RuneRoom) +
-           (privileged ? visit.tables.parameter(forSubscribers) : 0);
+    AskPrivilege::run(context, player, privileged);
+    return context.tables.number("base_mobile", player.level, "stone_max") +
+           talentValue(context, player.id, TalentEffect::RuneRoom) +
+           (privileged ? context.tables.parameter(forSubscribers) : 0);
 }
 
-void tellRuneRoom(Visit& visit, const Player& player, int before, int reason) {
-    const int now = runeRoom(visit, player);
+void tellRuneRoom(Context& context, const Player& player, int before, int reason) {
+    const int now = runeRoom(context, player);
     for (const Amount kind :
          {Amount::SpriteGreenLimit, Amount::SpriteRedLimit, Amount::SpriteBlueLimit, Amount::SpriteYellowLimit})
-        if (now != before) push(visit, player, kind, before, now, reason);
+        if (now != before) push(context, player, kind, before, now, reason);
 }
 
 // Experience counts from the last level on, so a new level uses it up.
-static void growUp(Visit& visit, Player& player, int reason) {
+static void growUp(Context& context, Player& player, int reason) {
     for (;;) {
-        const int needed = visit.tables.number("base_mobile", player.level, "exp");
+        const int needed = context.tables.number("base_mobile", player.level, "exp");
         if (needed <= 0 || player.exp < needed) return;
-        visit.change(player, Amount::Exp, -needed, reason);
-        const int room = runeRoom(visit, player);
-        visit.change(player, Amount::Level, 1, reason);
-        tellRuneRoom(visit, player, room, reason);
-        AtGoal::run(visit, player, Goal::PlayerLevel, player.level);
+        context.change(player, Amount::Exp, -needed, reason);
+        const int room = runeRoom(context, player);
+        context.change(player, Amount::Level, 1, reason);
+        tellRuneRoom(context, player, room, reason);
+        AtGoal::run(context, player, Goal::PlayerLevel, player.level);
     }
 }
 
-static void findRank(Visit& visit, Player& player, int reason) {
+static void findRank(Context& context, Player& player, int reason) {
     int rank = 1;
-    if (const Tables::Table* ranks = visit.tables.find("rank_mobile"))
+    if (const Tables::Table* ranks = context.tables.find("rank_mobile"))
         for (const auto& [id, cells] : ranks->rows)
-            if (player.cup >= visit.tables.number("rank_mobile", id, "cup")) rank = std::max(rank, id);
-    visit.change(player, Amount::Rank, rank - player.rank, reason);
+            if (player.cup >= context.tables.number("rank_mobile", id, "cup")) rank = std::max(rank, id);
+    context.change(player, Amount::Rank, rank - player.rank, reason);
     while (player.rankMax < player.rank) {
         ++player.rankMax;
-        visit.change(player, Amount::Coin, visit.tables.number("rank_mobile", player.rankMax, "gold"), reason);
-        AtNewRank::run(visit, player);
-        AtGoal::run(visit, player, Goal::Rank, player.rankMax);
+        context.change(player, Amount::Coin, context.tables.number("rank_mobile", player.rankMax, "gold"), reason);
+        AtNewRank::run(context, player);
+        AtGoal::run(context, player, Goal::Rank, player.rankMax);
     }
 }
 
-bool Visit::change(Player& whose, Amount kind, int by, int reason) {
+bool Context::change(Player& whose, Amount kind, int by, int reason) {
     int* const amount = amountOf(whose, kind);
     if (!amount || *amount + int64_t{by} < 0) return false;
     const int from = *amount;
@@ -120,12 +120,12 @@ bool Visit::change(Player& whose, Amount kind, int by, int reason) {
 }
 
 // Players of a time before there were lists.
-static void listAll(Visit& visit) {
-    if (visit.lists.count("cups") > 0) return;
-    for (const std::string& id : visit.players.all()) {
-        const Player& player = visit.look<Player>(id);
-        visit.lists.set("cups", id, player.cup);
-        visit.lists.name("cups", id, player.nickName);
+static void listAll(Context& context) {
+    if (context.lists.count("cups") > 0) return;
+    for (const std::string& id : context.players.all()) {
+        const Player& player = context.look<Player>(id);
+        context.lists.set("cups", id, player.cup);
+        context.lists.name("cups", id, player.nickName);
     }
 }
 static const AtStart listing{&listAll};

@@ -45,36 +45,38 @@ struct KeptAnswers {
 };
 }  // namespace
 
-static void keepAnswers(Visit& visit) {
+static void keepAnswers(Context& context) {
     KeptAnswers kept;
-    for (const auto& one : visit.answers) kept.answers.push_back({one->GetCMD(), Codec::EncodeReply(*one)});
-    Database& database = visit.world.database;
+    for (const auto& one : context.answers) kept.answers.push_back({one->GetCMD(), Codec::EncodeReply(*one)});
+    Database& database = context.world.database;
     database.change("INSERT OR REPLACE INTO answered (player, request, answers, at) VALUES (?, ?, ?, ?)",
-                    {visit.player->id, visit.request, Codec::Encode(kept), visit.seconds()});
+                    {context.player->id, context.request, Codec::Encode(kept), context.seconds()});
     database.change(
         "DELETE FROM answered WHERE player = ?1 AND number <= "
         "(SELECT number FROM answered WHERE player = ?1 ORDER BY number DESC LIMIT 1 OFFSET 8)",
-        {visit.player->id});
+        {context.player->id});
 }
 
 // False when this request is new.
-static bool answerAgain(Visit& visit) {
-    const std::vector<Database::Row> found = visit.world.database.select(
-        "SELECT answers FROM answered WHERE player = ? AND request = ?", {visit.player->id, visit.request});
+static bool answerAgain(Context& context) {
+    const std::vector<Database::Row> found = context.world.database.select(
+        "SELECT answers FROM answered WHERE player = ? AND request = ?", {context.player->id, context.request});
     KeptAnswers kept;
     std::string fault;
     if (found.empty() || !Codec::DecodeRecord(JsonData::parse(found[0][0], fault), KeptAnswers::recordType(), &kept))
         return false;
-    for (const KeptAnswer& one : kept.answers) visit.answers.push_back(MsgHelper::DecodeMsg(one.command, one.content));
+    for (const KeptAnswer& one : kept.answers)
+        context.answers.push_back(MsgHelper::DecodeMsg(one.command, one.content));
     return true;
 }
 
 // ---- Time
 
 // A request that is older won't come again.
-static void forgetAbsent(Visit& visit) {
-    visit.world.database.change("DELETE FROM answered WHERE at < ?", {visit.seconds() - hour});
-    std::erase_if(visit.world.sessions, [&](const auto& one) { return visit.now - one.second.seenAt > hour * 1000; });
+static void forgetAbsent(Context& context) {
+    context.world.database.change("DELETE FROM answered WHERE at < ?", {context.seconds() - hour});
+    std::erase_if(context.world.sessions,
+                  [&](const auto& one) { return context.now - one.second.seenAt > hour * 1000; });
 }
 static const Due<&forgetAbsent> forgetting{"forget who is absent", hour};
 
@@ -90,36 +92,37 @@ bool runDue(World& world) {
 
 static void passTime(World& world) {
     if (!world.timetable.isBehind()) runDue(world);
-    AsTimePasses::each([&](auto join) { runInOwnVisit(world, "as time passes", join); });
+    AsTimePasses::each([&](auto join) { runInOwnContext(world, "as time passes", join); });
 }
 
 // ---- Requests
 
 // An error reply of whatever class belongs to the request.
-static void refuse(Visit& visit, int command, EServerError code, const std::string& why) {
-    visit.log("request " + std::to_string(command) + ": " + why);
+static void refuse(Context& context, int command, EServerError code, const std::string& why) {
+    context.log("request " + std::to_string(command) + ": " + why);
     if (!MsgObjectFactory::ContainsCMD(command + 1)) return;
-    visit.answers.push_back(MsgObjectFactory::createRspdMsgObjectByCommand(command + 1));
-    visit.answers.back()->errorCode = static_cast<int>(code);
-    visit.answers.back()->message = visit.tables.translate(why, visit.player ? visit.player->lang : 0);
+    context.answers.push_back(MsgObjectFactory::createRspdMsgObjectByCommand(command + 1));
+    context.answers.back()->errorCode = static_cast<int>(code);
+    context.answers.back()->message = context.tables.translate(why, context.player ? context.player->lang : 0);
 }
 
-static void carryOut(Visit& visit, int command, const std::string& content, bool hasToken) {
+static void carryOut(Context& context, int command, const std::string& content, bool hasToken) {
     const HandlerEntry* handler = HandlerEntry::find(command);
-    if (!handler) return refuse(visit, command, EServerError::Refused, "This server doesn't know what you ask for");
-    if (handler->who == Who::Players && !visit.player) {
+    if (!handler) return refuse(context, command, EServerError::Refused, "This server doesn't know what you ask for");
+    if (handler->who == Who::Players && !context.player) {
         // Each login ends the one before it.
-        if (hasToken) return refuse(visit, command, EServerError::LoggedInElsewhere, "You play on another device now");
-        return refuse(visit, command, EServerError::NotLoggedIn, "Nobody is logged in");
+        if (hasToken)
+            return refuse(context, command, EServerError::LoggedInElsewhere, "You play on another device now");
+        return refuse(context, command, EServerError::NotLoggedIn, "Nobody is logged in");
     }
     std::string fault;
     const JsonData json = JsonData::parse(content, fault);
     const auto request = MsgObjectFactory::createRqstMsgObjectByCommand(command);
     if (!fault.empty() || !Codec::DecodeRequest(json, *request))
-        return refuse(visit, command, EServerError::Refused, "The request can't be read");
-    handler->run(visit, *request);
+        return refuse(context, command, EServerError::Refused, "The request can't be read");
+    handler->run(context, *request);
     // What guests are told may be a new token, which stands in no file.
-    if (handler->who == Who::Players && visit.hasChanges()) keepAnswers(visit);
+    if (handler->who == Who::Players && context.hasChanges()) keepAnswers(context);
 }
 
 // What a client hears unasked.
@@ -127,10 +130,10 @@ template <class Join, class... Arguments>
 static void tellUnasked(World& world, const std::string& playerId, Answers& answers, Arguments... arguments) {
     Join::each([&](auto join) {
         Answers heard;
-        const bool isDone = runInOwnVisit(world, "what " + playerId + " hears unasked", [&](Visit& visit) {
-            visit.enter(playerId);
-            join(visit, arguments...);
-            heard = std::move(visit.answers);
+        const bool isDone = runInOwnContext(world, "what " + playerId + " hears unasked", [&](Context& context) {
+            context.enter(playerId);
+            join(context, arguments...);
+            heard = std::move(context.answers);
         });
         if (isDone) std::ranges::move(heard, std::back_inserter(answers));
     });
@@ -140,35 +143,36 @@ std::string answer(World& world, int command, const std::string& token, const st
     constexpr size_t kept = 16;
     world.tables.lookAgain();
     passTime(world);
-    Visit visit(world);
-    visit.request = engine::md5(token + content);
-    visit.sentAt = sentAt;
+    Context context(world);
+    context.request = engine::md5(token + content);
+    context.sentAt = sentAt;
     const std::string playerId = world.players.byToken(token);
     const auto session = world.sessions.find(playerId);
     if (session != world.sessions.end())
         for (const World::Session::Answered& earlier : session->second.answered)
-            if (earlier.request == visit.request) return written(earlier.answers, visit.seconds());
-    if (!playerId.empty()) visit.enter(playerId);
-    if (playerId.empty() || !answerAgain(visit)) carryOut(visit, command, content, !token.empty());
-    if (visit.player && std::abs(visit.seconds() - visit.player->seenAt) >= 60) visit.player->seenAt = visit.seconds();
-    visit.save();
+            if (earlier.request == context.request) return written(earlier.answers, context.seconds());
+    if (!playerId.empty()) context.enter(playerId);
+    if (playerId.empty() || !answerAgain(context)) carryOut(context, command, content, !token.empty());
+    if (context.player && std::abs(context.seconds() - context.player->seenAt) >= 60)
+        context.player->seenAt = context.seconds();
+    context.save();
 
-    Answers answers = std::move(visit.answers);
-    if (visit.player) {
-        const std::string& id = visit.player->id;
+    Answers answers = std::move(context.answers);
+    if (context.player) {
+        const std::string& id = context.player->id;
         World::Session& mine = world.sessions[id];
-        if (visit.isLogin) mine = {};  // all of it comes anew
+        if (context.isLogin) mine = {};  // all of it comes anew
         std::ranges::move(answers, std::back_inserter(mine.waiting));
         answers = std::exchange(mine.waiting, {});
         // Or the server has forgotten him meanwhile, or has started since his login.
-        if (visit.isLogin || mine.seenAt == 0) tellUnasked<AtLogin>(world, id, answers);
-        if (visit.heartbeat != 0) tellUnasked<AtHeartbeat>(world, id, answers, visit.heartbeat);
-        mine.seenAt = visit.now;
+        if (context.isLogin || mine.seenAt == 0) tellUnasked<AtLogin>(world, id, answers);
+        if (context.heartbeat != 0) tellUnasked<AtHeartbeat>(world, id, answers, context.heartbeat);
+        mine.seenAt = context.now;
     }
-    const std::string body = written(answers, visit.seconds());
+    const std::string body = written(answers, context.seconds());
     if (!playerId.empty()) {
         std::deque<World::Session::Answered>& answered = world.sessions[playerId].answered;
-        answered.push_back({visit.request, std::move(answers)});
+        answered.push_back({context.request, std::move(answers)});
         if (answered.size() > kept) answered.pop_front();
     }
     return body;
@@ -196,11 +200,11 @@ bool openWorld(World& world) {
         world.lists.open();
         openAnswers(world.database);
         world.timetable.open();
-        // In visits of their own: the first ones set the world's clock.
+        // In contexts of their own: the first ones set the world's clock.
         AtStart::each([&](auto join) {
-            Visit visit(world);
-            join(visit);
-            visit.save();
+            Context context(world);
+            join(context);
+            context.save();
         });
         world.timetable.begin();
         return true;

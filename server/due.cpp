@@ -20,20 +20,20 @@ static void write(Database& database, const std::string& what, const std::string
     database.change("REPLACE INTO due (what, owner, at, next) VALUES (?, ?, ?, ?)", {what, owner, at, next});
 }
 
-void Visit::due(const std::string& what, int at, const std::string& owner) {
+void Context::due(const std::string& what, int at, const std::string& owner) {
     write(world.database, what, owner, at, at);
 }
 
-void Visit::dueForAll(const std::string& what, int at, const std::string& list) {
+void Context::dueForAll(const std::string& what, int at, const std::string& list) {
     write(world.database, what, list, at, at);
     world.database.change("UPDATE due SET last = '' WHERE what = ? AND owner = ?", {what, list});
 }
 
-void Visit::notDue(const std::string& what, const std::string& owner) {
+void Context::notDue(const std::string& what, const std::string& owner) {
     world.database.change("DELETE FROM due WHERE what = ? AND owner = ?", {what, owner});
 }
 
-int Visit::dueAt(const std::string& what, const std::string& owner) {
+int Context::dueAt(const std::string& what, const std::string& owner) {
     const std::vector<Database::Row> found =
         world.database.select("SELECT at FROM due WHERE what = ? AND owner = ?", {what, owner});
     return found.empty() ? 0 : std::stoi(found[0][0]);
@@ -50,7 +50,7 @@ void Timetable::open() {
 }
 
 // It does nothing, but its row tells which hour this world has reached.
-static void passHour(Visit&) {}
+static void passHour(Context&) {}
 static const Due<&passHour> hours{"hour", hour};
 
 namespace {
@@ -63,12 +63,12 @@ struct WeeksAheadBook {
 // Records tell the time at which something ends. When the machine's clock has been set back by more than a few days,
 // they would wait for weeks or for ever; so the world's goes on from where it was, on the same weekday at the same
 // hour. It stays as far ahead at the next starts: else each pause of some days would take it back to the same days.
-void Timetable::keepUp(Visit& visit) {
+void Timetable::keepUp(Context& context) {
     constexpr int64_t patience = 3 * day, longestPause = 8 * week;
     const std::vector<Database::Row> row = m_world.database.select("SELECT at FROM due WHERE what = ?", {hours.what});
     if (row.empty()) return;
     const int64_t reached = std::stoll(row[0][0]) - hour, machine = m_world.now() / 1000;
-    int& weeks = visit.book<WeeksAheadBook>("clock").weeks;
+    int& weeks = context.book<WeeksAheadBook>("clock").weeks;
     const int64_t sinceThen = machine + int64_t{week} * weeks - reached;
     const bool isBehind = machine < reached - patience;
     if (!isBehind || sinceThen < -patience || sinceThen > longestPause) weeks = 0;
@@ -91,8 +91,8 @@ void Timetable::begin() {
 }
 
 // Before anything that was running goes on.
-static void setClockRight(Visit& visit) {
-    visit.world.timetable.keepUp(visit);
+static void setClockRight(Context& context) {
+    context.world.timetable.keepUp(context);
 }
 static const AtStart clockIsRight{&setClockRight, -9};
 
@@ -117,49 +117,49 @@ bool Timetable::runNext() {
     const int at = std::stoi(next[0][2]);
     const bool isForAll = next[0][3] == "1";
     if (!isForAll) {
-        run(what, owner, at, [&](Visit& visit) { visit.notDue(what, owner); });
+        run(what, owner, at, [&](Context& context) { context.notDue(what, owner); });
         return true;
     }
     const std::string one = m_world.lists.after(owner, last);
     if (one.empty()) {
-        Visit visit(m_world);
-        visit.notDue(what, owner);
-        visit.save();
+        Context context(m_world);
+        context.notDue(what, owner);
+        context.save();
         return true;
     }
     // What becomes due meanwhile comes between them. But when the server was down for long, they are all done before
     // what was due much later: that may be the end of the next season, which clears the list.
     const int then = std::min(std::stoi(next[0][5]) + 1, now);
-    run(what, one, at, [&](Visit&) {
+    run(what, one, at, [&](Context&) {
         database.change("UPDATE due SET last = ?, next = ? WHERE what = ? AND owner = ?", {one, then, what, owner});
     });
     return true;
 }
 
 void Timetable::run(const std::string& what, const std::string& owner, int at,
-                    const std::function<void(Visit&)>& tickOff) {
+                    const std::function<void(Context&)>& tickOff) {
     const DueEntry* entry = DueEntry::find(what);
     const int now = static_cast<int>(m_world.now() / 1000);
     try {
-        Visit visit(m_world);
-        tickOff(visit);
+        Context context(m_world);
+        tickOff(context);
         if (entry && entry->period > 0) {
             at = beginOf(entry->period, now);
-            visit.due(what, at + entry->period, owner);
+            context.due(what, at + entry->period, owner);
         }
-        if (entry) entry->run(visit, owner, at);
-        visit.save();
+        if (entry) entry->run(context, owner, at);
+        context.save();
         // Whom it was about hears it when he asks next.
-        if (visit.player)
-            for (auto& push : visit.answers) m_world.tell(visit.player->id, std::move(push));
+        if (context.player)
+            for (auto& push : context.answers) m_world.tell(context.player->id, std::move(push));
     } catch (const std::exception& fault) {
         constexpr int pause = 60;
         if (!m_world.options.quiet)
             std::clog << "server: " << what << " " << owner << ": " << fault.what() << std::endl;
-        Visit visit(m_world);
-        tickOff(visit);
+        Context context(m_world);
+        tickOff(context);
         write(m_world.database, what, owner, at, now + pause);
-        visit.save();
+        context.save();
     }
 }
 

@@ -7,7 +7,7 @@ namespace server {
 // What players do that somebody counts: tasks, achievements, activity points, the season pass, the piggy bank. Whoever
 // sees it happen says so with one line, and whoever counts it joins in:
 //
-//     AtGoal::run(visit, player, Goal::Chest, 1);
+//     AtGoal::run(context, player, Goal::Chest, 1);
 //     static const AtGoal tasks{&countForTasks};
 enum class Goal {
     // These add up.
@@ -49,7 +49,7 @@ constexpr bool addsUp(Goal goal) {
     return goal < Goal::WinsInARow;
 }
 
-using AtGoal = Joint<struct GoalReached, Visit&, Player&, Goal, int>;
+using AtGoal = Joint<struct GoalReached, Context&, Player&, Goal, int>;
 
 // False while nothing on this server leads there. Then nobody is asked to do it.
 bool canBeReached(Goal goal);

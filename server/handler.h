@@ -43,13 +43,13 @@ class RequestingPlayer {
 
 // The context of one request: its player, the server's data and the replies. It is also a transaction: when the handler
 // returns, all changes to records, lists, logins and scheduled jobs are saved, and pushes to other players go out; when
-// it throws, none do. Scheduled jobs (due.h) have visits too, without a player.
-class Visit {
+// it throws, none do. Scheduled jobs (due.h) have contexts too, without a player.
+class Context {
   public:
-    explicit Visit(World& world);
-    ~Visit();
-    Visit(const Visit&) = delete;
-    Visit& operator=(const Visit&) = delete;
+    explicit Context(World& world);
+    ~Context();
+    Context(const Context&) = delete;
+    Context& operator=(const Context&) = delete;
 
     World& world;
     const Options& options;
@@ -68,7 +68,7 @@ class Visit {
 
     // Schedules the job `what` (see due.h) for this owner, once, at a Unix second. A second call reschedules it.
     void due(const std::string& what, int at, const std::string& owner = "");
-    // Schedules a job for each entry of a list. Every entry has its own visit, and requests are answered in between.
+    // Schedules a job for each entry of a list. Every entry has its own context, and requests are answered in between.
     void dueForAll(const std::string& what, int at, const std::string& list);
     void notDue(const std::string& what, const std::string& owner = "");
     // The Unix second for which the job is scheduled, or 0 if it isn't.
@@ -83,7 +83,7 @@ class Visit {
     int secondsAway(const Player& whose) const;
 
     // Returns a feature's stored record of a player, or of anything else with a name: `book<GuildBook>("guild 12")`.
-    // Its class lists FIELDS, new ones at the end. An optional `void begin(Visit&)` fills the record when it is new.
+    // Its class lists FIELDS, new ones at the end. An optional `void begin(Context&)` fills the record when it is new.
     template <class T>
     T& book(const std::string& owner);
     template <class T>
@@ -149,9 +149,9 @@ class Visit {
     std::vector<std::pair<std::string, std::unique_ptr<HttpMsgRspdBase>>> m_pushes;  // by the player who gets it
 };
 
-// Runs a function in a visit of its own. If it throws, the error is logged, its changes are discarded and this returns
-// false. Not allowed inside a visit that has already changed the database.
-bool runInOwnVisit(World& world, const std::string& what, const std::function<void(Visit&)>& run);
+// Runs a function in a context of its own. If it throws, the error is logged, its changes are discarded and this
+// returns false. Not allowed inside a context that has already changed the database.
+bool runInOwnContext(World& world, const std::string& what, const std::function<void(Context&)>& run);
 
 // Registers each class of records. They are stored by class name, so no two may share one: see duplicateName().
 struct BookClass {
@@ -166,14 +166,14 @@ struct BookClassOf {
 };
 
 template <class T>
-T& Visit::book(const std::string& owner) {
+T& Context::book(const std::string& owner) {
     Book& book = opened<T>(owner);
     book.mayChange = true;
     return *static_cast<T*>(book.record.get());
 }
 
 template <class T>
-Visit::Book& Visit::opened(const std::string& owner) {
+Context::Book& Context::opened(const std::string& owner) {
     static_cast<void>(&BookClassOf<T>::known);
     Book& book = m_books[{owner, T::recordType().name}];
     if (!book.record) {
@@ -189,8 +189,8 @@ Visit::Book& Visit::opened(const std::string& owner) {
 
 // A list of callbacks that other files add to, so that the caller needn't know them:
 //
-//     using AtNewRank = Joint<struct NewRank, Visit&, Player&>;  // in a header
-//     AtNewRank::run(visit, player);                             // where it happens
+//     using AtNewRank = Joint<struct NewRank, Context&, Player&>;  // in a header
+//     AtNewRank::run(context, player);                             // where it happens
 //     static const AtNewRank chests{&unlockAll};                 // in any other file
 //
 // Callbacks with a smaller `order` run first.
@@ -207,12 +207,12 @@ class Joint {
     }
     // For callbacks that each fill in a part of a reply. If one throws, only its part is missing.
     template <class... More>
-    static void fill(Visit& visit, More&... more) {
+    static void fill(Context& context, More&... more) {
         each([&](auto join) {
             try {
-                join(visit, more...);
+                join(context, more...);
             } catch (const std::exception& fault) {
-                visit.log(std::string("a part of a reply: ") + fault.what());
+                context.log(std::string("a part of a reply: ") + fault.what());
             }
         });
     }
@@ -230,29 +230,29 @@ class Joint {
 };
 
 // Sends what the client needs without asking for it: after a login, and when the server no longer knows what a
-// returning player has missed. The player's data (10103) goes first, with order -10. Each callback has its own visit,
+// returning player has missed. The player's data (10103) goes first, with order -10. Each callback has its own context,
 // so an error in one feature can't prevent the login.
-using AtLogin = Joint<struct Login, Visit&>;
-// Adds news to the reply of a heartbeat, which has this number. Each callback has its own visit here, too.
-using AtHeartbeat = Joint<struct Heartbeat, Visit&, int>;
+using AtLogin = Joint<struct Login, Context&>;
+// Adds news to the reply of a heartbeat, which has this number. Each callback has its own context here, too.
+using AtHeartbeat = Joint<struct Heartbeat, Context&, int>;
 // Runs when the server starts: the database is open, and no request has been answered yet.
-using AtStart = Joint<struct Start, Visit&>;
-// Runs before each request, in a visit without a player, to advance what is kept in memory, such as fights. Use
+using AtStart = Joint<struct Start, Context&>;
+// Runs before each request, in a context without a player, to advance what is kept in memory, such as fights. Use
 // scheduled jobs (due.h) for everything else.
-using AsTimePasses = Joint<struct TimePasses, Visit&>;
+using AsTimePasses = Joint<struct TimePasses, Context&>;
 // Runs when a player reaches a rank for the first time.
-using AtNewRank = Joint<struct NewRank, Visit&, Player&>;
+using AtNewRank = Joint<struct NewRank, Context&, Player&>;
 
 // Asks whether a player has a subscriber's privileges. A feature that grants them sets the bool to true.
-using AskPrivilege = Joint<struct Privilege, Visit&, const Player&, bool&>;
+using AskPrivilege = Joint<struct Privilege, Context&, const Player&, bool&>;
 // A debug command such as "coin 100". The callback that knows its name carries it out and sets the bool to true.
-using DebugCommand = Joint<struct Debug, Visit&, const std::string&, int, bool&>;
+using DebugCommand = Joint<struct Debug, Context&, const std::string&, int, bool&>;
 
-using Handler = void (*)(Visit& visit, const HttpMsgRqstBase& request);
+using Handler = void (*)(Context& context, const HttpMsgRqstBase& request);
 
 // A handler is registered in its own file, by the type of its request:
 //
-//     static void setLanguage(Visit& visit, const CG_User_SetLang_Rqst& request) { ... }
+//     static void setLanguage(Context& context, const CG_User_SetLang_Rqst& request) { ... }
 //     static const Handles<&setLanguage> entry;
 //
 // Only logged-in players reach a handler, unless it is registered with Who::Guests.
@@ -281,7 +281,7 @@ std::string duplicateName();
 template <class Function>
 struct RequestOf;
 template <class Request>
-struct RequestOf<void (*)(Visit&, const Request&)> {
+struct RequestOf<void (*)(Context&, const Request&)> {
     using Type = Request;
 };
 
@@ -289,8 +289,8 @@ template <auto Function, Who Allowed = Who::Players>
 struct Handles : HandlerEntry {
     using Request = typename RequestOf<decltype(Function)>::Type;
     Handles()
-        : HandlerEntry(Request::wCmd, Allowed, [](Visit& visit, const HttpMsgRqstBase& request) {
-              Function(visit, static_cast<const Request&>(request));
+        : HandlerEntry(Request::wCmd, Allowed, [](Context& context, const HttpMsgRqstBase& request) {
+              Function(context, static_cast<const Request&>(request));
           }) {}
 };
 

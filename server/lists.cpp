@@ -82,8 +82,8 @@ bool Lists::sweep() {
         m_database.change("DELETE FROM list WHERE id = ?", {id});
     return true;
 }
-static void sweepLists(Visit& visit) {
-    if (visit.lists.sweep()) visit.due("sweep lists", visit.seconds());
+static void sweepLists(Context& context) {
+    if (context.lists.sweep()) context.due("sweep lists", context.seconds());
 }
 static const Due<&sweepLists> sweeping{"sweep lists", hour};
 

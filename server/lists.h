@@ -7,9 +7,9 @@ namespace server {
 // Lists over all players, or over all of whatever has an id: who is best, who is near, what is called so. What one of
 // them is stays in his record; here stands only what he is found by.
 //
-//     visit.lists.set("cups", player.id, 340);
-//     for (const Listed& one : visit.lists.best("cups", 100)) ...
-//     if (!visit.lists.take("guilds", "Wild Geese", guildId)) return refuse("Another guild has this name");
+//     context.lists.set("cups", player.id, 340);
+//     for (const Listed& one : context.lists.best("cups", 100)) ...
+//     if (!context.lists.take("guilds", "Wild Geese", guildId)) return refuse("Another guild has this name");
 struct Listed {
     std::string id;
     int64_t value = 0;

@@ -12,7 +12,7 @@
 namespace server {
 
 // What every part of the server knows of a player. What one feature alone needs stands in a record of its own, beside
-// its handlers: see Visit::book. Stored by the places of the fields: new ones go to the end, and none is taken out.
+// its handlers: see Context::book. Stored by the places of the fields: new ones go to the end, and none is taken out.
 struct Player {
     std::string id;
     std::string nickName;
@@ -45,7 +45,7 @@ class Players {
     void endToken(const std::string& id);
     std::vector<std::string> all();
 
-    // Records by owner and class: see Visit::book.
+    // Records by owner and class: see Context::book.
     std::optional<std::string> read(const std::string& owner, const std::string& book);
     void write(const std::string& owner, const std::string& book, const std::string& record);
     // All that was his.

@@ -55,17 +55,17 @@ static int skillOf(const std::vector<Rankconfig>& ranks, int number, int all) {
     return cups + static_cast<int>(above * 300 + above * above * 150);
 }
 
-static std::string freeId(Visit& visit, fight::Dice& dice) {
+static std::string freeId(Context& context, fight::Dice& dice) {
     std::string id;
     do id = "3" + std::to_string(100'000'000 + dice.roll(900'000'000));
-    while (!visit.look<Player>(id).id.empty());
+    while (!context.look<Player>(id).id.empty());
     return id;
 }
 
 // Each takes the next name of a list that the seed shuffles: "Mia", or "Mia2" where a person is called so.
-static std::string takeName(Visit& visit, const std::string& id, int seed, int number) {
+static std::string takeName(Context& context, const std::string& id, int seed, int number) {
     std::vector<std::string> names;
-    if (const Tables::Table* table = visit.tables.find("resident_names"))
+    if (const Tables::Table* table = context.tables.find("resident_names"))
         for (const auto& [row, cells] : table->rows) names.push_back(cells[1]);
     if (names.empty()) return "";
     fight::Dice dice = residentDice(std::to_string(seed), "names", 0);
@@ -73,113 +73,113 @@ static std::string takeName(Visit& visit, const std::string& id, int seed, int n
     const size_t place = static_cast<size_t>(number);
     const std::string& name = names[place % names.size()];
     std::string wanted = name;
-    for (size_t next = 2 + place / names.size(); !visit.lists.take("cups", wanted, id); ++next)
+    for (size_t next = 2 + place / names.size(); !context.lists.take("cups", wanted, id); ++next)
         wanted = name + std::to_string(next);
     return wanted;
 }
 
-static void moveIn(Visit& visit, int seed, int number) {
-    const std::shared_ptr<const fight::Rulebook> rules = rulebook(visit);
+static void moveIn(Context& context, int seed, int number) {
+    const std::shared_ptr<const fight::Rulebook> rules = rulebook(context);
     if (rules->ranks.empty()) return;
     fight::Dice dice = residentDice(std::to_string(seed), "resident", number);
-    const int skill = skillOf(rules->ranks, number, visit.options.residents);
+    const int skill = skillOf(rules->ranks, number, context.options.residents);
     const auto isReached = [&](const Rankconfig& rank) { return rank.cup <= skill; };
     const int rank = static_cast<int>(std::ranges::count_if(rules->ranks, isReached));
     const fight::BotPlayer bot = fight::botPlayer(*rules, rank, static_cast<uint64_t>(dice.roll(INT32_MAX)), skill);
 
-    const std::string id = freeId(visit, dice);
-    Player& player = visit.book<Player>(id);
+    const std::string id = freeId(context, dice);
+    Player& player = context.book<Player>(id);
     player.id = id;
     player.head = bot.head;
     player.headFrame = bot.headFrame;
     player.cup = skill;
     player.level = bot.fighter.level;
     player.rank = player.rankMax = rank;
-    player.seenAt = visit.seconds();
-    player.nickName = takeName(visit, id, seed, number);
-    visit.lists.set("cups", id, skill);
-    visit.lists.set(residents, id, skill);
+    player.seenAt = context.seconds();
+    player.nickName = takeName(context, id, seed, number);
+    context.lists.set("cups", id, skill);
+    context.lists.set(residents, id, skill);
 
-    std::vector<OneItem>& items = visit.book<ItemBook>(id).items;
+    std::vector<OneItem>& items = context.book<ItemBook>(id).items;
     items = {{bot.head, 1}, {bot.headFrame, 1}};
-    std::vector<int>& team = visit.book<HeroBook>(id).team;
+    std::vector<int>& team = context.book<HeroBook>(id).team;
     team.clear();
     for (const OneHero& hero : bot.fighter.heroes) {
         team.push_back(hero.heroId);
         items.push_back({hero.heroId, 0, hero.level});
     }
-    visit.book<ResidentBook>(id) = {skill, visit.seconds() / hour - 1};
-    visit.due("resident", visit.seconds(), id);
+    context.book<ResidentBook>(id) = {skill, context.seconds() / hour - 1};
+    context.due("resident", context.seconds(), id);
 }
 
 // A few at a time, while people play already.
-static void fillTown(Visit& visit) {
+static void fillTown(Context& context) {
     constexpr int together = 5;
-    TownBook& town = visit.book<TownBook>("town");
-    if (town.residents == 0) town.seed = static_cast<int>(visit.world.chance() >> 1);
-    for (int i = 0; i < together && town.residents < visit.options.residents; ++i)
-        moveIn(visit, town.seed, town.residents++);
-    if (town.residents < visit.options.residents)
-        visit.due("fill town", visit.seconds());
+    TownBook& town = context.book<TownBook>("town");
+    if (town.residents == 0) town.seed = static_cast<int>(context.world.chance() >> 1);
+    for (int i = 0; i < together && town.residents < context.options.residents; ++i)
+        moveIn(context, town.seed, town.residents++);
+    if (town.residents < context.options.residents)
+        context.due("fill town", context.seconds());
     else
-        AtTownFull::run(visit);
+        AtTownFull::run(context);
 }
 static const Due<&fillTown> filling{"fill town"};
 
-static void foundTown(Visit& visit) {
-    if (visit.options.residents > 0) visit.due("fill town", visit.seconds());
+static void foundTown(Context& context) {
+    if (context.options.residents > 0) context.due("fill town", context.seconds());
 }
 static const AtStart founding{&foundTown};
 
 // ---- Living
 
-static void changeCups(Visit& visit, Player& resident, int by) {
-    visit.change(resident, Amount::Cup, std::max(by, -resident.cup));
-    visit.lists.set(residents, resident.id, resident.cup);
+static void changeCups(Context& context, Player& resident, int by) {
+    context.change(resident, Amount::Cup, std::max(by, -resident.cup));
+    context.lists.set(residents, resident.id, resident.cup);
 }
 
 // He plays about four times a day. The farther he is from what he is worth, the surer he comes back.
-static int cupsAfter(Visit& visit, Player& player, int skill, int cups, int hourOfLife) {
+static int cupsAfter(Context& context, Player& player, int skill, int cups, int hourOfLife) {
     fight::Dice dice = residentDice(player.id, "fights", hourOfLife);
     if (dice.roll(6) != 0) return cups;
     const int fights = 1 + dice.roll(4), reach = std::clamp(skill, 100, 400);
     for (int i = 0; i < fights; ++i) {
         const int chance = std::clamp(50 + 100 * (skill - cups) / reach, 5, 95);
         const bool wins = dice.roll(100) < chance;
-        cups =
-            std::max(cups + (wins ? visit.tables.parameter(residentsWin) : -visit.tables.parameter(residentsLoss)), 0);
+        cups = std::max(
+            cups + (wins ? context.tables.parameter(residentsWin) : -context.tables.parameter(residentsLoss)), 0);
     }
     // He is there until the last of them is over.
     constexpr int minutesEach = 5;
-    player.seenAt = std::max(player.seenAt, hourOfLife * hour + visit.seconds() % hour + fights * minutesEach * 60);
+    player.seenAt = std::max(player.seenAt, hourOfLife * hour + context.seconds() % hour + fights * minutesEach * 60);
     return cups;
 }
 
-static void live(Visit& visit, const std::string& id) {
+static void live(Context& context, const std::string& id) {
     constexpr int longest = 24;
-    Player* player = visit.find(id);
+    Player* player = context.find(id);
     if (!player) return;
-    ResidentBook& book = visit.book<ResidentBook>(id);
-    const int now = visit.seconds() / hour;
+    ResidentBook& book = context.book<ResidentBook>(id);
+    const int now = context.seconds() / hour;
     const int hours = std::clamp(now - std::exchange(book.lastHour, now), 0, longest);
-    visit.due("resident", (now + 1) * hour + residentDice(id, "time", 0).roll(hour), id);
+    context.due("resident", (now + 1) * hour + residentDice(id, "time", 0).roll(hour), id);
     int cups = player->cup;
-    for (int each = now - hours + 1; each <= now; ++each) cups = cupsAfter(visit, *player, book.skill, cups, each);
-    changeCups(visit, *player, cups - player->cup);
-    AsResidentsLive::run(visit, *player, hours);
+    for (int each = now - hours + 1; each <= now; ++each) cups = cupsAfter(context, *player, book.skill, cups, each);
+    changeCups(context, *player, cups - player->cup);
+    AsResidentsLive::run(context, *player, hours);
 }
 static const Due<&live> lives{"resident"};
 
 // A fight against a person counts for both.
-static void countFight(Visit& visit, const FightEnd& end) {
+static void countFight(Context& context, const FightEnd& end) {
     constexpr int lowest = -5, highest = 12, forADefeat = 3;  // so he wins about three of four
     const FightOutcome& fight = end.fight;
     if (fight.type != EMatchType::Fight || fight.result.friendFight) return;
-    int& form = visit.book<RivalsBook>(end.player.id).form;
+    int& form = context.book<RivalsBook>(end.player.id).form;
     form = std::clamp(form + (fight.result.isWin ? 1 : -forADefeat), lowest, highest);
     if (!isResident(fight.rival.userId)) return;
-    if (Player* resident = visit.find(fight.rival.userId))
-        changeCups(visit, *resident, cupsFor(visit, *resident, !fight.result.isWin, -fight.cupsAhead));
+    if (Player* resident = context.find(fight.rival.userId))
+        changeCups(context, *resident, cupsFor(context, *resident, !fight.result.isWin, -fight.cupsAhead));
 }
 static const AtFightEnd counting{&countFight};
 
@@ -191,39 +191,39 @@ static std::vector<std::string> idsOf(const std::vector<Listed>& list) {
     return ids;
 }
 
-std::vector<std::string> residentsNear(Visit& visit, int cups, int most) {
-    return idsOf(visit.lists.near(residents, cups, most));
+std::vector<std::string> residentsNear(Context& context, int cups, int most) {
+    return idsOf(context.lists.near(residents, cups, most));
 }
 
-std::string anyResident(Visit& visit, fight::Dice& dice) {
-    const int count = visit.lists.count(residents);
-    return count == 0 ? "" : visit.lists.best(residents, 1, dice.roll(count)).at(0).id;
+std::string anyResident(Context& context, fight::Dice& dice) {
+    const int count = context.lists.count(residents);
+    return count == 0 ? "" : context.lists.best(residents, 1, dice.roll(count)).at(0).id;
 }
 
 // Gifts lift a newcomer's heroes sooner than wins lift his cups. So his rivals are ahead of him, more so while he wins
 // and less after a defeat. Their strength never follows his heroes: whoever lets them rise wins more.
-static int cupsOfRivals(Visit& visit, const Player& player) {
+static int cupsOfRivals(Context& context, const Player& player) {
     constexpr int firstFairRank = 8, cupsForForm = 50, atMostBeyond = 150;
-    const int fairFrom = visit.tables.number("rank_mobile", firstFairRank, "cup");
+    const int fairFrom = context.tables.number("rank_mobile", firstFairRank, "cup");
     if (player.cup >= fairFrom) return player.cup;
     const int ahead = std::min(player.cup * 2, (fairFrom - player.cup) / 3);
-    const int form = std::min(visit.look<RivalsBook>(player.id).form * cupsForForm, player.cup);
+    const int form = std::min(context.look<RivalsBook>(player.id).form * cupsForForm, player.cup);
     return std::clamp(player.cup + ahead + form, 0, fairFrom + atMostBeyond);
 }
 
-std::string residentToFight(Visit& visit, const Player& player) {
+std::string residentToFight(Context& context, const Player& player) {
     constexpr int near = 16;
     constexpr size_t remembered = 8;
-    const int cups = cupsOfRivals(visit, player);
+    const int cups = cupsOfRivals(context, player);
     // Beyond the best of them he needs somebody stronger.
     const int farthest = 100 + cups / 10;
-    std::vector<std::string>& met = visit.book<RivalsBook>(player.id).residents;
+    std::vector<std::string>& met = context.book<RivalsBook>(player.id).residents;
     std::vector<std::string> rivals;
-    for (const Listed& one : visit.lists.near(residents, cups, near))
-        if (std::abs(one.value - cups) <= farthest && std::ranges::count(met, one.id) == 0 && !isBusy(visit, one.id))
+    for (const Listed& one : context.lists.near(residents, cups, near))
+        if (std::abs(one.value - cups) <= farthest && std::ranges::count(met, one.id) == 0 && !isBusy(context, one.id))
             rivals.push_back(one.id);
     if (rivals.empty()) return "";
-    const std::string rival = rivals[visit.world.chance() % rivals.size()];
+    const std::string rival = rivals[context.world.chance() % rivals.size()];
     met.push_back(rival);
     if (met.size() > remembered) met.erase(met.begin());
     return rival;

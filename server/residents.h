@@ -15,17 +15,17 @@ namespace server {
 //
 // What they do in guilds, in chats and among friends joins in here:
 //
-//     static void chat(Visit& visit, Player& resident, int hours) {
-//         fight::Dice dice = residentDice(resident.id, "chat", visit.seconds() / hour);
-//         if (dice.roll(12) < hours) say(visit, resident, anyLine(dice));
+//     static void chat(Context& context, Player& resident, int hours) {
+//         fight::Dice dice = residentDice(resident.id, "chat", context.seconds() / hour);
+//         if (dice.roll(12) < hours) say(context, resident, anyLine(dice));
 //     }
 //     static const AsResidentsLive chatting{&chat};
 //
-// It runs once an hour for each of them, at a time of his own, in a visit without a player. `hours` have gone by for
+// It runs once an hour for each of them, at a time of his own, in a context without a player. `hours` have gone by for
 // him: more than one when the server was down, but a day at most.
-using AsResidentsLive = Joint<struct ResidentsLive, Visit&, Player&, int>;
+using AsResidentsLive = Joint<struct ResidentsLive, Context&, Player&, int>;
 // The last of them has moved in, or the server has started with a full town.
-using AtTownFull = Joint<struct TownFull, Visit&>;
+using AtTownFull = Joint<struct TownFull, Context&>;
 
 // Ids of residents begin with a 3, those of people with a 1.
 inline bool isResident(std::string_view playerId) {
@@ -37,11 +37,11 @@ inline bool isResident(std::string_view playerId) {
 fight::Dice residentDice(std::string_view owner, std::string_view what, int hour);
 
 // Those whose cups are nearest to these, best first.
-std::vector<std::string> residentsNear(Visit& visit, int cups, int most);
+std::vector<std::string> residentsNear(Context& context, int cups, int most);
 // Empty in a server without residents.
-std::string anyResident(Visit& visit, fight::Dice& dice);
+std::string anyResident(Context& context, fight::Dice& dice);
 // Somebody about as good as this player who isn't in a fight, and whom he hasn't met lately. Empty when there is
 // nobody.
-std::string residentToFight(Visit& visit, const Player& player);
+std::string residentToFight(Context& context, const Player& player);
 
 }  // namespace server

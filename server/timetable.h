@@ -5,7 +5,7 @@
 
 namespace server {
 
-class Visit;
+class Context;
 struct World;
 
 // The table of what is due; due.h tells how to use it.
@@ -14,7 +14,7 @@ class Timetable {
     explicit Timetable(World& world) : m_world(world) {}
     void open();
     // The world's clock never falls far behind the time that was reached.
-    void keepUp(Visit& visit);
+    void keepUp(Context& context);
     // Adds what comes by itself.
     void begin();
     // Does what is due, in order of time, for a few milliseconds.
@@ -24,8 +24,8 @@ class Timetable {
 
   private:
     bool runNext();
-    // `tickOff` writes down that it is done, in the same visit.
-    void run(const std::string& what, const std::string& owner, int at, const std::function<void(Visit&)>& tickOff);
+    // `tickOff` writes down that it is done, in the same context.
+    void run(const std::string& what, const std::string& owner, int at, const std::function<void(Context&)>& tickOff);
     World& m_world;
     bool m_isBehind = false;
 };

@@ -62,7 +62,7 @@ struct World {
         Answers waiting;  // for when he asks next
         // A request whose answer was lost comes again, letter for letter, and must not be carried out again.
         struct Answered {
-            std::string request;  // as Visit names it
+            std::string request;  // as Context names it
             Answers answers;
         };
         std::deque<Answered> answered;

@@ -22,18 +22,18 @@ struct PrizeBook {
     FIELDS(PrizeBook, prizes)
 };
 std::atomic<int> paid = 0;
-void payPrize(server::Visit& visit, const std::string& playerId) {
-    server::Player* player = visit.find(playerId);
+void payPrize(server::Context& context, const std::string& playerId) {
+    server::Player* player = context.find(playerId);
     if (!player) return;
-    ++visit.book<PrizeBook>(playerId).prizes;
-    server::reward(visit, *player, 3, 20);
+    ++context.book<PrizeBook>(playerId).prizes;
+    server::reward(context, *player, 3, 20);
     ++paid;
 }
 const server::Due<&payPrize> prizes{"prize of the crowd"};
 
-void endSeason(server::Visit& visit, const std::string& name, int, bool& known) {
+void endSeason(server::Context& context, const std::string& name, int, bool& known) {
     if (name != "season") return;
-    visit.dueForAll("prize of the crowd", visit.seconds(), "cups");
+    context.dueForAll("prize of the crowd", context.seconds(), "cups");
     known = true;
 }
 const server::DebugCommand season{&endSeason};
@@ -42,17 +42,17 @@ void store(const server::Options& options, int count) {
     server::World world(options);
     server::openWorld(world);
     for (int i = 0; i < count;) {
-        server::Visit visit(world);
+        server::Context context(world);
         for (const int end = std::min(i + 1000, count); i < end; ++i) {
-            const std::string id = visit.players.create("stored " + std::to_string(i));
-            server::Player& player = visit.book<server::Player>(id);
+            const std::string id = context.players.create("stored " + std::to_string(i));
+            server::Player& player = context.book<server::Player>(id);
             player.id = id;
             player.nickName = "Player" + std::to_string(i);
             player.cup = i * 7919 % 5000;
-            visit.lists.set("cups", id, player.cup);
-            visit.lists.name("cups", id, player.nickName);
+            context.lists.set("cups", id, player.cup);
+            context.lists.name("cups", id, player.nickName);
         }
-        visit.save();
+        context.save();
     }
 }
 

@@ -86,7 +86,7 @@ class Evening {
         const std::vector<Windows::Window> windows = Windows::prepare(m_game);
         stage("gifts, and what they bring");
         for (const Windows::Window& one : windows)
-            if (one.name.find(wanted) != std::string::npos) visit(one);
+            if (one.name.find(wanted) != std::string::npos) context(one);
     }
 
     void part(const std::string& name) { m_parts.push_back({name, {}}); }
@@ -122,7 +122,7 @@ class Evening {
     }
 
   private:
-    void visit(const Windows::Window& one) {
+    void context(const Windows::Window& one) {
         one.open(m_game);
         m_game.run(one.settles);
         moveLists(ui::Root::inst());

@@ -22,10 +22,10 @@ const std::map<Amount, int Player::*> amounts = {{Amount::Coin, &Player::coin},
                                                  {Amount::ChestKey, &Player::chestKeys},
                                                  {Amount::GuildCoin, &Player::guildCoin}};
 
-void write(Visit& visit, const Player& player, Amount kind, int by) {
+void write(Context& context, const Player& player, Amount kind, int by) {
     const auto amount = amounts.find(kind);
     if (amount == amounts.end() || isResident(player.id)) return;
-    SeasonJournal& journal = visit.book<SeasonJournal>(player.id);
+    SeasonJournal& journal = context.book<SeasonJournal>(player.id);
     for (size_t i = 0; i < journal.kinds.size(); ++i)
         if (journal.kinds[i] == static_cast<int>(kind)) {
             journal.sums[i] += by;
@@ -36,13 +36,13 @@ void write(Visit& visit, const Player& player, Amount kind, int by) {
 }
 const AtChange writes{&write, -100};
 
-void compare(Visit& visit, const std::string& name, int, bool& known) {
+void compare(Context& context, const std::string& name, int, bool& known) {
     if (name != "journal") return;
     known = true;
     wrongInJournal.clear();
-    const SeasonJournal& journal = visit.look<SeasonJournal>(visit.player->id);
+    const SeasonJournal& journal = context.look<SeasonJournal>(context.player->id);
     for (size_t i = 0; i < journal.kinds.size(); ++i) {
-        const int has = (*visit.player).*amounts.at(static_cast<Amount>(journal.kinds[i]));
+        const int has = (*context.player).*amounts.at(static_cast<Amount>(journal.kinds[i]));
         if (has != journal.sums[i])
             wrongInJournal += "he has " + std::to_string(has) + " of amount " + std::to_string(journal.kinds[i]) +
                               ", and was given " + std::to_string(journal.sums[i]) + ". ";

@@ -9,58 +9,58 @@
 namespace server {
 
 // What residents say stands in a table, in all languages.
-static GuildEvent asHeReadsIt(Visit& visit, const GuildEvent& event) {
+static GuildEvent asHeReadsIt(Context& context, const GuildEvent& event) {
     GuildEvent shown = event;
     if (event.eventType != EGuildEventType::Chat || event.eventParam == 0) return shown;
-    shown.eventCont = engine::format(inHisLanguage(visit, "guild_lines", event.eventParam, "text_"), event.eventCont);
+    shown.eventCont = engine::format(inHisLanguage(context, "guild_lines", event.eventParam, "text_"), event.eventCont);
     shown.eventParam = 0;
     return shown;
 }
 
-static void tellEvents(Visit& visit, const CG_Guild_EventList_Rqst& request) {
+static void tellEvents(Context& context, const CG_Guild_EventList_Rqst& request) {
     constexpr size_t mostAtFirst = 20;
-    GC_Guild_EventList_Rspd& reply = visit.answer<GC_Guild_EventList_Rspd>();
-    const std::string guildId = guildIdOf(visit, visit.player->id);
+    GC_Guild_EventList_Rspd& reply = context.answer<GC_Guild_EventList_Rspd>();
+    const std::string guildId = guildIdOf(context, context.player->id);
     if (guildId.empty()) return;  // he has just left: his client finds out
-    const std::vector<GuildEvent>& events = lookAtGuild(visit, guildId).events;
+    const std::vector<GuildEvent>& events = lookAtGuild(context, guildId).events;
     const size_t skipped = request.eventId == 0 ? events.size() - std::min(events.size(), mostAtFirst) : 0;
     for (size_t i = skipped; i < events.size(); ++i)
-        if (events[i].eventId > request.eventId) reply.eventList.push_back(asHeReadsIt(visit, events[i]));
-    if (!events.empty()) visit.book<MemberBook>().lastEvent = events.back().eventId;
+        if (events[i].eventId > request.eventId) reply.eventList.push_back(asHeReadsIt(context, events[i]));
+    if (!events.empty()) context.book<MemberBook>().lastEvent = events.back().eventId;
 }
 static const Handles<&tellEvents> reading;
 
-static void say(Visit& visit, const CG_Guild_Chat_Rqst& request) {
+static void say(Context& context, const CG_Guild_Chat_Rqst& request) {
     constexpr int longest = 100;
-    const auto refuse = [&](const std::string& why) { visit.refuse<GC_Guild_Chat_Rspd>(EServerError::Refused, why); };
-    const std::string guildId = guildIdOf(visit, visit.player->id);
-    MemberBook& member = visit.book<MemberBook>();
+    const auto refuse = [&](const std::string& why) { context.refuse<GC_Guild_Chat_Rspd>(EServerError::Refused, why); };
+    const std::string guildId = guildIdOf(context, context.player->id);
+    MemberBook& member = context.book<MemberBook>();
     if (guildId.empty()) return refuse("You are in no guild");
     if (shownCharacters(request.chatContent) == 0) return refuse("There is nothing to read in it");
-    if (const std::string fault = faultOfText(visit, request.chatContent, longest); !fault.empty())
+    if (const std::string fault = faultOfText(context, request.chatContent, longest); !fault.empty())
         return refuse(fault);
     // Devices wait for two seconds, but this clock counts whole ones.
-    if (member.saidAt == visit.seconds()) return refuse("One after the other, please");
-    member.saidAt = visit.seconds();
-    visit.answer<GC_Guild_Chat_Rspd>();
-    noteEvent(visit, guildId, EGuildEventType::Chat, visit.player->id, request.chatContent);
+    if (member.saidAt == context.seconds()) return refuse("One after the other, please");
+    member.saidAt = context.seconds();
+    context.answer<GC_Guild_Chat_Rspd>();
+    noteEvent(context, guildId, EGuildEventType::Chat, context.player->id, request.chatContent);
 }
 static const Handles<&say> talking;
 
-static void tellOfHelp(Visit& visit, const std::string& helper, int stars) {
-    const std::string guildId = guildIdOf(visit, visit.player->id);
-    if (!guildId.empty() && guildIdOf(visit, helper) == guildId)
-        noteEvent(visit, guildId, EGuildEventType::Expedition, visit.player->id, visit.look<Player>(helper).nickName,
-                  stars);
+static void tellOfHelp(Context& context, const std::string& helper, int stars) {
+    const std::string guildId = guildIdOf(context, context.player->id);
+    if (!guildId.empty() && guildIdOf(context, helper) == guildId)
+        noteEvent(context, guildId, EGuildEventType::Expedition, context.player->id,
+                  context.look<Player>(helper).nickName, stars);
 }
 static const AtGuildHelp expeditionNews{&tellOfHelp};
 
-static void tellOfEvents(Visit& visit, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
-    const MemberBook& member = visit.look<MemberBook>(visit.player->id);
+static void tellOfEvents(Context& context, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
+    const MemberBook& member = context.look<MemberBook>(context.player->id);
     // What he was told of it may have been lost.
-    if (request.guideId != member.guild) tellGuildChanged(visit, visit.player->id);
+    if (request.guideId != member.guild) tellGuildChanged(context, context.player->id);
     if (member.guild.empty()) return;
-    const std::vector<GuildEvent>& events = lookAtGuild(visit, member.guild).events;
+    const std::vector<GuildEvent>& events = lookAtGuild(context, member.guild).events;
     reply.guildEvent = !events.empty() && events.back().eventId > member.lastEvent;
 }
 static const HeartbeatPart feedNews{&tellOfEvents};

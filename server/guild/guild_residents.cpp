@@ -19,8 +19,8 @@ struct GuildTownBook {
 };
 }  // namespace
 
-static const GuildTownBook& guildTown(Visit& visit) {
-    return visit.look<GuildTownBook>("town");
+static const GuildTownBook& guildTown(Context& context) {
+    return context.look<GuildTownBook>("town");
 }
 
 template <class T>
@@ -31,9 +31,9 @@ static const T& anyOf(const std::vector<T>& all, fight::Dice& dice) {
 // ---- Talking
 
 // Nothing comes again before all has been said, and then what was said longest ago. 0 where there is nothing to say.
-static int lineFor(Visit& visit, GuildBook& guild, const std::string& occasion, fight::Dice& dice) {
+static int lineFor(Context& context, GuildBook& guild, const std::string& occasion, fight::Dice& dice) {
     constexpr size_t share = 4;
-    const Tables::Table* lines = visit.tables.find("guild_lines");
+    const Tables::Table* lines = context.tables.find("guild_lines");
     if (!lines) return 0;
     std::vector<int> fresh, old;
     for (const auto& [row, cells] : lines->rows)
@@ -48,45 +48,45 @@ static int lineFor(Visit& visit, GuildBook& guild, const std::string& occasion, 
 }
 
 // Whoever spoke last lets somebody else go on.
-static std::string speakerIn(Visit& visit, const GuildBook& guild, const std::string& about, fight::Dice& dice) {
+static std::string speakerIn(Context& context, const GuildBook& guild, const std::string& about, fight::Dice& dice) {
     std::vector<std::string> speakers;
     for (const Membership& one : guild.members)
-        if (isResident(one.player) && one.player != about && one.player != guildTown(visit).sleeper)
+        if (isResident(one.player) && one.player != about && one.player != guildTown(context).sleeper)
             speakers.push_back(one.player);
     if (speakers.size() > 1 && !guild.events.empty()) std::erase(speakers, guild.events.back().userId);
     return speakers.empty() ? "" : anyOf(speakers, dice);
 }
 
 // `ago`: he said it earlier, when nobody looked.
-static void speak(Visit& visit, const std::string& guildId, const std::string& occasion, const std::string& about = "",
-                  std::string speaker = "", int ago = 0) {
-    GuildBook& guild = guildBook(visit, guildId);
+static void speak(Context& context, const std::string& guildId, const std::string& occasion,
+                  const std::string& about = "", std::string speaker = "", int ago = 0) {
+    GuildBook& guild = guildBook(context, guildId);
     fight::Dice dice = residentDice(guildId, occasion, guild.events.empty() ? 0 : guild.events.back().eventId);
-    if (speaker.empty()) speaker = speakerIn(visit, guild, about, dice);
+    if (speaker.empty()) speaker = speakerIn(context, guild, about, dice);
     if (speaker.empty()) return;
-    const int line = lineFor(visit, guild, occasion, dice);
+    const int line = lineFor(context, guild, occasion, dice);
     if (line == 0) return;
-    noteEvent(visit, guildId, EGuildEventType::Chat, speaker, visit.look<Player>(about).nickName, line);
+    noteEvent(context, guildId, EGuildEventType::Chat, speaker, context.look<Player>(about).nickName, line);
     guild.events.back().eventTime -= ago;
-    int& seenAt = visit.find(speaker)->seenAt;
-    seenAt = std::max(seenAt, visit.seconds() - ago);
+    int& seenAt = context.find(speaker)->seenAt;
+    seenAt = std::max(seenAt, context.seconds() - ago);
 }
 
-void residentsSpeak(Visit& visit, const std::string& guildId, const std::string& occasion,
+void residentsSpeak(Context& context, const std::string& guildId, const std::string& occasion,
                     const std::string& playerId) {
     constexpr int soonest = 20, spread = 40;
     const std::string what = guildId + " " + occasion + " " + playerId;
-    fight::Dice dice = residentDice(what, "pause", visit.seconds());
-    if (visit.dueAt("guild talk", what) == 0)
-        visit.due("guild talk", visit.seconds() + soonest + dice.roll(spread), what);
+    fight::Dice dice = residentDice(what, "pause", context.seconds());
+    if (context.dueAt("guild talk", what) == 0)
+        context.due("guild talk", context.seconds() + soonest + dice.roll(spread), what);
 }
 
-static void talk(Visit& visit, const std::string& what) {
+static void talk(Context& context, const std::string& what) {
     const size_t first = what.find(' '), second = what.find(' ', first + 1);
     const std::string guildId = what.substr(0, first), occasion = what.substr(first + 1, second - first - 1);
     const std::string about = what.substr(second + 1);
-    if (occasion != "bye" && guildIdOf(visit, about) != guildId) return;  // he has left in between
-    speak(visit, guildId, occasion, about, occasion == "new" ? about : "");
+    if (occasion != "bye" && guildIdOf(context, about) != guildId) return;  // he has left in between
+    speak(context, guildId, occasion, about, occasion == "new" ? about : "");
 }
 static const Due<&talk> talks{"guild talk"};
 
@@ -109,10 +109,10 @@ static bool hasPeople(const GuildBook& guild) {
     return !std::ranges::all_of(guild.members, [](const Membership& one) { return isResident(one.player); });
 }
 
-static void hear(Visit& visit, const std::string& guildId, const GuildEvent& event) {
-    const auto answer = [&](const std::string& occasion) { residentsSpeak(visit, guildId, occasion, event.userId); };
+static void hear(Context& context, const std::string& guildId, const GuildEvent& event) {
+    const auto answer = [&](const std::string& occasion) { residentsSpeak(context, guildId, occasion, event.userId); };
     if (isResident(event.userId)) {
-        if (event.eventType == EGuildEventType::Enter && hasPeople(lookAtGuild(visit, guildId))) answer("new");
+        if (event.eventType == EGuildEventType::Enter && hasPeople(lookAtGuild(context, guildId))) answer("new");
         return;
     }
     if (event.eventType == EGuildEventType::Enter) answer("greet");
@@ -127,24 +127,24 @@ static const AtGuildEvent hearing{&hear};
 
 // ---- The first guilds
 
-static std::vector<std::string> neighboursFor(Visit& visit, int house) {
+static std::vector<std::string> neighboursFor(Context& context, int house) {
     constexpr int fewest = 12, spread = 9, near = 60;
     fight::Dice dice = residentDice(std::to_string(house), "neighbours", 0);
     std::vector<std::string> free, chosen;
-    for (const std::string& id : residentsNear(visit, visit.tables.number(houses, house, "cups"), near))
-        if (guildIdOf(visit, id).empty()) free.push_back(id);
+    for (const std::string& id : residentsNear(context, context.tables.number(houses, house, "cups"), near))
+        if (guildIdOf(context, id).empty()) free.push_back(id);
     for (int most = fewest + dice.roll(spread); most > 0 && !free.empty(); --most) {
         chosen.push_back(anyOf(free, dice));
         std::erase(free, chosen.back());
     }
-    std::ranges::sort(chosen, std::greater(), [&](const std::string& id) { return visit.look<Player>(id).cup; });
+    std::ranges::sort(chosen, std::greater(), [&](const std::string& id) { return context.look<Player>(id).cup; });
     return chosen;
 }
 
 // They have been there for a while, and have talked.
-static void settle(Visit& visit, const std::string& guildId, int house) {
+static void settle(Context& context, const std::string& guildId, int house) {
     constexpr int linesBefore = 4, between = 5 * hour;
-    GuildBook& guild = guildBook(visit, guildId);
+    GuildBook& guild = guildBook(context, guildId);
     fight::Dice dice = residentDice(guildId, "settled", 0);
     for (Membership& one : guild.members) {
         const int days = 5 + dice.roll(90);
@@ -153,92 +153,92 @@ static void settle(Visit& visit, const std::string& guildId, int house) {
     }
     guild.events.back().eventTime -= 100 * day;
     for (int line = linesBefore; line > 0; --line)
-        speak(visit, guildId, "talk", "", "", line * between - dice.roll(between));
-    if (visit.tables.number(houses, house, "asleep") == 0) return;
+        speak(context, guildId, "talk", "", "", line * between - dice.roll(between));
+    if (context.tables.number(houses, house, "asleep") == 0) return;
     constexpr int longAway = 12 * day;
-    GuildTownBook& town = visit.book<GuildTownBook>("town");
+    GuildTownBook& town = context.book<GuildTownBook>("town");
     town.sleeper = guild.members[0].player;
-    town.asleepSince = visit.find(town.sleeper)->seenAt = visit.seconds() - longAway;
+    town.asleepSince = context.find(town.sleeper)->seenAt = context.seconds() - longAway;
 }
 
-static void foundHouse(Visit& visit, int house) {
+static void foundHouse(Context& context, int house) {
     constexpr size_t fewest = 3, deputies = 2, elders = 3;
-    const std::vector<std::string> neighbours = neighboursFor(visit, house);
+    const std::vector<std::string> neighbours = neighboursFor(context, house);
     if (neighbours.size() < fewest) return;
-    const std::string guildId = foundGuild(visit, visit.tables.text(houses, house, "name"), neighbours[0]);
+    const std::string guildId = foundGuild(context, context.tables.text(houses, house, "name"), neighbours[0]);
     if (guildId.empty()) return;  // people were faster
-    GuildBook& guild = guildBook(visit, guildId);
+    GuildBook& guild = guildBook(context, guildId);
     guild.house = house;
-    guild.badge = visit.tables.text(houses, house, "badge");
-    guild.enter = static_cast<EGuildEnter>(visit.tables.number(houses, house, "enter"));
-    guild.enterCup = visit.tables.number(houses, house, "enter_cups");
-    const bool hasOfficers = visit.tables.number(houses, house, "asleep") == 0;
+    guild.badge = context.tables.text(houses, house, "badge");
+    guild.enter = static_cast<EGuildEnter>(context.tables.number(houses, house, "enter"));
+    guild.enterCup = context.tables.number(houses, house, "enter_cups");
+    const bool hasOfficers = context.tables.number(houses, house, "asleep") == 0;
     for (size_t i = 1; i < neighbours.size(); ++i) {
         const EGuildJob job = !hasOfficers || i > deputies + elders ? EGuildJob::Common
                               : i <= deputies                       ? EGuildJob::VicePresident
                                                                     : EGuildJob::Senior;
-        joinGuild(visit, guildId, neighbours[i], job);
+        joinGuild(context, guildId, neighbours[i], job);
     }
-    showHome(visit, guildId);
-    settle(visit, guildId, house);
-    if (guild.enter != EGuildEnter::Closed) hangOut(visit, guildId, "");
+    showHome(context, guildId);
+    settle(context, guildId, house);
+    if (guild.enter != EGuildEnter::Closed) hangOut(context, guildId, "");
 }
 
 // One at a time, while people play already.
-static void foundNext(Visit& visit) {
-    const Tables::Table* table = visit.tables.find(houses);
-    int& founded = visit.book<GuildTownBook>("town").founded;
+static void foundNext(Context& context) {
+    const Tables::Table* table = context.tables.find(houses);
+    int& founded = context.book<GuildTownBook>("town").founded;
     if (!table || founded >= static_cast<int>(table->rows.size())) return;
-    foundHouse(visit, std::next(table->rows.begin(), founded++)->first);
-    visit.due("found guilds", visit.seconds());
+    foundHouse(context, std::next(table->rows.begin(), founded++)->first);
+    context.due("found guilds", context.seconds());
 }
 static const Due<&foundNext> founding{"found guilds"};
 
-static void beginFounding(Visit& visit) {
-    visit.due("found guilds", visit.seconds());
+static void beginFounding(Context& context) {
+    context.due("found guilds", context.seconds());
 }
 static const AtTownFull townIsFull{&beginFounding};
 
 // ---- At the door
 
 // Where residents lead, they answer soon.
-static void openDoor(Visit& visit, const std::string& guildId) {
-    const GuildBook& guild = lookAtGuild(visit, guildId);
+static void openDoor(Context& context, const std::string& guildId) {
+    const GuildBook& guild = lookAtGuild(context, guildId);
     if (!isLedByResident(guild)) return;
     std::string officer;
     for (const Membership& one : guild.members)
         if (one.job > EGuildJob::Common && isResident(one.player)) officer = one.player;
     const std::vector<JoinRequest> waiting = guild.requests;
     for (const JoinRequest& one : waiting)
-        if (isAtTheDoor(visit, one))
-            answerRequest(visit, guildId, one.id, static_cast<int>(guild.members.size()) < placesInAGuild(visit),
+        if (isAtTheDoor(context, one))
+            answerRequest(context, guildId, one.id, static_cast<int>(guild.members.size()) < placesInAGuild(context),
                           officer);
 }
 static const Due<&openDoor> doors{"guild door"};
 
-static void hearBell(Visit& visit, const std::string& guildId) {
+static void hearBell(Context& context, const std::string& guildId) {
     constexpr int soonest = 30, spread = 90;
-    if (!isLedByResident(lookAtGuild(visit, guildId)) || visit.dueAt("guild door", guildId) != 0) return;
-    visit.due("guild door", visit.seconds() + soonest + residentDice(guildId, "door", visit.seconds()).roll(spread),
-              guildId);
+    if (!isLedByResident(lookAtGuild(context, guildId)) || context.dueAt("guild door", guildId) != 0) return;
+    context.due("guild door",
+                context.seconds() + soonest + residentDice(guildId, "door", context.seconds()).roll(spread), guildId);
 }
 static const AtJoinRequest bells{&hearBell};
 
-static void knock(Visit& visit, const std::string& guildId, const std::string& resident) {
-    if (lookAtGuild(visit, guildId).enter == EGuildEnter::Audit)
-        ringTheBell(visit, guildId, resident);
+static void knock(Context& context, const std::string& guildId, const std::string& resident) {
+    if (lookAtGuild(context, guildId).enter == EGuildEnter::Audit)
+        ringTheBell(context, guildId, resident);
     else
-        letIn(visit, guildId, resident);
+        letIn(context, guildId, resident);
 }
 
 // A guild that people lead: the first ones come within minutes, and it always has room for more people.
-static void sendNeighbour(Visit& visit, const std::string& guildId) {
+static void sendNeighbour(Context& context, const std::string& guildId) {
     constexpr int enough = 20, mostWaiting = 3, near = 40, longest = 12 * hour;
-    const GuildBook& guild = lookAtGuild(visit, guildId);
+    const GuildBook& guild = lookAtGuild(context, guildId);
     if (!guild.exists() || isLedByResident(guild)) return;
     const int members = static_cast<int>(guild.members.size());
-    visit.due("guild neighbour", visit.seconds() + std::min(60 << std::min(members, 12), longest), guildId);
-    const auto isWaiting = [&](const JoinRequest& one) { return isAtTheDoor(visit, one); };
+    context.due("guild neighbour", context.seconds() + std::min(60 << std::min(members, 12), longest), guildId);
+    const auto isWaiting = [&](const JoinRequest& one) { return isAtTheDoor(context, one); };
     const bool isCrowded =
         guild.enter == EGuildEnter::Audit && std::ranges::count_if(guild.requests, isWaiting) >= mostWaiting;
     if (members >= enough || isCrowded) return;
@@ -246,91 +246,91 @@ static void sendNeighbour(Visit& visit, const std::string& guildId) {
         return std::ranges::count(guild.requests, id, &JoinRequest::player) > 0;
     };
     std::vector<std::string> free;
-    const int cups = visit.look<Player>(guild.members[0].player).cup;
-    for (const std::string& id : residentsNear(visit, std::max(cups, guild.enterCup + 100), near))
-        if (!asked(id) && whyNotIn(visit, guildId, visit.look<Player>(id)).empty()) free.push_back(id);
-    fight::Dice dice = residentDice(guildId, "neighbour", visit.seconds());
-    if (!free.empty()) knock(visit, guildId, anyOf(free, dice));
+    const int cups = context.look<Player>(guild.members[0].player).cup;
+    for (const std::string& id : residentsNear(context, std::max(cups, guild.enterCup + 100), near))
+        if (!asked(id) && whyNotIn(context, guildId, context.look<Player>(id)).empty()) free.push_back(id);
+    fight::Dice dice = residentDice(guildId, "neighbour", context.seconds());
+    if (!free.empty()) knock(context, guildId, anyOf(free, dice));
 }
 static const Due<&sendNeighbour> newNeighbours{"guild neighbour"};
 
-static void noticeNewLeader(Visit& visit, const std::string& guildId, const GuildEvent& event) {
+static void noticeNewLeader(Context& context, const std::string& guildId, const GuildEvent& event) {
     constexpr int aLook = 60;
     const bool leads = event.eventType == EGuildEventType::Create || event.eventType == EGuildEventType::BePresident;
-    if (leads && !isResident(event.userId)) visit.due("guild neighbour", visit.seconds() + aLook, guildId);
+    if (leads && !isResident(event.userId)) context.due("guild neighbour", context.seconds() + aLook, guildId);
 }
 static const AtGuildEvent newLeaders{&noticeNewLeader};
 
 // ---- An hour of one of them
 
-static void lookForHome(Visit& visit, const Player& resident, fight::Dice& dice) {
+static void lookForHome(Context& context, const Player& resident, fight::Dice& dice) {
     constexpr int known = 50;
     constexpr size_t crowded = 20;
     std::vector<std::string> homes;
-    for (const Listed& one : visit.lists.best("guilds", known)) {
-        const GuildBook& guild = lookAtGuild(visit, one.id);
+    for (const Listed& one : context.lists.best("guilds", known)) {
+        const GuildBook& guild = lookAtGuild(context, one.id);
         const int average = static_cast<int>(one.value / std::max<int64_t>(std::ssize(guild.members), 1));
         const bool isLikeHim = std::abs(average - resident.cup) < 200 + resident.cup / 2;
         if (isLedByResident(guild) && guild.members.size() < crowded && isLikeHim &&
-            whyNotIn(visit, one.id, resident).empty())
+            whyNotIn(context, one.id, resident).empty())
             homes.push_back(one.id);
     }
-    if (!homes.empty()) knock(visit, anyOf(homes, dice), resident.id);
+    if (!homes.empty()) knock(context, anyOf(homes, dice), resident.id);
 }
 
 // Where residents lead, people rise by the cards that they have given. Each step comes once: whom a deputy lowers later
 // stays there.
-static void promoteHelper(Visit& visit, Player& player, Goal what, int) {
+static void promoteHelper(Context& context, Player& player, Goal what, int) {
     constexpr int forElders = 20, forDeputies = 100;
     if (what != Goal::CardGiven) return;
-    const std::string guildId = guildIdOf(visit, player.id);
-    if (!isLedByResident(lookAtGuild(visit, guildId))) return;
-    Membership& his = *guildBook(visit, guildId).find(player.id);
+    const std::string guildId = guildIdOf(context, player.id);
+    if (!isLedByResident(lookAtGuild(context, guildId))) return;
+    Membership& his = *guildBook(context, guildId).find(player.id);
     const int earned = (his.cardsGiven >= forElders) + (his.cardsGiven >= forDeputies);
     if (his.thanked < earned && his.job < EGuildJob(++his.thanked))
-        changeJob(visit, guildId, player.id, EGuildJob(static_cast<int>(his.job) + 1));
+        changeJob(context, guildId, player.id, EGuildJob(static_cast<int>(his.job) + 1));
 }
 static const AtGoal helpersRise{&promoteHelper};
 
-static void liveInGuild(Visit& visit, Player& resident, int hours) {
+static void liveInGuild(Context& context, Player& resident, int hours) {
     constexpr int linesADay = 5, daysAtHome = 60, daysOutside = 14, fewest = 12;
-    if (resident.id == guildTown(visit).sleeper) {
-        resident.seenAt = guildTown(visit).asleepSince;
+    if (resident.id == guildTown(context).sleeper) {
+        resident.seenAt = guildTown(context).asleepSince;
         return;
     }
-    fight::Dice dice = residentDice(resident.id, "guild", visit.seconds() / hour);
-    const std::string guildId = guildIdOf(visit, resident.id);
+    fight::Dice dice = residentDice(resident.id, "guild", context.seconds() / hour);
+    const std::string guildId = guildIdOf(context, resident.id);
     if (guildId.empty()) {
-        if (dice.roll(24 * daysOutside) < hours) lookForHome(visit, resident, dice);
+        if (dice.roll(24 * daysOutside) < hours) lookForHome(context, resident, dice);
         return;
     }
-    const GuildBook& guild = lookAtGuild(visit, guildId);
+    const GuildBook& guild = lookAtGuild(context, guildId);
     const int members = static_cast<int>(guild.members.size());
     const EGuildJob job = guild.find(resident.id)->job;
     if (dice.roll(24 * members) < linesADay * hours) {
-        const int quiet = guild.events.empty() ? 0 : visit.seconds() - guild.events.back().eventTime;
-        speak(visit, guildId, "talk", "", resident.id, hours == 1 ? 0 : dice.roll(std::min(quiet, hours * hour) + 1));
+        const int quiet = guild.events.empty() ? 0 : context.seconds() - guild.events.back().eventTime;
+        speak(context, guildId, "talk", "", resident.id, hours == 1 ? 0 : dice.roll(std::min(quiet, hours * hour) + 1));
     }
     if (job != EGuildJob::Common || members <= fewest || dice.roll(24 * daysAtHome) >= hours) return;
-    noteEvent(visit, guildId, EGuildEventType::Leave, resident.id);
-    leaveGuild(visit, resident.id);
+    noteEvent(context, guildId, EGuildEventType::Leave, resident.id);
+    leaveGuild(context, resident.id);
 }
 static const AsResidentsLive guildLife{&liveInGuild};
 
 // ---- For trying out
 
 // "guild 1" leads into the first guild of residents, "job 2" makes him a deputy there.
-static void tryGuild(Visit& visit, const std::string& name, int value, bool& known) {
+static void tryGuild(Context& context, const std::string& name, int value, bool& known) {
     if (name != "guild" && name != "job") return;
     known = true;
-    const std::string& id = visit.player->id;
+    const std::string& id = context.player->id;
     if (name == "job") {
-        if (Membership* member = guildBook(visit, guildIdOf(visit, id)).find(id)) member->job = EGuildJob(value);
-        return tellGuildChanged(visit, id);
+        if (Membership* member = guildBook(context, guildIdOf(context, id)).find(id)) member->job = EGuildJob(value);
+        return tellGuildChanged(context, id);
     }
-    if (!guildIdOf(visit, id).empty()) leaveGuild(visit, id);
-    for (const Listed& one : visit.lists.best("guilds", value > 0 ? 1000 : 0))
-        if (lookAtGuild(visit, one.id).house == value) letIn(visit, one.id, id);
+    if (!guildIdOf(context, id).empty()) leaveGuild(context, id);
+    for (const Listed& one : context.lists.best("guilds", value > 0 ? 1000 : 0))
+        if (lookAtGuild(context, one.id).house == value) letIn(context, one.id, id);
 }
 static const DebugCommand trying{&tryGuild};
 

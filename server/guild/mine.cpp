@@ -29,132 +29,134 @@ static constexpr const char* mines = "goldcar_mobile";
 static int rowOfMine(int level) {
     return 1000 + level;
 }
-static Yield yieldOf(Visit& visit, const std::string& playerId, int level, const char* column, TalentEffect talent) {
-    const int plain = visit.tables.number(mines, rowOfMine(level), column);
-    return {plain, talentGain(visit, playerId, talent, plain)};
+static Yield yieldOf(Context& context, const std::string& playerId, int level, const char* column,
+                     TalentEffect talent) {
+    const int plain = context.tables.number(mines, rowOfMine(level), column);
+    return {plain, talentGain(context, playerId, talent, plain)};
 }
-static Yield speedOf(Visit& visit, const std::string& playerId, int level) {  // gold an hour
-    return yieldOf(visit, playerId, level, "value", TalentEffect::MineSpeed);
+static Yield speedOf(Context& context, const std::string& playerId, int level) {  // gold an hour
+    return yieldOf(context, playerId, level, "value", TalentEffect::MineSpeed);
 }
-static Yield roomOf(Visit& visit, const std::string& playerId, int level) {
-    return yieldOf(visit, playerId, level, "max", TalentEffect::MineSize);
+static Yield roomOf(Context& context, const std::string& playerId, int level) {
+    return yieldOf(context, playerId, level, "max", TalentEffect::MineSize);
 }
 
 // With the cart as it is now.
-static MineBook& mineOf(Visit& visit, const std::string& playerId) {
-    MineBook& mine = visit.book<MineBook>(playerId);
+static MineBook& mineOf(Context& context, const std::string& playerId) {
+    MineBook& mine = context.book<MineBook>(playerId);
     if (mine.since == 0) {
-        const Membership* member = lookAtGuild(visit, guildIdOf(visit, playerId)).find(playerId);
-        mine.since = member ? member->joined : visit.seconds();
+        const Membership* member = lookAtGuild(context, guildIdOf(context, playerId)).find(playerId);
+        mine.since = member ? member->joined : context.seconds();
     }
-    const int64_t speed = speedOf(visit, playerId, mine.level).sum();
-    const int64_t dug = std::max(visit.seconds() - mine.since, 0) * speed / hour;
+    const int64_t speed = speedOf(context, playerId, mine.level).sum();
+    const int64_t dug = std::max(context.seconds() - mine.since, 0) * speed / hour;
     if (dug == 0 || speed == 0) return mine;
     // The seconds of a coin that isn't whole yet count on.
     mine.since += static_cast<int>(dug * hour / speed);
-    const int size = roomOf(visit, playerId, mine.level).sum();
+    const int size = roomOf(context, playerId, mine.level).sum();
     mine.gold = static_cast<int>(std::max<int64_t>(mine.gold, std::min<int64_t>(mine.gold + dug, size)));
     return mine;
 }
 
-static void tellMine(Visit& visit) {
-    const std::string& player = visit.player->id;
-    const MineBook& mine = mineOf(visit, player);
-    const bool isTop = !visit.tables.hasRow(mines, rowOfMine(mine.level + 1));
+static void tellMine(Context& context) {
+    const std::string& player = context.player->id;
+    const MineBook& mine = mineOf(context, player);
+    const bool isTop = !context.tables.hasRow(mines, rowOfMine(mine.level + 1));
     const int next = isTop ? mine.level : mine.level + 1;
-    const Yield speed = speedOf(visit, player, mine.level), size = roomOf(visit, player, mine.level);
+    const Yield speed = speedOf(context, player, mine.level), size = roomOf(context, player, mine.level);
     const auto sources = [](const Yield& yield) {
         constexpr int fromMine = 8, fromTalents = 4;
         std::string text = std::to_string(fromMine) + "_" + std::to_string(yield.plain);
         if (yield.talents > 0) text += "," + std::to_string(fromTalents) + "_" + std::to_string(yield.talents);
         return text;
     };
-    BaseGold& state = visit.answer<GC_Base_Data_Rspd>().baseGold;
+    BaseGold& state = context.answer<GC_Base_Data_Rspd>().baseGold;
     state.opening = 1;
     state.level = mine.level;
     state.currentGold = mine.gold;
     state.output = speed.sum();
     state.outputDetail = sources(speed);
-    state.outputNext = speedOf(visit, player, next).sum();
+    state.outputNext = speedOf(context, player, next).sum();
     state.outputLimit = size.sum();
     state.outputLimitDetail = sources(size);
-    state.outputLimitNext = roomOf(visit, player, next).sum();
+    state.outputLimitNext = roomOf(context, player, next).sum();
     const int missing = std::max(state.outputLimit - mine.gold, 0);
     if (missing > 0 && state.output > 0)
-        state.fullSec = std::max(mine.since + (missing * hour + state.output - 1) / state.output - visit.seconds(), 1);
+        state.fullSec =
+            std::max(mine.since + (missing * hour + state.output - 1) / state.output - context.seconds(), 1);
 }
 
 template <class Reply>
-static bool mayDig(Visit& visit) {
-    if (!guildIdOf(visit, visit.player->id).empty()) return true;
-    visit.refuse<Reply>(EServerError::Refused, "You are in no guild");
+static bool mayDig(Context& context) {
+    if (!guildIdOf(context, context.player->id).empty()) return true;
+    context.refuse<Reply>(EServerError::Refused, "You are in no guild");
     return false;
 }
 
-static void sendMine(Visit& visit, const CG_Base_Data_Rqst& request) {
-    if (mayDig<GC_Base_Data_Rspd>(visit)) tellMine(visit);
+static void sendMine(Context& context, const CG_Base_Data_Rqst& request) {
+    if (mayDig<GC_Base_Data_Rspd>(context)) tellMine(context);
 }
 static const Handles<&sendMine> mineData;
 
-static void emptyCart(Visit& visit, const CG_Base_GoldReward_Rqst& request) {
+static void emptyCart(Context& context, const CG_Base_GoldReward_Rqst& request) {
     using Reply = GC_Base_GoldReward_Rspd;
-    if (!mayDig<Reply>(visit)) return;
-    MineBook& mine = mineOf(visit, visit.player->id);
+    if (!mayDig<Reply>(context)) return;
+    MineBook& mine = mineOf(context, context.player->id);
     if (mine.gold == 0) {
-        visit.refuse<Reply>(EServerError::Refused, "The cart is still empty");
+        context.refuse<Reply>(EServerError::Refused, "The cart is still empty");
         return;
     }
     const int gold = std::exchange(mine.gold, 0);
-    tellMine(visit);
-    visit.answer<Reply>();
-    visit.change(Amount::Coin, gold);
-    AtGoal::run(visit, *visit.player, Goal::Mine, 1);
+    tellMine(context);
+    context.answer<Reply>();
+    context.change(Amount::Coin, gold);
+    AtGoal::run(context, *context.player, Goal::Mine, 1);
 }
 static const Handles<&emptyCart> mineReward;
 
-static void digDeeper(Visit& visit, const CG_Base_GoldLvUp_Rqst& request) {
+static void digDeeper(Context& context, const CG_Base_GoldLvUp_Rqst& request) {
     using Reply = GC_Base_GoldLvUp_Rspd;
-    if (!mayDig<Reply>(visit)) return;
-    const auto refuse = [&](EServerError code, const char* why) { visit.refuse<Reply>(code, why); };
-    MineBook& mine = mineOf(visit, visit.player->id);
-    if (!visit.tables.hasRow(mines, rowOfMine(mine.level + 1)))
+    if (!mayDig<Reply>(context)) return;
+    const auto refuse = [&](EServerError code, const char* why) { context.refuse<Reply>(code, why); };
+    MineBook& mine = mineOf(context, context.player->id);
+    if (!context.tables.hasRow(mines, rowOfMine(mine.level + 1)))
         return refuse(EServerError::Refused, "The mine can't grow any more");
-    const int gold = visit.tables.number(mines, rowOfMine(mine.level), "cost_gold");
-    const int runes = visit.tables.number(mines, rowOfMine(mine.level), "cost_stone");
-    const RuneData& own = visit.player->runes;
+    const int gold = context.tables.number(mines, rowOfMine(mine.level), "cost_gold");
+    const int runes = context.tables.number(mines, rowOfMine(mine.level), "cost_stone");
+    const RuneData& own = context.player->runes;
     if (std::min({own.spriteGreen, own.spriteRed, own.spriteBlue, own.spriteYellow}) < runes)
         return refuse(EServerError::TooPoor, "Not enough runes");
-    if (!visit.change(Amount::Coin, -gold)) return refuse(EServerError::TooPoor, "Not enough gold");
+    if (!context.change(Amount::Coin, -gold)) return refuse(EServerError::TooPoor, "Not enough gold");
     for (const Amount colour : {Amount::SpriteGreen, Amount::SpriteRed, Amount::SpriteBlue, Amount::SpriteYellow})
-        visit.change(colour, -runes);
+        context.change(colour, -runes);
     ++mine.level;
-    tellMine(visit);
-    visit.answer<Reply>();
+    tellMine(context);
+    context.answer<Reply>();
 }
 static const Handles<&digDeeper> mineLevel;
 
 // ---- For a video
 
-static void fillCart(Visit& visit, EAdType type) {
+static void fillCart(Context& context, EAdType type) {
     constexpr int hours = 2;
-    if (type != EAdType::GoldCar || guildIdOf(visit, visit.player->id).empty()) return;
-    const std::string& player = visit.player->id;
-    MineBook& mine = mineOf(visit, player);
-    const int filled = mine.gold + hours * speedOf(visit, player, mine.level).sum();
-    mine.gold = std::max(mine.gold, std::min(filled, roomOf(visit, player, mine.level).sum()));
-    tellMine(visit);
+    if (type != EAdType::GoldCar || guildIdOf(context, context.player->id).empty()) return;
+    const std::string& player = context.player->id;
+    MineBook& mine = mineOf(context, player);
+    const int filled = mine.gold + hours * speedOf(context, player, mine.level).sum();
+    mine.gold = std::max(mine.gold, std::min(filled, roomOf(context, player, mine.level).sum()));
+    tellMine(context);
 }
 static const AtAdvert mineAdvert{&fillCart};
 
-static void tellMineAdverts(Visit& visit, GC_User_Data_Rspd& data) {
-    data.adGoldCarCount = advertsLeft(visit, visit.player->id, EAdType::GoldCar);
+static void tellMineAdverts(Context& context, GC_User_Data_Rspd& data) {
+    data.adGoldCarCount = advertsLeft(context, context.player->id, EAdType::GoldCar);
 }
 static const PlayerDataPart mineAdverts{&tellMineAdverts};
 
 // "mine 9": it is on this level, with 100 gold in the cart.
-static void tryMine(Visit& visit, const std::string& name, int level, bool& known) {
-    if (name != "mine" || !visit.tables.hasRow(mines, rowOfMine(level))) return;
-    visit.book<MineBook>() = {level, 100, visit.seconds()};
+static void tryMine(Context& context, const std::string& name, int level, bool& known) {
+    if (name != "mine" || !context.tables.hasRow(mines, rowOfMine(level))) return;
+    context.book<MineBook>() = {level, 100, context.seconds()};
     known = true;
 }
 static const DebugCommand mineCommand{&tryMine};

@@ -40,17 +40,17 @@ int CampBook::fightsLeft(int hero) const {
 
 // ---- The calendar
 
-static int secondsOfBattle(Visit& visit) {
-    return visit.seconds() - beginOf(battleLength, visit.seconds());
+static int secondsOfBattle(Context& context) {
+    return context.seconds() - beginOf(battleLength, context.seconds());
 }
 
-bool isTeamBattleOn(Visit& visit) {
-    return secondsOfBattle(visit) < fightingLength;
+bool isTeamBattleOn(Context& context) {
+    return secondsOfBattle(context) < fightingLength;
 }
 
-static EGuildTeamBattleState phaseOfBattle(Visit& visit) {
-    if (isTeamBattleOn(visit)) return EGuildTeamBattleState::Fighting;
-    return secondsOfBattle(visit) < prizesUntil ? EGuildTeamBattleState::Rewarding : EGuildTeamBattleState::Waiting;
+static EGuildTeamBattleState phaseOfBattle(Context& context) {
+    if (isTeamBattleOn(context)) return EGuildTeamBattleState::Fighting;
+    return secondsOfBattle(context) < prizesUntil ? EGuildTeamBattleState::Rewarding : EGuildTeamBattleState::Waiting;
 }
 
 // ---- A guild's battle
@@ -60,8 +60,8 @@ static std::string scoresSince(int began) {
     return "team battle " + std::to_string(began);
 }
 
-static void noteScore(Visit& visit, const std::string& guildId, const GuildBattle& battle) {
-    visit.lists.set(scoresSince(battle.began), guildId, 100 * battle.sum() + battle.damage);
+static void noteScore(Context& context, const std::string& guildId, const GuildBattle& battle) {
+    context.lists.set(scoresSince(battle.began), guildId, 100 * battle.sum() + battle.damage);
 }
 
 static int middleOf(std::vector<int> numbers) {
@@ -71,42 +71,42 @@ static int middleOf(std::vector<int> numbers) {
     return *middle;
 }
 
-static int teamPower(Visit& visit, const std::vector<OneHero>& heroes) {
-    const auto rules = rulebook(visit);
+static int teamPower(Context& context, const std::vector<OneHero>& heroes) {
+    const auto rules = rulebook(context);
     int power = 0;
     for (const OneHero& hero : heroes) power += rules->power(hero.heroId, hero.level);
     return power;
 }
 
-static void measureGuild(Visit& visit, const std::string& guildId, GuildBattle& battle) {
+static void measureGuild(Context& context, const std::string& guildId, GuildBattle& battle) {
     std::vector<int> powers, ranks;
-    for (const Membership& one : lookAtGuild(visit, guildId).members) {
-        powers.push_back(teamPower(visit, heroesOf(visit, one.player)));
-        ranks.push_back(visit.look<Player>(one.player).rankMax);
+    for (const Membership& one : lookAtGuild(context, guildId).members) {
+        powers.push_back(teamPower(context, heroesOf(context, one.player)));
+        ranks.push_back(context.look<Player>(one.player).rankMax);
     }
     battle.power = middleOf(powers);
     battle.rank = middleOf(ranks);
 }
 
-static GuildBattle& guildBattle(Visit& visit, const std::string& guildId) {
+static GuildBattle& guildBattle(Context& context, const std::string& guildId) {
     constexpr int hardest = 3;
-    const int began = beginOf(battleLength, visit.seconds());
-    GuildBattleBook& book = visit.book<GuildBattleBook>("guild " + guildId);
+    const int began = beginOf(battleLength, context.seconds());
+    GuildBattleBook& book = context.book<GuildBattleBook>("guild " + guildId);
     if (book.now.began == began) return book.now;
-    GuildBattle next{.id = visit.lists.next("team battle"), .began = began};
+    GuildBattle next{.id = context.lists.next("team battle"), .began = began};
     if (book.now.id > 0)
         next.difficulty = std::clamp(book.now.difficulty + (book.now.isCastleOpen() ? 1 : -1), 1, hardest);
     next.percents = next.byNeighbours = std::vector<int>(camps);
-    measureGuild(visit, guildId, next);
+    measureGuild(context, guildId, next);
     // Not by the calendar: after a long pause of the server, prizes of the battle before it are still to be paid.
-    visit.lists.clear(scoresSince(book.last.began));
+    context.lists.clear(scoresSince(book.last.began));
     book.last = std::exchange(book.now, next);
-    noteScore(visit, guildId, book.now);
+    noteScore(context, guildId, book.now);
     return book.now;
 }
 
-const GuildBattle& battleOf(Visit& visit, const std::string& guildId) {
-    return guildBattle(visit, guildId);
+const GuildBattle& battleOf(Context& context, const std::string& guildId) {
+    return guildBattle(context, guildId);
 }
 
 // Of a colour, and known to players of the guild's rank.
@@ -117,8 +117,8 @@ static int battleHero(const fight::Rulebook& rules, int colour, int rank, fight:
     return heroes.empty() ? 0 : heroes[static_cast<size_t>(dice.roll(static_cast<int>(heroes.size())))];
 }
 
-GuildTeamBattleLevel campOf(Visit& visit, const GuildBattle& battle, int spot) {
-    const auto rules = rulebook(visit);
+GuildTeamBattleLevel campOf(Context& context, const GuildBattle& battle, int spot) {
+    const auto rules = rulebook(context);
     const std::string id = std::to_string(battle.id);
     GuildTeamBattleLevel camp;
     camp.isFinal = spot == castle;
@@ -141,116 +141,116 @@ GuildTeamBattleLevel campOf(Visit& visit, const GuildBattle& battle, int spot) {
     return camp;
 }
 
-static void forgetBattle(Visit& visit, const std::string& guildId) {
-    const GuildBattle& battle = visit.look<GuildBattleBook>("guild " + guildId).now;
+static void forgetBattle(Context& context, const std::string& guildId) {
+    const GuildBattle& battle = context.look<GuildBattleBook>("guild " + guildId).now;
     if (battle.id == 0) return;
-    visit.lists.remove(scoresSince(battle.began), guildId);
-    visit.book<GuildBattleBook>("guild " + guildId) = {};
+    context.lists.remove(scoresSince(battle.began), guildId);
+    context.book<GuildBattleBook>("guild " + guildId) = {};
 }
 static const AtGuildClosed endOfBattles{&forgetBattle};
 
 // ---- Prizes
 
-static std::vector<int> rowsOfPrizes(Visit& visit, BattlePrize kind) {
+static std::vector<int> rowsOfPrizes(Context& context, BattlePrize kind) {
     std::vector<int> rows;
-    if (const Tables::Table* table = visit.tables.find(battlePrizes))
+    if (const Tables::Table* table = context.tables.find(battlePrizes))
         for (const auto& [row, cells] : table->rows)
-            if (visit.tables.number(battlePrizes, row, "kind") == static_cast<int>(kind)) rows.push_back(row);
+            if (context.tables.number(battlePrizes, row, "kind") == static_cast<int>(kind)) rows.push_back(row);
     return rows;
 }
 
-static int reachedAt(Visit& visit, int row) {
-    return visit.tables.number(battlePrizes, row, "reached");
+static int reachedAt(Context& context, int row) {
+    return context.tables.number(battlePrizes, row, "reached");
 }
 
-static void addGifts(Visit& visit, int row, std::vector<OneItem>& gifts) {
-    std::ranges::copy(goodsIn(visit, battlePrizes, row), std::back_inserter(gifts));
+static void addGifts(Context& context, int row, std::vector<OneItem>& gifts) {
+    std::ranges::copy(goodsIn(context, battlePrizes, row), std::back_inserter(gifts));
 }
 
 // For who has done something for it, wherever he lives by now.
-static void postGuildPrizes(Visit& visit, const std::string& playerId, const CampBook& mine) {
+static void postGuildPrizes(Context& context, const std::string& playerId, const CampBook& mine) {
     static constexpr int row = 50;
-    const GuildBattleBook& book = visit.look<GuildBattleBook>("guild " + mine.guild);
+    const GuildBattleBook& book = context.look<GuildBattleBook>("guild " + mine.guild);
     const GuildBattle& battle = book.now.id == mine.battle ? book.now : book.last;
     if (battle.id != mine.battle || (mine.percent == 0 && mine.damage == 0)) return;
-    const int place = visit.lists.place(scoresSince(battle.began), mine.guild);
+    const int place = context.lists.place(scoresSince(battle.began), mine.guild);
     std::vector<OneItem> gifts;
-    for (const int prize : rowsOfPrizes(visit, BattlePrize::Guild))
-        if (battle.sum() >= reachedAt(visit, prize)) addGifts(visit, prize, gifts);
-    for (const int prize : rowsOfPrizes(visit, BattlePrize::Place))
-        if (place == reachedAt(visit, prize)) addGifts(visit, prize, gifts);
-    if (!gifts.empty()) post(visit, playerId, {.row = row, .values = {std::to_string(place)}, .gifts = gifts});
+    for (const int prize : rowsOfPrizes(context, BattlePrize::Guild))
+        if (battle.sum() >= reachedAt(context, prize)) addGifts(context, prize, gifts);
+    for (const int prize : rowsOfPrizes(context, BattlePrize::Place))
+        if (place == reachedAt(context, prize)) addGifts(context, prize, gifts);
+    if (!gifts.empty()) post(context, playerId, {.row = row, .values = {std::to_string(place)}, .gifts = gifts});
 }
 
-static bool isReached(Visit& visit, const CampBook& mine, int row) {
-    return mine.percent >= reachedAt(visit, row);
+static bool isReached(Context& context, const CampBook& mine, int row) {
+    return mine.percent >= reachedAt(context, row);
 }
 static bool isTaken(const CampBook& mine, int row) {
     return std::ranges::count(mine.taken, row) > 0;
 }
 
-static void postLeftPrizes(Visit& visit, const std::string& playerId, const CampBook& mine) {
+static void postLeftPrizes(Context& context, const std::string& playerId, const CampBook& mine) {
     static constexpr int row = 51;
     std::vector<OneItem> gifts;
-    for (const int prize : rowsOfPrizes(visit, BattlePrize::Own))
-        if (isReached(visit, mine, prize) && !isTaken(mine, prize)) addGifts(visit, prize, gifts);
-    if (!gifts.empty()) post(visit, playerId, {.row = row, .gifts = gifts});
+    for (const int prize : rowsOfPrizes(context, BattlePrize::Own))
+        if (isReached(context, mine, prize) && !isTaken(mine, prize)) addGifts(context, prize, gifts);
+    if (!gifts.empty()) post(context, playerId, {.row = row, .gifts = gifts});
 }
 
 // The guild's come once its last fight is over. What he hasn't taken himself follows before the next battle.
-static void payForBattle(Visit& visit, const std::string& playerId) {
-    CampBook& mine = visit.book<CampBook>(playerId);
+static void payForBattle(Context& context, const std::string& playerId) {
+    CampBook& mine = context.book<CampBook>(playerId);
     if (mine.began == 0) return;
-    const int since = visit.seconds() - mine.began;
+    const int since = context.seconds() - mine.began;
     if (since >= fightingLength + lastFights && !std::exchange(mine.isGuildPaid, 1))
-        postGuildPrizes(visit, playerId, mine);
+        postGuildPrizes(context, playerId, mine);
     if (since >= battleLength) {
-        postLeftPrizes(visit, playerId, mine);
+        postLeftPrizes(context, playerId, mine);
         mine = {};
         return;
     }
     // Not to all in the same second.
     const int pause = residentDice(playerId, "team battle", 0).roll(300);
-    visit.due("team battle prizes",
-              mine.began + (mine.isGuildPaid ? battleLength : fightingLength + lastFights) + pause, playerId);
+    context.due("team battle prizes",
+                mine.began + (mine.isGuildPaid ? battleLength : fightingLength + lastFights) + pause, playerId);
 }
 static const Due<&payForBattle> prizesOfBattles{"team battle prizes"};
 
-const CampBook& campBookOf(Visit& visit, const std::string& playerId) {
-    const CampBook& known = visit.look<CampBook>(playerId);
-    const int began = beginOf(battleLength, visit.seconds());
+const CampBook& campBookOf(Context& context, const std::string& playerId) {
+    const CampBook& known = context.look<CampBook>(playerId);
+    const int began = beginOf(battleLength, context.seconds());
     if (known.began == began) return known;
-    if (known.began != 0) payForBattle(visit, playerId);
-    const std::string guild = guildIdOf(visit, playerId);
+    if (known.began != 0) payForBattle(context, playerId);
+    const std::string guild = guildIdOf(context, playerId);
     if (guild.empty()) return known;
-    CampBook& mine = visit.book<CampBook>(playerId);
-    mine = {.battle = guildBattle(visit, guild).id, .began = began, .guild = guild};
-    if (!isResident(playerId)) payForBattle(visit, playerId);
+    CampBook& mine = context.book<CampBook>(playerId);
+    mine = {.battle = guildBattle(context, guild).id, .began = began, .guild = guild};
+    if (!isResident(playerId)) payForBattle(context, playerId);
     return mine;
 }
 
-const GuildBattle* battleFoughtBy(Visit& visit, const std::string& playerId) {
-    const CampBook& mine = visit.look<CampBook>(playerId);
-    const GuildBattle& battle = visit.look<GuildBattleBook>("guild " + mine.guild).now;
+const GuildBattle* battleFoughtBy(Context& context, const std::string& playerId) {
+    const CampBook& mine = context.look<CampBook>(playerId);
+    const GuildBattle& battle = context.look<GuildBattleBook>("guild " + mine.guild).now;
     return battle.id > 0 && battle.id == mine.battle ? &battle : nullptr;
 }
 
 // ---- What counts
 
-static void takeCamp(Visit& visit, const std::string& playerId, const std::string& guildId, GuildBattle& battle,
+static void takeCamp(Context& context, const std::string& playerId, const std::string& guildId, GuildBattle& battle,
                      int spot, int percent) {
     int& camp = battle.percents.at(static_cast<size_t>(spot - 1));
     if (camp == 100) return;
     camp = std::min(camp + percent, 100);
-    if (camp == 100) noteEvent(visit, guildId, EGuildEventType::GuildTeamBattleLevelPass, playerId, "", spot);
-    if (battle.isCastleOpen()) noteEvent(visit, guildId, EGuildEventType::GuildTeamBattleFinalOpen, playerId);
+    if (camp == 100) noteEvent(context, guildId, EGuildEventType::GuildTeamBattleLevelPass, playerId, "", spot);
+    if (battle.isCastleOpen()) noteEvent(context, guildId, EGuildEventType::GuildTeamBattleFinalOpen, playerId);
 }
 
-void countAtSpot(Visit& visit, const std::string& playerId, int battle, int spot, int done,
+void countAtSpot(Context& context, const std::string& playerId, int battle, int spot, int done,
                  const std::vector<OneHero>& heroes) {
-    if (visit.look<CampBook>(playerId).battle != battle || battle == 0) return;
-    CampBook& mine = visit.book<CampBook>(playerId);
-    if (mine.isGuildPaid || visit.seconds() - mine.began >= fightingLength + lastFights) return;
+    if (context.look<CampBook>(playerId).battle != battle || battle == 0) return;
+    CampBook& mine = context.book<CampBook>(playerId);
+    if (mine.isGuildPaid || context.seconds() - mine.began >= fightingLength + lastFights) return;
     if (spot == castle) {
         mine.stormed = 1;
         mine.damage = std::max(mine.damage, done);
@@ -264,198 +264,199 @@ void countAtSpot(Visit& visit, const std::string& playerId, int battle, int spot
                 ++known->fights;
         }
     }
-    if (!battleFoughtBy(visit, playerId)) return;
-    GuildBattle& all = guildBattle(visit, mine.guild);
+    if (!battleFoughtBy(context, playerId)) return;
+    GuildBattle& all = guildBattle(context, mine.guild);
     if (spot == castle)
         all.damage = std::max(all.damage, done);
     else
-        takeCamp(visit, playerId, mine.guild, all, spot, done);
-    noteScore(visit, mine.guild, all);
+        takeCamp(context, playerId, mine.guild, all, spot, done);
+    noteScore(context, mine.guild, all);
 }
 
 // ---- Residents
 
 // Where people live, something is left for them at each camp. Among themselves, some guilds get to the castle.
-static int neighboursReach(Visit& visit, const std::string& guildId, const GuildBattle& battle, int spot) {
+static int neighboursReach(Context& context, const std::string& guildId, const GuildBattle& battle, int spot) {
     const std::string id = std::to_string(battle.id);
     const auto isPerson = [](const Membership& one) { return !isResident(one.player); };
-    if (std::ranges::any_of(lookAtGuild(visit, guildId).members, isPerson))
+    if (std::ranges::any_of(lookAtGuild(context, guildId).members, isPerson))
         return 88 + residentDice(id, "reach", spot).roll(8);
     return std::min(60 + residentDice(id, "reach", 0).roll(60) + residentDice(id, "reach", spot).roll(10), 100);
 }
 
-static void sendNeighbour(Visit& visit, const std::string& resident, const std::string& guildId, fight::Dice& dice) {
-    const int members = static_cast<int>(lookAtGuild(visit, guildId).members.size());
-    const int battle = campBookOf(visit, resident).battle;
-    GuildBattle& all = guildBattle(visit, guildId);
+static void sendNeighbour(Context& context, const std::string& resident, const std::string& guildId,
+                          fight::Dice& dice) {
+    const int members = static_cast<int>(lookAtGuild(context, guildId).members.size());
+    const int battle = campBookOf(context, resident).battle;
+    GuildBattle& all = guildBattle(context, guildId);
     if (battle != all.id) return;
     const int first = dice.roll(camps);
     for (int i = 0; i < camps; ++i) {
         const int spot = (first + i) % camps + 1;
         int& done = all.byNeighbours.at(static_cast<size_t>(spot - 1));
-        const int left = neighboursReach(visit, guildId, all, spot) - done;
+        const int left = neighboursReach(context, guildId, all, spot) - done;
         if (left <= 0 || all.percents.at(static_cast<size_t>(spot - 1)) == 100) continue;
         const int percent = std::min(std::max((100 + dice.roll(members)) / members, 1), left);
         done += percent;
-        return countAtSpot(visit, resident, battle, spot, percent, {});
+        return countAtSpot(context, resident, battle, spot, percent, {});
     }
-    if (all.isCastleOpen() && visit.look<CampBook>(resident).stormed == 0)
-        countAtSpot(visit, resident, battle, castle, all.power * (2 + dice.roll(4)), {});
+    if (all.isCastleOpen() && context.look<CampBook>(resident).stormed == 0)
+        countAtSpot(context, resident, battle, castle, all.power * (2 + dice.roll(4)), {});
 }
 
 // Each about three times a day, and now and then somebody tells of it.
-static void neighboursFight(Visit& visit, Player& resident, int hours) {
-    const std::string guildId = guildIdOf(visit, resident.id);
-    if (guildId.empty() || !isTeamBattleOn(visit)) return;
-    if (lookAtGuild(visit, guildId).members.size() < membersForBattle) return;
-    const int now = visit.seconds() / hour, first = beginOf(battleLength, visit.seconds()) / hour;
+static void neighboursFight(Context& context, Player& resident, int hours) {
+    const std::string guildId = guildIdOf(context, resident.id);
+    if (guildId.empty() || !isTeamBattleOn(context)) return;
+    if (lookAtGuild(context, guildId).members.size() < membersForBattle) return;
+    const int now = context.seconds() / hour, first = beginOf(battleLength, context.seconds()) / hour;
     for (int each = std::max(now - hours + 1, first); each <= now; ++each) {
         fight::Dice dice = residentDice(resident.id, "camps", each);
         if (dice.roll(8) != 0) continue;
-        sendNeighbour(visit, resident.id, guildId, dice);
-        if (dice.roll(20) == 0) residentsSpeak(visit, guildId, "battle", resident.id);
+        sendNeighbour(context, resident.id, guildId, dice);
+        if (dice.roll(20) == 0) residentsSpeak(context, guildId, "battle", resident.id);
     }
 }
 static const AsResidentsLive neighboursAtCamps{&neighboursFight};
 
 // ---- What the client asks
 
-static bool mayGuildFight(Visit& visit, const std::string& guildId) {
-    return lookAtGuild(visit, guildId).members.size() >= membersForBattle;
+static bool mayGuildFight(Context& context, const std::string& guildId) {
+    return lookAtGuild(context, guildId).members.size() >= membersForBattle;
 }
 
-std::string whyNoTeamBattle(Visit& visit) {
-    const std::string guildId = guildIdOf(visit, visit.player->id);
+std::string whyNoTeamBattle(Context& context) {
+    const std::string guildId = guildIdOf(context, context.player->id);
     if (guildId.empty()) return "You are in no guild";
-    return mayGuildFight(visit, guildId) ? "" : "Your guild is too small for the team battle";
+    return mayGuildFight(context, guildId) ? "" : "Your guild is too small for the team battle";
 }
 
-static void tellTeamBattle(Visit& visit, GC_Guild_Data_Rspd& data) {
+static void tellTeamBattle(Context& context, GC_Guild_Data_Rspd& data) {
     data.guildTeamBattleOpening = 1;
-    data.guildTeamBattleUnlock = mayGuildFight(visit, guildIdOf(visit, visit.player->id));
+    data.guildTeamBattleUnlock = mayGuildFight(context, guildIdOf(context, context.player->id));
 }
 static const GuildDataPart teamBattleData{&tellTeamBattle};
 
 // False, and he hears why.
 template <class Reply>
-static bool mayAskForBattle(Visit& visit) {
-    const std::string reason = whyNoTeamBattle(visit);
-    if (!reason.empty()) visit.refuse<Reply>(EServerError::Refused, reason);
+static bool mayAskForBattle(Context& context) {
+    const std::string reason = whyNoTeamBattle(context);
+    if (!reason.empty()) context.refuse<Reply>(EServerError::Refused, reason);
     return reason.empty();
 }
 
-static void showBattle(Visit& visit, const CG_Guild_TeamBattleData_Rqst&) {
+static void showBattle(Context& context, const CG_Guild_TeamBattleData_Rqst&) {
     using Reply = GC_Guild_TeamBattleData_Rspd;
-    if (!mayAskForBattle<Reply>(visit)) return;
-    const CampBook& mine = campBookOf(visit, visit.player->id);
-    const GuildBattle& battle = battleOf(visit, guildIdOf(visit, visit.player->id));
-    const int since = secondsOfBattle(visit);
-    Reply& reply = visit.answer<Reply>();
+    if (!mayAskForBattle<Reply>(context)) return;
+    const CampBook& mine = campBookOf(context, context.player->id);
+    const GuildBattle& battle = battleOf(context, guildIdOf(context, context.player->id));
+    const int since = secondsOfBattle(context);
+    Reply& reply = context.answer<Reply>();
     reply.guildBattleId = battle.id;
     reply.selfBattleId = mine.battle;
     reply.guildBattleDifficulty = battle.difficulty;
-    reply.currentState = phaseOfBattle(visit);
+    reply.currentState = phaseOfBattle(context);
     reply.nextOpenTime = battleLength - since;
     reply.rewardTime = std::max(fightingLength - since, 0);
     reply.finalChallengeTicket = 1 - mine.stormed;
     reply.personPercent = mine.percent;
     GuildTeamBattleLevel* const spots[] = {&reply.level1, &reply.level2, &reply.level3, &reply.level4,
                                            &reply.levelFinal};
-    for (int spot = 1; spot <= castle; ++spot) *spots[spot - 1] = campOf(visit, battle, spot);
-    reply.isJoin = isTeamBattleOn(visit) && mine.battle == battle.id;
+    for (int spot = 1; spot <= castle; ++spot) *spots[spot - 1] = campOf(context, battle, spot);
+    reply.isJoin = isTeamBattleOn(context) && mine.battle == battle.id;
 }
 static const Handles<&showBattle> battleMap;
 
 // Who has seen the map takes part already.
-static void joinBattle(Visit& visit, const CG_Guild_TeamBattleJoin_Rqst&) {
+static void joinBattle(Context& context, const CG_Guild_TeamBattleJoin_Rqst&) {
     using Reply = GC_Guild_TeamBattleJoin_Rspd;
-    if (!mayAskForBattle<Reply>(visit)) return;
-    campBookOf(visit, visit.player->id);
-    visit.answer<Reply>();
+    if (!mayAskForBattle<Reply>(context)) return;
+    campBookOf(context, context.player->id);
+    context.answer<Reply>();
 }
 static const Handles<&joinBattle> joiningBattle;
 
-static void listBattleHeroes(Visit& visit, const CG_Guild_TeamBattleHeroList_Rqst&) {
-    const CampBook& mine = campBookOf(visit, visit.player->id);
-    GC_Guild_TeamBattleHeroList_Rspd& reply = visit.answer<GC_Guild_TeamBattleHeroList_Rspd>();
-    for (const OneItem& item : visit.look<ItemBook>(visit.player->id).items)
-        if (kindOf(visit, item.itemId) == E_ItemType::HERO)
+static void listBattleHeroes(Context& context, const CG_Guild_TeamBattleHeroList_Rqst&) {
+    const CampBook& mine = campBookOf(context, context.player->id);
+    GC_Guild_TeamBattleHeroList_Rspd& reply = context.answer<GC_Guild_TeamBattleHeroList_Rspd>();
+    for (const OneItem& item : context.look<ItemBook>(context.player->id).items)
+        if (kindOf(context, item.itemId) == E_ItemType::HERO)
             reply.heroList.push_back({item.itemId, mine.fightsLeft(item.itemId), fightsOfAHero});
 }
 static const Handles<&listBattleHeroes> battleHeroes;
 
-static void listBattlePrizes(Visit& visit, const CG_Guild_TeamBattleRewardList_Rqst&) {
+static void listBattlePrizes(Context& context, const CG_Guild_TeamBattleRewardList_Rqst&) {
     using Reply = GC_Guild_TeamBattleRewardList_Rspd;
     using State = EGuildTeamBattleRewardState;
-    if (!mayAskForBattle<Reply>(visit)) return;
+    if (!mayAskForBattle<Reply>(context)) return;
     // Whoever only walks past the map doesn't take part yet.
-    const CampBook& known = visit.look<CampBook>(visit.player->id);
-    const CampBook mine = known.began == beginOf(battleLength, visit.seconds()) ? known : CampBook();
-    const int sum = battleOf(visit, guildIdOf(visit, visit.player->id)).sum();
+    const CampBook& known = context.look<CampBook>(context.player->id);
+    const CampBook mine = known.began == beginOf(battleLength, context.seconds()) ? known : CampBook();
+    const int sum = battleOf(context, guildIdOf(context, context.player->id)).sum();
     const auto tier = [&](std::vector<GuildTeamBattleReward>& list, int row, State state) {
         GuildTeamBattleReward& one = list.emplace_back();
         one.rewardIndex = static_cast<int>(list.size());
-        one.rewardCondition = reachedAt(visit, row);
+        one.rewardCondition = reachedAt(context, row);
         one.rewardState = state;
-        one.itemList = goodsIn(visit, battlePrizes, row);
+        one.itemList = goodsIn(context, battlePrizes, row);
     };
-    Reply& reply = visit.answer<Reply>();
-    for (const int row : rowsOfPrizes(visit, BattlePrize::Own))
+    Reply& reply = context.answer<Reply>();
+    for (const int row : rowsOfPrizes(context, BattlePrize::Own))
         tier(reply.personRewardList, row,
-             isTaken(mine, row)            ? State::Rewarded
-             : isReached(visit, mine, row) ? State::Achieved
-                                           : State::Doing);
-    for (const int row : rowsOfPrizes(visit, BattlePrize::Guild))
-        tier(reply.guildRewardList, row, sum >= reachedAt(visit, row) ? State::Achieved : State::Doing);
+             isTaken(mine, row)              ? State::Rewarded
+             : isReached(context, mine, row) ? State::Achieved
+                                             : State::Doing);
+    for (const int row : rowsOfPrizes(context, BattlePrize::Guild))
+        tier(reply.guildRewardList, row, sum >= reachedAt(context, row) ? State::Achieved : State::Doing);
 }
 static const Handles<&listBattlePrizes> battlePrizeList;
 
-static void takeBattlePrize(Visit& visit, const CG_Guild_TeamBattleRewardClaimed_Rqst& request) {
+static void takeBattlePrize(Context& context, const CG_Guild_TeamBattleRewardClaimed_Rqst& request) {
     using Reply = GC_Guild_TeamBattleRewardClaimed_Rspd;
-    const CampBook& mine = campBookOf(visit, visit.player->id);
-    const std::vector<int> rows = rowsOfPrizes(visit, BattlePrize::Own);
+    const CampBook& mine = campBookOf(context, context.player->id);
+    const std::vector<int> rows = rowsOfPrizes(context, BattlePrize::Own);
     const auto place = static_cast<size_t>(request.rewardIndex) - 1;
-    if (place >= rows.size() || !isReached(visit, mine, rows[place])) {
-        visit.refuse<Reply>(EServerError::Refused, "There is nothing to collect");
+    if (place >= rows.size() || !isReached(context, mine, rows[place])) {
+        context.refuse<Reply>(EServerError::Refused, "There is nothing to collect");
         return;
     }
     if (isTaken(mine, rows[place])) {
-        visit.refuse<Reply>(EServerError::Refused, "This prize isn't waiting any more");
+        context.refuse<Reply>(EServerError::Refused, "This prize isn't waiting any more");
         return;
     }
-    visit.book<CampBook>().taken.push_back(rows[place]);
-    Reply& reply = visit.answer<Reply>();
-    reply.rewardList = reward(visit, *visit.player, goodsIn(visit, battlePrizes, rows[place])).items;
+    context.book<CampBook>().taken.push_back(rows[place]);
+    Reply& reply = context.answer<Reply>();
+    reply.rewardList = reward(context, *context.player, goodsIn(context, battlePrizes, rows[place])).items;
 }
 static const Handles<&takeBattlePrize> battlePrizeClaims;
 
-static void rankGuildsOfBattle(Visit& visit, const CG_Guild_TeamBattleGuildRank_Rqst&) {
+static void rankGuildsOfBattle(Context& context, const CG_Guild_TeamBattleGuildRank_Rqst&) {
     using Reply = GC_Guild_TeamBattleGuildRank_Rspd;
     constexpr int shown = 50;
-    if (!mayAskForBattle<Reply>(visit)) return;
-    const std::string own = guildIdOf(visit, visit.player->id);
-    const std::string scores = scoresSince(battleOf(visit, own).began);
-    Reply& reply = visit.answer<Reply>();
-    for (const Listed& one : visit.lists.best(scores, shown)) {
-        const GuildBook& guild = lookAtGuild(visit, one.id);
+    if (!mayAskForBattle<Reply>(context)) return;
+    const std::string own = guildIdOf(context, context.player->id);
+    const std::string scores = scoresSince(battleOf(context, own).began);
+    Reply& reply = context.answer<Reply>();
+    for (const Listed& one : context.lists.best(scores, shown)) {
+        const GuildBook& guild = lookAtGuild(context, one.id);
         reply.rankList.push_back(
             {one.id, guild.name, guild.badge, static_cast<int>(guild.members.size()), static_cast<int>(one.value)});
     }
-    const GuildBook& guild = lookAtGuild(visit, own);
-    reply.selfGuildRank = visit.lists.place(scores, own);
+    const GuildBook& guild = lookAtGuild(context, own);
+    reply.selfGuildRank = context.lists.place(scores, own);
     reply.selfGuildName = guild.name;
     reply.selfGuildBadge = guild.badge;
     reply.selfGuildMemberListSize = static_cast<int>(guild.members.size());
-    reply.selfGuildScore = static_cast<int>(visit.lists.find(scores, own).value);
-    for (const int row : rowsOfPrizes(visit, BattlePrize::Place))
-        for (const OneItem& item : goodsIn(visit, battlePrizes, row)) reply.rewardList.push_back(item);
+    reply.selfGuildScore = static_cast<int>(context.lists.find(scores, own).value);
+    for (const int row : rowsOfPrizes(context, BattlePrize::Place))
+        for (const OneItem& item : goodsIn(context, battlePrizes, row)) reply.rewardList.push_back(item);
 }
 static const Handles<&rankGuildsOfBattle> guildsOfBattle;
 
-static GuildTeamBattlePersonRankItem fighterOf(Visit& visit, const GuildBook& guild, const Membership& member,
+static GuildTeamBattlePersonRankItem fighterOf(Context& context, const GuildBook& guild, const Membership& member,
                                                int battle) {
-    const Player& player = visit.look<Player>(member.player);
-    const CampBook& part = visit.look<CampBook>(member.player);
+    const Player& player = context.look<Player>(member.player);
+    const CampBook& part = context.look<CampBook>(member.player);
     GuildTeamBattlePersonRankItem row;
     row.userId = member.player;
     row.nickName = player.nickName;
@@ -467,38 +468,38 @@ static GuildTeamBattlePersonRankItem fighterOf(Visit& visit, const GuildBook& gu
     row.guildName = guild.name;
     row.guildBadge = guild.badge;
     row.memberJob = member.job;
-    row.activePassport = hasPass(visit, member.player);
+    row.activePassport = hasPass(context, member.player);
     row.isJoin = part.battle == battle;
     row.score = row.isJoin ? part.percent : 0;
     return row;
 }
 
-static void rankFightersOfBattle(Visit& visit, const CG_Guild_TeamBattlePersonRank_Rqst&) {
+static void rankFightersOfBattle(Context& context, const CG_Guild_TeamBattlePersonRank_Rqst&) {
     using Reply = GC_Guild_TeamBattlePersonRank_Rspd;
-    if (!mayAskForBattle<Reply>(visit)) return;
-    const std::string own = guildIdOf(visit, visit.player->id);
-    const int battle = battleOf(visit, own).id;
-    const GuildBook& guild = lookAtGuild(visit, own);
-    Reply& reply = visit.answer<Reply>();
-    for (const Membership& member : guild.members) reply.rankList.push_back(fighterOf(visit, guild, member, battle));
+    if (!mayAskForBattle<Reply>(context)) return;
+    const std::string own = guildIdOf(context, context.player->id);
+    const int battle = battleOf(context, own).id;
+    const GuildBook& guild = lookAtGuild(context, own);
+    Reply& reply = context.answer<Reply>();
+    for (const Membership& member : guild.members) reply.rankList.push_back(fighterOf(context, guild, member, battle));
     std::ranges::stable_sort(reply.rankList, [](const auto& a, const auto& b) {
         return std::pair(a.score, a.isJoin) > std::pair(b.score, b.isJoin);
     });
-    const auto self = std::ranges::find(reply.rankList, visit.player->id, &GuildTeamBattlePersonRankItem::userId);
+    const auto self = std::ranges::find(reply.rankList, context.player->id, &GuildTeamBattlePersonRankItem::userId);
     reply.selfRank = static_cast<int>(self - reply.rankList.begin()) + 1;
     reply.selfInfo = *self;
 }
 static const Handles<&rankFightersOfBattle> fightersOfBattle;
 
 // "camps 90" raises each camp of his guild to so many percent, by his own doing.
-static void raiseCamps(Visit& visit, const std::string& name, int percent, bool& known) {
-    if (name != "camps" || !whyNoTeamBattle(visit).empty()) return;
+static void raiseCamps(Context& context, const std::string& name, int percent, bool& known) {
+    if (name != "camps" || !whyNoTeamBattle(context).empty()) return;
     known = true;
-    const std::string& id = visit.player->id;
-    const int battle = campBookOf(visit, id).battle;
+    const std::string& id = context.player->id;
+    const int battle = campBookOf(context, id).battle;
     for (int spot = 1; spot <= camps; ++spot) {
-        const int now = battleOf(visit, guildIdOf(visit, id)).percents.at(static_cast<size_t>(spot - 1));
-        if (percent > now) countAtSpot(visit, id, battle, spot, percent - now, {});
+        const int now = battleOf(context, guildIdOf(context, id)).percents.at(static_cast<size_t>(spot - 1));
+        if (percent > now) countAtSpot(context, id, battle, spot, percent - now, {});
     }
 }
 static const DebugCommand campRaising{&raiseCamps};

@@ -46,20 +46,20 @@ struct CampBook {
 };
 
 // It begins for whoever looks first.
-const GuildBattle& battleOf(Visit& visit, const std::string& guildId);
+const GuildBattle& battleOf(Context& context, const std::string& guildId);
 // Whoever looks takes part.
-const CampBook& campBookOf(Visit& visit, const std::string& playerId);
+const CampBook& campBookOf(Context& context, const std::string& playerId);
 // The one in which he has a part, though he may have left that guild. Null when it has closed.
-const GuildBattle* battleFoughtBy(Visit& visit, const std::string& playerId);
+const GuildBattle* battleFoughtBy(Context& context, const std::string& playerId);
 // Why this player can't go to the map, in English; empty when he can.
-std::string whyNoTeamBattle(Visit& visit);
-bool isTeamBattleOn(Visit& visit);
-GuildTeamBattleLevel campOf(Visit& visit, const GuildBattle& battle, int spot);
+std::string whyNoTeamBattle(Context& context);
+bool isTeamBattleOn(Context& context);
+GuildTeamBattleLevel campOf(Context& context, const GuildBattle& battle, int spot);
 // The bonus hero of a camp fights as if he were so many levels further.
 constexpr int bonusLevels = 2;
 
 // What he did at a camp, in percent, or at the castle, in damage. It counts for the battle to which he set out.
-void countAtSpot(Visit& visit, const std::string& playerId, int battle, int spot, int done,
+void countAtSpot(Context& context, const std::string& playerId, int battle, int spot, int done,
                  const std::vector<OneHero>& heroes);
 
 }  // namespace server

@@ -22,31 +22,31 @@ struct AccountBook {
     int logins = 0, provenAt = 0;
     FIELDS(AccountBook, registered, bindingType, bindingId, provenOther, logins, provenAt)
 
-    void begin(Visit& visit) { registered = visit.seconds(); }
+    void begin(Context& context) { registered = context.seconds(); }
 };
 }  // namespace
 
-static void startOut(Visit& visit, Player& player) {
-    player.coin = visit.tables.parameter(goldAtFirst);
-    player.gem = visit.tables.parameter(gemsAtFirst);
-    const int runes = visit.tables.parameter(runesAtFirst);
+static void startOut(Context& context, Player& player) {
+    player.coin = context.tables.parameter(goldAtFirst);
+    player.gem = context.tables.parameter(gemsAtFirst);
+    const int runes = context.tables.parameter(runesAtFirst);
     player.runes.spriteGreen = player.runes.spriteRed = player.runes.spriteBlue = player.runes.spriteYellow = runes;
-    player.chestKeys = visit.tables.parameter(keysAtFirst);
-    player.nickName = visit.tables.translate("Player", player.lang) + player.id.substr(player.id.size() - 4);
-    player.head = visit.tables.parameter(avatarAtFirst);
-    visit.lists.set("cups", player.id, 0);
-    visit.lists.name("cups", player.id, player.nickName);
+    player.chestKeys = context.tables.parameter(keysAtFirst);
+    player.nickName = context.tables.translate("Player", player.lang) + player.id.substr(player.id.size() - 4);
+    player.head = context.tables.parameter(avatarAtFirst);
+    context.lists.set("cups", player.id, 0);
+    context.lists.name("cups", player.id, player.nickName);
 }
 
 // The player whom these login data belong to, made if there is none yet.
-static std::string ownerOf(Visit& visit, const std::string& loginData, int lang) {
-    std::string id = visit.players.byLogin(loginData);
+static std::string ownerOf(Context& context, const std::string& loginData, int lang) {
+    std::string id = context.players.byLogin(loginData);
     if (id.empty()) {
-        id = visit.players.create(loginData);
-        Player& player = visit.book<Player>(id);
+        id = context.players.create(loginData);
+        Player& player = context.book<Player>(id);
         player.id = id;
         player.lang = lang;
-        startOut(visit, player);
+        startOut(context, player);
     }
     return id;
 }
@@ -63,51 +63,51 @@ struct LastLogins {
 
 // Each login ends the one before it. But one that was sent again, since it took long, may still arrive after that. A
 // game that starts anew says the same as well, but later.
-static std::string tokenFor(Visit& visit, const std::string& id) {
+static std::string tokenFor(Context& context, const std::string& id) {
     constexpr int64_t longestWay = 30'000;
-    auto& logins = visit.world.running<LastLogins>().byPlayer;
-    std::erase_if(logins, [&](const auto& one) { return visit.now - one.second.at > longestWay; });
+    auto& logins = context.world.running<LastLogins>().byPlayer;
+    std::erase_if(logins, [&](const auto& one) { return context.now - one.second.at > longestWay; });
     LastLogins::Login& last = logins[id];
-    const bool isLate = last.request == visit.request && visit.sentAt <= last.sentAt &&
-                        visit.now - last.at < longestWay && visit.players.byToken(last.token) == id;
-    if (!isLate) last = {visit.request, visit.players.newToken(id), visit.now, visit.sentAt};
+    const bool isLate = last.request == context.request && context.sentAt <= last.sentAt &&
+                        context.now - last.at < longestWay && context.players.byToken(last.token) == id;
+    if (!isLate) last = {context.request, context.players.newToken(id), context.now, context.sentAt};
     return last.token;
 }
 
-static void logIn(Visit& visit, const CG_User_Login_Rqst& request) {
+static void logIn(Context& context, const CG_User_Login_Rqst& request) {
     const std::string loginData = engine::fromBase64(request.loginData).value_or("");
     std::string id;
     // An id proves nothing: a device also names whoever played on it last.
     if (!loginData.empty())
-        id = ownerOf(visit, loginData, request.lang);
-    else if (visit.options.testLogins && !isResident(request.userId) && visit.find(request.userId))
+        id = ownerOf(context, loginData, request.lang);
+    else if (context.options.testLogins && !isResident(request.userId) && context.find(request.userId))
         id = request.userId;
     if (id.empty()) {
-        visit.refuse<GC_User_Login_Rspd>(EAccountError::NotYours, "This login isn't known here");
+        context.refuse<GC_User_Login_Rspd>(EAccountError::NotYours, "This login isn't known here");
         return;
     }
-    visit.enter(id);
-    visit.player->lang = request.lang;
+    context.enter(id);
+    context.player->lang = request.lang;
 
-    const AccountBook& account = visit.book<AccountBook>();
-    GC_User_Login_Rspd& reply = visit.answer<GC_User_Login_Rspd>();
+    const AccountBook& account = context.book<AccountBook>();
+    GC_User_Login_Rspd& reply = context.answer<GC_User_Login_Rspd>();
     reply.userId = id;
-    reply.userToken = tokenFor(visit, id);
+    reply.userToken = tokenFor(context, id);
     reply.bindingType = account.bindingType;
     reply.bindingId = account.bindingId;
     reply.currencySymbol = "$";
     reply.sv = "1";
     reply.regTime = account.registered;
-    LoginPart::fill(visit, reply);
-    visit.isLogin = true;
+    LoginPart::fill(context, reply);
+    context.isLogin = true;
 }
 static const Handles<&logIn, Who::Guests> login;
 
 // Whoever was logged out already is glad to hear it again.
-static void logOut(Visit& visit, const CG_User_Logout_Rqst& request) {
-    if (visit.player) visit.players.endToken(visit.player->id);
-    visit.player = nullptr;  // what is new would reach whoever plays next
-    visit.answer<GC_User_Logout_Rspd>();
+static void logOut(Context& context, const CG_User_Logout_Rqst& request) {
+    if (context.player) context.players.endToken(context.player->id);
+    context.player = nullptr;  // what is new would reach whoever plays next
+    context.answer<GC_User_Logout_Rspd>();
 }
 static const Handles<&logOut, Who::Guests> logout;
 
@@ -117,28 +117,28 @@ static std::string proofOf(const CG_User_Binding_Rqst& request) {
     return engine::fromBase64(request.platformToken).value_or(request.platformToken);
 }
 
-static void bindAccount(Visit& visit, const CG_User_Binding_Rqst& request) {
+static void bindAccount(Context& context, const CG_User_Binding_Rqst& request) {
     const std::string proof = proofOf(request);
     if (proof.empty()) {
-        visit.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "There is nothing to bind");
+        context.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "There is nothing to bind");
         return;
     }
     // The proof is a secret; what is shown is made from it.
     const std::string id = engine::md5(proof).substr(0, 12);
-    const std::string owner = visit.players.byLogin(proof);
-    AccountBook& book = visit.book<AccountBook>();
-    if (owner.empty() || owner == visit.player->id) {
-        visit.players.bind(proof, visit.player->id);
+    const std::string owner = context.players.byLogin(proof);
+    AccountBook& book = context.book<AccountBook>();
+    if (owner.empty() || owner == context.player->id) {
+        context.players.bind(proof, context.player->id);
         book.bindingType = request.platform;
         book.bindingId = id;
-        GC_User_Binding_Rspd& reply = visit.answer<GC_User_Binding_Rspd>();
+        GC_User_Binding_Rspd& reply = context.answer<GC_User_Binding_Rspd>();
         reply.bindingType = request.platform;
         reply.bindingId = id;
         return;
     }
-    const Player& other = visit.look<Player>(owner);
+    const Player& other = context.look<Player>(owner);
     GC_User_Binding_Rspd& reply =
-        visit.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "Another player has this account");
+        context.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "Another player has this account");
     reply.alreadyBindUserId = other.id;
     reply.alreadyBindNickName = other.nickName;
     reply.alreadyBindCoin = other.coin;
@@ -149,15 +149,15 @@ static void bindAccount(Visit& visit, const CG_User_Binding_Rqst& request) {
     reply.alreadyBindUserHead = other.head;
     reply.alreadyBindUserHeadFrame = other.headFrame;
     reply.alreadyBindUserExp = other.exp;
-    const GuildCard guild = guildOf(visit, owner);
+    const GuildCard guild = guildOf(context, owner);
     reply.alreadyBindUserGuildName = guild.name;
     reply.alreadyBindUserGuildBadge = guild.badge;
 }
 static const Handles<&bindAccount> binding;
 
-static void setLanguage(Visit& visit, const CG_User_SetLang_Rqst& request) {
-    visit.player->lang = request.lang;
-    visit.answer<GC_User_SetLang_Rspd>();
+static void setLanguage(Context& context, const CG_User_SetLang_Rqst& request) {
+    context.player->lang = request.lang;
+    context.answer<GC_User_SetLang_Rspd>();
 }
 static const Handles<&setLanguage> language;
 

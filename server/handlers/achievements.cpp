@@ -45,13 +45,13 @@ static AchieveChain& chainOf(AchieveBook& book, int type) {
 }
 
 // What his record tells by itself, whenever it came about.
-static int knownCount(Visit& visit, const Player& player, Goal goal) {
+static int knownCount(Context& context, const Player& player, Goal goal) {
     if (goal == Goal::Rank) return player.rankMax;
     if (goal == Goal::PlayerLevel) return player.level;
     if (goal != Goal::HeroesOwned && goal != Goal::HeroLevel) return 0;
     int heroes = 0, highest = 0;
-    for (const OneItem& item : visit.look<ItemBook>(player.id).items) {
-        if (kindOf(visit, item.itemId) != E_ItemType::HERO) continue;
+    for (const OneItem& item : context.look<ItemBook>(player.id).items) {
+        if (kindOf(context, item.itemId) != E_ItemType::HERO) continue;
         ++heroes;
         highest = std::max(highest, item.level);
     }
@@ -59,15 +59,15 @@ static int knownCount(Visit& visit, const Player& player, Goal goal) {
 }
 
 // The stage that he is at; at the end of the chain its last one, as collected.
-static AchievementItem stageOf(Visit& visit, const Player& player, AchieveBook& book, int target, Goal goal) {
-    const auto number = [&](int deed, const char* column) { return visit.tables.number(deedTable, deed, column); };
+static AchievementItem stageOf(Context& context, const Player& player, AchieveBook& book, int target, Goal goal) {
+    const auto number = [&](int deed, const char* column) { return context.tables.number(deedTable, deed, column); };
     std::vector<int> stages;
-    if (const Tables::Table* table = visit.tables.find(deedTable))
+    if (const Tables::Table* table = context.tables.find(deedTable))
         for (const auto& [id, cells] : table->rows)
             if (number(id, "target") == target) stages.push_back(id);
     if (stages.empty()) return {};
     AchieveChain& chain = chainOf(book, target);
-    chain.count = std::max(chain.count, knownCount(visit, player, goal));
+    chain.count = std::max(chain.count, knownCount(context, player, goal));
     const size_t taken = static_cast<size_t>(chain.taken);
     AchievementItem stage;
     stage.achievementId = stages[std::min(taken, stages.size() - 1)];
@@ -82,59 +82,59 @@ static AchievementItem stageOf(Visit& visit, const Player& player, AchieveBook& 
     return stage;
 }
 
-static void tellDeeds(Visit& visit, const Player& player) {
-    AchieveBook& book = visit.book<AchieveBook>(player.id);
-    std::vector<AchievementItem>& list = visit.tell<GC_Achievement_Data_Rspd>(player.id).achievementList;
+static void tellDeeds(Context& context, const Player& player) {
+    AchieveBook& book = context.book<AchieveBook>(player.id);
+    std::vector<AchievementItem>& list = context.tell<GC_Achievement_Data_Rspd>(player.id).achievementList;
     for (const auto& [target, goal] : deedGoals)
-        if (const AchievementItem stage = stageOf(visit, player, book, target, goal);
+        if (const AchievementItem stage = stageOf(context, player, book, target, goal);
             stage.achievementId != 0 && canBeReached(goal))
             list.push_back(stage);
 }
 
-static void tellHisDeeds(Visit& visit) {
-    tellDeeds(visit, *visit.player);
+static void tellHisDeeds(Context& context) {
+    tellDeeds(context, *context.player);
 }
 static const AtLogin deedsAtLogin{&tellHisDeeds, 1};
 
-static void sendDeeds(Visit& visit, const CG_Achievement_Data_Rqst& request) {
-    tellHisDeeds(visit);
+static void sendDeeds(Context& context, const CG_Achievement_Data_Rqst& request) {
+    tellHisDeeds(context);
 }
 static const Handles<&sendDeeds> deedData;
 
-static void countDeeds(Visit& visit, Player& player, Goal goal, int by) {
+static void countDeeds(Context& context, Player& player, Goal goal, int by) {
     const auto row = std::ranges::find_if(deedGoals, [&](const auto& one) { return one.goal == goal; });
     if (row == std::end(deedGoals) || isResident(player.id)) return;
-    AchieveBook& book = visit.book<AchieveBook>(player.id);
+    AchieveBook& book = context.book<AchieveBook>(player.id);
     AchieveChain& chain = chainOf(book, row->target);
     const int before = chain.count;
     chain.count = addsUp(goal) ? before + by : std::max(before, by);
-    const AchievementItem stage = stageOf(visit, player, book, row->target, goal);
-    const bool isNew = before < visit.tables.number(deedTable, stage.achievementId, "sum");
+    const AchievementItem stage = stageOf(context, player, book, row->target, goal);
+    const bool isNew = before < context.tables.number(deedTable, stage.achievementId, "sum");
     if (stage.state == EAchievementState::Achieved && isNew)
-        visit.tell<GC_Achievement_Change_Rspd>(player.id).achievement = stage;
+        context.tell<GC_Achievement_Change_Rspd>(player.id).achievement = stage;
 }
 static const AtGoal deeds{&countDeeds};
 
-static void countOpening(Visit& visit, Player& player) {
-    countDeeds(visit, player, Goal::Win, 1);
+static void countOpening(Context& context, Player& player) {
+    countDeeds(context, player, Goal::Win, 1);
 }
 static const AtOpeningWon firstWin{&countOpening};
 
-static void collectDeed(Visit& visit, const CG_Achievement_Reward_Rqst& request) {
-    AchieveBook& book = visit.book<AchieveBook>();
-    const int target = visit.tables.number(deedTable, request.achievementId, "target");
+static void collectDeed(Context& context, const CG_Achievement_Reward_Rqst& request) {
+    AchieveBook& book = context.book<AchieveBook>();
+    const int target = context.tables.number(deedTable, request.achievementId, "target");
     const auto row = std::ranges::find_if(deedGoals, [&](const auto& one) { return one.target == target; });
     AchievementItem stage;
-    if (row != std::end(deedGoals)) stage = stageOf(visit, *visit.player, book, target, row->goal);
+    if (row != std::end(deedGoals)) stage = stageOf(context, *context.player, book, target, row->goal);
     if (stage.achievementId != request.achievementId || stage.state != EAchievementState::Achieved) {
-        visit.refuse<GC_Achievement_Reward_Rspd>(EServerError::Refused, "There is nothing to collect");
+        context.refuse<GC_Achievement_Reward_Rspd>(EServerError::Refused, "There is nothing to collect");
         return;
     }
     ++chainOf(book, target).taken;
-    visit.change(Amount::Gem, visit.tables.number(deedTable, request.achievementId, "award"));
+    context.change(Amount::Gem, context.tables.number(deedTable, request.achievementId, "award"));
     stage.state = EAchievementState::Rewarded;
-    visit.answer<GC_Achievement_Reward_Rspd>().achievement = stage;
-    tellHisDeeds(visit);
+    context.answer<GC_Achievement_Reward_Rspd>().achievement = stage;
+    tellHisDeeds(context);
 }
 static const Handles<&collectDeed> deedReward;
 
@@ -142,46 +142,48 @@ static const Handles<&collectDeed> deedReward;
 
 static constexpr int levelPackageId = 30013;  // in the shop
 
-static std::string refuseLevelGifts(Visit& visit, const Player& player, int shopId) {
-    return visit.look<AchieveBook>(player.id).hasLevelGifts ? "You have bought this already" : "";
+static std::string refuseLevelGifts(Context& context, const Player& player, int shopId) {
+    return context.look<AchieveBook>(player.id).hasLevelGifts ? "You have bought this already" : "";
 }
 
-static Reward deliverLevelGifts(Visit& visit, Player& player, int shopId) {
-    visit.book<AchieveBook>(player.id).hasLevelGifts = 1;
-    tellDeeds(visit, player);
-    return reward(visit, player, inShopRow(visit, shopId));
+static Reward deliverLevelGifts(Context& context, Player& player, int shopId) {
+    context.book<AchieveBook>(player.id).hasLevelGifts = 1;
+    tellDeeds(context, player);
+    return reward(context, player, inShopRow(context, shopId));
 }
 static const ForMoney<E_ShopType::BASE_LEVEL> levelPackage{{&refuseLevelGifts, &deliverLevelGifts}};
 
-static void offerLevelGifts(Visit& visit, GC_Shop_Data_Rspd& shop) {
-    const auto number = [&](const char* column) { return visit.tables.number("shop_mobile", levelPackageId, column); };
+static void offerLevelGifts(Context& context, GC_Shop_Data_Rspd& shop) {
+    const auto number = [&](const char* column) {
+        return context.tables.number("shop_mobile", levelPackageId, column);
+    };
     ShopLevelPackage& offer = shop.levelPackage;
     offer.opening = 1;
-    offer.isBuy = visit.look<AchieveBook>(visit.player->id).hasLevelGifts;
+    offer.isBuy = context.look<AchieveBook>(context.player->id).hasLevelGifts;
     offer.shopId = levelPackageId;
     offer.currencyValue = number("cost");
     offer.sales = number("sales");
     offer.totalGem = number("item_sum");
-    if (const Tables::Table* table = visit.tables.find(deedTable))
+    if (const Tables::Table* table = context.tables.find(deedTable))
         for (const auto& [id, cells] : table->rows)
-            if (visit.tables.number(deedTable, id, "target") == levelGifts)
-                offer.totalGem += visit.tables.number(deedTable, id, "award");
+            if (context.tables.number(deedTable, id, "target") == levelGifts)
+                offer.totalGem += context.tables.number(deedTable, id, "award");
 }
 static const ShopPart levelOffer{&offerLevelGifts};
 
 // "deed 5" reaches the next stage of that chain, "levelgifts 1" gives the level package.
-static void reachDeed(Visit& visit, const std::string& name, int target, bool& known) {
+static void reachDeed(Context& context, const std::string& name, int target, bool& known) {
     const auto row = std::ranges::find_if(deedGoals, [&](const auto& one) { return one.target == target; });
     if (name == "levelgifts") {
-        deliverLevelGifts(visit, *visit.player, levelPackageId);
-        sendShopCatalogue(visit);
+        deliverLevelGifts(context, *context.player, levelPackageId);
+        sendShopCatalogue(context);
         known = true;
     }
     if (name != "deed" || row == std::end(deedGoals)) return;
-    AchieveBook& book = visit.book<AchieveBook>();
-    const AchievementItem stage = stageOf(visit, *visit.player, book, target, row->goal);
-    const int sum = visit.tables.number(deedTable, stage.achievementId, "sum");
-    countDeeds(visit, *visit.player, row->goal, addsUp(row->goal) ? sum - stage.currentCount : sum);
+    AchieveBook& book = context.book<AchieveBook>();
+    const AchievementItem stage = stageOf(context, *context.player, book, target, row->goal);
+    const int sum = context.tables.number(deedTable, stage.achievementId, "sum");
+    countDeeds(context, *context.player, row->goal, addsUp(row->goal) ? sum - stage.currentCount : sum);
     known = true;
 }
 static const DebugCommand deedCommand{&reachDeed};

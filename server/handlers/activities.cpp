@@ -4,28 +4,28 @@
 
 namespace server {
 
-void tellActivities(Visit& visit) {
-    ActivityPart::fill(visit, visit.answer<GC_Activity_Data_Rspd>());
+void tellActivities(Context& context) {
+    ActivityPart::fill(context, context.answer<GC_Activity_Data_Rspd>());
 }
 
-void tellActivities(Visit& visit, const std::string& playerId) {
-    GC_Activity_Data_Rspd& reply = visit.tell<GC_Activity_Data_Rspd>(playerId);
-    const RequestingPlayer asking = visit.player;
-    visit.enter(playerId);
-    ActivityPart::fill(visit, reply);
-    visit.player = asking;
+void tellActivities(Context& context, const std::string& playerId) {
+    GC_Activity_Data_Rspd& reply = context.tell<GC_Activity_Data_Rspd>(playerId);
+    const RequestingPlayer asking = context.player;
+    context.enter(playerId);
+    ActivityPart::fill(context, reply);
+    context.player = asking;
 }
 
-static const AtLogin whatIsOn{[](Visit& visit) { tellActivities(visit); }};
+static const AtLogin whatIsOn{[](Context& context) { tellActivities(context); }};
 
 // Some of it opens by rank.
-static void tellWhatOpens(Visit& visit, Player& player) {
-    if (!isResident(player.id)) tellActivities(visit, player.id);
+static void tellWhatOpens(Context& context, Player& player) {
+    if (!isResident(player.id)) tellActivities(context, player.id);
 }
 static const AtNewRank newRank{&tellWhatOpens, 100};
 
-static void sendActivities(Visit& visit, const CG_Activity_Data_Rqst& request) {
-    tellActivities(visit);
+static void sendActivities(Context& context, const CG_Activity_Data_Rqst& request) {
+    tellActivities(context);
 }
 static const Handles<&sendActivities> activityData;
 

@@ -9,9 +9,9 @@ namespace server {
 
 // All offers, gifts and challenges of the player who asks, in one answer. Whoever has something on adds it; what nobody
 // adds counts as closed. It goes out at each login, and whenever one of them has changed.
-void tellActivities(Visit& visit);
+void tellActivities(Context& context);
 // The same to anybody, such as who has paid and isn't asking.
-void tellActivities(Visit& visit, const std::string& playerId);
-using ActivityPart = Joint<struct ActivityParts, Visit&, GC_Activity_Data_Rspd&>;
+void tellActivities(Context& context, const std::string& playerId);
+using ActivityPart = Joint<struct ActivityParts, Context&, GC_Activity_Data_Rspd&>;
 
 }  // namespace server

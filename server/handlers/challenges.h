@@ -29,16 +29,16 @@ struct TimedModeBook {
 };
 
 // Whether this timed mode is on today.
-bool isTimedModeOpen(Visit& visit, EMatchType type);
+bool isTimedModeOpen(Context& context, EMatchType type);
 // Whether he may fight in this mode now.
-bool runsTimedMode(Visit& visit, EMatchType type);
+bool runsTimedMode(Context& context, EMatchType type);
 
 // A fight of a run has ended. Whoever fights without one, by a debug command, loses and wins nothing.
-void countChallenge(Visit& visit, const Player& player, bool isWin);
-void countTimedMode(Visit& visit, const Player& player, EMatchType type, bool isWin);
+void countChallenge(Context& context, const Player& player, bool isWin);
+void countTimedMode(Context& context, const Player& player, EMatchType type, bool isWin);
 
 // News for the player who asks.
-void tellChallenges(Visit& visit);
-void tellTimedMode(Visit& visit, EMatchType type);
+void tellChallenges(Context& context);
+void tellTimedMode(Context& context, EMatchType type);
 
 }  // namespace server

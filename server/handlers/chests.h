@@ -25,22 +25,22 @@ struct ChestBook {
     int freeAt = 0;     // Unix second at which the last unlocking ended, or will
     FIELDS(ChestBook, slots, fastUntil, freeAt)
 
-    void begin(Visit& visit);
+    void begin(Context& context);
     // Null when none unlocks.
-    ChestSlot* unlocking(const Visit& visit);
+    ChestSlot* unlocking(const Context& context);
 };
 
 // The next in line begins when the one before it ended, whoever looked then.
-void followQueue(Visit& visit, ChestBook& book);
+void followQueue(Context& context, ChestBook& book);
 // False when all slots are taken.
-bool addChest(Visit& visit, const Player& whose, int chestId);
+bool addChest(Context& context, const Player& whose, int chestId);
 // Seconds that this kind of chest takes to unlock, and the keys that open it at once.
-int unlockSeconds(Visit& visit, const std::string& playerId, int chestId);
-int keysFor(Visit& visit, int chestId);
+int unlockSeconds(Context& context, const std::string& playerId, int chestId);
+int keysFor(Context& context, int chestId);
 // Gems that open a chest at once: a price for each started ten minutes.
-int gemsToOpen(Visit& visit, int seconds);
-std::vector<ChestListItem> chestList(Visit& visit, ChestBook& book);
+int gemsToOpen(Context& context, int seconds);
+std::vector<ChestListItem> chestList(Context& context, ChestBook& book);
 
-GC_Chest_Info_Rspd chestInfo(Visit& visit);
+GC_Chest_Info_Rspd chestInfo(Context& context);
 
 }  // namespace server

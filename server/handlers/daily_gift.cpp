@@ -12,39 +12,39 @@ struct GiftBook {
 };
 }  // namespace
 
-static OneItem giftOf(Visit& visit, int day) {
+static OneItem giftOf(Context& context, int day) {
     constexpr int sinceMonday = 3;  // the first day that counts was a Thursday
     const int weekday = (day + sinceMonday) % 7 + 1;
-    return {visit.tables.number("weekday_gifts", weekday, "item"),
-            visit.tables.number("weekday_gifts", weekday, "item_sum")};
+    return {context.tables.number("weekday_gifts", weekday, "item"),
+            context.tables.number("weekday_gifts", weekday, "item_sum")};
 }
 
 // Today's, or tomorrow's once he has that.
-static DailyGift nextGift(Visit& visit) {
-    const bool isTaken = visit.look<GiftBook>(visit.player->id).day == visit.day();
+static DailyGift nextGift(Context& context) {
+    const bool isTaken = context.look<GiftBook>(context.player->id).day == context.day();
     DailyGift gift;
     gift.opening = 1;
-    gift.nextTime = isTaken ? visit.secondsToNextDay() : 0;
-    gift.nextReward = asGiven(visit, *visit.player, giftOf(visit, visit.day() + (isTaken ? 1 : 0)));
+    gift.nextTime = isTaken ? context.secondsToNextDay() : 0;
+    gift.nextReward = asGiven(context, *context.player, giftOf(context, context.day() + (isTaken ? 1 : 0)));
     return gift;
 }
 
-static void addGift(Visit& visit, GC_Activity_Data_Rspd& reply) {
-    reply.dailyGift = nextGift(visit);
+static void addGift(Context& context, GC_Activity_Data_Rspd& reply) {
+    reply.dailyGift = nextGift(context);
 }
 static const ActivityPart dayGift{&addGift};
 
-static void takeGift(Visit& visit, const CG_Activity_DailyGiftReward_Rqst& request) {
+static void takeGift(Context& context, const CG_Activity_DailyGiftReward_Rqst& request) {
     using Reply = GC_Activity_DailyGiftReward_Rspd;
-    if (!visit.isNewDay(visit.book<GiftBook>().day)) {
-        visit.refuse<Reply>(EServerError::Refused, "You have had today's gift").dailyGift = nextGift(visit);
+    if (!context.isNewDay(context.book<GiftBook>().day)) {
+        context.refuse<Reply>(EServerError::Refused, "You have had today's gift").dailyGift = nextGift(context);
         return;
     }
     constexpr int basket = 10101;
-    Reply& reply = visit.answer<Reply>();
+    Reply& reply = context.answer<Reply>();
     reply.chestId = basket;
-    reply.dailyGift = nextGift(visit);
-    reply.itemList = reward(visit, *visit.player, {giftOf(visit, visit.day())}).items;
+    reply.dailyGift = nextGift(context);
+    reply.itemList = reward(context, *context.player, {giftOf(context, context.day())}).items;
 }
 static const Handles<&takeGift> takingGift;
 

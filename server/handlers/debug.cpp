@@ -7,9 +7,9 @@
 namespace server {
 
 // "coin 100", "gem -5", "exp 20", "cup 30", "key 1": the amounts are added. Features know more.
-static void runCommand(Visit& visit, const CG_GM_Cmd_Rqst& request) {
-    if (!visit.options.debug) {
-        visit.refuse<GC_GM_Cmd_Rspd>(EServerError::Refused, "This server takes no debug commands");
+static void runCommand(Context& context, const CG_GM_Cmd_Rqst& request) {
+    if (!context.options.debug) {
+        context.refuse<GC_GM_Cmd_Rspd>(EServerError::Refused, "This server takes no debug commands");
         return;
     }
     static const std::map<std::string, Amount> amounts = {{"coin", Amount::Coin},
@@ -22,12 +22,12 @@ static void runCommand(Visit& visit, const CG_GM_Cmd_Rqst& request) {
     int amount = 0;
     words >> name >> amount;
     const auto kind = amounts.find(name);
-    bool known = kind != amounts.end() && visit.change(kind->second, amount);
-    DebugCommand::run(visit, name, amount, known);
+    bool known = kind != amounts.end() && context.change(kind->second, amount);
+    DebugCommand::run(context, name, amount, known);
     if (known)
-        visit.answer<GC_GM_Cmd_Rspd>();
+        context.answer<GC_GM_Cmd_Rspd>();
     else
-        visit.refuse<GC_GM_Cmd_Rspd>(EServerError::Refused, "Unknown command, or too little to take away");
+        context.refuse<GC_GM_Cmd_Rspd>(EServerError::Refused, "Unknown command, or too little to take away");
 }
 static const Handles<&runCommand> command;
 
@@ -39,16 +39,16 @@ struct ClockBook {
 }  // namespace
 
 // "time 86400" lets a day go by.
-static void moveClock(Visit& visit, const std::string& name, int seconds, bool& known) {
+static void moveClock(Context& context, const std::string& name, int seconds, bool& known) {
     if (name != "time" || seconds < 0) return;
     known = true;
-    visit.book<ClockBook>("clock").ahead += seconds;
-    visit.world.ahead += 1000LL * seconds;
+    context.book<ClockBook>("clock").ahead += seconds;
+    context.world.ahead += 1000LL * seconds;
 }
 static const DebugCommand timeLapse{&moveClock};
 
-static void setClock(Visit& visit) {
-    visit.world.ahead = 1000LL * visit.look<ClockBook>("clock").ahead;
+static void setClock(Context& context) {
+    context.world.ahead = 1000LL * context.look<ClockBook>("clock").ahead;
 }
 static const AtStart clockStart{&setClock, -10};
 

@@ -8,22 +8,22 @@ namespace server {
 
 static constexpr Parameter goldForAGem{10043}, gemsForARune{30001};
 
-static void buyGold(Visit& visit, const CG_Item_GemBuyCoin_Rqst& request) {
+static void buyGold(Context& context, const CG_Item_GemBuyCoin_Rqst& request) {
     using Reply = GC_Item_GemBuyCoin_Rspd;
-    if (request.gem <= 0 || !visit.change(Amount::Gem, -request.gem)) {
-        visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems").coin = visit.player->coin;
+    if (request.gem <= 0 || !context.change(Amount::Gem, -request.gem)) {
+        context.refuse<Reply>(EServerError::TooPoor, "Not enough gems").coin = context.player->coin;
         return;
     }
-    const int64_t gold = int64_t{request.gem} * visit.tables.parameter(goldForAGem);
-    visit.change(Amount::Coin, static_cast<int>(std::min<int64_t>(gold, INT32_MAX)));
-    Reply& reply = visit.answer<Reply>();
+    const int64_t gold = int64_t{request.gem} * context.tables.parameter(goldForAGem);
+    context.change(Amount::Coin, static_cast<int>(std::min<int64_t>(gold, INT32_MAX)));
+    Reply& reply = context.answer<Reply>();
     reply.buyType = request.buyType;
     reply.buyArgs = request.buyArgs;
-    reply.coin = visit.player->coin;
+    reply.coin = context.player->coin;
 }
 static const Handles<&buyGold> gold;
 
-static void buyRunes(Visit& visit, const CG_Item_GemBuyRune_Rqst& request) {
+static void buyRunes(Context& context, const CG_Item_GemBuyRune_Rqst& request) {
     using Reply = GC_Item_GemBuyRune_Rspd;
     const struct {
         Amount colour;
@@ -36,17 +36,17 @@ static void buyRunes(Visit& visit, const CG_Item_GemBuyRune_Rqst& request) {
     int sum = 0;
     for (const auto& [colour, count] : wishes) {
         if (count < 0 || count > mostAtOnce) {
-            visit.refuse<Reply>(EServerError::Refused, "The request can't be read");
+            context.refuse<Reply>(EServerError::Refused, "The request can't be read");
             return;
         }
         sum += count;
     }
-    if (!visit.change(Amount::Gem, -sum * visit.tables.parameter(gemsForARune))) {
-        visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
+    if (!context.change(Amount::Gem, -sum * context.tables.parameter(gemsForARune))) {
+        context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         return;
     }
-    for (const auto& [colour, count] : wishes) visit.change(colour, count);
-    visit.answer<Reply>();
+    for (const auto& [colour, count] : wishes) context.change(colour, count);
+    context.answer<Reply>();
 }
 static const Handles<&buyRunes> runes;
 

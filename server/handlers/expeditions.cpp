@@ -45,21 +45,21 @@ struct ErrandBook {
 };
 }  // namespace
 
-static bool isRoadOpen(Visit& visit, const Player& whose) {
-    return whose.rankMax >= visit.tables.parameter(rankOfExpeditions);
+static bool isRoadOpen(Context& context, const Player& whose) {
+    return whose.rankMax >= context.tables.parameter(rankOfExpeditions);
 }
 
 // Who is back is free, and his player hears of it.
-static ErrandBook& errandsOf(Visit& visit, const Player& whose) {
-    ErrandBook& book = visit.book<ErrandBook>(whose.id);
-    if (visit.isNewDay(book.day)) book.exchanges = book.helpers = 0;
-    book.changedAt = std::min(book.changedAt, visit.seconds());  // the clock may have been set back
+static ErrandBook& errandsOf(Context& context, const Player& whose) {
+    ErrandBook& book = context.book<ErrandBook>(whose.id);
+    if (context.isNewDay(book.day)) book.exchanges = book.helpers = 0;
+    book.changedAt = std::min(book.changedAt, context.seconds());  // the clock may have been set back
     for (Errand& errand : book.errands) {
-        if (!errand.isBack(visit.seconds())) continue;
+        if (!errand.isBack(context.seconds())) continue;
         for (const int hero : std::exchange(errand.heroes, {}))
-            if (OneItem* item = visit.book<ItemBook>(whose.id).find(hero)) {
+            if (OneItem* item = context.book<ItemBook>(whose.id).find(hero)) {
                 item->expeditionState = item->expeditionRemainTime = 0;
-                tellItem(visit, whose, *item);
+                tellItem(context, whose, *item);
             }
     }
     return book;
@@ -68,118 +68,120 @@ static ErrandBook& errandsOf(Visit& visit, const Player& whose) {
 // ---- What is offered
 
 // First its stars by chance, then one of those; none that is there already.
-static int anyErrand(Visit& visit, const ErrandBook& book) {
+static int anyErrand(Context& context, const ErrandBook& book) {
     struct Kind {
         std::vector<int> ids, chances;
     };
     std::map<int, Kind> byStars;
-    for (const auto& [id, cells] : visit.tables.find(errandTable)->rows) {
+    for (const auto& [id, cells] : context.tables.find(errandTable)->rows) {
         if (std::ranges::find(book.errands, id, &Errand::id) != book.errands.end()) continue;
-        Kind& kind = byStars[visit.tables.number(errandTable, id, "star")];
+        Kind& kind = byStars[context.tables.number(errandTable, id, "star")];
         kind.ids.push_back(id);
-        kind.chances.push_back(visit.tables.number(errandTable, id, "refreshWeight"));
+        kind.chances.push_back(context.tables.number(errandTable, id, "refreshWeight"));
     }
     const auto draw = [&](const std::vector<int>& chances) {
-        return std::discrete_distribution<size_t>(chances.begin(), chances.end())(visit.world.chance);
+        return std::discrete_distribution<size_t>(chances.begin(), chances.end())(context.world.chance);
     };
     std::vector<const Kind*> kinds;
     std::vector<int> chances;
     for (const auto& [stars, kind] : byStars) {
         kinds.push_back(&kind);
-        chances.push_back(visit.tables.number(coachHouse, book.level, "weight" + std::to_string(stars)));
+        chances.push_back(context.tables.number(coachHouse, book.level, "weight" + std::to_string(stars)));
     }
     const Kind& kind = *kinds.at(draw(chances));
     return kind.ids.at(draw(kind.chances));
 }
 
 // Those that nobody has taken become others.
-static void exchangeErrands(Visit& visit, ErrandBook& book) {
+static void exchangeErrands(Context& context, ErrandBook& book) {
     for (Errand& errand : book.errands)
-        if (errand.waits()) errand.id = anyErrand(visit, book);
-    book.changedAt = visit.seconds();
+        if (errand.waits()) errand.id = anyErrand(context, book);
+    book.changedAt = context.seconds();
 }
 
-static int secondsToNewErrands(Visit& visit, const ErrandBook& book) {
-    return book.renewedAt + visit.tables.parameter(hoursOfErrands) * 3600 - visit.seconds();
+static int secondsToNewErrands(Context& context, const ErrandBook& book) {
+    return book.renewedAt + context.tables.parameter(hoursOfErrands) * 3600 - context.seconds();
 }
 
-static void renewErrands(Visit& visit, ErrandBook& book) {
-    if (secondsToNewErrands(visit, book) > 0) return;
-    exchangeErrands(visit, book);
-    const size_t offered = static_cast<size_t>(visit.tables.number(coachHouse, book.level, "taskNumber"));
-    while (book.errands.size() < offered) book.errands.push_back({anyErrand(visit, book)});
-    book.renewedAt = visit.seconds();
+static void renewErrands(Context& context, ErrandBook& book) {
+    if (secondsToNewErrands(context, book) > 0) return;
+    exchangeErrands(context, book);
+    const size_t offered = static_cast<size_t>(context.tables.number(coachHouse, book.level, "taskNumber"));
+    while (book.errands.size() < offered) book.errands.push_back({anyErrand(context, book)});
+    book.renewedAt = context.seconds();
 }
 
 // Talents make them shorter, easier and richer.
-static int withTalents(Visit& visit, const Player& whose, int value, TalentEffect effect) {
-    const int percent = talentValue(visit, whose.id, effect);
+static int withTalents(Context& context, const Player& whose, int value, TalentEffect effect) {
+    const int percent = talentValue(context, whose.id, effect);
     return value * (effect == TalentEffect::RicherExpeditions ? 100 + percent : 100 - percent) / 100;
 }
-static int countOf(Visit& visit, const Player& whose, const Errand& errand) {
+static int countOf(Context& context, const Player& whose, const Errand& errand) {
     if (!errand.waits()) return errand.count;
-    return withTalents(visit, whose, visit.tables.number(errandTable, errand.id, "number"),
+    return withTalents(context, whose, context.tables.number(errandTable, errand.id, "number"),
                        TalentEffect::RicherExpeditions);
 }
 
-static ExpeditionTask shownErrand(Visit& visit, const Player& whose, const Errand& errand) {
+static ExpeditionTask shownErrand(Context& context, const Player& whose, const Errand& errand) {
     ExpeditionTask task;
     task.taskId = errand.id;
-    task.taskStar = visit.tables.number(errandTable, errand.id, "star");
-    task.taskRewardItemId = visit.tables.number(errandTable, errand.id, "type");
+    task.taskStar = context.tables.number(errandTable, errand.id, "star");
+    task.taskRewardItemId = context.tables.number(errandTable, errand.id, "type");
     task.taskRewardType = static_cast<EExpeditionRewardType>(task.taskRewardItemId);
-    task.taskRewardItemCount = countOf(visit, whose, errand);
-    task.taskState = errand.waits()                   ? EExpeditionState::NotFight
-                     : errand.isBack(visit.seconds()) ? EExpeditionState::CanReward
-                                                      : EExpeditionState::Fighting;
-    if (task.taskState == EExpeditionState::Fighting) task.taskStateRemainTime = errand.backAt - visit.seconds();
+    task.taskRewardItemCount = countOf(context, whose, errand);
+    task.taskState = errand.waits()                     ? EExpeditionState::NotFight
+                     : errand.isBack(context.seconds()) ? EExpeditionState::CanReward
+                                                        : EExpeditionState::Fighting;
+    if (task.taskState == EExpeditionState::Fighting) task.taskStateRemainTime = errand.backAt - context.seconds();
     return task;
 }
 
 // Gems; subscribers pay later.
-static int priceOfOthers(Visit& visit, const Player& whose, const ErrandBook& book) {
+static int priceOfOthers(Context& context, const Player& whose, const ErrandBook& book) {
     bool privileged = false;
-    AskPrivilege::run(visit, whose, privileged);
-    const int free = visit.tables.parameter(exchangesADay) + (privileged ? visit.tables.parameter(moreExchanges) : 0);
-    return book.exchanges < free ? 0 : visit.tables.parameter(priceOfExchange);
+    AskPrivilege::run(context, whose, privileged);
+    const int free =
+        context.tables.parameter(exchangesADay) + (privileged ? context.tables.parameter(moreExchanges) : 0);
+    return book.exchanges < free ? 0 : context.tables.parameter(priceOfExchange);
 }
 
 // What all answers bring.
 template <class Reply>
-static void showErrands(Visit& visit, const Player& whose, const ErrandBook& book, Reply& reply) {
+static void showErrands(Context& context, const Player& whose, const ErrandBook& book, Reply& reply) {
     // The client asks when it has counted down, and who is at 0 would ask for ever.
-    reply.autoRefreshRemainTime = std::max(secondsToNewErrands(visit, book), 1);
-    reply.manualRefreshCostGem = priceOfOthers(visit, whose, book);
+    reply.autoRefreshRemainTime = std::max(secondsToNewErrands(context, book), 1);
+    reply.manualRefreshCostGem = priceOfOthers(context, whose, book);
     reply.level = book.level;
     reply.exp = book.exp;
-    for (const Errand& errand : book.errands) reply.taskList.push_back(shownErrand(visit, whose, errand));
+    for (const Errand& errand : book.errands) reply.taskList.push_back(shownErrand(context, whose, errand));
     if constexpr (requires { reply.isOpening; }) reply.isOpening = 1;
     if constexpr (requires { reply.guildHelpCount; }) {
         reply.guildHelpCount = book.helpers;
-        reply.guildHelpCountLimit = visit.tables.parameter(helpersADay);
+        reply.guildHelpCountLimit = context.tables.parameter(helpersADay);
     }
 }
 
-static void tellErrands(Visit& visit, const Player& whose) {
-    ErrandBook& book = errandsOf(visit, whose);
-    renewErrands(visit, book);
-    showErrands(visit, whose, book, visit.tell<GC_Expedition_Data_Rspd>(whose.id));
+static void tellErrands(Context& context, const Player& whose) {
+    ErrandBook& book = errandsOf(context, whose);
+    renewErrands(context, book);
+    showErrands(context, whose, book, context.tell<GC_Expedition_Data_Rspd>(whose.id));
 }
 
-static void askForErrands(Visit& visit, const CG_Expedition_Data_Rqst&) {
-    if (isRoadOpen(visit, *visit.player)) return tellErrands(visit, *visit.player);
-    visit.refuse<GC_Expedition_Data_Rspd>(EServerError::Refused, "The road out of town is still closed");
+static void askForErrands(Context& context, const CG_Expedition_Data_Rqst&) {
+    if (isRoadOpen(context, *context.player)) return tellErrands(context, *context.player);
+    context.refuse<GC_Expedition_Data_Rspd>(EServerError::Refused, "The road out of town is still closed");
 }
 static const Handles<&askForErrands> errandData;
 
 // The lobby counts them before anybody looks at them.
-static void greetWithErrands(Visit& visit) {
-    if (isRoadOpen(visit, *visit.player)) tellErrands(visit, *visit.player);
+static void greetWithErrands(Context& context) {
+    if (isRoadOpen(context, *context.player)) tellErrands(context, *context.player);
 }
 static const AtLogin errandGreeting{&greetWithErrands, 1};
 
-static void openTheRoad(Visit& visit, Player& whose) {
-    if (whose.rankMax == visit.tables.parameter(rankOfExpeditions) && !isResident(whose.id)) tellErrands(visit, whose);
+static void openTheRoad(Context& context, Player& whose) {
+    if (whose.rankMax == context.tables.parameter(rankOfExpeditions) && !isResident(whose.id))
+        tellErrands(context, whose);
 }
 static const AtNewRank firstErrands{&openTheRoad};
 
@@ -189,78 +191,78 @@ static bool hasWaiting(const ErrandBook& book) {
     return std::ranges::any_of(book.errands, &Errand::waits);
 }
 
-static void askForOthers(Visit& visit, const CG_Expedition_Refresh_Rqst&) {
+static void askForOthers(Context& context, const CG_Expedition_Refresh_Rqst&) {
     using Reply = GC_Expedition_Refresh_Rspd;
-    ErrandBook& book = errandsOf(visit, *visit.player);
+    ErrandBook& book = errandsOf(context, *context.player);
     if (!hasWaiting(book)) {
-        visit.refuse<Reply>(EServerError::Refused, "There is no errand to exchange");
+        context.refuse<Reply>(EServerError::Refused, "There is no errand to exchange");
         return;
     }
-    const int price = priceOfOthers(visit, *visit.player, book);
-    if (price > 0 && !visit.change(Amount::Gem, -price)) {
-        visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
+    const int price = priceOfOthers(context, *context.player, book);
+    if (price > 0 && !context.change(Amount::Gem, -price)) {
+        context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         return;
     }
     if (price == 0) ++book.exchanges;
-    exchangeErrands(visit, book);
-    showErrands(visit, *visit.player, book, visit.answer<Reply>());
+    exchangeErrands(context, book);
+    showErrands(context, *context.player, book, context.answer<Reply>());
 }
 static const Handles<&askForOthers> otherErrands;
 
-static void exchangeForAdvert(Visit& visit, EAdType type) {
-    if (type != EAdType::ExpeditionRefresh || !isRoadOpen(visit, *visit.player)) return;
-    ErrandBook& book = errandsOf(visit, *visit.player);
-    exchangeErrands(visit, book);
-    showErrands(visit, *visit.player, book, visit.answer<GC_Expedition_Refresh_Rspd>());
+static void exchangeForAdvert(Context& context, EAdType type) {
+    if (type != EAdType::ExpeditionRefresh || !isRoadOpen(context, *context.player)) return;
+    ErrandBook& book = errandsOf(context, *context.player);
+    exchangeErrands(context, book);
+    showErrands(context, *context.player, book, context.answer<GC_Expedition_Refresh_Rspd>());
 }
 static const AtAdvert errandAdvert{&exchangeForAdvert};
 
-static void tellErrandAdverts(Visit& visit, GC_User_Data_Rspd& data) {
-    data.adExpeditionRefreshCount = advertsLeft(visit, visit.player->id, EAdType::ExpeditionRefresh);
+static void tellErrandAdverts(Context& context, GC_User_Data_Rspd& data) {
+    data.adExpeditionRefreshCount = advertsLeft(context, context.player->id, EAdType::ExpeditionRefresh);
 }
 static const PlayerDataPart errandAdverts{&tellErrandAdverts};
 
 // ---- Off they go
 
-static int powerOf(Visit& visit, const std::string& playerId, int heroId) {
-    const OneItem* hero = visit.look<ItemBook>(playerId).find(heroId);
-    return hero && kindOf(visit, heroId) == E_ItemType::HERO ? rulebook(visit)->power(heroId, hero->level) : 0;
+static int powerOf(Context& context, const std::string& playerId, int heroId) {
+    const OneItem* hero = context.look<ItemBook>(playerId).find(heroId);
+    return hero && kindOf(context, heroId) == E_ItemType::HERO ? rulebook(context)->power(heroId, hero->level) : 0;
 }
 
 // A borrowed hero lends a hand as the others leave, and stays where he is. Who is away himself can't.
-static bool canLend(Visit& visit, const std::string& friendId, int heroId) {
-    const std::string guild = guildOf(visit, visit.player->id).id;
-    return !guild.empty() && friendId != visit.player->id && guildOf(visit, friendId).id == guild &&
-           powerOf(visit, friendId, heroId) > 0 && !isAway(visit, friendId, heroId);
+static bool canLend(Context& context, const std::string& friendId, int heroId) {
+    const std::string guild = guildOf(context, context.player->id).id;
+    return !guild.empty() && friendId != context.player->id && guildOf(context, friendId).id == guild &&
+           powerOf(context, friendId, heroId) > 0 && !isAway(context, friendId, heroId);
 }
 
 // Why this team can't go, in English; empty when it can. `taken` are the heroes who go elsewhere.
-static std::string_view whyNotSent(Visit& visit, const Errand& errand, const ExpeditionDispatch& team,
+static std::string_view whyNotSent(Context& context, const Errand& errand, const ExpeditionDispatch& team,
                                    std::set<int>& taken) {
-    const std::string& id = visit.player->id;
-    const std::vector<int>& fighters = visit.look<HeroBook>(id).team;
+    const std::string& id = context.player->id;
+    const std::vector<int>& fighters = context.look<HeroBook>(id).team;
     std::set<int> colours;
     int power = 0;
     for (const int hero : team.heroList) {
-        const int own = powerOf(visit, id, hero);
+        const int own = powerOf(context, id, hero);
         if (own == 0) return "You don't have this hero yet";
-        if (isAway(visit, id, hero) || !taken.insert(hero).second) return "This hero is on an expedition";
-        if (std::ranges::count(fighters, hero) > 0 || isFighting(visit, id, hero)) return "Who fights stays in town";
-        colours.insert(visit.tables.number("hero_mobile", hero, "colour"));
+        if (isAway(context, id, hero) || !taken.insert(hero).second) return "This hero is on an expedition";
+        if (std::ranges::count(fighters, hero) > 0 || isFighting(context, id, hero)) return "Who fights stays in town";
+        colours.insert(context.tables.number("hero_mobile", hero, "colour"));
         power += own;
     }
     if (team.heroList.size() != 4 || colours.size() != 4) return "Your team needs a hero of each colour";
     if (team.helperHeroId != 0) {
-        if (!canLend(visit, team.helperUserId, team.helperHeroId)) return "This friend can't help now";
-        power += powerOf(visit, team.helperUserId, team.helperHeroId);
+        if (!canLend(context, team.helperUserId, team.helperHeroId)) return "This friend can't help now";
+        power += powerOf(context, team.helperUserId, team.helperHeroId);
     }
-    const int needed = withTalents(visit, *visit.player, visit.tables.number(errandTable, errand.id, "power"),
+    const int needed = withTalents(context, *context.player, context.tables.number(errandTable, errand.id, "power"),
                                    TalentEffect::EasierExpeditions);
     return power >= needed ? "" : "This team isn't strong enough";
 }
 
 // All of them, or none.
-static std::string_view whyNoneIsSent(Visit& visit, const ErrandBook& book,
+static std::string_view whyNoneIsSent(Context& context, const ErrandBook& book,
                                       const CG_Expedition_Dispatch_Rqst& request) {
     std::set<int> heroes, errands;
     int helpers = 0;
@@ -271,96 +273,96 @@ static std::string_view whyNoneIsSent(Visit& visit, const ErrandBook& book,
         isKnown = isKnown && team.taskIndex >= 0 && place < book.errands.size() && book.errands[place].waits() &&
                   errands.insert(team.taskIndex).second;
         if (!isKnown) return "There are other errands by now";
-        if (const std::string_view reason = whyNotSent(visit, book.errands[place], team, heroes); !reason.empty())
+        if (const std::string_view reason = whyNotSent(context, book.errands[place], team, heroes); !reason.empty())
             return reason;
         helpers += team.helperHeroId != 0;
     }
     if (!isKnown) return "There are other errands by now";
-    const bool isHelpLeft = helpers == 0 || book.helpers + helpers <= visit.tables.parameter(helpersADay);
+    const bool isHelpLeft = helpers == 0 || book.helpers + helpers <= context.tables.parameter(helpersADay);
     return isHelpLeft ? "" : "Your guild has helped enough for today";
 }
 
-static void sendTeams(Visit& visit, const CG_Expedition_Dispatch_Rqst& request) {
+static void sendTeams(Context& context, const CG_Expedition_Dispatch_Rqst& request) {
     using Reply = GC_Expedition_Dispatch_Rspd;
-    ErrandBook& book = errandsOf(visit, *visit.player);
-    if (const std::string_view reason = whyNoneIsSent(visit, book, request); !reason.empty()) {
-        visit.refuse<Reply>(EServerError::Refused, reason);
+    ErrandBook& book = errandsOf(context, *context.player);
+    if (const std::string_view reason = whyNoneIsSent(context, book, request); !reason.empty()) {
+        context.refuse<Reply>(EServerError::Refused, reason);
         return;
     }
     for (const ExpeditionDispatch& team : request.dispatchList) {
         Errand& errand = book.errands[static_cast<size_t>(team.taskIndex)];
-        errand.count = countOf(visit, *visit.player, errand);
-        errand.backAt = visit.seconds() + withTalents(visit, *visit.player,
-                                                      3600 * visit.tables.number(errandTable, errand.id, "time"),
-                                                      TalentEffect::ShorterExpeditions);
+        errand.count = countOf(context, *context.player, errand);
+        errand.backAt = context.seconds() + withTalents(context, *context.player,
+                                                        3600 * context.tables.number(errandTable, errand.id, "time"),
+                                                        TalentEffect::ShorterExpeditions);
         errand.heroes = team.heroList;
         errand.helper = team.helperHeroId != 0 ? team.helperUserId : "";
         for (const int hero : team.heroList) {
-            OneItem& item = *visit.book<ItemBook>().find(hero);
+            OneItem& item = *context.book<ItemBook>().find(hero);
             item.expeditionState = 1;
             item.expeditionRemainTime = errand.backAt;
-            tellItem(visit, *visit.player, item);
+            tellItem(context, *context.player, item);
         }
         book.helpers += team.helperHeroId != 0;
     }
-    showErrands(visit, *visit.player, book, visit.answer<Reply>());
-    AtGoal::run(visit, *visit.player, Goal::ExpeditionSent, static_cast<int>(request.dispatchList.size()));
+    showErrands(context, *context.player, book, context.answer<Reply>());
+    AtGoal::run(context, *context.player, Goal::ExpeditionSent, static_cast<int>(request.dispatchList.size()));
 }
 static const Handles<&sendTeams> sending;
 
 // ---- Back home
 
 // Errands with enough stars count for the coach house, which then offers more.
-static void countErrand(Visit& visit, ErrandBook& book, const Errand& errand) {
-    const auto level = [&](const char* column) { return visit.tables.number(coachHouse, book.level, column); };
-    if (visit.tables.number(errandTable, errand.id, "star") >= level("levelupType")) ++book.exp;
+static void countErrand(Context& context, ErrandBook& book, const Errand& errand) {
+    const auto level = [&](const char* column) { return context.tables.number(coachHouse, book.level, column); };
+    if (context.tables.number(errandTable, errand.id, "star") >= level("levelupType")) ++book.exp;
     if (level("levelupNumber") == 0 || book.exp < level("levelupNumber")) return;
     ++book.level;
     book.exp = 0;
 }
 
-static void collectErrands(Visit& visit, const CG_Expedition_Reward_Rqst& request) {
+static void collectErrands(Context& context, const CG_Expedition_Reward_Rqst& request) {
     using Reply = GC_Expedition_Reward_Rspd;
     constexpr int all = -1;
-    ErrandBook& book = errandsOf(visit, *visit.player);
+    ErrandBook& book = errandsOf(context, *context.player);
     const int level = book.level;
     std::vector<OneItem> goods;
     std::vector<Errand> left;
     for (size_t i = 0; i < book.errands.size(); ++i) {
         const Errand& errand = book.errands[i];
         const bool isMeant = request.taskIndex == all || request.taskIndex == static_cast<int>(i);
-        if (!isMeant || !errand.isBack(visit.seconds())) {
+        if (!isMeant || !errand.isBack(context.seconds())) {
             left.push_back(errand);
             continue;
         }
-        goods.push_back({visit.tables.number(errandTable, errand.id, "type"), errand.count});
-        countErrand(visit, book, errand);
+        goods.push_back({context.tables.number(errandTable, errand.id, "type"), errand.count});
+        countErrand(context, book, errand);
         if (!errand.helper.empty())
-            AtGuildHelp::run(visit, errand.helper, visit.tables.number(errandTable, errand.id, "star"));
+            AtGuildHelp::run(context, errand.helper, context.tables.number(errandTable, errand.id, "star"));
     }
     if (goods.empty()) {
-        visit.refuse<Reply>(EServerError::Refused, "Nobody is back yet");
+        context.refuse<Reply>(EServerError::Refused, "Nobody is back yet");
         return;
     }
     book.errands = left;
-    book.changedAt = visit.seconds();
-    Reply& reply = visit.answer<Reply>();
-    showErrands(visit, *visit.player, book, reply);
-    if (book.level > level) visit.answer<GC_Expedition_LevelUp_Rspd>().newLv = book.level;
-    reply.itemList = reward(visit, *visit.player, goods).items;
-    AtGoal::run(visit, *visit.player, Goal::Expedition, static_cast<int>(goods.size()));
+    book.changedAt = context.seconds();
+    Reply& reply = context.answer<Reply>();
+    showErrands(context, *context.player, book, reply);
+    if (book.level > level) context.answer<GC_Expedition_LevelUp_Rspd>().newLv = book.level;
+    reply.itemList = reward(context, *context.player, goods).items;
+    AtGoal::run(context, *context.player, Goal::Expedition, static_cast<int>(goods.size()));
 }
 static const Handles<&collectErrands> collecting;
 
 // ---- Helpers
 
 // His strongest hero of each colour, of those who are in town.
-static std::vector<OneHero> heroesToLend(Visit& visit, const std::string& friendId) {
+static std::vector<OneHero> heroesToLend(Context& context, const std::string& friendId) {
     std::map<int, OneHero> best;
-    for (const OneItem& item : visit.look<ItemBook>(friendId).items) {
-        const int power = powerOf(visit, friendId, item.itemId);
-        if (power == 0 || isAway(visit, friendId, item.itemId)) continue;
-        OneHero& known = best[visit.tables.number("hero_mobile", item.itemId, "colour")];
+    for (const OneItem& item : context.look<ItemBook>(friendId).items) {
+        const int power = powerOf(context, friendId, item.itemId);
+        if (power == 0 || isAway(context, friendId, item.itemId)) continue;
+        OneHero& known = best[context.tables.number("hero_mobile", item.itemId, "colour")];
         if (power > known.combat) known = {item.itemId, item.level, power};
     }
     std::vector<OneHero> heroes;
@@ -368,17 +370,17 @@ static std::vector<OneHero> heroesToLend(Visit& visit, const std::string& friend
     return heroes;
 }
 
-static void listHelpers(Visit& visit, const CG_Guild_HelperList_Rqst&) {
-    const GuildCard guild = guildOf(visit, visit.player->id);
+static void listHelpers(Context& context, const CG_Guild_HelperList_Rqst&) {
+    const GuildCard guild = guildOf(context, context.player->id);
     if (guild.id.empty()) {
-        visit.refuse<GC_Guild_HelperList_Rspd>(EServerError::Refused, "You are in no guild");
+        context.refuse<GC_Guild_HelperList_Rspd>(EServerError::Refused, "You are in no guild");
         return;
     }
-    GC_Guild_HelperList_Rspd& reply = visit.answer<GC_Guild_HelperList_Rspd>();
-    reply.nextRefreshTime = visit.secondsToNextDay();
-    for (const std::string& id : membersOf(visit, guild.id)) {
-        const Player& member = visit.look<Player>(id);
-        if (id == visit.player->id || member.id.empty()) continue;
+    GC_Guild_HelperList_Rspd& reply = context.answer<GC_Guild_HelperList_Rspd>();
+    reply.nextRefreshTime = context.secondsToNextDay();
+    for (const std::string& id : membersOf(context, guild.id)) {
+        const Player& member = context.look<Player>(id);
+        if (id == context.player->id || member.id.empty()) continue;
         HelperListItem& helper = reply.helperList.emplace_back();
         helper.userId = id;
         helper.nickName = member.nickName;
@@ -388,7 +390,7 @@ static void listHelpers(Visit& visit, const CG_Guild_HelperList_Rqst&) {
         helper.cup = member.cup;
         helper.guildName = guild.name;
         helper.guildBadge = guild.badge;
-        helper.heroList = heroesToLend(visit, id);
+        helper.heroList = heroesToLend(context, id);
     }
 }
 static const Handles<&listHelpers> helpersInTheGuild;
@@ -396,20 +398,20 @@ static const Handles<&listHelpers> helpersInTheGuild;
 // ---- For trying it out
 
 // "expeditions 5": the coach house has this level, and offers what belongs to it. "home 1": everybody is back.
-static void tryErrands(Visit& visit, const std::string& name, int level, bool& known) {
+static void tryErrands(Context& context, const std::string& name, int level, bool& known) {
     if (name != "expeditions" && name != "home") return;
-    ErrandBook& book = errandsOf(visit, *visit.player);
-    known = name == "home" || visit.tables.hasRow(coachHouse, level);
+    ErrandBook& book = errandsOf(context, *context.player);
+    known = name == "home" || context.tables.hasRow(coachHouse, level);
     if (known && name == "expeditions") {
         book.level = level;
         book.exp = book.renewedAt = 0;
     }
     for (Errand& errand : book.errands) {
         if (name != "home" || errand.waits()) continue;
-        errand.backAt = std::min(errand.backAt, visit.seconds());
-        for (const int hero : errand.heroes) visit.book<ItemBook>().find(hero)->expeditionRemainTime = errand.backAt;
+        errand.backAt = std::min(errand.backAt, context.seconds());
+        for (const int hero : errand.heroes) context.book<ItemBook>().find(hero)->expeditionRemainTime = errand.backAt;
     }
-    if (isRoadOpen(visit, *visit.player)) tellErrands(visit, *visit.player);
+    if (isRoadOpen(context, *context.player)) tellErrands(context, *context.player);
 }
 static const DebugCommand tryingErrands{&tryErrands};
 

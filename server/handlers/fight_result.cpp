@@ -33,35 +33,35 @@ struct FightBook {
 };
 }  // namespace
 
-static FightBook& bookOf(Visit& visit, const std::string& playerId) {
-    FightBook& book = visit.book<FightBook>(playerId);
-    if (visit.isNewDay(book.day)) book.rewards = book.bought = 0;
+static FightBook& bookOf(Context& context, const std::string& playerId) {
+    FightBook& book = context.book<FightBook>(playerId);
+    if (context.isNewDay(book.day)) book.rewards = book.bought = 0;
     return book;
 }
 
-static int rewardLimit(Visit& visit) {
-    return visit.tables.parameter(paidWins);
+static int rewardLimit(Context& context) {
+    return context.tables.parameter(paidWins);
 }
 
-static void tellRewards(Visit& visit, GC_User_Data_Rspd& data) {
-    data.fightRewardCount = bookOf(visit, visit.player->id).rewards;
-    data.fightRewardCountLimit = rewardLimit(visit);
-    data.adFightRewardCount = advertsLeft(visit, visit.player->id, EAdType::FightReward);
+static void tellRewards(Context& context, GC_User_Data_Rspd& data) {
+    data.fightRewardCount = bookOf(context, context.player->id).rewards;
+    data.fightRewardCountLimit = rewardLimit(context);
+    data.adFightRewardCount = advertsLeft(context, context.player->id, EAdType::FightReward);
 }
 static const PlayerDataPart rewardPart{&tellRewards};
 
-static bool isSubscribed(Visit& visit, const Player& player) {
+static bool isSubscribed(Context& context, const Player& player) {
     bool subscribed = false;
-    AskPrivilege::run(visit, player, subscribed);
+    AskPrivilege::run(context, player, subscribed);
     return subscribed;
 }
 
 // The first wins of a day bring more to subscribers, and to beginners for nothing.
-static int timesPaid(Visit& visit, const Player& player, const FightBook& book) {
+static int timesPaid(Context& context, const Player& player, const FightBook& book) {
     constexpr int beginnersUntil = 2;  // ranks
-    const bool isMore = book.rewards < visit.tables.parameter(largerRewards) &&
-                        (player.rank <= beginnersUntil || isSubscribed(visit, player));
-    return isMore ? std::max(visit.tables.parameter(largerTimes), 1) : 1;
+    const bool isMore = book.rewards < context.tables.parameter(largerRewards) &&
+                        (player.rank <= beginnersUntil || isSubscribed(context, player));
+    return isMore ? std::max(context.tables.parameter(largerTimes), 1) : 1;
 }
 
 // "source_amount" for what any win brings and for what came on top.
@@ -77,18 +77,18 @@ static std::string detail(int total, int times, int talents, int favours = 0) {
 }
 
 // Returns what anybody would have got.
-static int payGold(Visit& visit, Player& player, FightBook& book, int times, GC_Fight_Result_Rspd& result) {
-    const int won = (visit.tables.parameter(goldForAWin) + 2 * (player.rank - 1)) * times;
-    const int more = talentGain(visit, player.id, TalentEffect::FightGold, won);
-    const int favours = favourGold(visit, player, won);
+static int payGold(Context& context, Player& player, FightBook& book, int times, GC_Fight_Result_Rspd& result) {
+    const int won = (context.tables.parameter(goldForAWin) + 2 * (player.rank - 1)) * times;
+    const int more = talentGain(context, player.id, TalentEffect::FightGold, won);
+    const int favours = favourGold(context, player, won);
     result.coin = book.gold = won + more + favours;
-    result.coinDetail = detail(result.coin, isSubscribed(visit, player) ? times : 1, more, favours);
+    result.coinDetail = detail(result.coin, isSubscribed(context, player) ? times : 1, more, favours);
     result.multiple = 2;  // what an advert makes of it
-    visit.change(player, Amount::Coin, result.coin);
+    context.change(player, Amount::Coin, result.coin);
     return won / times;
 }
 
-static int payRunes(Visit& visit, Player& player, int times, GC_Fight_Result_Rspd& result) {
+static int payRunes(Context& context, Player& player, int times, GC_Fight_Result_Rspd& result) {
     const struct {
         Amount kind;
         int RuneData::*owned;
@@ -97,21 +97,21 @@ static int payRunes(Visit& visit, Player& player, int times, GC_Fight_Result_Rsp
                    {Amount::SpriteRed, &RuneData::spriteRed, result.spriteRed},
                    {Amount::SpriteBlue, &RuneData::spriteBlue, result.spriteBlue},
                    {Amount::SpriteYellow, &RuneData::spriteYellow, result.spriteYellow}};
-    const auto& colour = colours[visit.world.chance() % std::size(colours)];
-    const int won = (visit.tables.parameter(runesForAWin) + player.rank - 1) * times;
-    const int more = talentGain(visit, player.id, TalentEffect::FightRunes, won);
+    const auto& colour = colours[context.world.chance() % std::size(colours)];
+    const int won = (context.tables.parameter(runesForAWin) + player.rank - 1) * times;
+    const int more = talentGain(context, player.id, TalentEffect::FightRunes, won);
     // What a full pouch can't hold of them is lost. Runes that he buys or is given come all the same.
-    colour.won = std::clamp(runeRoom(visit, player) - player.runes.*colour.owned, 0, won + more);
-    visit.change(player, colour.kind, colour.won);
+    colour.won = std::clamp(runeRoom(context, player) - player.runes.*colour.owned, 0, won + more);
+    context.change(player, colour.kind, colour.won);
     result.spriteCountLimit = colour.won < won + more;
-    const int counted = isSubscribed(visit, player) ? times : 1;
+    const int counted = isSubscribed(context, player) ? times : 1;
     for (const auto& each : colours)
         result.spriteDetail += (&each == colours ? "" : "|") + detail(each.won, counted, std::min(more, each.won));
     return colour.won / times;
 }
 
-static void countReward(Visit& visit, const Player& player, FightBook& book) {
-    GC_User_DataChange_Rspd& push = visit.tell<GC_User_DataChange_Rspd>(player.id);
+static void countReward(Context& context, const Player& player, FightBook& book) {
+    GC_User_DataChange_Rspd& push = context.tell<GC_User_DataChange_Rspd>(player.id);
     push.dataType = Amount::FightRewardCount;
     push.oldValue = book.rewards;
     push.changeValue = 1;
@@ -119,8 +119,8 @@ static void countReward(Visit& visit, const Player& player, FightBook& book) {
 }
 
 // Gems to open it at once, as the lobby asks for one that waits.
-static int priceToOpen(Visit& visit, const std::string& playerId, int chestId) {
-    return gemsToOpen(visit, std::max(unlockSeconds(visit, playerId, chestId), 1));
+static int priceToOpen(Context& context, const std::string& playerId, int chestId) {
+    return gemsToOpen(context, std::max(unlockSeconds(context, playerId, chestId), 1));
 }
 
 static void offer(FightBook& book, GC_Fight_Result_Rspd& result, ECupRankProtectType type, int gems) {
@@ -129,93 +129,94 @@ static void offer(FightBook& book, GC_Fight_Result_Rspd& result, ECupRankProtect
 }
 
 // So often that golden chests come by as many percent more.
-static bool isGoldenByTalent(Visit& visit, const Player& player) {
-    const int more = talentValue(visit, player.id, TalentEffect::GoldenChests);
-    const int golden = visit.tables.parameter(goldenChance);
-    return more > 0 && static_cast<int>(visit.world.chance() % 10000) < golden * more * 100 / std::max(100 - golden, 1);
+static bool isGoldenByTalent(Context& context, const Player& player) {
+    const int more = talentValue(context, player.id, TalentEffect::GoldenChests);
+    const int golden = context.tables.parameter(goldenChance);
+    return more > 0 &&
+           static_cast<int>(context.world.chance() % 10000) < golden * more * 100 / std::max(100 - golden, 1);
 }
 
-static void payChest(Visit& visit, Player& player, FightBook& book, GC_Fight_Result_Rspd& result) {
-    const std::string chests = visit.tables.text("rank_mobile", player.rank, "preview_chest");  // wood:iron:gold
-    int draw = static_cast<int>(visit.world.chance() % 100);
+static void payChest(Context& context, Player& player, FightBook& book, GC_Fight_Result_Rspd& result) {
+    const std::string chests = context.tables.text("rank_mobile", player.rank, "preview_chest");  // wood:iron:gold
+    int draw = static_cast<int>(context.world.chance() % 100);
     size_t material = 0;
-    while (material < 2 && draw >= visit.tables.parameter(Parameter{woodenChance + static_cast<int>(material)}))
-        draw -= visit.tables.parameter(Parameter{woodenChance + static_cast<int>(material++)});
-    if (isGoldenByTalent(visit, player)) material = 2;
+    while (material < 2 && draw >= context.tables.parameter(Parameter{woodenChance + static_cast<int>(material)}))
+        draw -= context.tables.parameter(Parameter{woodenChance + static_cast<int>(material++)});
+    if (isGoldenByTalent(context, player)) material = 2;
     result.chestId = std::atoi(chests.substr(std::min(material * 6, chests.size())).c_str());
-    if (result.chestId == 0 || addChest(visit, player, result.chestId)) return;
+    if (result.chestId == 0 || addChest(context, player, result.chestId)) return;
     book.offerChest = result.chestId;
-    if (advertsLeft(visit, player.id, EAdType::ChestFullOpen) > 0)
+    if (advertsLeft(context, player.id, EAdType::ChestFullOpen) > 0)
         offer(book, result, ECupRankProtectType::AdOpenChest, 0);
     else
-        offer(book, result, ECupRankProtectType::GemOpenChest, priceToOpen(visit, player.id, result.chestId));
+        offer(book, result, ECupRankProtectType::GemOpenChest, priceToOpen(context, player.id, result.chestId));
 }
 
 // A stronger rival brings more and costs less.
-int cupsFor(Visit& visit, const Player& player, bool isWin, int cupsAhead) {
+int cupsFor(Context& context, const Player& player, bool isWin, int cupsAhead) {
     const int ahead = std::clamp(cupsAhead / 20, -10, 10);
-    if (isWin) return std::max(visit.tables.parameter(cupsForAWin) - ahead, 1);
-    const bool isSafe = player.rank <= visit.tables.parameter(lastSafeRank);
-    return isSafe ? 0 : -std::min(visit.tables.parameter(cupsForALoss) + ahead, player.cup);
+    if (isWin) return std::max(context.tables.parameter(cupsForAWin) - ahead, 1);
+    const bool isSafe = player.rank <= context.tables.parameter(lastSafeRank);
+    return isSafe ? 0 : -std::min(context.tables.parameter(cupsForALoss) + ahead, player.cup);
 }
 
-static void countCups(Visit& visit, Player& player, FightBook& book, FightOutcome& fight) {
+static void countCups(Context& context, Player& player, FightBook& book, FightOutcome& fight) {
     GC_Fight_Result_Rspd& result = fight.result;
     const int rank = player.rank;
-    result.cup = cupsFor(visit, player, result.isWin, fight.cupsAhead);
-    visit.change(player, Amount::Cup, result.cup);
+    result.cup = cupsFor(context, player, result.isWin, fight.cupsAhead);
+    context.change(player, Amount::Cup, result.cup);
     if (result.cup >= 0) return;
     book.offerCups = -result.cup;
     const bool fell = player.rank < rank;
-    if (advertsLeft(visit, player.id, fell ? EAdType::AdRankProtect : EAdType::AdCupProtect) > 0)
+    if (advertsLeft(context, player.id, fell ? EAdType::AdRankProtect : EAdType::AdCupProtect) > 0)
         offer(book, result, fell ? ECupRankProtectType::AdRankProtect : ECupRankProtectType::AdCupProtect, 0);
-    else if (book.bought < visit.tables.parameter(lossesToBuyBack))
+    else if (book.bought < context.tables.parameter(lossesToBuyBack))
         offer(book, result, fell ? ECupRankProtectType::GemRankProtect : ECupRankProtectType::GemCupProtect,
-              visit.tables.parameter(fell ? priceOfRank : priceOfCups));
+              context.tables.parameter(fell ? priceOfRank : priceOfCups));
 }
 
-static bool isPaid(Visit& visit, const FightBook& book, const FightOutcome& fight) {
-    return fight.result.isWin && book.rewards < rewardLimit(visit);
+static bool isPaid(Context& context, const FightBook& book, const FightOutcome& fight) {
+    return fight.result.isWin && book.rewards < rewardLimit(context);
 }
 
-static void payWin(Visit& visit, Player& player, FightBook& book, GC_Fight_Result_Rspd& result) {
-    const int times = timesPaid(visit, player, book);
-    const bool isLarger = book.rewards < visit.tables.parameter(largerRewards);
-    const int gold = payGold(visit, player, book, times, result);
-    noteWin(visit, player, isLarger, gold, payRunes(visit, player, times, result));
-    countReward(visit, player, book);
+static void payWin(Context& context, Player& player, FightBook& book, GC_Fight_Result_Rspd& result) {
+    const int times = timesPaid(context, player, book);
+    const bool isLarger = book.rewards < context.tables.parameter(largerRewards);
+    const int gold = payGold(context, player, book, times, result);
+    noteWin(context, player, isLarger, gold, payRunes(context, player, times, result));
+    countReward(context, player, book);
 }
 
-static void payRanked(Visit& visit, Player& player, FightOutcome& fight) {
+static void payRanked(Context& context, Player& player, FightOutcome& fight) {
     GC_Fight_Result_Rspd& result = fight.result;
-    FightBook& book = bookOf(visit, player.id);
+    FightBook& book = bookOf(context, player.id);
     book.streak = result.isWin ? book.streak + 1 : 0;
     result.winCount = book.streak;
-    if (isPaid(visit, book, fight)) payWin(visit, player, book, result);
+    if (isPaid(context, book, fight)) payWin(context, player, book, result);
     if (result.isWin) {
-        payChest(visit, player, book, result);
-        const int each = visit.tables.parameter(winsForAKey);
+        payChest(context, player, book, result);
+        const int each = context.tables.parameter(winsForAKey);
         if (each > 0 && book.streak % each == 0) book.keys = result.cupRankProtect.gotChestKey = 1;
     }
-    countCups(visit, player, book, fight);
+    countCups(context, player, book, fight);
 }
 static const FightKind<EMatchType::Fight> ranked{{.pay = &payRanked}};
 
-static void payFree(Visit& visit, Player& player, FightOutcome& fight) {
-    FightBook& book = bookOf(visit, player.id);
-    if (isPaid(visit, book, fight)) payWin(visit, player, book, fight.result);
+static void payFree(Context& context, Player& player, FightOutcome& fight) {
+    FightBook& book = bookOf(context, player.id);
+    if (isPaid(context, book, fight)) payWin(context, player, book, fight.result);
 }
 static const FightKind<EMatchType::FreeBattle> freeBattle{{.pay = &payFree}};
 
-static void payFight(Visit& visit, Player& player, FightOutcome& fight) {
-    FightBook& book = bookOf(visit, player.id);
+static void payFight(Context& context, Player& player, FightOutcome& fight) {
+    FightBook& book = bookOf(context, player.id);
     // What nobody has fetched from the last fight.
-    if (book.keys > 0) visit.change(player, Amount::ChestKey, book.keys);
+    if (book.keys > 0) context.change(player, Amount::ChestKey, book.keys);
     book.keys = book.gold = book.offerGems = book.offerCups = book.offerChest = 0;
     book.offer = ECupRankProtectType::None;
     book.wins += fight.result.isWin ? 1 : 0;
     fight.result.fightId = fight.result.fightCount = ++book.fights;
-    if (const KindOfFight* kind = KindOfFight::find(fight.type); kind && kind->pay) kind->pay(visit, player, fight);
+    if (const KindOfFight* kind = KindOfFight::find(fight.type); kind && kind->pay) kind->pay(context, player, fight);
 }
 
 namespace {
@@ -259,123 +260,123 @@ static FightOutcome outcomeFor(const Room& room, int seat) {
 }
 
 // What a feature does wrong with its count costs neither the fight nor anybody else anything.
-static void tellKind(Visit& visit, const std::string& playerId, const FightOutcome& fight) {
+static void tellKind(Context& context, const std::string& playerId, const FightOutcome& fight) {
     const KindOfFight* kind = KindOfFight::find(fight.type);
-    Player* player = visit.find(playerId);
+    Player* player = context.find(playerId);
     if (!kind || !kind->ended || !player || fight.result.friendFight) return;
     try {
-        kind->ended(visit, *player, fight);
+        kind->ended(context, *player, fight);
     } catch (const std::exception& fault) {
-        visit.log("the end of " + fight.room + ": " + fault.what());
+        context.log("the end of " + fight.room + ": " + fault.what());
     }
 }
 
-bool noteEnd(Visit& visit, const Room& room) {
+bool noteEnd(Context& context, const Room& room) {
     constexpr size_t kept = 4;
     bool isNews = false;
     for (int seat = 0; seat < 2 && !room.isOpening; ++seat) {
         const std::string& playerId = room.seats[seat].fighter.userId;
-        if (room.seats[seat].isBot() || outcomeOf(visit, playerId, room.key)) continue;
+        if (room.seats[seat].isBot() || outcomeOf(context, playerId, room.key)) continue;
         isNews = true;
-        std::vector<FightOutcome>& fights = visit.book<OutcomeBook>(playerId).fights;
+        std::vector<FightOutcome>& fights = context.book<OutcomeBook>(playerId).fights;
         if (fights.size() >= kept) {
-            settle(visit, playerId, fights.front());
+            settle(context, playerId, fights.front());
             fights.erase(fights.begin());
         }
-        tellKind(visit, playerId, fights.emplace_back(outcomeFor(room, seat)));
+        tellKind(context, playerId, fights.emplace_back(outcomeFor(room, seat)));
     }
     return isNews;
 }
 
-FightOutcome* outcomeOf(Visit& visit, const std::string& playerId, const std::string& room) {
-    std::vector<FightOutcome>& fights = visit.book<OutcomeBook>(playerId).fights;
+FightOutcome* outcomeOf(Context& context, const std::string& playerId, const std::string& room) {
+    std::vector<FightOutcome>& fights = context.book<OutcomeBook>(playerId).fights;
     const auto found = std::ranges::find(fights, room, &FightOutcome::room);
     return found == fights.end() ? nullptr : &*found;
 }
 
-void settle(Visit& visit, const std::string& playerId, FightOutcome& fight) {
+void settle(Context& context, const std::string& playerId, FightOutcome& fight) {
     if (std::exchange(fight.isSettled, 1)) return;
-    Player* player = visit.find(playerId);
+    Player* player = context.find(playerId);
     if (!player || fight.type == EMatchType::Training) return;
-    if (!fight.result.friendFight) payFight(visit, *player, fight);
-    AtFightEnd::run(visit, {fight, *player});
+    if (!fight.result.friendFight) payFight(context, *player, fight);
+    AtFightEnd::run(context, {fight, *player});
 }
 
-void settleAll(Visit& visit) {
-    for (FightOutcome& fight : visit.book<OutcomeBook>().fights) settle(visit, visit.player->id, fight);
+void settleAll(Context& context) {
+    for (FightOutcome& fight : context.book<OutcomeBook>().fights) settle(context, context.player->id, fight);
 }
 // Whoever comes back after a fight finds it counted.
 static const AtLogin back{&settleAll};
 
-static void sendResult(Visit& visit, const CG_Fight_Result_Rqst& request) {
-    const std::string& id = visit.player->id;
-    if (Room* room = roomsOf(visit).find(request.roomKey, id); room && room->isOver())
+static void sendResult(Context& context, const CG_Fight_Result_Rqst& request) {
+    const std::string& id = context.player->id;
+    if (Room* room = roomsOf(context).find(request.roomKey, id); room && room->isOver())
         if (!std::exchange(room->seats[room->seatOf(id)].knowsResult, true)) room->isKept = false;
     GC_Fight_Result_Rspd result;  // an error would log the player out
-    if (FightOutcome* fight = outcomeOf(visit, id, request.roomKey)) {
-        settle(visit, id, *fight);
+    if (FightOutcome* fight = outcomeOf(context, id, request.roomKey)) {
+        settle(context, id, *fight);
         const KindOfFight* kind = KindOfFight::find(fight->type);
-        if (kind && kind->tell && !fight->result.friendFight) kind->tell(visit, *fight);
+        if (kind && kind->tell && !fight->result.friendFight) kind->tell(context, *fight);
         result = fight->result;
     }
-    visit.answer<GC_Fight_Result_Rspd>() = result;
+    context.answer<GC_Fight_Result_Rspd>() = result;
 }
 static const Handles<&sendResult> result;
 
 // ---- what can be had afterwards, once
 
-static void takeOffer(Visit& visit, FightBook& book) {
+static void takeOffer(Context& context, FightBook& book) {
     const int cups = std::exchange(book.offerCups, 0), chest = std::exchange(book.offerChest, 0);
     book.offer = ECupRankProtectType::None;
-    if (cups > 0) visit.change(Amount::Cup, cups);
+    if (cups > 0) context.change(Amount::Cup, cups);
     if (chest == 0) return;
-    GC_Chest_RewardList_Rspd& reveal = visit.answer<GC_Chest_RewardList_Rspd>();
+    GC_Chest_RewardList_Rspd& reveal = context.answer<GC_Chest_RewardList_Rspd>();
     reveal.chestId = chest;
-    reveal.itemList = openChest(visit, *visit.player, chest);
+    reveal.itemList = openChest(context, *context.player, chest);
 }
 
-static void protect(Visit& visit, const CG_Fight_Protect_Rqst& request) {
-    FightBook& book = bookOf(visit, visit.player->id);
+static void protect(Context& context, const CG_Fight_Protect_Rqst& request) {
+    FightBook& book = bookOf(context, context.player->id);
     const ECupRankProtectType offer = request.cupRankProtectType;
     const bool costsGems = offer == ECupRankProtectType::GemCupProtect ||
                            offer == ECupRankProtectType::GemRankProtect || offer == ECupRankProtectType::GemOpenChest;
     if (!costsGems || offer != book.offer) {
-        visit.refuse<GC_Fight_Protect_Rspd>(EFightError::No, "This offer is over");
+        context.refuse<GC_Fight_Protect_Rspd>(EFightError::No, "This offer is over");
         return;
     }
-    if (!visit.change(Amount::Gem, -book.offerGems)) {
-        visit.refuse<GC_Fight_Protect_Rspd>(EServerError::TooPoor, "Not enough gems");
+    if (!context.change(Amount::Gem, -book.offerGems)) {
+        context.refuse<GC_Fight_Protect_Rspd>(EServerError::TooPoor, "Not enough gems");
         return;
     }
     if (book.offerCups > 0) ++book.bought;
-    takeOffer(visit, book);
-    visit.answer<GC_Fight_Protect_Rspd>().cupRankProtectType = offer;
+    takeOffer(context, book);
+    context.answer<GC_Fight_Protect_Rspd>().cupRankProtectType = offer;
 }
 static const Handles<&protect> protection;
 
-static void followAdvert(Visit& visit, EAdType type) {
-    FightBook& book = bookOf(visit, visit.player->id);
-    if (type == EAdType::FightReward) visit.change(Amount::Coin, std::exchange(book.gold, 0));
+static void followAdvert(Context& context, EAdType type) {
+    FightBook& book = bookOf(context, context.player->id);
+    if (type == EAdType::FightReward) context.change(Amount::Coin, std::exchange(book.gold, 0));
     const bool isOffered = (type == EAdType::AdCupProtect && book.offer == ECupRankProtectType::AdCupProtect) ||
                            (type == EAdType::AdRankProtect && book.offer == ECupRankProtectType::AdRankProtect) ||
                            (type == EAdType::ChestFullOpen && book.offer == ECupRankProtectType::AdOpenChest);
-    if (isOffered) takeOffer(visit, book);
+    if (isOffered) takeOffer(context, book);
 }
 static const AtAdvert fightAdvert{&followAdvert};
 
-static void fetchKeys(Visit& visit, const CG_Fight_ChestKey_Rqst& request) {
-    visit.change(Amount::ChestKey, std::exchange(bookOf(visit, visit.player->id).keys, 0));
-    GC_Fight_ChestKey_Rspd& reply = visit.answer<GC_Fight_ChestKey_Rspd>();
-    reply.keyCount = visit.player->chestKeys;
+static void fetchKeys(Context& context, const CG_Fight_ChestKey_Rqst& request) {
+    context.change(Amount::ChestKey, std::exchange(bookOf(context, context.player->id).keys, 0));
+    GC_Fight_ChestKey_Rspd& reply = context.answer<GC_Fight_ChestKey_Rspd>();
+    reply.keyCount = context.player->chestKeys;
     reply.keyOpening = 1;
 }
 static const Handles<&fetchKeys> keys;
 
-static void sendRewardCount(Visit& visit, const CG_Fight_RewardCount_Rqst& request) {
-    GC_Fight_RewardCount_Rspd& reply = visit.answer<GC_Fight_RewardCount_Rspd>();
-    reply.fightRewardCount = bookOf(visit, visit.player->id).rewards;
-    reply.fightRewardCountLimit = rewardLimit(visit);
-    reply.fightRewardRemainTime = visit.secondsToNextDay();
+static void sendRewardCount(Context& context, const CG_Fight_RewardCount_Rqst& request) {
+    GC_Fight_RewardCount_Rspd& reply = context.answer<GC_Fight_RewardCount_Rspd>();
+    reply.fightRewardCount = bookOf(context, context.player->id).rewards;
+    reply.fightRewardCountLimit = rewardLimit(context);
+    reply.fightRewardRemainTime = context.secondsToNextDay();
 }
 static const Handles<&sendRewardCount> count;
 

@@ -46,8 +46,8 @@ struct CodeBook {
 
 // ---- The friend list
 
-static FriendInfo friendInfoOf(Visit& visit, const Player& one) {
-    const GuildCard guild = guildOf(visit, one.id);
+static FriendInfo friendInfoOf(Context& context, const Player& one) {
+    const GuildCard guild = guildOf(context, one.id);
     FriendInfo info;
     info.userId = one.id;
     info.nickName = one.nickName;
@@ -58,119 +58,119 @@ static FriendInfo friendInfoOf(Visit& visit, const Player& one) {
     info.guildId = guild.id;
     info.guildName = guild.name;
     info.guildBadge = guild.badge;
-    info.onlineTime = isResident(one.id) ? 0 : visit.secondsAway(one);
+    info.onlineTime = isResident(one.id) ? 0 : context.secondsAway(one);
     return info;
 }
 
-static bool hasLearnedToPlay(Visit& visit, const std::string& playerId) {
-    return !visit.lists.find(playerList, playerId).id.empty();
+static bool hasLearnedToPlay(Context& context, const std::string& playerId) {
+    return !context.lists.find(playerList, playerId).id.empty();
 }
 
 // Returns the friend list: first friends by invitation code, then other players of this server and a few residents.
-static std::vector<std::string> friendsOf(Visit& visit, const std::string& playerId) {
+static std::vector<std::string> friendsOf(Context& context, const std::string& playerId) {
     constexpr int mostResidents = 6;
-    const size_t most = static_cast<size_t>(std::max(visit.tables.parameter(mostFriends), mostResidents));
-    std::vector<std::string> all = visit.look<FriendBook>(playerId).friends;
+    const size_t most = static_cast<size_t>(std::max(context.tables.parameter(mostFriends), mostResidents));
+    std::vector<std::string> all = context.look<FriendBook>(playerId).friends;
     const auto add = [&](const std::string& id, size_t limit) {
         if (id != playerId && all.size() < limit && !std::ranges::count(all, id)) all.push_back(id);
     };
-    for (const Listed& one : visit.lists.best(playerList, static_cast<int>(most))) add(one.id, most - mostResidents);
-    const Player* player = visit.find(playerId);
-    for (const std::string& id : residentsNear(visit, player ? player->cup : 0, mostResidents)) add(id, most);
+    for (const Listed& one : context.lists.best(playerList, static_cast<int>(most))) add(one.id, most - mostResidents);
+    const Player* player = context.find(playerId);
+    for (const std::string& id : residentsNear(context, player ? player->cup : 0, mostResidents)) add(id, most);
     return all;
 }
 
-static void sendFriends(Visit& visit, const CG_Friend_Data_Rqst& request) {
-    const std::vector<std::string> friends = friendsOf(visit, visit.player->id);
-    GC_Friend_Data_Rspd& reply = visit.answer<GC_Friend_Data_Rspd>();
+static void sendFriends(Context& context, const CG_Friend_Data_Rqst& request) {
+    const std::vector<std::string> friends = friendsOf(context, context.player->id);
+    GC_Friend_Data_Rspd& reply = context.answer<GC_Friend_Data_Rspd>();
     for (const std::string& id : friends)
-        if (const Player* one = visit.find(id)) reply.friendList.push_back(friendInfoOf(visit, *one));
+        if (const Player* one = context.find(id)) reply.friendList.push_back(friendInfoOf(context, *one));
 }
 static const Handles<&sendFriends> friendList;
 
 // ---- Invitation codes
 
-static std::string invitationCode(Visit& visit) {
-    FriendBook& book = visit.book<FriendBook>();
+static std::string invitationCode(Context& context) {
+    FriendBook& book = context.book<FriendBook>();
     while (book.code.empty()) {
         constexpr char letters[] = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";  // without I, O, 0 and 1, which look alike
         std::string code;
-        for (int i = 0; i < 8; ++i) code += letters[visit.world.chance() % 32];
-        if (!visit.look<CodeBook>("invitation " + code).player.empty()) continue;
-        visit.book<CodeBook>("invitation " + code).player = visit.player->id;
+        for (int i = 0; i < 8; ++i) code += letters[context.world.chance() % 32];
+        if (!context.look<CodeBook>("invitation " + code).player.empty()) continue;
+        context.book<CodeBook>("invitation " + code).player = context.player->id;
         book.code = code;
     }
     return book.code;
 }
 
-static void addInvitationLink(Visit& visit, GC_User_Login_Rspd& reply) {
-    reply.inviteUrl = engine::toBase64("halfboard://invitation/" + invitationCode(visit));
+static void addInvitationLink(Context& context, GC_User_Login_Rspd& reply) {
+    reply.inviteUrl = engine::toBase64("halfboard://invitation/" + invitationCode(context));
 }
 static const LoginPart friendsLink{&addInvitationLink};
 
 // Makes room for one more friend by code; returns false if there is none. As anybody may share a link, such friends
 // fill half of the list at most. Then the one who has been away longest is removed, if it was for two weeks.
-static bool makeRoomForFriend(Visit& visit, const std::string& playerId) {
+static bool makeRoomForFriend(Context& context, const std::string& playerId) {
     constexpr int longAway = 14 * day;
-    std::vector<std::string>& friends = visit.book<FriendBook>(playerId).friends;
-    if (friends.size() < static_cast<size_t>(visit.tables.parameter(mostFriends) / 2)) return true;
+    std::vector<std::string>& friends = context.book<FriendBook>(playerId).friends;
+    if (friends.size() < static_cast<size_t>(context.tables.parameter(mostFriends) / 2)) return true;
     const auto away = [&](const std::string& id) {
-        const Player* one = visit.find(id);
-        return one ? visit.secondsAway(*one) : longAway;
+        const Player* one = context.find(id);
+        return one ? context.secondsAway(*one) : longAway;
     };
     const auto longest = std::ranges::max_element(friends, {}, away);
     if (longest == friends.end() || away(*longest) < longAway) return false;
-    std::erase(visit.book<FriendBook>(*longest).friends, playerId);
+    std::erase(context.book<FriendBook>(*longest).friends, playerId);
     friends.erase(longest);
     return true;
 }
 
 // Adds each player to the other's list, or neither. Returns false if the code is unknown or a list is full.
-static bool befriend(Visit& visit, const std::string& code) {
-    const std::string& self = visit.player->id;
-    const std::string host = code.size() == 8 ? visit.look<CodeBook>("invitation " + code).player : "";
+static bool befriend(Context& context, const std::string& code) {
+    const std::string& self = context.player->id;
+    const std::string host = code.size() == 8 ? context.look<CodeBook>("invitation " + code).player : "";
     if (host.empty() || host == self) return false;
-    if (std::ranges::count(visit.look<FriendBook>(self).friends, host)) return true;
-    if (!makeRoomForFriend(visit, self) || !makeRoomForFriend(visit, host)) return false;
-    visit.book<FriendBook>(self).friends.push_back(host);
-    visit.book<FriendBook>(host).friends.push_back(self);
+    if (std::ranges::count(context.look<FriendBook>(self).friends, host)) return true;
+    if (!makeRoomForFriend(context, self) || !makeRoomForFriend(context, host)) return false;
+    context.book<FriendBook>(self).friends.push_back(host);
+    context.book<FriendBook>(host).friends.push_back(self);
     return true;
 }
 
 template <class Request, class Reply>
-static void addFriendByCode(Visit& visit, const Request& request) {
-    if (befriend(visit, request.inviteCode))
-        visit.answer<Reply>();
+static void addFriendByCode(Context& context, const Request& request) {
+    if (befriend(context, request.inviteCode))
+        context.answer<Reply>();
     else
-        visit.refuse<Reply>(EServerError::Refused, "Nobody has invited with this code");
+        context.refuse<Reply>(EServerError::Refused, "Nobody has invited with this code");
 }
 static const Handles<&addFriendByCode<CG_Friend_Invite_Rqst, GC_Friend_Invite_Rspd>> friendsCodes;
 static const Handles<&addFriendByCode<CG_Invite_Rqst, GC_Invite_Rspd>> olderFriendsCodes;
 
 // ---- Events of invitations
 
-static void addFriendEvent(Visit& visit, const std::string& playerId, EFriendEvent kind, const std::string& partner,
+static void addFriendEvent(Context& context, const std::string& playerId, EFriendEvent kind, const std::string& partner,
                            EMatchType type, const std::string& matchKey = "") {
     if (isResident(playerId)) return;
-    FriendBook& book = visit.book<FriendBook>(playerId);
+    FriendBook& book = context.book<FriendBook>(playerId);
     // A new invitation replaces the earlier ones, so their events don't matter any more.
     if (kind == EFriendEvent::FightInvite || kind == EFriendEvent::FightBeInvite) book.news.clear();
-    book.lastTime = std::max(book.lastTime + 1, visit.seconds());
+    book.lastTime = std::max(book.lastTime + 1, context.seconds());
     book.news.push_back({book.lastTime, kind, type, matchKey, partner});
 }
 
-static void sendNextFriendEvent(Visit& visit, const CG_Friend_FightEvent_Rqst& request) {
-    FriendBook& book = visit.book<FriendBook>();
+static void sendNextFriendEvent(Context& context, const CG_Friend_FightEvent_Rqst& request) {
+    FriendBook& book = context.book<FriendBook>();
     std::erase_if(book.news, [&](const FriendNews& one) {
         // The player may have entered the accepted fight already, or it may be over.
         const bool isKnown =
-            one.kind == EFriendEvent::FightAccept && !isExpected(visit, visit.player->id, one.matchKey);
+            one.kind == EFriendEvent::FightAccept && !isExpected(context, context.player->id, one.matchKey);
         return isKnown || one.time <= request.eventTime;
     });
     const FriendNews next = book.news.empty() ? FriendNews{request.eventTime} : book.news.front();
-    const Player* partner = next.partner.empty() ? nullptr : visit.find(next.partner);
-    const FriendInfo info = partner ? friendInfoOf(visit, *partner) : FriendInfo();
-    GC_Friend_FightEvent_Rspd& reply = visit.answer<GC_Friend_FightEvent_Rspd>();
+    const Player* partner = next.partner.empty() ? nullptr : context.find(next.partner);
+    const FriendInfo info = partner ? friendInfoOf(context, *partner) : FriendInfo();
+    GC_Friend_FightEvent_Rspd& reply = context.answer<GC_Friend_FightEvent_Rspd>();
     constexpr auto nothingNew = static_cast<EFriendEvent>(9);  // None would close the client's invitation
     reply.eventType = book.news.empty() ? nothingNew : next.kind;
     reply.eventTime = next.time;
@@ -182,137 +182,137 @@ static const Handles<&sendNextFriendEvent> friendsNews;
 
 // ---- Invitations to a fight
 
-static void endInvitation(Visit& visit, const std::string& playerId) {
-    FriendBook& book = visit.book<FriendBook>(playerId);
+static void endInvitation(Context& context, const std::string& playerId) {
+    FriendBook& book = context.book<FriendBook>(playerId);
     book.partner.clear();
     book.isOwner = 0;
-    visit.notDue(invitationExpiry, playerId);
-    visit.notDue(residentAnswer, playerId);
+    context.notDue(invitationExpiry, playerId);
+    context.notDue(residentAnswer, playerId);
 }
 
-static bool isOnline(Visit& visit, const std::string& playerId) {
-    const Player* player = visit.find(playerId);
-    return player && (isResident(playerId) || visit.secondsAway(*player) == 0);
+static bool isOnline(Context& context, const std::string& playerId) {
+    const Player* player = context.find(playerId);
+    return player && (isResident(playerId) || context.secondsAway(*player) == 0);
 }
 
-static bool canBeInvited(Visit& visit, const std::string& playerId) {
-    const bool canPlay = isResident(playerId) || hasLearnedToPlay(visit, playerId);
+static bool canBeInvited(Context& context, const std::string& playerId) {
+    const bool canPlay = isResident(playerId) || hasLearnedToPlay(context, playerId);
     // A player's invitation may replace one that came from a resident.
-    const FriendBook& book = visit.look<FriendBook>(playerId);
+    const FriendBook& book = context.look<FriendBook>(playerId);
     const bool isInvited = !book.partner.empty() && (book.isOwner || !isResident(book.partner));
-    return isOnline(visit, playerId) && canPlay && !isInvited && !isBusy(visit, playerId);
+    return isOnline(context, playerId) && canPlay && !isInvited && !isBusy(context, playerId);
 }
 
-static void invite(Visit& visit, const std::string& owner, const std::string& guest, EMatchType type) {
+static void invite(Context& context, const std::string& owner, const std::string& guest, EMatchType type) {
     const int patience = isResident(owner) ? 180 : 60;  // seconds; a player may notice a resident's invitation late
     for (const bool isOwner : {true, false}) {
         const std::string &self = isOwner ? owner : guest, &other = isOwner ? guest : owner;
         if (isResident(self)) continue;
-        FriendBook& book = visit.book<FriendBook>(self);
+        FriendBook& book = context.book<FriendBook>(self);
         book.partner = other;
         book.isOwner = isOwner;
         book.type = type;
-        addFriendEvent(visit, self, isOwner ? EFriendEvent::FightInvite : EFriendEvent::FightBeInvite, other, type);
-        visit.due(invitationExpiry, visit.seconds() + patience, self);
+        addFriendEvent(context, self, isOwner ? EFriendEvent::FightInvite : EFriendEvent::FightBeInvite, other, type);
+        context.due(invitationExpiry, context.seconds() + patience, self);
     }
 }
 
 // Ends an invitation that nobody answered in time.
-static void expireInvitation(Visit& visit, const std::string& playerId) {
-    const FriendBook book = visit.look<FriendBook>(playerId);
+static void expireInvitation(Context& context, const std::string& playerId) {
+    const FriendBook book = context.look<FriendBook>(playerId);
     if (book.partner.empty()) return;
-    endInvitation(visit, playerId);
-    addFriendEvent(visit, playerId, EFriendEvent::None, book.partner, book.type);
+    endInvitation(context, playerId);
+    addFriendEvent(context, playerId, EFriendEvent::None, book.partner, book.type);
 }
 static const Due<&expireInvitation> lapsingInvitations{invitationExpiry};
 
-static void startFriendlyFight(Visit& visit, const std::string& owner, const std::string& guest, EMatchType type) {
+static void startFriendlyFight(Context& context, const std::string& owner, const std::string& guest, EMatchType type) {
     for (const std::string& id : {owner, guest})
-        if (!isResident(id)) endInvitation(visit, id);
-    const std::string key = inviteToFight(visit, owner, guest, type);
+        if (!isResident(id)) endInvitation(context, id);
+    const std::string key = inviteToFight(context, owner, guest, type);
     for (const std::string& id : {owner, guest}) {
         const std::string& other = id == owner ? guest : owner;
-        addFriendEvent(visit, id, key.empty() ? EFriendEvent::None : EFriendEvent::FightAccept, other, type, key);
+        addFriendEvent(context, id, key.empty() ? EFriendEvent::None : EFriendEvent::FightAccept, other, type, key);
     }
 }
 
 // Residents reject one invitation in ten.
-static void answerAsResident(Visit& visit, const std::string& playerId) {
-    const FriendBook book = visit.look<FriendBook>(playerId);
+static void answerAsResident(Context& context, const std::string& playerId) {
+    const FriendBook book = context.look<FriendBook>(playerId);
     if (!isResident(book.partner) || !book.isOwner) return;
-    if (visit.world.chance() % 10 != 0) return startFriendlyFight(visit, playerId, book.partner, book.type);
-    endInvitation(visit, playerId);
-    addFriendEvent(visit, playerId, EFriendEvent::FightReject, book.partner, book.type);
+    if (context.world.chance() % 10 != 0) return startFriendlyFight(context, playerId, book.partner, book.type);
+    endInvitation(context, playerId);
+    addFriendEvent(context, playerId, EFriendEvent::FightReject, book.partner, book.type);
 }
 static const Due<&answerAsResident> answeringResidents{residentAnswer};
 
-static void inviteToFriendlyFight(Visit& visit, const CG_Friend_FightRequest_Rqst& request) {
-    const std::string& self = visit.player->id;
+static void inviteToFriendlyFight(Context& context, const CG_Friend_FightRequest_Rqst& request) {
+    const std::string& self = context.player->id;
     const bool isMode = request.matchType != EMatchType::Fight;
     // Any other player may be invited: the friend list changes over time, and the client may show an older one.
-    const bool isFriend = request.userId != self && visit.find(request.userId);
-    if (!isFriend || (isMode && !isTimedModeOpen(visit, request.matchType))) {
-        visit.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "This isn't open any more");
+    const bool isFriend = request.userId != self && context.find(request.userId);
+    if (!isFriend || (isMode && !isTimedModeOpen(context, request.matchType))) {
+        context.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "This isn't open any more");
         return;
     }
-    if (!isOnline(visit, request.userId)) {
-        visit.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "Your friend isn't at home now");
+    if (!isOnline(context, request.userId)) {
+        context.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "Your friend isn't at home now");
         return;
     }
-    if (!canBeInvited(visit, self) || !canBeInvited(visit, request.userId)) {
-        visit.refuse<GC_Friend_FightRequest_Rspd>(EFriendError::Busy, "This friend can't help now");
+    if (!canBeInvited(context, self) || !canBeInvited(context, request.userId)) {
+        context.refuse<GC_Friend_FightRequest_Rspd>(EFriendError::Busy, "This friend can't help now");
         return;
     }
-    invite(visit, self, request.userId, request.matchType);
+    invite(context, self, request.userId, request.matchType);
     if (isResident(request.userId))
-        visit.due(residentAnswer, visit.seconds() + 3 + static_cast<int>(visit.world.chance() % 6), self);
-    visit.answer<GC_Friend_FightRequest_Rspd>();
+        context.due(residentAnswer, context.seconds() + 3 + static_cast<int>(context.world.chance() % 6), self);
+    context.answer<GC_Friend_FightRequest_Rspd>();
 }
 static const Handles<&inviteToFriendlyFight> friendsRequests;
 
 // Returns the invitation that a request refers to, or nothing if it is over.
-static std::optional<FriendBook> findOpenInvitation(Visit& visit, const std::string& partner, bool isOwner) {
-    const FriendBook& book = visit.look<FriendBook>(visit.player->id);
+static std::optional<FriendBook> findOpenInvitation(Context& context, const std::string& partner, bool isOwner) {
+    const FriendBook& book = context.look<FriendBook>(context.player->id);
     if (book.partner.empty() || book.partner != partner || (book.isOwner != 0) != isOwner) return {};
     // It may have expired for the partner a moment earlier, and they may have a new one.
-    if (!isResident(partner) && visit.look<FriendBook>(partner).partner != visit.player->id) return {};
+    if (!isResident(partner) && context.look<FriendBook>(partner).partner != context.player->id) return {};
     return book;
 }
 
-static void acceptFight(Visit& visit, const CG_Friend_FightAccept_Rqst& request) {
-    const auto open = findOpenInvitation(visit, request.userId, false);
+static void acceptFight(Context& context, const CG_Friend_FightAccept_Rqst& request) {
+    const auto open = findOpenInvitation(context, request.userId, false);
     if (!open) {
-        visit.refuse<GC_Friend_FightAccept_Rspd>(EServerError::Refused, "This invitation is over");
+        context.refuse<GC_Friend_FightAccept_Rspd>(EServerError::Refused, "This invitation is over");
         return;
     }
-    visit.book<FriendBook>().news.clear();  // so that the next event comes first
-    startFriendlyFight(visit, request.userId, visit.player->id, open->type);
-    const std::string key = visit.look<FriendBook>(visit.player->id).news.front().matchKey;
+    context.book<FriendBook>().news.clear();  // so that the next event comes first
+    startFriendlyFight(context, request.userId, context.player->id, open->type);
+    const std::string key = context.look<FriendBook>(context.player->id).news.front().matchKey;
     if (key.empty())
-        visit.refuse<GC_Friend_FightAccept_Rspd>(EFriendError::Busy, "This friend can't help now");
+        context.refuse<GC_Friend_FightAccept_Rspd>(EFriendError::Busy, "This friend can't help now");
     else
-        visit.answer<GC_Friend_FightAccept_Rspd>().matchKey = key;
-    sendNextFriendEvent(visit, {});  // at once, as the client would wait for the next heartbeat
+        context.answer<GC_Friend_FightAccept_Rspd>().matchKey = key;
+    sendNextFriendEvent(context, {});  // at once, as the client would wait for the next heartbeat
 }
 static const Handles<&acceptFight> friendsAccept;
 
 template <class Reply>
-static void closeInvitation(Visit& visit, const std::string& partner, bool isOwner, EFriendEvent toldTo) {
-    const auto open = findOpenInvitation(visit, partner, isOwner);
+static void closeInvitation(Context& context, const std::string& partner, bool isOwner, EFriendEvent toldTo) {
+    const auto open = findOpenInvitation(context, partner, isOwner);
     if (!open) {
-        visit.refuse<Reply>(EServerError::Refused, "This invitation is over");
+        context.refuse<Reply>(EServerError::Refused, "This invitation is over");
         return;
     }
-    for (const std::string& id : {visit.player->id, partner})
-        if (!isResident(id)) endInvitation(visit, id);
-    addFriendEvent(visit, partner, toldTo, visit.player->id, open->type);
-    visit.answer<Reply>();
+    for (const std::string& id : {context.player->id, partner})
+        if (!isResident(id)) endInvitation(context, id);
+    addFriendEvent(context, partner, toldTo, context.player->id, open->type);
+    context.answer<Reply>();
 }
-static void rejectFight(Visit& visit, const CG_Friend_FightReject_Rqst& request) {
-    closeInvitation<GC_Friend_FightReject_Rspd>(visit, request.userId, false, EFriendEvent::FightReject);
+static void rejectFight(Context& context, const CG_Friend_FightReject_Rqst& request) {
+    closeInvitation<GC_Friend_FightReject_Rspd>(context, request.userId, false, EFriendEvent::FightReject);
 }
-static void cancelFight(Visit& visit, const CG_Friend_FightCancel_Rqst& request) {
-    closeInvitation<GC_Friend_FightCancel_Rspd>(visit, request.userId, true, EFriendEvent::None);
+static void cancelFight(Context& context, const CG_Friend_FightCancel_Rqst& request) {
+    closeInvitation<GC_Friend_FightCancel_Rspd>(context, request.userId, true, EFriendEvent::None);
 }
 static const Handles<&rejectFight> friendsReject;
 static const Handles<&cancelFight> friendsCancel;
@@ -321,46 +321,46 @@ static const Handles<&cancelFight> friendsCancel;
 
 // After a login, the client needs to know of an open invitation, or of a fight where a friend waits, but not how
 // earlier invitations ended.
-static void repeatOpenInvitation(Visit& visit, GC_User_Login_Rspd&) {
-    FriendBook& book = visit.book<FriendBook>();
+static void repeatOpenInvitation(Context& context, GC_User_Login_Rspd&) {
+    FriendBook& book = context.book<FriendBook>();
     std::erase_if(book.news, [](const FriendNews& one) { return one.kind != EFriendEvent::FightAccept; });
     if (book.partner.empty()) return;
     const EFriendEvent kind = book.isOwner ? EFriendEvent::FightInvite : EFriendEvent::FightBeInvite;
-    addFriendEvent(visit, visit.player->id, kind, book.partner, book.type);
+    addFriendEvent(context, context.player->id, kind, book.partner, book.type);
 }
 static const LoginPart beginningFriends{&repeatOpenInvitation};
 
-static void addToPlayerList(Visit& visit) {
-    if (guideStep(visit) >= afterOpening) visit.lists.set(playerList, visit.player->id, visit.seconds());
+static void addToPlayerList(Context& context) {
+    if (guideStep(context) >= afterOpening) context.lists.set(playerList, context.player->id, context.seconds());
 }
 
-static void noteLogin(Visit& visit) {
-    visit.book<FriendBook>().onlineSince = visit.seconds();
-    addToPlayerList(visit);
+static void noteLogin(Context& context) {
+    context.book<FriendBook>().onlineSince = context.seconds();
+    addToPlayerList(context);
 }
 static const AtLogin greetingFriends{&noteLogin};
 
 // Once a day, some minutes after the login, a resident invites the player to a fight. Players without cups get none, as
 // the guide leads them to their first rival.
-static void inviteByResident(Visit& visit) {
+static void inviteByResident(Context& context) {
     constexpr int secondsAfterLogin = 300;
-    const FriendBook& known = visit.look<FriendBook>(visit.player->id);
-    if (known.invitedDay == visit.day() || visit.seconds() - known.onlineSince < secondsAfterLogin) return;
-    if (visit.player->cup == 0 || !known.partner.empty() || !canBeInvited(visit, visit.player->id)) return;
-    for (const std::string& id : residentsNear(visit, visit.player->cup, 6)) {
-        if (!canBeInvited(visit, id)) continue;
-        visit.book<FriendBook>().invitedDay = visit.day();
-        return invite(visit, id, visit.player->id, EMatchType::Fight);
+    const FriendBook& known = context.look<FriendBook>(context.player->id);
+    if (known.invitedDay == context.day() || context.seconds() - known.onlineSince < secondsAfterLogin) return;
+    if (context.player->cup == 0 || !known.partner.empty() || !canBeInvited(context, context.player->id)) return;
+    for (const std::string& id : residentsNear(context, context.player->cup, 6)) {
+        if (!canBeInvited(context, id)) continue;
+        context.book<FriendBook>().invitedDay = context.day();
+        return invite(context, id, context.player->id, EMatchType::Fight);
     }
 }
 
-static void addFriendsToHeartbeat(Visit& visit, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
-    if (!hasLearnedToPlay(visit, visit.player->id)) addToPlayerList(visit);
-    inviteByResident(visit);
-    const FriendBook& book = visit.look<FriendBook>(visit.player->id);
+static void addFriendsToHeartbeat(Context& context, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
+    if (!hasLearnedToPlay(context, context.player->id)) addToPlayerList(context);
+    inviteByResident(context);
+    const FriendBook& book = context.look<FriendBook>(context.player->id);
     if (request.friendBattle == 1 && book.partner.empty() && book.news.empty())  // the client still shows an invitation
-        addFriendEvent(visit, visit.player->id, EFriendEvent::None, "", EMatchType::Fight);
-    reply.friendEvent = visit.look<FriendBook>(visit.player->id).news.empty() ? 0 : 1;
+        addFriendEvent(context, context.player->id, EFriendEvent::None, "", EMatchType::Fight);
+    reply.friendEvent = context.look<FriendBook>(context.player->id).news.empty() ? 0 : 1;
 }
 static const HeartbeatPart friendsHeartbeat{&addFriendsToHeartbeat};
 

@@ -15,43 +15,43 @@ static std::string resourceServer(const World& world) {
     return resources.ends_with('/') ? resources : resources + "/";
 }
 
-static void findServer(Visit& visit, const CG_Gate_Rqst& request) {
-    GC_Gate_Rspd& reply = visit.answer<GC_Gate_Rspd>();
-    reply.gameUrl = visit.world.url + "/game";
-    reply.resUrl = resourceServer(visit.world);
-    reply.privatePolicyUrl = visit.world.url + "/PrivacyPolicy.html";
+static void findServer(Context& context, const CG_Gate_Rqst& request) {
+    GC_Gate_Rspd& reply = context.answer<GC_Gate_Rspd>();
+    reply.gameUrl = context.world.url + "/game";
+    reply.resUrl = resourceServer(context.world);
+    reply.privatePolicyUrl = context.world.url + "/PrivacyPolicy.html";
     reply.serverId = "1";
     reply.serverName = "This machine";
     reply.noticeAutoCloseTime = 60;
-    if (const Tables::Table* notices = visit.tables.find("notices"))
+    if (const Tables::Table* notices = context.tables.find("notices"))
         for (const auto& [lang, cells] : notices->rows) reply.noticeList.push_back({lang, cells[1], cells[2]});
 }
 static const Handles<&findServer, Who::Guests> gate;
 
-static void tellVersions(Visit& visit, const CG_Ping_Rqst& request) {
-    GC_Ping_Rspd& reply = visit.answer<GC_Ping_Rspd>();
-    for (const std::string& name : visit.tables.sharedNames())
-        if (const Tables::Table* table = visit.tables.find(name)) reply.configList.push_back({name, table->md5});
+static void tellVersions(Context& context, const CG_Ping_Rqst& request) {
+    GC_Ping_Rspd& reply = context.answer<GC_Ping_Rspd>();
+    for (const std::string& name : context.tables.sharedNames())
+        if (const Tables::Table* table = context.tables.find(name)) reply.configList.push_back({name, table->md5});
 }
 static const Handles<&tellVersions, Who::Guests> ping;
 
-static void sendTables(Visit& visit, const CG_Load_Csv_Rqst& request) {
-    GC_Load_Csv_Rspd& reply = visit.answer<GC_Load_Csv_Rspd>();
+static void sendTables(Context& context, const CG_Load_Csv_Rqst& request) {
+    GC_Load_Csv_Rspd& reply = context.answer<GC_Load_Csv_Rspd>();
     const std::string& list = request.fileNameList;
     for (size_t at = 0; at < list.size();) {
         const size_t end = std::min(list.find('|', at), list.size());
         const std::string name = list.substr(at, end - at);
         at = end + 1;
-        const Tables::Table* table = Tables::isShared(name) ? visit.tables.find(name) : nullptr;
+        const Tables::Table* table = Tables::isShared(name) ? context.tables.find(name) : nullptr;
         const bool isIn = std::ranges::count(reply.fileContentList, name, &ConfigFileContent::fileName) > 0;
         if (table && !isIn) reply.fileContentList.push_back({name, engine::toBase64(table->text)});
     }
 }
 static const Handles<&sendTables, Who::Guests> tables;
 
-static void takeErrorReport(Visit& visit, const CG_Client_Error_Rqst& request) {
-    visit.log("client error, version " + request.ver + ": " + request.err + "\n" + request.stackTrack);
-    visit.answer<GC_Client_Error_Rspd>();
+static void takeErrorReport(Context& context, const CG_Client_Error_Rqst& request) {
+    context.log("client error, version " + request.ver + ": " + request.err + "\n" + request.stackTrack);
+    context.answer<GC_Client_Error_Rspd>();
 }
 static const Handles<&takeErrorReport, Who::Guests> errors;
 
@@ -66,15 +66,15 @@ static bool hasMissedNews(const World::Session& session, int heard) {
     });
 }
 
-static void beat(Visit& visit, const CG_Heartbeat_Rqst& request) {
-    World::Session& session = visit.world.sessions[visit.player->id];
+static void beat(Context& context, const CG_Heartbeat_Rqst& request) {
+    World::Session& session = context.world.sessions[context.player->id];
     if (hasMissedNews(session, request.heartbeat)) session.seenAt = 0;  // he hears all anew
-    GC_Heartbeat_Rspd& reply = visit.answer<GC_Heartbeat_Rspd>();
+    GC_Heartbeat_Rspd& reply = context.answer<GC_Heartbeat_Rspd>();
     reply.heartbeat = std::max(request.heartbeat, 0) % INT_MAX + 1;
     reply.onlineTime = request.onlineTime;
     reply.mailTime = request.mailTime;
-    HeartbeatPart::fill(visit, request, reply);
-    visit.heartbeat = reply.heartbeat;
+    HeartbeatPart::fill(context, request, reply);
+    context.heartbeat = reply.heartbeat;
 }
 static const Handles<&beat> heartbeat;
 

@@ -15,24 +15,25 @@ struct CupRoadBook {
 
 static constexpr const char* road = "gloryroad_mobile";
 
-static void showRoad(Visit& visit, GC_Activity_Data_Rspd& reply) {
+static void showRoad(Context& context, GC_Activity_Data_Rspd& reply) {
     reply.gloryRoad.opening = 1;
-    reply.gloryRoad.rewardList = visit.look<CupRoadBook>(visit.player->id).taken;
+    reply.gloryRoad.rewardList = context.look<CupRoadBook>(context.player->id).taken;
 }
 static const ActivityPart roadPart{&showRoad};
 
-static void collectOnRoad(Visit& visit, const CG_Activity_GloryRoadReward_Rqst& request) {
+static void collectOnRoad(Context& context, const CG_Activity_GloryRoadReward_Rqst& request) {
     const auto refuse = [&](const char* why) {
-        visit.refuse<GC_Activity_GloryRoadReward_Rspd>(EServerError::Refused, why).id = request.id;
+        context.refuse<GC_Activity_GloryRoadReward_Rspd>(EServerError::Refused, why).id = request.id;
     };
-    if (!visit.tables.hasRow(road, request.id) || visit.player->cup < visit.tables.number(road, request.id, "value"))
+    if (!context.tables.hasRow(road, request.id) ||
+        context.player->cup < context.tables.number(road, request.id, "value"))
         return refuse("The road hasn't led you there yet");
-    std::vector<int>& taken = visit.book<CupRoadBook>().taken;
+    std::vector<int>& taken = context.book<CupRoadBook>().taken;
     if (std::ranges::count(taken, request.id) > 0) return refuse("You have collected it already");
     taken.push_back(request.id);
-    GC_Activity_GloryRoadReward_Rspd& reply = visit.answer<GC_Activity_GloryRoadReward_Rspd>();
+    GC_Activity_GloryRoadReward_Rspd& reply = context.answer<GC_Activity_GloryRoadReward_Rspd>();
     reply.id = request.id;
-    const Reward gift = reward(visit, *visit.player, goodsIn(visit, road, request.id, "item_id"));
+    const Reward gift = reward(context, *context.player, goodsIn(context, road, request.id, "item_id"));
     reply.chestId = gift.chestId;
     reply.itemList = gift.items;
 }

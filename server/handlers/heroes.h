@@ -15,18 +15,18 @@ struct HeroBook {
     std::vector<HeroTrial> trials;
     FIELDS(HeroBook, team, trials)
 
-    void begin(Visit& visit);
+    void begin(Context& context);
     int trialLevel(int heroId) const;
     void setTrialLevel(int heroId, int level);
 };
 
 // Whom a new player begins with: one hero of each colour, green first.
-std::vector<int> firstTeam(Visit& visit);
+std::vector<int> firstTeam(Context& context);
 // The player's heroes as they fight; `heroes` instead of his line-up when it isn't empty.
-std::vector<OneHero> heroesOf(Visit& visit, const std::string& playerId, const std::vector<int>& heroes = {});
-void tellHeroes(Visit& visit);
+std::vector<OneHero> heroesOf(Context& context, const std::string& playerId, const std::vector<int>& heroes = {});
+void tellHeroes(Context& context);
 
 // He is on an expedition, and does nothing else until he is back.
-bool isAway(Visit& visit, const std::string& playerId, int heroId);
+bool isAway(Context& context, const std::string& playerId, int heroId);
 
 }  // namespace server

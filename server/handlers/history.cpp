@@ -18,9 +18,9 @@ static std::vector<OneItem> teamOf(const std::vector<OneHero>& heroes) {
     return team;
 }
 
-static FightHistoryItem ticketOf(Visit& visit, const FightEnd& end) {
+static FightHistoryItem ticketOf(Context& context, const FightEnd& end) {
     const FightOutcome& fight = end.fight;
-    const GuildCard own = guildOf(visit, end.player.id), rival = guildOf(visit, fight.rival.userId);
+    const GuildCard own = guildOf(context, end.player.id), rival = guildOf(context, fight.rival.userId);
     FightHistoryItem ticket;
     ticket.fightId = fight.result.fightId;
     ticket.fightTime = fight.endedAt;
@@ -33,7 +33,7 @@ static FightHistoryItem ticketOf(Visit& visit, const FightEnd& end) {
     ticket.guildName = own.name;
     ticket.guildBadge = own.badge;
     ticket.heroList = teamOf(fight.heroes);
-    ticket.activePassport = hasPass(visit, end.player.id);
+    ticket.activePassport = hasPass(context, end.player.id);
     ticket.targetHead = fight.rival.head;
     ticket.targetHeadFrame = fight.rival.headFrame;
     ticket.targetNickName = fight.rival.nickName;
@@ -41,20 +41,20 @@ static FightHistoryItem ticketOf(Visit& visit, const FightEnd& end) {
     ticket.targetGuildName = rival.name;
     ticket.targetGuildBadge = rival.badge;
     ticket.targetHeroList = teamOf(fight.rival.heroes);
-    ticket.targetActivePassport = hasPass(visit, fight.rival.userId);
+    ticket.targetActivePassport = hasPass(context, fight.rival.userId);
     return ticket;
 }
 
-static void keepTicket(Visit& visit, const FightEnd& end) {
+static void keepTicket(Context& context, const FightEnd& end) {
     constexpr size_t most = 20;
-    std::vector<FightHistoryItem>& fights = visit.book<HistoryBook>(end.player.id).fights;
-    fights.insert(fights.begin(), ticketOf(visit, end));
+    std::vector<FightHistoryItem>& fights = context.book<HistoryBook>(end.player.id).fights;
+    fights.insert(fights.begin(), ticketOf(context, end));
     if (fights.size() > most) fights.resize(most);
 }
 static const AtFightEnd keeping{&keepTicket};
 
-static void sendHistory(Visit& visit, const CG_Fight_History_Rqst& request) {
-    visit.answer<GC_Fight_History_Rspd>().historyList = visit.look<HistoryBook>(visit.player->id).fights;
+static void sendHistory(Context& context, const CG_Fight_History_Rqst& request) {
+    context.answer<GC_Fight_History_Rspd>().historyList = context.look<HistoryBook>(context.player->id).fights;
 }
 static const Handles<&sendHistory> history;
 

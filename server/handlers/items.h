@@ -14,7 +14,7 @@ struct ItemBook {
     std::vector<OneItem> items;  // an expireTime or expeditionRemainTime is the Unix second at which that ends
     FIELDS(ItemBook, items)
 
-    void begin(Visit& visit);
+    void begin(Context& context);
     // Null for what he doesn't own.
     OneItem* find(int itemId);
     const OneItem* find(int itemId) const;
@@ -41,20 +41,20 @@ enum class EItemId {
 };
 
 // Gives an amount or a piece as it is, and tells the player. Rewards go by reward(), which also opens them.
-void give(Visit& visit, Player& whose, int itemId, int count, int reason = 0);
+void give(Context& context, Player& whose, int itemId, int count, int reason = 0);
 // False, and he keeps all, when he has fewer.
-bool take(Visit& visit, Player& whose, int itemId, int count);
+bool take(Context& context, Player& whose, int itemId, int count);
 // A piece that ends after so many seconds, or so much later if he has it already. What he owns for good stays.
-void lend(Visit& visit, Player& whose, int itemId, int seconds);
+void lend(Context& context, Player& whose, int itemId, int seconds);
 // It has ended, and he has it no more.
-using AtLoss = Joint<struct ItemLost, Visit&, Player&, int>;
+using AtLoss = Joint<struct ItemLost, Context&, Player&, int>;
 // As the client reads it: times are seconds left.
-OneItem asShown(const Visit& visit, OneItem item);
+OneItem asShown(const Context& context, OneItem item);
 // After a change to one of his pieces.
-void tellItem(Visit& visit, const Player& whose, const OneItem& item);
+void tellItem(Context& context, const Player& whose, const OneItem& item);
 // The whole inventory.
-void tellItems(Visit& visit);
+void tellItems(Context& context);
 
-E_ItemType kindOf(Visit& visit, int itemId);
+E_ItemType kindOf(Context& context, int itemId);
 
 }  // namespace server

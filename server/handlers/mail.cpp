@@ -36,10 +36,10 @@ static bool isDone(const OneMail& mail) {
 }
 
 // What hasn't been collected in time is lost.
-static MailBook& boxOf(Visit& visit, const std::string& playerId) {
-    MailBook& book = visit.book<MailBook>(playerId);
+static MailBook& boxOf(Context& context, const std::string& playerId) {
+    MailBook& book = context.book<MailBook>(playerId);
     std::erase_if(book.mails, [&](const OneMail& mail) {
-        const bool over = mail.expireTime <= visit.seconds();
+        const bool over = mail.expireTime <= context.seconds();
         if (over) book.gone.push_back(mail.mailId);
         return over;
     });
@@ -89,10 +89,10 @@ static void fill(OneMailDetail& text, const std::vector<std::string>& values) {
 }
 
 // A cell holds the whole letter: the first line is its title, the last one who wrote it.
-static std::vector<OneMailDetail> textsIn(Visit& visit, int row) {
+static std::vector<OneMailDetail> textsIn(Context& context, int row) {
     std::vector<OneMailDetail> texts;
     for (const int lang : {10001, 10002, 10003}) {
-        const std::string text = visit.tables.text("letters", row, std::to_string(lang));
+        const std::string text = context.tables.text("letters", row, std::to_string(lang));
         const size_t titleEnd = text.find('\n'), senderAt = text.rfind('\n');
         if (titleEnd == std::string::npos) continue;
         const size_t from = text.find_first_not_of('\n', titleEnd), to = text.find_last_not_of('\n', senderAt) + 1;
@@ -102,24 +102,25 @@ static std::vector<OneMailDetail> textsIn(Visit& visit, int row) {
     return texts;
 }
 
-void post(Visit& visit, const std::string& playerId, const Letter& letter) {
-    const Player* player = visit.find(playerId);
+void post(Context& context, const std::string& playerId, const Letter& letter) {
+    const Player* player = context.find(playerId);
     if (!player || isResident(playerId)) return;
-    std::vector<OneItem> gifts = goodsIn(visit, "letters", letter.row);
+    std::vector<OneItem> gifts = goodsIn(context, "letters", letter.row);
     gifts.insert(gifts.end(), letter.gifts.begin(), letter.gifts.end());
-    for (OneItem& gift : gifts) gift.itemId = chestFor(visit, *player, gift.itemId);
-    gifts = asGiven(visit, *player, gifts);
+    for (OneItem& gift : gifts) gift.itemId = chestFor(context, *player, gift.itemId);
+    gifts = asGiven(context, *player, gifts);
 
     OneMail mail;
-    mail.createTime = visit.seconds();
-    mail.expireTime = visit.seconds() + (letter.days > 0 ? letter.days : visit.tables.parameter(daysOfALetter)) * day;
+    mail.createTime = context.seconds();
+    mail.expireTime =
+        context.seconds() + (letter.days > 0 ? letter.days : context.tables.parameter(daysOfALetter)) * day;
     mail.mailStatus = gifts.empty() ? EMailStatus::Unread : EMailStatus::Unclaimed;
-    mail.detailList = letter.texts.empty() ? textsIn(visit, letter.row) : letter.texts;
+    mail.detailList = letter.texts.empty() ? textsIn(context, letter.row) : letter.texts;
     for (OneMailDetail& text : mail.detailList) fill(text, letter.values);
 
     // What a letter can't show goes into the next one: "From last season's lanterns (2/3)".
     constexpr size_t shown = 4;
-    MailBook& book = boxOf(visit, playerId);
+    MailBook& book = boxOf(context, playerId);
     const size_t letters = std::max<size_t>((gifts.size() + shown - 1) / shown, 1);
     for (size_t number = 1; number <= letters; ++number) {
         OneMail& one = book.mails.emplace_back(mail);
@@ -131,33 +132,33 @@ void post(Visit& visit, const std::string& playerId, const Letter& letter) {
         for (OneMailDetail& text : one.detailList) text.mailTitle += count;
     }
     makeRoom(book);
-    int& changed = visit.book<MailMark>(playerId).changed;
-    changed = std::max(changed + 1, visit.seconds());
+    int& changed = context.book<MailMark>(playerId).changed;
+    changed = std::max(changed + 1, context.seconds());
 }
 
 // Who was away for long gets a letter, too.
-static void welcome(Visit& visit) {
+static void welcome(Context& context) {
     constexpr int greeting = 1, missed = 3, longAway = 7;
-    MailMark& mark = visit.book<MailMark>();
-    const int last = std::exchange(mark.seenDay, visit.day());
-    if (last == 0) post(visit, visit.player->id, {.row = greeting});
-    if (last > 0 && visit.day() - last >= longAway) post(visit, visit.player->id, {.row = missed});
+    MailMark& mark = context.book<MailMark>();
+    const int last = std::exchange(mark.seenDay, context.day());
+    if (last == 0) post(context, context.player->id, {.row = greeting});
+    if (last > 0 && context.day() - last >= longAway) post(context, context.player->id, {.row = missed});
 }
 static const AtLogin welcoming{&welcome};
 
-static void tellOfMail(Visit& visit, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
-    const std::string& id = visit.player->id;
-    if (visit.look<MailMark>(id).seenDay != visit.day()) visit.book<MailMark>(id).seenDay = visit.day();
-    reply.mailTime = visit.look<MailMark>(id).changed;
+static void tellOfMail(Context& context, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
+    const std::string& id = context.player->id;
+    if (context.look<MailMark>(id).seenDay != context.day()) context.book<MailMark>(id).seenDay = context.day();
+    reply.mailTime = context.look<MailMark>(id).changed;
     reply.mailEvent = reply.mailTime != request.mailTime;
 }
 static const HeartbeatPart mailNews{&tellOfMail};
 
 // ---- Reading
 
-static void list(Visit& visit, const CG_Mail_List_Rqst& request) {
-    MailBook& book = boxOf(visit, visit.player->id);
-    GC_Mail_List_Rspd& reply = visit.answer<GC_Mail_List_Rspd>();
+static void list(Context& context, const CG_Mail_List_Rqst& request) {
+    MailBook& book = boxOf(context, context.player->id);
+    GC_Mail_List_Rspd& reply = context.answer<GC_Mail_List_Rspd>();
     reply.mailList = book.mails;
     // Whoever has none needn't lose any.
     if (request.mailId > 0)
@@ -172,24 +173,24 @@ static OneMail* find(MailBook& book, int mailId) {
     return found == book.mails.end() ? nullptr : &*found;
 }
 
-static void read(Visit& visit, const CG_Mail_Read_Rqst& request) {
-    OneMail* mail = find(boxOf(visit, visit.player->id), request.mailId);
+static void read(Context& context, const CG_Mail_Read_Rqst& request) {
+    OneMail* mail = find(boxOf(context, context.player->id), request.mailId);
     if (!mail) {
-        visit.refuse<GC_Mail_Read_Rspd>(EServerError::Refused, "This letter is gone");
+        context.refuse<GC_Mail_Read_Rspd>(EServerError::Refused, "This letter is gone");
         return;
     }
     if (mail->mailStatus == EMailStatus::Unread) mail->mailStatus = EMailStatus::Read;
-    visit.answer<GC_Mail_Read_Rspd>().mailId = request.mailId;
+    context.answer<GC_Mail_Read_Rspd>().mailId = request.mailId;
 }
 static const Handles<&read> reading;
 
-static void claim(Visit& visit, const CG_Mail_Claimed_Rqst& request) {
-    MailBook& book = boxOf(visit, visit.player->id);
+static void claim(Context& context, const CG_Mail_Claimed_Rqst& request) {
+    MailBook& book = boxOf(context, context.player->id);
     if (request.mailId != 0 && !find(book, request.mailId)) {
-        visit.refuse<GC_Mail_Claimed_Rspd>(EServerError::Refused, "This letter is gone");
+        context.refuse<GC_Mail_Claimed_Rspd>(EServerError::Refused, "This letter is gone");
         return;
     }
-    GC_Mail_Claimed_Rspd& reply = visit.answer<GC_Mail_Claimed_Rspd>();
+    GC_Mail_Claimed_Rspd& reply = context.answer<GC_Mail_Claimed_Rspd>();
     std::vector<OneItem> gifts;
     for (OneMail& mail : book.mails) {
         const bool isFull = mail.mailStatus == EMailStatus::Unclaimed;
@@ -199,47 +200,47 @@ static void claim(Visit& visit, const CG_Mail_Claimed_Rqst& request) {
         if (isFull) mail.mailStatus = EMailStatus::Claimed;
         reply.mailList.push_back(mail);
     }
-    reply.itemList = reward(visit, *visit.player, gifts).items;
+    reply.itemList = reward(context, *context.player, gifts).items;
 }
 static const Handles<&claim> claiming;
 
-static void throwAway(Visit& visit, const CG_Mail_Delete_Rqst& request) {
-    MailBook& book = boxOf(visit, visit.player->id);
+static void throwAway(Context& context, const CG_Mail_Delete_Rqst& request) {
+    MailBook& book = boxOf(context, context.player->id);
     const OneMail* mail = find(book, request.mailId);
     if (mail && mail->mailStatus == EMailStatus::Unclaimed) {
-        visit.refuse<GC_Mail_Delete_Rspd>(EServerError::Refused, "There is still something in this letter");
+        context.refuse<GC_Mail_Delete_Rspd>(EServerError::Refused, "There is still something in this letter");
         return;
     }
     std::erase_if(book.mails, [&](const OneMail& one) { return one.mailId == request.mailId; });
-    visit.answer<GC_Mail_Delete_Rspd>().mailId = request.mailId;
+    context.answer<GC_Mail_Delete_Rspd>().mailId = request.mailId;
 }
 static const Handles<&throwAway> throwing;
 
 // ---- To the makers
 
-static void hear(Visit& visit, const CG_User_Feedback_Rqst& request) {
+static void hear(Context& context, const CG_User_Feedback_Rqst& request) {
     constexpr int shortest = 5, longest = 200, pause = 60;
     const int length = engine::utf16Length(request.feedback);
-    MailMark& mark = visit.book<MailMark>();
-    if (length < shortest || length > longest || std::abs(visit.seconds() - mark.wroteAt) < pause) {
-        visit.refuse<GC_User_Feedback_Rspd>(EServerError::Refused, "Please write again in a minute");
+    MailMark& mark = context.book<MailMark>();
+    if (length < shortest || length > longest || std::abs(context.seconds() - mark.wroteAt) < pause) {
+        context.refuse<GC_User_Feedback_Rspd>(EServerError::Refused, "Please write again in a minute");
         return;
     }
-    mark.wroteAt = visit.seconds();
-    visit.log("player " + visit.player->id + " writes, version " + request.ver + ": " + request.feedback);
-    visit.answer<GC_User_Feedback_Rspd>();
+    mark.wroteAt = context.seconds();
+    context.log("player " + context.player->id + " writes, version " + request.ver + ": " + request.feedback);
+    context.answer<GC_User_Feedback_Rspd>();
 }
 static const Handles<&hear> hearing;
 
 // ---- For trying it out
 
 // "mail 3": the letter of that row. "news 100": so many without gifts.
-static void postSome(Visit& visit, const std::string& name, int number, bool& known) {
+static void postSome(Context& context, const std::string& name, int number, bool& known) {
     if (name != "mail" && name != "news") return;
     constexpr int news = 4;
     const int row = name == "mail" ? number : news;
-    known = visit.tables.hasRow("letters", row);
-    for (int i = 0; known && i < (name == "news" ? number : 1); ++i) post(visit, visit.player->id, {.row = row});
+    known = context.tables.hasRow("letters", row);
+    for (int i = 0; known && i < (name == "news" ? number : 1); ++i) post(context, context.player->id, {.row = row});
 }
 static const DebugCommand posting{&postSome};
 

@@ -10,8 +10,8 @@ namespace server {
 
 // A letter to a player. What is in it is his once he takes it out:
 //
-//     post(visit, id, {.row = 2});
-//     post(visit, id, {.row = 5, .values = {"3"}, .gifts = {{60, 20}}});  // "You came in as number {0}"
+//     post(context, id, {.row = 2});
+//     post(context, id, {.row = 5, .values = {"3"}, .gifts = {{60, 20}}});  // "You came in as number {0}"
 struct Letter {
     int row = 0;                       // of server/data/letters.csv: the texts in all languages, and gifts
     std::vector<std::string> values;   // for {0}, {1} and {2} in the texts; players' own words are safe there
@@ -21,6 +21,6 @@ struct Letter {
 };
 
 // He hears of it at once when he plays, else at his next login.
-void post(Visit& visit, const std::string& playerId, const Letter& letter);
+void post(Context& context, const std::string& playerId, const Letter& letter);
 
 }  // namespace server

@@ -28,9 +28,9 @@ struct OpenKinds {
     std::set<std::pair<std::string, EMatchType>> kinds;
 };
 }  // namespace
-static void enterByCommand(Visit& visit, const std::string& name, int type, bool& known) {
+static void enterByCommand(Context& context, const std::string& name, int type, bool& known) {
     if (name != "enter") return;
-    visit.world.running<OpenKinds>().kinds.emplace(visit.player->id, static_cast<EMatchType>(type));
+    context.world.running<OpenKinds>().kinds.emplace(context.player->id, static_cast<EMatchType>(type));
     known = true;
 }
 static const DebugCommand entering{&enterByCommand};
@@ -40,21 +40,21 @@ static void forget(Rooms& rooms, const std::string& playerId) {
 }
 
 // Whoever was found in the last moment and hasn't seen his board yet goes as if he had never come.
-static void endSearch(Visit& visit) {
-    Rooms& rooms = roomsOf(visit);
-    forget(rooms, visit.player->id);
-    if (Room* room = rooms.runningOf(visit.player->id);
-        room && room->seats[room->seatOf(visit.player->id)].presence != Presence::Here)
-        room->leaveEmpty(visit);
+static void endSearch(Context& context) {
+    Rooms& rooms = roomsOf(context);
+    forget(rooms, context.player->id);
+    if (Room* room = rooms.runningOf(context.player->id);
+        room && room->seats[room->seatOf(context.player->id)].presence != Presence::Here)
+        room->leaveEmpty(context);
 }
 
 // One of each colour, from a text that joins them with "_".
-static std::vector<int> chosenHeroes(Visit& visit, const std::string& text) {
+static std::vector<int> chosenHeroes(Context& context, const std::string& text) {
     std::map<int, int> byColour;
     std::istringstream heroes(text);
     for (std::string hero; std::getline(heroes, hero, '_');) {
         const int id = std::atoi(hero.c_str());
-        if (const int colour = visit.tables.number("hero_mobile", id, "colour")) byColour.emplace(colour, id);
+        if (const int colour = context.tables.number("hero_mobile", id, "colour")) byColour.emplace(colour, id);
     }
     std::vector<int> chosen;
     for (const auto& [colour, hero] : byColour) chosen.push_back(hero);
@@ -62,94 +62,94 @@ static std::vector<int> chosenHeroes(Visit& visit, const std::string& text) {
 }
 
 // Empty when he may fight.
-static std::string whyNot(Visit& visit, Search& search) {
+static std::string whyNot(Context& context, Search& search) {
     const KindOfFight* kind = KindOfFight::find(search.type);
     if (!kind) return "There is no such match";
-    if (visit.book<HeroBook>().team.size() < 4) return "Your team needs a hero of each colour";
+    if (context.book<HeroBook>().team.size() < 4) return "Your team needs a hero of each colour";
     if (!kind->mayEnter) search.entry = {};  // nobody checks it
-    const std::string reason = kind->mayEnter ? kind->mayEnter(visit, search.entry) : "";
+    const std::string reason = kind->mayEnter ? kind->mayEnter(context, search.entry) : "";
     std::vector<int> heroes = search.entry.heroes;
     heroes.push_back(search.entry.heroId);
-    if (std::ranges::any_of(heroes, [&](int hero) { return isAway(visit, visit.player->id, hero); }))
+    if (std::ranges::any_of(heroes, [&](int hero) { return isAway(context, context.player->id, hero); }))
         return "This hero is on an expedition";
-    const bool isOpened = visit.world.running<OpenKinds>().kinds.contains({visit.player->id, search.type});
+    const bool isOpened = context.world.running<OpenKinds>().kinds.contains({context.player->id, search.type});
     return isOpened ? "" : reason;
 }
 
 // The fight in which he still is: his search leads back to it. A training waits for nobody.
-static Room* unfinished(Visit& visit) {
-    Room* room = roomsOf(visit).runningOf(visit.player->id);
+static Room* unfinished(Context& context) {
+    Room* room = roomsOf(context).runningOf(context.player->id);
     if (!room || room->type != EMatchType::Training) return room;
-    closeRoom(visit, *room);
+    closeRoom(context, *room);
     return nullptr;
 }
 
 // Whose rival never came has waited already.
-static int64_t waitsSince(Visit& visit) {
-    Rooms& rooms = roomsOf(visit);
+static int64_t waitsSince(Context& context) {
+    Rooms& rooms = roomsOf(context);
     for (const Search& one : rooms.searches)
-        if (const Room* met = rooms.find(one.roomKey, visit.player->id); met && one.playerId == visit.player->id)
-            return met->state == RoomState::Void ? one.since : visit.now;
-    return visit.now;
+        if (const Room* met = rooms.find(one.roomKey, context.player->id); met && one.playerId == context.player->id)
+            return met->state == RoomState::Void ? one.since : context.now;
+    return context.now;
 }
 
-static void startSearch(Visit& visit, const CG_Match_Register_Rqst& request) {
-    Search search{.playerId = visit.player->id, .since = waitsSince(visit), .askedAt = visit.now};
-    endSearch(visit);
-    if (const Room* running = unfinished(visit)) {
+static void startSearch(Context& context, const CG_Match_Register_Rqst& request) {
+    Search search{.playerId = context.player->id, .since = waitsSince(context), .askedAt = context.now};
+    endSearch(context);
+    if (const Room* running = unfinished(context)) {
         search.type = running->type;
-        search.entry = running->seats[running->seatOf(visit.player->id)].entry;
+        search.entry = running->seats[running->seatOf(context.player->id)].entry;
         search.roomKey = running->key;
     } else {
         search.type = request.matchType;
         search.entry = {
-            .heroId = request.heroId, .spot = request.params1, .heroes = chosenHeroes(visit, request.params2)};
-        if (const std::string reason = whyNot(visit, search); !reason.empty()) {
-            visit.refuse<GC_Match_Register_Rspd>(EFightError::No, reason);
+            .heroId = request.heroId, .spot = request.params1, .heroes = chosenHeroes(context, request.params2)};
+        if (const std::string reason = whyNot(context, search); !reason.empty()) {
+            context.refuse<GC_Match_Register_Rspd>(EFightError::No, reason);
             return;
         }
     }
-    Rooms& rooms = roomsOf(visit);
-    search.key = "match-" + std::to_string(visit.now) + "-" + std::to_string(++rooms.lastKey);
+    Rooms& rooms = roomsOf(context);
+    search.key = "match-" + std::to_string(context.now) + "-" + std::to_string(++rooms.lastKey);
     rooms.searches.push_back(search);
-    GC_Match_Register_Rspd& reply = visit.answer<GC_Match_Register_Rspd>();
+    GC_Match_Register_Rspd& reply = context.answer<GC_Match_Register_Rspd>();
     reply.matchKey = search.key;
     reply.matchTime = searchSeconds;
 }
 static const Handles<&startSearch> search;
 
 // Who looks for the same, and has come as far; of those whoever waits for this one, or else has waited longest.
-static Search* rivalFor(Visit& visit, const Search& search) {
+static Search* rivalFor(Context& context, const Search& search) {
     Search* best = nullptr;
     const auto distance = [&](const Search& one) {
         return std::pair(one.chosen != search.key, std::abs(one.entry.stage - search.entry.stage));
     };
-    for (Search& one : roomsOf(visit).searches) {
+    for (Search& one : roomsOf(context).searches) {
         const bool fits = one.playerId != search.playerId && one.type == search.type &&
                           one.entry.pool == search.entry.pool && one.roomKey.empty() &&
-                          visit.now - one.askedAt < patience;
+                          context.now - one.askedAt < patience;
         if (fits && (!best || distance(one) < distance(*best))) best = &one;
     }
     return best;
 }
 
 // Two meet when each has asked while the other one was there, so nobody is led to somebody who has just gone.
-static void findRival(Visit& visit, Search& search) {
+static void findRival(Context& context, Search& search) {
     const KindOfFight* kind = KindOfFight::find(search.type);
-    if (kind && kind->isAlone) return openRoom(visit, search, nullptr).keep(visit);
-    Search* rival = rivalFor(visit, search);
+    if (kind && kind->isAlone) return openRoom(context, search, nullptr).keep(context);
+    Search* rival = rivalFor(context, search);
     search.chosen = rival ? rival->key : "";
-    if (rival && rival->chosen == search.key) return openRoom(visit, search, rival).keep(visit);
+    if (rival && rival->chosen == search.key) return openRoom(context, search, rival).keep(context);
     // A bot waits a moment longer when somebody has just come.
-    const int64_t alone = visit.tables.parameter(secondsAlone) * 1000 + (rival ? 2'000 : 0);
-    if (visit.now - search.since >= alone) openRoom(visit, search, nullptr).keep(visit);
+    const int64_t alone = context.tables.parameter(secondsAlone) * 1000 + (rival ? 2'000 : 0);
+    if (context.now - search.since >= alone) openRoom(context, search, nullptr).keep(context);
 }
 
-static void tellRival(Visit& visit, Room& room, GC_Match_Result_Rspd& reply) {
-    const int seat = room.seatOf(visit.player->id);
-    room.seats[seat].seenAt = visit.now;
+static void tellRival(Context& context, Room& room, GC_Match_Result_Rspd& reply) {
+    const int seat = room.seatOf(context.player->id);
+    room.seats[seat].seenAt = context.now;
     const Seat& rival = room.seats[1 - seat];
-    const GuildCard guild = guildOf(visit, rival.fighter.userId);
+    const GuildCard guild = guildOf(context, rival.fighter.userId);
     reply.matchResult = 1;
     reply.matchUserId = rival.fighter.userId;
     reply.roomKey = room.key;
@@ -164,36 +164,36 @@ static void tellRival(Visit& visit, Room& room, GC_Match_Result_Rspd& reply) {
     reply.matchType = room.type;
 }
 
-static void askForRival(Visit& visit, const CG_Match_Result_Rqst& request) {
-    Rooms& rooms = roomsOf(visit);
+static void askForRival(Context& context, const CG_Match_Result_Rqst& request) {
+    Rooms& rooms = roomsOf(context);
     // Friends have the key of their room. Nobody takes the place of one who doesn't come.
-    if (Room* agreed = rooms.find(request.matchKey, visit.player->id)) {
-        GC_Match_Result_Rspd& reply = visit.answer<GC_Match_Result_Rspd>();
+    if (Room* agreed = rooms.find(request.matchKey, context.player->id)) {
+        GC_Match_Result_Rspd& reply = context.answer<GC_Match_Result_Rspd>();
         reply.matchResult = 1;
-        if (agreed->runs()) tellRival(visit, *agreed, reply);
+        if (agreed->runs()) tellRival(context, *agreed, reply);
         return;
     }
     const auto mine = std::ranges::find_if(rooms.searches, [&](const Search& one) {
-        return one.key == request.matchKey && one.playerId == visit.player->id;
+        return one.key == request.matchKey && one.playerId == context.player->id;
     });
     if (mine == rooms.searches.end()) {
         // Without a rival the search ends; an error would leave its window open.
-        visit.answer<GC_Match_Result_Rspd>().matchResult = 1;
+        context.answer<GC_Match_Result_Rspd>().matchResult = 1;
         return;
     }
-    mine->askedAt = visit.now;
+    mine->askedAt = context.now;
     // The other one may have called off meanwhile.
-    const Room* met = rooms.find(mine->roomKey, visit.player->id);
+    const Room* met = rooms.find(mine->roomKey, context.player->id);
     if (met && met->state == RoomState::Void) mine->roomKey.clear();
-    if (mine->roomKey.empty()) findRival(visit, *mine);
-    GC_Match_Result_Rspd& reply = visit.answer<GC_Match_Result_Rspd>();
-    if (Room* room = rooms.find(mine->roomKey, visit.player->id)) tellRival(visit, *room, reply);
+    if (mine->roomKey.empty()) findRival(context, *mine);
+    GC_Match_Result_Rspd& reply = context.answer<GC_Match_Result_Rspd>();
+    if (Room* room = rooms.find(mine->roomKey, context.player->id)) tellRival(context, *room, reply);
 }
 static const Handles<&askForRival> matchResult;
 
-static void stopSearch(Visit& visit, const CG_Match_Cancel_Rqst& request) {
-    endSearch(visit);
-    visit.answer<GC_Match_Cancel_Rspd>();
+static void stopSearch(Context& context, const CG_Match_Cancel_Rqst& request) {
+    endSearch(context);
+    context.answer<GC_Match_Cancel_Rspd>();
 }
 static const Handles<&stopSearch> cancel;
 
@@ -203,36 +203,37 @@ static bool isLeft(const Room& room, int64_t now) {
     return room.type == EMatchType::Training && now - room.seats[0].seenAt > longestLook;
 }
 
-bool isBusy(Visit& visit, const std::string& playerId) {
-    const Rooms& rooms = roomsOf(visit);
+bool isBusy(Context& context, const std::string& playerId) {
+    const Rooms& rooms = roomsOf(context);
     const auto looks = [&](const Search& one) {
-        return one.playerId == playerId && one.roomKey.empty() && visit.now - one.askedAt < patience;
+        return one.playerId == playerId && one.roomKey.empty() && context.now - one.askedAt < patience;
     };
     // Residents fight without a client, so their rooms aren't found by who is there.
     const auto fights = [&](const auto& room) {
         const auto sits = [&](const Seat& seat) { return seat.fighter.userId == playerId; };
-        return room->runs() && !room->isOpening && !isLeft(*room, visit.now) && std::ranges::any_of(room->seats, sits);
+        return room->runs() && !room->isOpening && !isLeft(*room, context.now) &&
+               std::ranges::any_of(room->seats, sits);
     };
     return std::ranges::any_of(rooms.rooms, fights) || std::ranges::any_of(rooms.searches, looks);
 }
 
-std::string inviteToFight(Visit& visit, const std::string& playerId, const std::string& friendId, EMatchType type) {
-    if (isBusy(visit, playerId) || isBusy(visit, friendId)) return "";
+std::string inviteToFight(Context& context, const std::string& playerId, const std::string& friendId, EMatchType type) {
+    if (isBusy(context, playerId) || isBusy(context, friendId)) return "";
     for (const std::string& id : {playerId, friendId}) {
-        forget(roomsOf(visit), id);
-        if (const Room* left = roomsOf(visit).runningOf(id)) closeRoom(visit, *left);
+        forget(roomsOf(context), id);
+        if (const Room* left = roomsOf(context).runningOf(id)) closeRoom(context, *left);
     }
     Search host{.playerId = playerId, .type = type}, guest{.playerId = friendId, .type = type};
-    Room& room = openRoom(visit, host, &guest);
+    Room& room = openRoom(context, host, &guest);
     room.isFriendly = true;
-    room.keep(visit);
+    room.keep(context);
     return room.key;
 }
 
-bool isExpected(Visit& visit, const std::string& playerId, const std::string& key) {
-    const Room* room = roomsOf(visit).find(key, playerId);
+bool isExpected(Context& context, const std::string& playerId, const std::string& key) {
+    const Room* room = roomsOf(context).find(key, playerId);
     const bool isInvited = room && room->seats[room->seatOf(playerId)].presence == Presence::Invited;
-    return isInvited && (room->runs() || !isBusy(visit, playerId));  // who has gone elsewhere meanwhile stays there
+    return isInvited && (room->runs() || !isBusy(context, playerId));  // who has gone elsewhere meanwhile stays there
 }
 
 }  // namespace server

@@ -56,42 +56,43 @@ static std::string bookOf(const std::string& orderId) {
     return "order " + orderId;
 }
 
-static E_ShopType shopTypeOf(Visit& visit, int shopId) {
-    return static_cast<E_ShopType>(visit.tables.number(shopRows, shopId, "shop_type"));
+static E_ShopType shopTypeOf(Context& context, int shopId) {
+    return static_cast<E_ShopType>(context.tables.number(shopRows, shopId, "shop_type"));
 }
 
 // ---- What can be bought so often only
 
-static int periodOf(Visit& visit, int shopId, int second) {
-    const int days = visit.tables.number(packages, shopId, "period");
+static int periodOf(Context& context, int shopId, int second) {
+    const int days = context.tables.number(packages, shopId, "period");
     return days > 0 ? beginOf(days * day, second) : 0;
 }
 
-int timesBought(Visit& visit, const std::string& playerId, int shopId) {
-    const std::vector<Bought>& all = visit.look<PayerBook>(playerId).bought;
+int timesBought(Context& context, const std::string& playerId, int shopId) {
+    const std::vector<Bought>& all = context.look<PayerBook>(playerId).bought;
     const auto found = std::ranges::find(all, shopId, &Bought::shopId);
-    const int now = visit.seconds();
-    const bool isPresent = found != all.end() && found->period >= periodOf(visit, shopId, now) && found->period <= now;
+    const int now = context.seconds();
+    const bool isPresent =
+        found != all.end() && found->period >= periodOf(context, shopId, now) && found->period <= now;
     return isPresent ? found->count : 0;
 }
 
-bool isSoldOut(Visit& visit, const std::string& playerId, int shopId) {
-    const int limit = visit.tables.number(packages, shopId, "limit");
-    return limit > 0 && timesBought(visit, playerId, shopId) >= limit;
+bool isSoldOut(Context& context, const std::string& playerId, int shopId) {
+    const int limit = context.tables.number(packages, shopId, "limit");
+    return limit > 0 && timesBought(context, playerId, shopId) >= limit;
 }
 
 // What he ordered before doesn't count any more either, whenever he pays.
-void forgetBought(Visit& visit, const std::string& playerId, int shopId) {
-    std::vector<Bought>& all = visit.book<PayerBook>(playerId).bought;
+void forgetBought(Context& context, const std::string& playerId, int shopId) {
+    std::vector<Bought>& all = context.book<PayerBook>(playerId).bought;
     std::erase_if(all, [&](const Bought& one) { return one.shopId == shopId; });
-    all.push_back({shopId, 0, visit.seconds()});
+    all.push_back({shopId, 0, context.seconds()});
 }
 
 // It counts for the day on which he ordered it, though he may have paid after midnight.
-static void countBought(Visit& visit, const std::string& playerId, const OrderBook& order) {
-    if (!visit.tables.hasRow(packages, order.shopId)) return;
-    const int period = periodOf(visit, order.shopId, order.created);
-    std::vector<Bought>& all = visit.book<PayerBook>(playerId).bought;
+static void countBought(Context& context, const std::string& playerId, const OrderBook& order) {
+    if (!context.tables.hasRow(packages, order.shopId)) return;
+    const int period = periodOf(context, order.shopId, order.created);
+    std::vector<Bought>& all = context.book<PayerBook>(playerId).bought;
     const auto found = std::ranges::find(all, order.shopId, &Bought::shopId);
     if (found == all.end())
         all.push_back({order.shopId, 1, period});
@@ -101,42 +102,45 @@ static void countBought(Visit& visit, const std::string& playerId, const OrderBo
         ++found->count;
 }
 
-int orderedAt(Visit& visit, const std::string& playerId) {
-    return visit.look<PayerBook>(playerId).orderedAt;
+int orderedAt(Context& context, const std::string& playerId) {
+    return context.look<PayerBook>(playerId).orderedAt;
 }
 
 // ---- The order
 
 // Numbers begin anew with a new players' file, and the store's ledger still has the old ones.
-static std::string newOrderId(Visit& visit) {
+static std::string newOrderId(Context& context) {
     constexpr char letters[] = "abcdefghijklmnopqrstuvwxyz";
-    std::string id = std::to_string(visit.lists.next("order")) + "-";
-    for (int i = 0; i < 8; ++i) id += letters[visit.world.chance() % 26];
+    std::string id = std::to_string(context.lists.next("order")) + "-";
+    for (int i = 0; i < 8; ++i) id += letters[context.world.chance() % 26];
     return id;
 }
 
-static std::string nameOf(Visit& visit, int shopId) {
-    const std::string name = visit.tables.text(packages, shopId, "name");
+static std::string nameOf(Context& context, int shopId) {
+    const std::string name = context.tables.text(packages, shopId, "name");
     if (!name.empty()) return name;
-    const std::string item = visit.tables.text("item_mobile", visit.tables.number(shopRows, shopId, "item_id"), "name");
-    return visit.tables.text(shopRows, shopId, "item_sum") + " " + visit.tables.translate(item, visit.player->lang);
+    const std::string item =
+        context.tables.text("item_mobile", context.tables.number(shopRows, shopId, "item_id"), "name");
+    return context.tables.text(shopRows, shopId, "item_sum") + " " +
+           context.tables.translate(item, context.player->lang);
 }
 
 // What has left the tables, or a part of it, can't be given.
-static bool isComplete(Visit& visit, int shopId) {
-    const Product* product = ProductEntry::find(shopTypeOf(visit, shopId));
-    const std::vector<OneItem> goods = product ? product->goods(visit, shopId) : inShopRow(visit, shopId);
-    return !goods.empty() && std::ranges::all_of(goods, [&](const OneItem& one) { return canGive(visit, one.itemId); });
+static bool isComplete(Context& context, int shopId) {
+    const Product* product = ProductEntry::find(shopTypeOf(context, shopId));
+    const std::vector<OneItem> goods = product ? product->goods(context, shopId) : inShopRow(context, shopId);
+    return !goods.empty() &&
+           std::ranges::all_of(goods, [&](const OneItem& one) { return canGive(context, one.itemId); });
 }
 
-static std::string whyNotSold(Visit& visit, int shopId) {
-    const Product* product = ProductEntry::find(shopTypeOf(visit, shopId));
+static std::string whyNotSold(Context& context, int shopId) {
+    const Product* product = ProductEntry::find(shopTypeOf(context, shopId));
     const bool isForMoney =
-        product && !visit.tables.text(shopRows, shopId, "google_id").empty() && isComplete(visit, shopId);
-    return isForMoney ? product->refusal(visit, *visit.player, shopId) : "This isn't for sale";
+        product && !context.tables.text(shopRows, shopId, "google_id").empty() && isComplete(context, shopId);
+    return isForMoney ? product->refusal(context, *context.player, shopId) : "This isn't for sale";
 }
 
-static bool settlePaid(Visit& visit, const std::vector<Payment>& payments);
+static bool settlePaid(Context& context, const std::vector<Payment>& payments);
 
 // So many are looked for in the store's ledger; whoever pays an older one still gets it by the store's proof.
 static void addOpen(std::vector<std::string>& open, const std::string& id, const std::vector<Payment>& payments) {
@@ -146,38 +150,38 @@ static void addOpen(std::vector<std::string>& open, const std::string& id, const
     if (open.size() > most) open.erase(std::ranges::find_if(open, isUnpaid));
 }
 
-static void order(Visit& visit, const CG_Pay_Order_Rqst& request) {
-    const std::string productId = visit.tables.text(shopRows, request.shopId, "google_id");
-    std::string why = whyNotSold(visit, request.shopId);
-    const std::vector<Payment> payments = engine::StoreLedger(visit.options.ledger).payments();
+static void order(Context& context, const CG_Pay_Order_Rqst& request) {
+    const std::string productId = context.tables.text(shopRows, request.shopId, "google_id");
+    std::string why = whyNotSold(context, request.shopId);
+    const std::vector<Payment> payments = engine::StoreLedger(context.options.ledger).payments();
     // He may have paid for it without anybody's hearing of it yet, and would pay for the same again.
     if (why.empty()) {
         std::vector<Payment> same = payments;
         std::erase_if(same, [&](const Payment& one) { return one.product != productId; });
-        if (settlePaid(visit, same)) why = whyNotSold(visit, request.shopId);
+        if (settlePaid(context, same)) why = whyNotSold(context, request.shopId);
     }
     if (!why.empty()) {
         // He may have seen an older offer.
-        tellActivities(visit);
-        sendShopCatalogue(visit);
-        visit.refuse<GC_Pay_Order_Rspd>(EServerError::Refused, why);
+        tellActivities(context);
+        sendShopCatalogue(context);
+        context.refuse<GC_Pay_Order_Rspd>(EServerError::Refused, why);
         return;
     }
-    const std::string id = newOrderId(visit);
-    OrderBook& book = visit.book<OrderBook>(bookOf(id));
-    book.player = visit.player->id;
+    const std::string id = newOrderId(context);
+    OrderBook& book = context.book<OrderBook>(bookOf(id));
+    book.player = context.player->id;
     book.productId = productId;
     book.shopId = request.shopId;
-    book.amount = visit.tables.number(shopRows, request.shopId, "cost");
+    book.amount = context.tables.number(shopRows, request.shopId, "cost");
     book.orderFrom = request.orderFrom;
-    book.created = visit.seconds();
-    addOpen(visit.book<PayerBook>().open, id, payments);
+    book.created = context.seconds();
+    addOpen(context.book<PayerBook>().open, id, payments);
 
-    GC_Pay_Order_Rspd& reply = visit.answer<GC_Pay_Order_Rspd>();
+    GC_Pay_Order_Rspd& reply = context.answer<GC_Pay_Order_Rspd>();
     reply.gameOrderId = id;
     reply.productId = productId;
-    reply.productName = nameOf(visit, request.shopId);
-    reply.shopType = visit.tables.number(shopRows, request.shopId, "shop_type");
+    reply.productName = nameOf(context, request.shopId);
+    reply.shopType = context.tables.number(shopRows, request.shopId, "shop_type");
     reply.amount = book.amount;
 }
 static const Handles<&order> ordering;
@@ -202,33 +206,33 @@ static std::unique_ptr<HttpMsgRspdBase> receipt(const std::string& id, const Ord
     return reply;
 }
 
-static void settle(Visit& visit, const std::string& id, const Payment& payment) {
-    OrderBook& order = visit.book<OrderBook>(bookOf(id));
-    Player* payer = visit.find(order.player);
+static void settle(Context& context, const std::string& id, const Payment& payment) {
+    OrderBook& order = context.book<OrderBook>(bookOf(id));
+    Player* payer = context.find(order.player);
     if (!payer) throw std::runtime_error("nobody has made order " + id);
-    PayerBook& book = visit.book<PayerBook>(payer->id);
+    PayerBook& book = context.book<PayerBook>(payer->id);
     std::erase(book.open, id);
     book.orderedAt = order.created;
-    countBought(visit, payer->id, order);
+    countBought(context, payer->id, order);
 
-    Answers before = std::exchange(visit.answers, {});
-    const Product* product = ProductEntry::find(shopTypeOf(visit, order.shopId));
-    const Reward came =
-        product ? product->deliver(visit, *payer, order.shopId) : reward(visit, *payer, inShopRow(visit, order.shopId));
-    order.settled = visit.seconds();
+    Answers before = std::exchange(context.answers, {});
+    const Product* product = ProductEntry::find(shopTypeOf(context, order.shopId));
+    const Reward came = product ? product->deliver(context, *payer, order.shopId)
+                                : reward(context, *payer, inShopRow(context, order.shopId));
+    order.settled = context.seconds();
     order.purchase = payment.purchase;
     order.chestId = came.chestId;
     order.items = came.items;
-    const bool isHere = visit.player && payer->id == visit.player->id;
+    const bool isHere = context.player && payer->id == context.player->id;
     (isHere ? book.told : book.untold).push_back(id);
     if (isHere) {
-        tellActivities(visit);
-        sendShopCatalogue(visit);
+        tellActivities(context);
+        sendShopCatalogue(context);
     }
-    Answers news = std::exchange(visit.answers, std::move(before));
+    Answers news = std::exchange(context.answers, std::move(before));
     const auto goods = std::stable_partition(news.begin(), news.end(), std::not_fn(&isGoods));
     if (isHere) news.insert(order.chestId != 0 ? goods : news.end(), receipt(id, order));
-    std::ranges::move(news, std::back_inserter(visit.answers));
+    std::ranges::move(news, std::back_inserter(context.answers));
 }
 
 namespace {
@@ -238,63 +242,63 @@ struct WaitingOrders {
 }  // namespace
 
 // Until all of it is in the tables again. His client goes on asking meanwhile, as for any payment that isn't heard of.
-static bool mustWait(Visit& visit, const std::string& id, const OrderBook& order) {
-    if (isComplete(visit, order.shopId)) return false;
-    if (visit.world.running<WaitingOrders>().told.insert(id).second)
-        visit.log("order " + id + " is paid, and waits until the tables have " + std::to_string(order.shopId) +
-                  " of the shop again, with all that is in it");
+static bool mustWait(Context& context, const std::string& id, const OrderBook& order) {
+    if (isComplete(context, order.shopId)) return false;
+    if (context.world.running<WaitingOrders>().told.insert(id).second)
+        context.log("order " + id + " is paid, and waits until the tables have " + std::to_string(order.shopId) +
+                    " of the shop again, with all that is in it");
     return true;
 }
 
-static bool settlePaid(Visit& visit, const std::vector<Payment>& payments) {
+static bool settlePaid(Context& context, const std::vector<Payment>& payments) {
     bool any = false;
-    for (const std::string& id : std::vector(visit.look<PayerBook>(visit.player->id).open)) {
+    for (const std::string& id : std::vector(context.look<PayerBook>(context.player->id).open)) {
         const auto paid = std::ranges::find(payments, id, &Payment::order);
-        const OrderBook& order = visit.look<OrderBook>(bookOf(id));
-        if (paid == payments.end() || paid->product != order.productId || mustWait(visit, id, order)) continue;
-        settle(visit, id, *paid);
+        const OrderBook& order = context.look<OrderBook>(bookOf(id));
+        if (paid == payments.end() || paid->product != order.productId || mustWait(context, id, order)) continue;
+        settle(context, id, *paid);
         any = true;
     }
     return any;
 }
 
 // What is paid and hasn't been settled, and what he was given while he couldn't see it.
-static bool settleAll(Visit& visit, const std::vector<Payment>& payments) {
-    const bool isUntold = !visit.look<PayerBook>(visit.player->id).untold.empty();
+static bool settleAll(Context& context, const std::vector<Payment>& payments) {
+    const bool isUntold = !context.look<PayerBook>(context.player->id).untold.empty();
     if (isUntold) {
-        PayerBook& book = visit.book<PayerBook>();
+        PayerBook& book = context.book<PayerBook>();
         for (const std::string& id : book.untold)
-            visit.answers.push_back(receipt(id, visit.look<OrderBook>(bookOf(id))));
+            context.answers.push_back(receipt(id, context.look<OrderBook>(bookOf(id))));
         std::ranges::move(std::exchange(book.untold, {}), std::back_inserter(book.told));
     }
-    return settlePaid(visit, payments) || isUntold;
+    return settlePaid(context, payments) || isUntold;
 }
 
-static void confirm(Visit& visit, const CG_Pay_Balance_Rqst& request) {
+static void confirm(Context& context, const CG_Pay_Balance_Rqst& request) {
     const auto refuse = [&](EPayError code) {
-        GC_Pay_Balance_Rspd& reply = visit.refuse<GC_Pay_Balance_Rspd>(code, "");
+        GC_Pay_Balance_Rspd& reply = context.refuse<GC_Pay_Balance_Rspd>(code, "");
         reply.purchase = request.purchase;
         reply.productId = request.productId;
     };
-    const std::vector<Payment> payments = engine::StoreLedger(visit.options.ledger).payments();
+    const std::vector<Payment> payments = engine::StoreLedger(context.options.ledger).payments();
     if (request.purchase.empty()) {
-        if (!settleAll(visit, payments)) refuse(EPayError::NotPaid);
+        if (!settleAll(context, payments)) refuse(EPayError::NotPaid);
         return;
     }
     const auto paid = std::ranges::find(payments, request.purchase, &Payment::purchase);
     if (paid == payments.end() || paid->product != request.productId) return refuse(EPayError::NotPaid);
-    const OrderBook& order = visit.look<OrderBook>(bookOf(paid->order));
-    const bool isMine = order.player == visit.player->id;
+    const OrderBook& order = context.look<OrderBook>(bookOf(paid->order));
+    const bool isMine = order.player == context.player->id;
     const bool isSettled = order.settled != 0;
-    if (order.productId != paid->product || (!isSettled && mustWait(visit, paid->order, order)))
+    if (order.productId != paid->product || (!isSettled && mustWait(context, paid->order, order)))
         return refuse(EPayError::NotPaid);
-    if (!isSettled) settle(visit, paid->order, *paid);
+    if (!isSettled) settle(context, paid->order, *paid);
     if (isMine && !isSettled) return;
     // Given to him before, and his client never heard of it.
-    PayerBook& book = visit.book<PayerBook>();
+    PayerBook& book = context.book<PayerBook>();
     if (isMine && std::erase(book.untold, paid->order) > 0) {
         book.told.push_back(paid->order);
-        visit.answers.push_back(receipt(paid->order, order));
+        context.answers.push_back(receipt(paid->order, order));
         return;
     }
     refuse(EPayError::SettledBefore);
@@ -304,9 +308,9 @@ static const Handles<&confirm> confirming;
 // ---- Whether he has seen what came
 
 // An order that was called off stays open for ever.
-static bool mayBePaid(Visit& visit) {
-    const std::vector<std::string>& open = visit.look<PayerBook>(visit.player->id).open;
-    return !open.empty() && visit.seconds() - visit.look<OrderBook>(bookOf(open.back())).created < day;
+static bool mayBePaid(Context& context) {
+    const std::vector<std::string>& open = context.look<PayerBook>(context.player->id).open;
+    return !open.empty() && context.seconds() - context.look<OrderBook>(bookOf(open.back())).created < day;
 }
 
 static void tellAnew(PayerBook& book) {
@@ -316,10 +320,10 @@ static void tellAnew(PayerBook& book) {
 
 // His client goes on asking: the answers before this one have reached it. Only a heartbeat isn't sent again when its
 // answer is lost, and the next answer has the same number then.
-static void noteSeen(Visit& visit, int heartbeat) {
-    const PayerBook& known = visit.look<PayerBook>(visit.player->id);
+static void noteSeen(Context& context, int heartbeat) {
+    const PayerBook& known = context.look<PayerBook>(context.player->id);
     if (!known.told.empty()) {
-        PayerBook& book = visit.book<PayerBook>();
+        PayerBook& book = context.book<PayerBook>();
         if (std::exchange(book.toldBy, 0) == heartbeat) {
             book.told.resize(static_cast<size_t>(book.toldThere));
             tellAnew(book);
@@ -327,17 +331,17 @@ static void noteSeen(Visit& visit, int heartbeat) {
         book.told.clear();
     }
     // The store's news may be lost, and his client asks for a while only what became of a payment.
-    if (known.untold.empty() && !mayBePaid(visit)) return;
-    if (!settleAll(visit, engine::StoreLedger(visit.options.ledger).payments())) return;
-    PayerBook& book = visit.book<PayerBook>();
+    if (known.untold.empty() && !mayBePaid(context)) return;
+    if (!settleAll(context, engine::StoreLedger(context.options.ledger).payments())) return;
+    PayerBook& book = context.book<PayerBook>();
     book.toldBy = heartbeat;
     book.toldThere = static_cast<int>(book.told.size());
 }
 static const AtHeartbeat seeing{&noteSeen};
 
 // His game has ended before.
-static void tellAgain(Visit& visit, GC_User_Login_Rspd&) {
-    if (!visit.look<PayerBook>(visit.player->id).told.empty()) tellAnew(visit.book<PayerBook>());
+static void tellAgain(Context& context, GC_User_Login_Rspd&) {
+    if (!context.look<PayerBook>(context.player->id).told.empty()) tellAnew(context.book<PayerBook>());
 }
 static const LoginPart comingBack{&tellAgain};
 

@@ -7,28 +7,28 @@
 // What anybody may see of a player whom he meets in a list, a chat or a fight.
 namespace server {
 
-static void showCard(Visit& visit, const CG_User_DetailData_Rqst& request) {
-    const Player& whose = visit.look<Player>(request.userId);
+static void showCard(Context& context, const CG_User_DetailData_Rqst& request) {
+    const Player& whose = context.look<Player>(request.userId);
     if (whose.id.empty()) {
-        visit.refuse<GC_User_DetailData_Rspd>(EServerError::Refused, "There is no such player");
+        context.refuse<GC_User_DetailData_Rspd>(EServerError::Refused, "There is no such player");
         return;
     }
-    const GuildCard guild = guildOf(visit, whose.id);
+    const GuildCard guild = guildOf(context, whose.id);
     // Residents answer the door at any time of the day, as the list of friends says.
-    const int seen = visit.secondsAway(whose), away = isResident(whose.id) && seen < day ? 0 : seen;
-    GC_User_DetailData_Rspd& card = visit.answer<GC_User_DetailData_Rspd>();
+    const int seen = context.secondsAway(whose), away = isResident(whose.id) && seen < day ? 0 : seen;
+    GC_User_DetailData_Rspd& card = context.answer<GC_User_DetailData_Rspd>();
     card.nickName = whose.nickName;
     card.head = whose.head;
     card.headFrame = whose.headFrame;
     card.cup = whose.cup;
     card.rank = whose.rank;
     card.level = whose.level;
-    card.heroList = heroesOf(visit, whose.id);
+    card.heroList = heroesOf(context, whose.id);
     card.guildId = guild.id;
     card.guildName = guild.name;
     card.guildBadge = guild.badge;
-    card.onlineTime = away > 0 ? visit.seconds() - away : 0;
-    PlayerCardPart::fill(visit, whose, card);
+    card.onlineTime = away > 0 ? context.seconds() - away : 0;
+    PlayerCardPart::fill(context, whose, card);
 }
 static const Handles<&showCard> card;
 

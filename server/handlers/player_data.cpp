@@ -2,9 +2,9 @@
 
 namespace server {
 
-void tellPlayerData(Visit& visit) {
-    const Player& player = *visit.player;
-    GC_User_Data_Rspd& reply = visit.answer<GC_User_Data_Rspd>();
+void tellPlayerData(Context& context) {
+    const Player& player = *context.player;
+    GC_User_Data_Rspd& reply = context.answer<GC_User_Data_Rspd>();
     reply.nickName = player.nickName;
     reply.head = player.head;
     reply.headFrame = player.headFrame;
@@ -17,16 +17,16 @@ void tellPlayerData(Visit& visit) {
     reply.rankMax = player.rankMax;
     reply.guildCoin = player.guildCoin;
     reply.runeData = player.runes;
-    const int limit = runeRoom(visit, player);
+    const int limit = runeRoom(context, player);
     reply.runeData.spriteGreenLimit = reply.runeData.spriteRedLimit = limit;
     reply.runeData.spriteBlueLimit = reply.runeData.spriteYellowLimit = limit;
-    PlayerDataPart::fill(visit, reply);
+    PlayerDataPart::fill(context, reply);
 }
 
 static const AtLogin whoHeIs{&tellPlayerData, -10};
 
-static void sendPlayerData(Visit& visit, const CG_User_Data_Rqst& request) {
-    tellPlayerData(visit);
+static void sendPlayerData(Context& context, const CG_User_Data_Rqst& request) {
+    tellPlayerData(context);
 }
 static const Handles<&sendPlayerData> data;
 

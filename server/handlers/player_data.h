@@ -13,62 +13,62 @@ struct GC_User_DetailData_Rspd;
 namespace server {
 
 // The player's whole record, as the client needs it after each login.
-void tellPlayerData(Visit& visit);
+void tellPlayerData(Context& context);
 
 // What a feature adds to it, from its own record.
-using PlayerDataPart = Joint<struct PlayerData, Visit&, GC_User_Data_Rspd&>;
+using PlayerDataPart = Joint<struct PlayerData, Context&, GC_User_Data_Rspd&>;
 
 // What a feature adds to the reply of a login, and to that of a heartbeat: guild, friends and mail each set whether
 // they have news.
-using LoginPart = Joint<struct LoginParts, Visit&, GC_User_Login_Rspd&>;
-using HeartbeatPart = Joint<struct HeartbeatParts, Visit&, const CG_Heartbeat_Rqst&, GC_Heartbeat_Rspd&>;
+using LoginPart = Joint<struct LoginParts, Context&, GC_User_Login_Rspd&>;
+using HeartbeatPart = Joint<struct HeartbeatParts, Context&, const CG_Heartbeat_Rqst&, GC_Heartbeat_Rspd&>;
 
 // The guild that others see beside a player's name; all empty without one. Whoever knows guilds joins in.
 struct GuildCard {
     std::string id, name, badge;
 };
-using AskGuild = Joint<struct GuildOf, Visit&, const std::string&, GuildCard&>;
-inline GuildCard guildOf(Visit& visit, const std::string& playerId) {
+using AskGuild = Joint<struct GuildOf, Context&, const std::string&, GuildCard&>;
+inline GuildCard guildOf(Context& context, const std::string& playerId) {
     GuildCard card;
-    AskGuild::run(visit, playerId, card);
+    AskGuild::run(context, playerId, card);
     return card;
 }
 
 // Whether a player has the season's pass: his name shines wherever others see it. Whoever sells it joins in.
-using AskPass = Joint<struct PassOf, Visit&, const std::string&, bool&>;
-inline bool hasPass(Visit& visit, const std::string& playerId) {
+using AskPass = Joint<struct PassOf, Context&, const std::string&, bool&>;
+inline bool hasPass(Context& context, const std::string& playerId) {
     bool has = false;
-    AskPass::run(visit, playerId, has);
+    AskPass::run(context, playerId, has);
     return has;
 }
 
 // An amount of a player's has changed by so many.
-using AtChange = Joint<struct Change, Visit&, const Player&, Amount, int>;
+using AtChange = Joint<struct Change, Context&, const Player&, Amount, int>;
 
 // The ids of all who belong to a guild. Whoever knows guilds joins in.
-using AskGuildMembers = Joint<struct MembersOf, Visit&, const std::string&, std::vector<std::string>&>;
-inline std::vector<std::string> membersOf(Visit& visit, const std::string& guildId) {
+using AskGuildMembers = Joint<struct MembersOf, Context&, const std::string&, std::vector<std::string>&>;
+inline std::vector<std::string> membersOf(Context& context, const std::string& guildId) {
     std::vector<std::string> members;
-    AskGuildMembers::run(visit, guildId, members);
+    AskGuildMembers::run(context, guildId, members);
     return members;
 }
 
 // A hero of this member of his guild has helped the player on an expedition with so many stars, which has come home.
-using AtGuildHelp = Joint<struct GuildHelp, Visit&, const std::string&, int>;
+using AtGuildHelp = Joint<struct GuildHelp, Context&, const std::string&, int>;
 
 // What a feature adds to the card that others see of him, such as his job in the guild.
-using PlayerCardPart = Joint<struct PlayerCard, Visit&, const Player&, GC_User_DetailData_Rspd&>;
+using PlayerCardPart = Joint<struct PlayerCard, Context&, const Player&, GC_User_DetailData_Rspd&>;
 
 // Up to how many runes of each colour his fights fill the pouch; and his client hears of it when that isn't `before`
 // any more.
-int runeRoom(Visit& visit, const Player& player);
-void tellRuneRoom(Visit& visit, const Player& player, int before, int reason = 0);
+int runeRoom(Context& context, const Player& player);
+void tellRuneRoom(Context& context, const Player& player, int before, int reason = 0);
 
 // How far the player has come in the guide. The opening fight takes the steps before afterOpening.
 constexpr int afterOpening = 10;
-int guideStep(Visit& visit);
+int guideStep(Context& context);
 
 // He has won the opening fight, which his client plays alone.
-using AtOpeningWon = Joint<struct OpeningWon, Visit&, Player&>;
+using AtOpeningWon = Joint<struct OpeningWon, Context&, Player&>;
 
 }  // namespace server

@@ -20,33 +20,33 @@ struct RankChestBook {
 }  // namespace
 
 template <class Give>
-static void giveOwed(Visit& visit, const Player& whose, Give give) {
-    if (visit.look<RankChestBook>(whose.id).rank >= whose.rankMax) return;
-    RankChestBook& book = visit.book<RankChestBook>(whose.id);
+static void giveOwed(Context& context, const Player& whose, Give give) {
+    if (context.look<RankChestBook>(whose.id).rank >= whose.rankMax) return;
+    RankChestBook& book = context.book<RankChestBook>(whose.id);
     for (int rank = std::exchange(book.rank, whose.rankMax) + 1; rank <= whose.rankMax; ++rank)
-        if (const int chest = visit.tables.number("rank_mobile", rank, "gift"); chest != 0) give(rank, chest);
+        if (const int chest = context.tables.number("rank_mobile", rank, "gift"); chest != 0) give(rank, chest);
 }
 
-static void noteRank(Visit& visit, Player& whose) {
-    if (!isResident(whose.id)) visit.book<RankChestBook>(whose.id).request = visit.request;
+static void noteRank(Context& context, Player& whose) {
+    if (!isResident(whose.id)) context.book<RankChestBook>(whose.id).request = context.request;
 }
 static const AtNewRank ranks{&noteRank};
 
-static void openAfterFight(Visit& visit, const FightEnd& end) {
-    const bool isHere = visit.player && visit.player->id == end.player.id && !visit.request.empty();
-    if (!isHere || visit.look<RankChestBook>(end.player.id).request != visit.request) return;
-    giveOwed(visit, end.player, [&](int, int chest) {
-        GC_Chest_RewardList_Rspd& reveal = visit.answer<GC_Chest_RewardList_Rspd>();
+static void openAfterFight(Context& context, const FightEnd& end) {
+    const bool isHere = context.player && context.player->id == end.player.id && !context.request.empty();
+    if (!isHere || context.look<RankChestBook>(end.player.id).request != context.request) return;
+    giveOwed(context, end.player, [&](int, int chest) {
+        GC_Chest_RewardList_Rspd& reveal = context.answer<GC_Chest_RewardList_Rspd>();
         reveal.chestId = chest;
-        reveal.itemList = openChest(visit, end.player, chest);
+        reveal.itemList = openChest(context, end.player, chest);
     });
 }
 static const AtFightEnd fightChests{&openAfterFight};
 
-static void writeAbout(Visit& visit) {
+static void writeAbout(Context& context) {
     constexpr int letter = 10;
-    giveOwed(visit, *visit.player, [&](int rank, int chest) {
-        post(visit, visit.player->id, {.row = letter, .values = {std::to_string(rank)}, .gifts = {{chest, 1}}});
+    giveOwed(context, *context.player, [&](int rank, int chest) {
+        post(context, context.player->id, {.row = letter, .values = {std::to_string(rank)}, .gifts = {{chest, 1}}});
     });
 }
 // A fight that counts only now may have brought the rank.

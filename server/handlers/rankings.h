@@ -6,6 +6,6 @@
 namespace server {
 
 // Returns a player's row for any ranking. The client shows `score` where the cups are.
-RankListItem rankingRow(Visit& visit, const std::string& playerId, int score);
+RankListItem rankingRow(Context& context, const std::string& playerId, int score);
 
 }  // namespace server

@@ -27,97 +27,97 @@ static constexpr int best = 2;
 static constexpr Amount colours[] = {Amount::SpriteGreen, Amount::SpriteRed, Amount::SpriteBlue, Amount::SpriteYellow};
 
 // The player's rank decides what is in it, as with chests won in fights.
-static int chestOf(Visit& visit, int material) {
-    const std::string chests = visit.tables.text("rank_mobile", visit.player->rank, "preview_chest");
+static int chestOf(Context& context, int material) {
+    const std::string chests = context.tables.text("rank_mobile", context.player->rank, "preview_chest");
     return std::atoi(chests.substr(std::min(static_cast<size_t>(material) * 6, chests.size())).c_str());
 }
 
 // One that runes have woken waits until it is opened.
-static RuneBoxBook& currentBox(Visit& visit) {
-    RuneBoxBook& box = visit.book<RuneBoxBook>();
-    const int lasts = visit.tables.parameter(hoursOfABox) * 3600;
-    const bool isKept = box.state == State::Awake || visit.seconds() < box.renewedAt + lasts;
+static RuneBoxBook& currentBox(Context& context) {
+    RuneBoxBook& box = context.book<RuneBoxBook>();
+    const int lasts = context.tables.parameter(hoursOfABox) * 3600;
+    const bool isKept = box.state == State::Awake || context.seconds() < box.renewedAt + lasts;
     if (box.chestId != 0 && isKept) return box;
     box = {};
-    box.chestId = chestOf(visit, 0);
-    box.renewedAt = visit.seconds();
+    box.chestId = chestOf(context, 0);
+    box.renewedAt = context.seconds();
     return box;
 }
 
-static RuneBoxData shown(Visit& visit, const RuneBoxBook& box) {
+static RuneBoxData shown(Context& context, const RuneBoxBook& box) {
     RuneBoxData data;
     data.chestId = box.chestId;
     data.boxState = box.state;
     data.levelUpCount = box.upgrades;
     // Beyond gold there is nothing.
-    data.levelUpCountLimit = box.material == best ? box.upgrades : visit.tables.parameter(upgradesOfABox);
+    data.levelUpCountLimit = box.material == best ? box.upgrades : context.tables.parameter(upgradesOfABox);
     data.activeNeedGreen = data.activeNeedRed = data.activeNeedBlue = data.activeNeedYellow =
-        visit.tables.parameter(runesToWake);
+        context.tables.parameter(runesToWake);
     data.levelUpNeedGreen = data.levelUpNeedRed = data.levelUpNeedBlue = data.levelUpNeedYellow =
-        visit.tables.parameter(runesToUpgrade);
+        context.tables.parameter(runesToUpgrade);
     constexpr int untilHeAsksAgain = 600;
-    data.nextRefreshTime = std::max(box.renewedAt + visit.tables.parameter(hoursOfABox) * 3600 - visit.seconds(),
+    data.nextRefreshTime = std::max(box.renewedAt + context.tables.parameter(hoursOfABox) * 3600 - context.seconds(),
                                     box.state == State::Awake ? untilHeAsksAgain : 0);
     return data;
 }
 
 // So many runes of each colour, or none.
-static bool pay(Visit& visit, int runes) {
-    const RuneData& own = visit.player->runes;
+static bool pay(Context& context, int runes) {
+    const RuneData& own = context.player->runes;
     if (std::min({own.spriteGreen, own.spriteRed, own.spriteBlue, own.spriteYellow}) < runes) return false;
-    for (const Amount colour : colours) visit.change(colour, -runes);
+    for (const Amount colour : colours) context.change(colour, -runes);
     return true;
 }
 
 template <class Reply>
-static void refuse(Visit& visit, EServerError code, std::string_view why) {
-    visit.refuse<Reply>(code, why).runeBoxData = shown(visit, currentBox(visit));
+static void refuse(Context& context, EServerError code, std::string_view why) {
+    context.refuse<Reply>(code, why).runeBoxData = shown(context, currentBox(context));
 }
 
-static void sendBox(Visit& visit, const CG_RuneBox_Data_Rqst& request) {
-    visit.answer<GC_RuneBox_Data_Rspd>().runeBoxData = shown(visit, currentBox(visit));
+static void sendBox(Context& context, const CG_RuneBox_Data_Rqst& request) {
+    context.answer<GC_RuneBox_Data_Rspd>().runeBoxData = shown(context, currentBox(context));
 }
 static const Handles<&sendBox> boxData;
 
-static void wake(Visit& visit, const CG_RuneBox_Active_Rqst& request) {
+static void wake(Context& context, const CG_RuneBox_Active_Rqst& request) {
     using Reply = GC_RuneBox_Active_Rspd;
-    RuneBoxBook& box = currentBox(visit);
-    if (box.state != State::Asleep) return refuse<Reply>(visit, EServerError::Refused, "The box can't do that now");
-    if (!pay(visit, visit.tables.parameter(runesToWake)))
-        return refuse<Reply>(visit, EServerError::TooPoor, "Not enough runes");
+    RuneBoxBook& box = currentBox(context);
+    if (box.state != State::Asleep) return refuse<Reply>(context, EServerError::Refused, "The box can't do that now");
+    if (!pay(context, context.tables.parameter(runesToWake)))
+        return refuse<Reply>(context, EServerError::TooPoor, "Not enough runes");
     box.state = State::Awake;
-    visit.answer<Reply>().runeBoxData = shown(visit, box);
+    context.answer<Reply>().runeBoxData = shown(context, box);
 }
 static const Handles<&wake> active;
 
-static void upgrade(Visit& visit, const CG_RuneBox_LevelUp_Rqst& request) {
+static void upgrade(Context& context, const CG_RuneBox_LevelUp_Rqst& request) {
     using Reply = GC_RuneBox_LevelUp_Rspd;
-    RuneBoxBook& box = currentBox(visit);
+    RuneBoxBook& box = currentBox(context);
     const bool possible =
-        box.state == State::Awake && box.material < best && box.upgrades < visit.tables.parameter(upgradesOfABox);
-    if (!possible) return refuse<Reply>(visit, EServerError::Refused, "The box can't do that now");
-    if (!pay(visit, visit.tables.parameter(runesToUpgrade)))
-        return refuse<Reply>(visit, EServerError::TooPoor, "Not enough runes");
-    const bool isBest = static_cast<int>(visit.world.chance() % 100) < visit.tables.parameter(chanceOfTheBest);
+        box.state == State::Awake && box.material < best && box.upgrades < context.tables.parameter(upgradesOfABox);
+    if (!possible) return refuse<Reply>(context, EServerError::Refused, "The box can't do that now");
+    if (!pay(context, context.tables.parameter(runesToUpgrade)))
+        return refuse<Reply>(context, EServerError::TooPoor, "Not enough runes");
+    const bool isBest = static_cast<int>(context.world.chance() % 100) < context.tables.parameter(chanceOfTheBest);
     ++box.upgrades;
     box.material = isBest ? best : box.material + 1;
-    box.chestId = chestOf(visit, box.material);
-    Reply& reply = visit.answer<Reply>();
+    box.chestId = chestOf(context, box.material);
+    Reply& reply = context.answer<Reply>();
     reply.isBest = isBest;
-    reply.runeBoxData = shown(visit, box);
+    reply.runeBoxData = shown(context, box);
 }
 static const Handles<&upgrade> upgrading;
 
-static void openBox(Visit& visit, const CG_RuneBox_Open_Rqst& request) {
+static void openBox(Context& context, const CG_RuneBox_Open_Rqst& request) {
     using Reply = GC_RuneBox_Open_Rspd;
-    RuneBoxBook& box = currentBox(visit);
-    if (box.state != State::Awake) return refuse<Reply>(visit, EServerError::Refused, "The box can't do that now");
+    RuneBoxBook& box = currentBox(context);
+    if (box.state != State::Awake) return refuse<Reply>(context, EServerError::Refused, "The box can't do that now");
     box.state = State::Opened;
-    Reply& reply = visit.answer<Reply>();
-    reply.runeBoxData = shown(visit, box);
+    Reply& reply = context.answer<Reply>();
+    reply.runeBoxData = shown(context, box);
     reply.chestId = box.chestId;
-    reply.itemList = openChest(visit, *visit.player, box.chestId);
-    AtGoal::run(visit, *visit.player, Goal::RuneBox, 1);
+    reply.itemList = openChest(context, *context.player, box.chestId);
+    AtGoal::run(context, *context.player, Goal::RuneBox, 1);
 }
 static const Handles<&openBox> openingBox;
 

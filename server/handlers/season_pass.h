@@ -5,7 +5,7 @@
 namespace server {
 
 // The Unix second at which the present season began: a Monday. The next one follows at once.
-int seasonBegin(Visit& visit);
-int seasonEnd(Visit& visit);
+int seasonBegin(Context& context);
+int seasonEnd(Context& context);
 
 }  // namespace server

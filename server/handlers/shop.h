@@ -10,15 +10,15 @@ namespace server {
 
 // Sends the shop's whole catalogue in one reply. Each feature that sells something adds its part as a ShopPart; parts
 // that nobody adds aren't on sale.
-void sendShopCatalogue(Visit& visit);
-using ShopPart = Joint<struct ShopParts, Visit&, GC_Shop_Data_Rspd&>;
+void sendShopCatalogue(Context& context);
+using ShopPart = Joint<struct ShopParts, Context&, GC_Shop_Data_Rspd&>;
 
 // Sales for gold and gems. The file of each kind of goods registers a function that sells it:
 //
-//     static void buyCards(Visit& visit, const CG_Shop_Buy_Rqst& request) { ... }
+//     static void buyCards(Context& context, const CG_Shop_Buy_Rqst& request) { ... }
 //     static const Sells<E_ShopBuyType::CARD> cards{&buyCards};
 struct SaleEntry {
-    using Sell = void (*)(Visit&, const CG_Shop_Buy_Rqst&);
+    using Sell = void (*)(Context&, const CG_Shop_Buy_Rqst&);
     SaleEntry(E_ShopBuyType type, Sell sell) : type(type), sell(sell), next(first) { first = this; }
     E_ShopBuyType type;
     Sell sell;
@@ -30,22 +30,22 @@ struct Sells : SaleEntry {
     explicit Sells(Sell sell) : SaleEntry(Type, sell) {}
 };
 // Refuses a purchase and sends the catalogue anew, as the player may have seen an outdated offer.
-void refusePurchase(Visit& visit, const CG_Shop_Buy_Rqst& request, EServerError code, std::string_view why);
+void refusePurchase(Context& context, const CG_Shop_Buy_Rqst& request, EServerError code, std::string_view why);
 // Takes the price from the player, or refuses the purchase and returns false. A price of 0 is refused, too: it means
 // that the table lacks the item.
-bool takePrice(Visit& visit, const CG_Shop_Buy_Rqst& request, E_CurrencyType currency, int price);
+bool takePrice(Context& context, const CG_Shop_Buy_Rqst& request, E_CurrencyType currency, int price);
 // Adds the reply to a purchase. Call it before giving the goods: the client has to open a chest before it shows the new
 // amount of gold.
-GC_Shop_Buy_Rspd& addPurchaseReply(Visit& visit, const CG_Shop_Buy_Rqst& request, int itemId);
+GC_Shop_Buy_Rspd& addPurchaseReply(Context& context, const CG_Shop_Buy_Rqst& request, int itemId);
 
 // Returns the ids of all rows of this type in the shop's table, in ascending order.
-std::vector<int> shopRowsOfType(Visit& visit, E_ShopType type);
-inline int priceOf(Visit& visit, int shopId) {
-    return visit.tables.number("shop_mobile", shopId, "cost");
+std::vector<int> shopRowsOfType(Context& context, E_ShopType type);
+inline int priceOf(Context& context, int shopId) {
+    return context.tables.number("shop_mobile", shopId, "cost");
 }
 
 // Asks how many percent more gems a player gets who orders a gem pack at this Unix second. A feature with such an offer
 // raises the last argument.
-using AskGemBonus = Joint<struct GemBonus, Visit&, const Player&, int, int&>;
+using AskGemBonus = Joint<struct GemBonus, Context&, const Player&, int, int&>;
 
 }  // namespace server

@@ -19,7 +19,7 @@ struct BasketBook {
     int nextAt = 0;          // Unix second at which the next chest is ready; 0: all are
     FIELDS(BasketBook, ready, nextAt)
 
-    void begin(Visit&) { ready.assign(freeChestSlots, 1); }
+    void begin(Context&) { ready.assign(freeChestSlots, 1); }
 };
 }  // namespace
 
@@ -31,17 +31,17 @@ static bool refillOneChest(BasketBook& book) {
     return true;
 }
 
-static BasketBook& updatedFreeChests(Visit& visit) {
-    const int wait = visit.tables.parameter(minutesPerFreeChest) * 60;
-    BasketBook& book = visit.book<BasketBook>();
-    while (book.nextAt != 0 && book.nextAt <= visit.seconds()) {
+static BasketBook& updatedFreeChests(Context& context) {
+    const int wait = context.tables.parameter(minutesPerFreeChest) * 60;
+    BasketBook& book = context.book<BasketBook>();
+    while (book.nextAt != 0 && book.nextAt <= context.seconds()) {
         refillOneChest(book);
         book.nextAt = std::ranges::count(book.ready, 0) > 0 && wait > 0 ? book.nextAt + wait : 0;
     }
     return book;
 }
 
-static ShopFreeChest freeChestOffer(Visit& visit, const BasketBook& book) {
+static ShopFreeChest freeChestOffer(Context& context, const BasketBook& book) {
     ShopFreeChest offer;
     offer.opening = 1;
     offer.rewardTime = book.nextAt;
@@ -50,42 +50,42 @@ static ShopFreeChest freeChestOffer(Visit& visit, const BasketBook& book) {
     return offer;
 }
 
-static void addFreeChests(Visit& visit, GC_Shop_Data_Rspd& shop) {
-    shop.freeChest = freeChestOffer(visit, updatedFreeChests(visit));
+static void addFreeChests(Context& context, GC_Shop_Data_Rspd& shop) {
+    shop.freeChest = freeChestOffer(context, updatedFreeChests(context));
 }
 static const ShopPart freeChestPart{&addFreeChests};
 
-static void claimFreeChest(Visit& visit, const CG_Shop_FreeChest_Rqst& request) {
-    BasketBook& book = updatedFreeChests(visit);
+static void claimFreeChest(Context& context, const CG_Shop_FreeChest_Rqst& request) {
+    BasketBook& book = updatedFreeChests(context);
     const size_t place = static_cast<size_t>(request.chestId) - 1;
     if (place >= book.ready.size() || book.ready[place] == 0) {
-        sendShopCatalogue(visit);
-        visit.refuse<GC_Shop_FreeChest_Rspd>(EServerError::Refused, "This chest isn't ready yet").freeChest =
-            freeChestOffer(visit, book);
+        sendShopCatalogue(context);
+        context.refuse<GC_Shop_FreeChest_Rspd>(EServerError::Refused, "This chest isn't ready yet").freeChest =
+            freeChestOffer(context, book);
         return;
     }
     book.ready[place] = 0;
-    if (book.nextAt == 0) book.nextAt = visit.seconds() + visit.tables.parameter(minutesPerFreeChest) * 60;
-    GC_Shop_FreeChest_Rspd& reply = visit.answer<GC_Shop_FreeChest_Rspd>();
-    reply.freeChest = freeChestOffer(visit, book);
-    reply.itemList = openChest(visit, *visit.player, picnicBasket);
-    AtGoal::run(visit, *visit.player, Goal::FreeChest, 1);
+    if (book.nextAt == 0) book.nextAt = context.seconds() + context.tables.parameter(minutesPerFreeChest) * 60;
+    GC_Shop_FreeChest_Rspd& reply = context.answer<GC_Shop_FreeChest_Rspd>();
+    reply.freeChest = freeChestOffer(context, book);
+    reply.itemList = openChest(context, *context.player, picnicBasket);
+    AtGoal::run(context, *context.player, Goal::FreeChest, 1);
 }
 static const Handles<&claimFreeChest> freeChestClaims;
 
 // Watching a video makes a free chest ready at once.
-static void refillByAdvert(Visit& visit, EAdType type) {
+static void refillByAdvert(Context& context, EAdType type) {
     if (type != EAdType::FreeChest) return;
-    BasketBook& book = updatedFreeChests(visit);
+    BasketBook& book = updatedFreeChests(context);
     refillOneChest(book);
     if (std::ranges::count(book.ready, 0) == 0) book.nextAt = 0;
-    tellPlayerData(visit);  // it has the number of videos left
-    sendShopCatalogue(visit);
+    tellPlayerData(context);  // it has the number of videos left
+    sendShopCatalogue(context);
 }
 static const AtAdvert freeChestAdvert{&refillByAdvert};
 
-static void addFreeChestAdverts(Visit& visit, GC_User_Data_Rspd& data) {
-    data.adFreeChestCount = advertsLeft(visit, visit.player->id, EAdType::FreeChest);
+static void addFreeChestAdverts(Context& context, GC_User_Data_Rspd& data) {
+    data.adFreeChestCount = advertsLeft(context, context.player->id, EAdType::FreeChest);
 }
 static const PlayerDataPart freeChestAdverts{&addFreeChestAdverts};
 

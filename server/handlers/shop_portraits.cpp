@@ -16,35 +16,35 @@ struct PortraitStallBook {
 };
 }  // namespace
 
-static E_HeadUnlockType unlockTypeOf(Visit& visit, int portrait) {
-    return static_cast<E_HeadUnlockType>(visit.tables.number(portraitTable, portrait, "type"));
+static E_HeadUnlockType unlockTypeOf(Context& context, int portrait) {
+    return static_cast<E_HeadUnlockType>(context.tables.number(portraitTable, portrait, "type"));
 }
 
-static void drawPortraitOffers(Visit& visit, PortraitStallBook& book) {
+static void drawPortraitOffers(Context& context, PortraitStallBook& book) {
     constexpr size_t mostOffers = 3;
     book.portraits.clear();
-    const ItemBook& owned = visit.look<ItemBook>(visit.player->id);
-    if (const Tables::Table* table = visit.tables.find(portraitTable))
+    const ItemBook& owned = context.look<ItemBook>(context.player->id);
+    if (const Tables::Table* table = context.tables.find(portraitTable))
         for (const auto& [portrait, cells] : table->rows) {
-            const E_HeadUnlockType kind = unlockTypeOf(visit, portrait);
+            const E_HeadUnlockType kind = unlockTypeOf(context, portrait);
             if ((kind == E_HeadUnlockType::GOLD || kind == E_HeadUnlockType::GEMS) && !owned.find(portrait) &&
-                visit.tables.number(portraitTable, portrait, "limit_rk") <= visit.player->rankMax)
+                context.tables.number(portraitTable, portrait, "limit_rk") <= context.player->rankMax)
                 book.portraits.push_back(portrait);
         }
-    std::ranges::shuffle(book.portraits, visit.world.chance);
+    std::ranges::shuffle(book.portraits, context.world.chance);
     book.portraits.resize(std::min(book.portraits.size(), mostOffers));
 }
 
-static void addPortraitOffers(Visit& visit, GC_Shop_Data_Rspd& shop) {
-    PortraitStallBook& book = visit.book<PortraitStallBook>();
-    if (visit.isNewDay(book.day)) drawPortraitOffers(visit, book);
+static void addPortraitOffers(Context& context, GC_Shop_Data_Rspd& shop) {
+    PortraitStallBook& book = context.book<PortraitStallBook>();
+    if (context.isNewDay(book.day)) drawPortraitOffers(context, book);
     if (book.portraits.empty()) return;
     shop.head.opening = 1;
-    shop.head.headRemainTime = visit.secondsToNextDay();
+    shop.head.headRemainTime = context.secondsToNextDay();
     for (const int portrait : book.portraits)
-        shop.head.headList.push_back({portrait, unlockTypeOf(visit, portrait),
-                                      visit.tables.number(portraitTable, portrait, "value"),
-                                      visit.tables.number(portraitTable, portrait, "is_frame") + 1});
+        shop.head.headList.push_back({portrait, unlockTypeOf(context, portrait),
+                                      context.tables.number(portraitTable, portrait, "value"),
+                                      context.tables.number(portraitTable, portrait, "is_frame") + 1});
 }
 static const ShopPart portraitPart{&addPortraitOffers};
 

@@ -5,12 +5,12 @@
 namespace server {
 
 // Somebody has favours who had none.
-using AtFavours = Joint<struct Favours, Visit&, const Player&>;
+using AtFavours = Joint<struct Favours, Context&, const Player&>;
 
 // What subscribers get on top of so much gold from a win.
-int favourGold(Visit& visit, const Player& player, int gold);
+int favourGold(Context& context, const Player& player, int gold);
 // A win brings so much to anybody. His windows tell what the favours of a day make of it, or would. `isLarger`: it is
 // one of those that count several times.
-void noteWin(Visit& visit, const Player& player, bool isLarger, int gold, int runes);
+void noteWin(Context& context, const Player& player, bool isLarger, int gold, int runes);
 
 }  // namespace server

@@ -27,76 +27,77 @@ struct TalentBook {
 static constexpr const char* table = "talent_mobile";
 
 // Every player level brings points; what is learnt holds them until a reset.
-static int pointsLeft(Visit& visit) {
-    int points = visit.player->level * visit.tables.parameter(pointsForALevel);
-    for (const OneTalent& talent : visit.book<TalentBook>().learnt)
-        points -= talent.level * visit.tables.number(table, talent.talentId, "condition2");
+static int pointsLeft(Context& context) {
+    int points = context.player->level * context.tables.parameter(pointsForALevel);
+    for (const OneTalent& talent : context.book<TalentBook>().learnt)
+        points -= talent.level * context.tables.number(table, talent.talentId, "condition2");
     return points;
 }
 
-static void tellTalents(Visit& visit, const CG_Talent_Data_Rqst&) {
-    const TalentBook& book = visit.book<TalentBook>();
-    GC_Talent_Data_Rspd& reply = visit.answer<GC_Talent_Data_Rspd>();
-    reply.talentPoint = pointsLeft(visit);
+static void tellTalents(Context& context, const CG_Talent_Data_Rqst&) {
+    const TalentBook& book = context.book<TalentBook>();
+    GC_Talent_Data_Rspd& reply = context.answer<GC_Talent_Data_Rspd>();
+    reply.talentPoint = pointsLeft(context);
     reply.canFreeReset = book.resets == 0;
     reply.talentList = book.learnt;
-    reply.resetCostGem = visit.tables.parameter(priceOfReset);
+    reply.resetCostGem = context.tables.parameter(priceOfReset);
 }
 static const Handles<&tellTalents> talentData;
 
 // They change prices and times everywhere.
-static void greetWithTalents(Visit& visit) {
-    tellTalents(visit, {});
+static void greetWithTalents(Context& context) {
+    tellTalents(context, {});
 }
 static const AtLogin talentGreeting{&greetWithTalents, 1};
 
-static void learn(Visit& visit, const CG_Talent_LevelUp_Rqst& request) {
+static void learn(Context& context, const CG_Talent_LevelUp_Rqst& request) {
     using Reply = GC_Talent_LevelUp_Rspd;
-    TalentBook& book = visit.book<TalentBook>();
+    TalentBook& book = context.book<TalentBook>();
     const int id = request.talentId, level = book.levelOf(id);
-    const auto number = [&](const char* column) { return visit.tables.number(table, id, column); };
-    const auto refuse = [&](const char* why) { visit.refuse<Reply>(EServerError::Refused, why); };
+    const auto number = [&](const char* column) { return context.tables.number(table, id, column); };
+    const auto refuse = [&](const char* why) { context.refuse<Reply>(EServerError::Refused, why); };
     if (level >= number("maxlevel")) return refuse("This talent is learnt to the end");
     if (const int below = number("condition"); below != 0 && book.levelOf(below) == 0)
         return refuse("Learn the talent below it first");
-    if (pointsLeft(visit) < number("condition2")) return refuse("Not enough talent points");
+    if (pointsLeft(context) < number("condition2")) return refuse("Not enough talent points");
     if (level == 0) book.learnt.push_back({id});
     const auto talent = std::ranges::find(book.learnt, id, &OneTalent::talentId);
-    const int room = runeRoom(visit, *visit.player);
+    const int room = runeRoom(context, *context.player);
     ++talent->level;
-    tellRuneRoom(visit, *visit.player, room);
-    Reply& reply = visit.answer<Reply>();
+    tellRuneRoom(context, *context.player, room);
+    Reply& reply = context.answer<Reply>();
     reply.talent = *talent;
-    reply.talentPoint = pointsLeft(visit);
+    reply.talentPoint = pointsLeft(context);
 }
 static const Handles<&learn> learning;
 
 // The first one is free.
-static void reset(Visit& visit, const CG_Talent_Reset_Rqst& request) {
+static void reset(Context& context, const CG_Talent_Reset_Rqst& request) {
     using Reply = GC_Talent_Reset_Rspd;
-    TalentBook& book = visit.book<TalentBook>();
+    TalentBook& book = context.book<TalentBook>();
     if (book.learnt.empty()) {
-        visit.refuse<Reply>(EServerError::Refused, "There is nothing to reset");
+        context.refuse<Reply>(EServerError::Refused, "There is nothing to reset");
         return;
     }
-    if (book.resets > 0 && (request.useGem != 1 || !visit.change(Amount::Gem, -visit.tables.parameter(priceOfReset)))) {
-        visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
+    if (book.resets > 0 &&
+        (request.useGem != 1 || !context.change(Amount::Gem, -context.tables.parameter(priceOfReset)))) {
+        context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         return;
     }
-    const int room = runeRoom(visit, *visit.player);
+    const int room = runeRoom(context, *context.player);
     ++book.resets;
     book.learnt.clear();
-    tellRuneRoom(visit, *visit.player, room);
-    visit.answer<Reply>().talentPoint = pointsLeft(visit);
-    tellTalents(visit, {});  // the next one has a price
+    tellRuneRoom(context, *context.player, room);
+    context.answer<Reply>().talentPoint = pointsLeft(context);
+    tellTalents(context, {});  // the next one has a price
 }
 static const Handles<&reset> forgetting;
 
-int talentValue(Visit& visit, const std::string& playerId, TalentEffect effect) {
+int talentValue(Context& context, const std::string& playerId, TalentEffect effect) {
     int sum = 0;
-    for (const OneTalent& talent : visit.look<TalentBook>(playerId).learnt) {
-        if (visit.tables.number(table, talent.talentId, "effect") != static_cast<int>(effect)) continue;
-        std::istringstream values(visit.tables.text(table, talent.talentId, "effect_value"));
+    for (const OneTalent& talent : context.look<TalentBook>(playerId).learnt) {
+        if (context.tables.number(table, talent.talentId, "effect") != static_cast<int>(effect)) continue;
+        std::istringstream values(context.tables.text(table, talent.talentId, "effect_value"));
         std::string value;
         for (int level = 0; level < talent.level && std::getline(values, value, ':');) ++level;
         sum += std::atoi(value.c_str());
@@ -104,14 +105,14 @@ int talentValue(Visit& visit, const std::string& playerId, TalentEffect effect) 
     return sum;
 }
 
-int talentGain(Visit& visit, const std::string& playerId, TalentEffect effect, int gain) {
-    return (gain * talentValue(visit, playerId, effect) + 99) / 100;
+int talentGain(Context& context, const std::string& playerId, TalentEffect effect, int gain) {
+    return (gain * talentValue(context, playerId, effect) + 99) / 100;
 }
 
 // Fights between equals are without them.
-static void bringTalents(Visit& visit, const Room&, fight::Fighter& fighter) {
+static void bringTalents(Context& context, const Room&, fight::Fighter& fighter) {
     if (fighter.baseHp > 0) return;
-    for (const OneTalent& talent : visit.look<TalentBook>(fighter.userId).learnt)
+    for (const OneTalent& talent : context.look<TalentBook>(fighter.userId).learnt)
         fighter.talents[talent.talentId] = talent.level;
 }
 static const FighterPart talents{&bringTalents};

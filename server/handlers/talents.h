@@ -27,8 +27,8 @@ enum class TalentEffect {
 };
 
 // All that a player's talents add to it, mostly in percent.
-int talentValue(Visit& visit, const std::string& playerId, TalentEffect effect);
+int talentValue(Context& context, const std::string& playerId, TalentEffect effect);
 // What talents of some percent add to a gain. Even the smallest is felt.
-int talentGain(Visit& visit, const std::string& playerId, TalentEffect effect, int gain);
+int talentGain(Context& context, const std::string& playerId, TalentEffect effect, int gain);
 
 }  // namespace server

@@ -37,88 +37,88 @@ static constexpr struct {
                  {11, Goal::GreenHero}, {12, Goal::RedHero},    {13, Goal::BlueHero},  {14, Goal::YellowHero},
                  {15, Goal::Gold},      {16, Goal::Expedition}, {17, Goal::FreeChest}, {18, Goal::FriendlyFight}};
 
-static bool canDo(Visit& visit, const Player& player, int target) {
+static bool canDo(Context& context, const Player& player, int target) {
     const auto row = std::ranges::find_if(taskGoals, [&](const auto& one) { return one.target == target; });
     if (row == std::end(taskGoals) || !canBeReached(row->goal)) return false;
-    return row->goal != Goal::Expedition || player.rankMax >= visit.tables.parameter(rankOfExpeditions);
+    return row->goal != Goal::Expedition || player.rankMax >= context.tables.parameter(rankOfExpeditions);
 }
 
 // Another kind than those that hang there. 0: there is none.
-static int drawTask(Visit& visit, const Player& player, int sign, const std::vector<Task>& there) {
-    const auto number = [&](int task, const char* column) { return visit.tables.number(taskTable, task, column); };
+static int drawTask(Context& context, const Player& player, int sign, const std::vector<Task>& there) {
+    const auto number = [&](int task, const char* column) { return context.tables.number(taskTable, task, column); };
     std::vector<int> tasks;
-    if (const Tables::Table* table = visit.tables.find(taskTable))
+    if (const Tables::Table* table = context.tables.find(taskTable))
         for (const auto& [id, cells] : table->rows) {
             const int target = number(id, "target");
             const bool isThere =
                 std::ranges::any_of(there, [&](const Task& one) { return number(one.taskId, "target") == target; });
-            if (number(id, "type") == sign && !isThere && canDo(visit, player, target)) tasks.push_back(id);
+            if (number(id, "type") == sign && !isThere && canDo(context, player, target)) tasks.push_back(id);
         }
-    return tasks.empty() ? 0 : tasks[visit.world.chance() % tasks.size()];
+    return tasks.empty() ? 0 : tasks[context.world.chance() % tasks.size()];
 }
 
-static void fillBoard(Visit& visit, const Player& player, std::vector<Task>& tasks) {
+static void fillBoard(Context& context, const Player& player, std::vector<Task>& tasks) {
     bool isPrivileged = false;
-    AskPrivilege::run(visit, player, isPrivileged);
+    AskPrivilege::run(context, player, isPrivileged);
     const int count =
-        visit.tables.parameter(tasksAtATime) + (isPrivileged ? visit.tables.parameter(tasksOfSubscribers) : 0);
+        context.tables.parameter(tasksAtATime) + (isPrivileged ? context.tables.parameter(tasksOfSubscribers) : 0);
     constexpr int signs = 3;
     for (int i = static_cast<int>(tasks.size()); i < count; ++i)
-        if (const int task = drawTask(visit, player, i % signs + 1, tasks)) tasks.push_back({task});
+        if (const int task = drawTask(context, player, i % signs + 1, tasks)) tasks.push_back({task});
 }
 
-static TaskBook& boardOf(Visit& visit, const Player& player) {
-    TaskBook& book = visit.book<TaskBook>(player.id);
-    if (visit.isNewDay(book.day)) book.changed = 0;
-    const bool isWaitOver = book.newAt != 0 && visit.seconds() >= book.newAt;
+static TaskBook& boardOf(Context& context, const Player& player) {
+    TaskBook& book = context.book<TaskBook>(player.id);
+    if (context.isNewDay(book.day)) book.changed = 0;
+    const bool isWaitOver = book.newAt != 0 && context.seconds() >= book.newAt;
     if (!book.tasks.empty() && !isWaitOver) return book;
     book.newAt = 0;
     book.tasks.clear();
-    fillBoard(visit, player, book.tasks);
+    fillBoard(context, player, book.tasks);
     return book;
 }
 
-static bool isChangeFree(Visit& visit, const TaskBook& book) {
-    return book.changed < visit.tables.parameter(freeTaskChanges);
+static bool isChangeFree(Context& context, const TaskBook& book) {
+    return book.changed < context.tables.parameter(freeTaskChanges);
 }
 
-static void showBoard(Visit& visit, const TaskBook& book, GC_Task_Data_Rspd& reply) {
-    reply.acceptTime = book.newAt == 0 ? 0 : book.newAt - visit.seconds();
-    reply.refreshTime = isChangeFree(visit, book) ? 0 : visit.secondsToNextDay();
+static void showBoard(Context& context, const TaskBook& book, GC_Task_Data_Rspd& reply) {
+    reply.acceptTime = book.newAt == 0 ? 0 : book.newAt - context.seconds();
+    reply.refreshTime = isChangeFree(context, book) ? 0 : context.secondsToNextDay();
     reply.taskList = book.tasks;
 }
 
-static void tellTasks(Visit& visit) {
-    const TaskBook& book = boardOf(visit, *visit.player);
-    showBoard(visit, book, visit.answer<GC_Task_Data_Rspd>());
+static void tellTasks(Context& context) {
+    const TaskBook& book = boardOf(context, *context.player);
+    showBoard(context, book, context.answer<GC_Task_Data_Rspd>());
 }
 static const AtLogin tasksAtLogin{&tellTasks, 1};
 
-static void sendTasks(Visit& visit, const CG_Task_Data_Rqst& request) {
-    tellTasks(visit);
+static void sendTasks(Context& context, const CG_Task_Data_Rqst& request) {
+    tellTasks(context);
 }
 static const Handles<&sendTasks> taskData;
 
 // At once, unless all are done: then the chest doesn't wait for one more.
-static void addTaskOfFavours(Visit& visit, const Player& player) {
-    TaskBook& book = boardOf(visit, player);
+static void addTaskOfFavours(Context& context, const Player& player) {
+    TaskBook& book = boardOf(context, player);
     const auto isTaken = [](const Task& task) { return task.taskStatus == ETaskStatus::Rewarded; };
     if (std::ranges::all_of(book.tasks, isTaken)) return;
-    fillBoard(visit, player, book.tasks);
-    showBoard(visit, book, visit.tell<GC_Task_Data_Rspd>(player.id));
+    fillBoard(context, player, book.tasks);
+    showBoard(context, book, context.tell<GC_Task_Data_Rspd>(player.id));
 }
 static const AtFavours taskOfFavours{&addTaskOfFavours};
 
-static void countForTasks(Visit& visit, Player& player, Goal goal, int by) {
+static void countForTasks(Context& context, Player& player, Goal goal, int by) {
     const auto row = std::ranges::find_if(taskGoals, [&](const auto& one) { return one.goal == goal; });
     if (row == std::end(taskGoals) || isResident(player.id)) return;
-    for (Task& task : boardOf(visit, player).tasks) {
+    for (Task& task : boardOf(context, player).tasks) {
         if (task.taskStatus != ETaskStatus::Doing) continue;
-        if (visit.tables.number(taskTable, task.taskId, "target") != row->target) continue;
-        const int sum = visit.tables.number(taskTable, task.taskId, "sum");
+        if (context.tables.number(taskTable, task.taskId, "target") != row->target) continue;
+        const int sum = context.tables.number(taskTable, task.taskId, "sum");
         task.taskSum = std::min(task.taskSum + by, sum);
         if (task.taskSum == sum) task.taskStatus = ETaskStatus::Achieved;
-        visit.tell<GC_Task_Change_Rspd>(player.id).task = task;
+        context.tell<GC_Task_Change_Rspd>(player.id).task = task;
     }
 }
 static const AtGoal taskProgress{&countForTasks};
@@ -130,94 +130,95 @@ static Task* taskToChange(TaskBook& book, int taskId) {
     return task != book.tasks.end() && task->taskStatus == ETaskStatus::Doing ? &*task : nullptr;
 }
 
-static void changeTask(Visit& visit, const CG_Task_Refresh_Rqst& request) {
-    const auto refuse = [&](EServerError code, const char* why) { visit.refuse<GC_Task_Refresh_Rspd>(code, why); };
-    TaskBook& book = boardOf(visit, *visit.player);
+static void changeTask(Context& context, const CG_Task_Refresh_Rqst& request) {
+    const auto refuse = [&](EServerError code, const char* why) { context.refuse<GC_Task_Refresh_Rspd>(code, why); };
+    TaskBook& book = boardOf(context, *context.player);
     Task* task = taskToChange(book, request.taskId);
-    const int sign = visit.tables.number(taskTable, request.taskId, "type");
-    const int next = task ? drawTask(visit, *visit.player, sign, book.tasks) : 0;
+    const int sign = context.tables.number(taskTable, request.taskId, "type");
+    const int next = task ? drawTask(context, *context.player, sign, book.tasks) : 0;
     if (next == 0) return refuse(EServerError::Refused, "This task can't be changed");
-    const bool isFree = isChangeFree(visit, book);
+    const bool isFree = isChangeFree(context, book);
     // Nobody pays who wasn't asked.
     if (!isFree && request.useGem != 1) return refuse(EServerError::Refused, "No free change left today");
-    if (!isFree && !visit.change(Amount::Gem, -visit.tables.parameter(priceOfATask)))
+    if (!isFree && !context.change(Amount::Gem, -context.tables.parameter(priceOfATask)))
         return refuse(EServerError::TooPoor, "Not enough gems");
     if (isFree) ++book.changed;
     *task = {next};
-    tellTasks(visit);
-    visit.answer<GC_Task_Refresh_Rspd>().taskId = request.taskId;
+    tellTasks(context);
+    context.answer<GC_Task_Refresh_Rspd>().taskId = request.taskId;
 }
 static const Handles<&changeTask> taskChange;
 
-static void changeForAdvert(Visit& visit, const CG_Ad_End_Rqst& request) {
+static void changeForAdvert(Context& context, const CG_Ad_End_Rqst& request) {
     if (request.adType != EAdType::TaskRefresh) return;
     const int taskId = std::atoi(request.fightId.c_str());
-    TaskBook& book = boardOf(visit, *visit.player);
+    TaskBook& book = boardOf(context, *context.player);
     Task* task = taskToChange(book, taskId);
-    const int sign = visit.tables.number(taskTable, taskId, "type");
-    if (const int next = task ? drawTask(visit, *visit.player, sign, book.tasks) : 0) *task = {next};
-    tellTasks(visit);
+    const int sign = context.tables.number(taskTable, taskId, "type");
+    if (const int next = task ? drawTask(context, *context.player, sign, book.tasks) : 0) *task = {next};
+    tellTasks(context);
 }
 static const AtAdvertFor taskAdvert{&changeForAdvert};
 
-static void tellTaskAdverts(Visit& visit, GC_User_Data_Rspd& data) {
-    data.adTaskRefreshCount = advertsLeft(visit, visit.player->id, EAdType::TaskRefresh);
+static void tellTaskAdverts(Context& context, GC_User_Data_Rspd& data) {
+    data.adTaskRefreshCount = advertsLeft(context, context.player->id, EAdType::TaskRefresh);
 }
 static const PlayerDataPart taskAdverts{&tellTaskAdverts};
 
 // ---- what they bring
 
-static void openTaskChest(Visit& visit) {
-    TaskBook& book = boardOf(visit, *visit.player);
+static void openTaskChest(Context& context) {
+    TaskBook& book = boardOf(context, *context.player);
     const auto isTaken = [](const Task& task) { return task.taskStatus == ETaskStatus::Rewarded; };
     if (book.newAt != 0 || !std::ranges::all_of(book.tasks, isTaken)) {
-        visit.refuse<GC_Task_Reward_Rspd>(EServerError::Refused, "There is nothing to collect");
+        context.refuse<GC_Task_Reward_Rspd>(EServerError::Refused, "There is nothing to collect");
         return;
     }
-    book.newAt = visit.seconds() + visit.tables.parameter(hoursToNewTasks) * 3600;
-    GC_Task_Reward_Rspd& reply = visit.answer<GC_Task_Reward_Rspd>();
-    const int chest = visit.tables.number("rank_mobile", visit.player->rank, "task_chest");
-    reply.itemList = reward(visit, *visit.player, chest).items;
+    book.newAt = context.seconds() + context.tables.parameter(hoursToNewTasks) * 3600;
+    GC_Task_Reward_Rspd& reply = context.answer<GC_Task_Reward_Rspd>();
+    const int chest = context.tables.number("rank_mobile", context.player->rank, "task_chest");
+    reply.itemList = reward(context, *context.player, chest).items;
 }
 
-static void collectTask(Visit& visit, const CG_Task_Reward_Rqst& request) {
-    if (request.taskId == 0) return openTaskChest(visit);
-    std::vector<Task>& tasks = boardOf(visit, *visit.player).tasks;
+static void collectTask(Context& context, const CG_Task_Reward_Rqst& request) {
+    if (request.taskId == 0) return openTaskChest(context);
+    std::vector<Task>& tasks = boardOf(context, *context.player).tasks;
     const auto task = std::ranges::find(tasks, request.taskId, &Task::taskId);
     if (task == tasks.end() || task->taskStatus != ETaskStatus::Achieved) {
-        visit.refuse<GC_Task_Reward_Rspd>(EServerError::Refused, "There is nothing to collect").taskId = request.taskId;
+        context.refuse<GC_Task_Reward_Rspd>(EServerError::Refused, "There is nothing to collect").taskId =
+            request.taskId;
         return;
     }
     task->taskStatus = ETaskStatus::Rewarded;
-    GC_Task_Reward_Rspd& reply = visit.answer<GC_Task_Reward_Rspd>();
+    GC_Task_Reward_Rspd& reply = context.answer<GC_Task_Reward_Rspd>();
     reply.taskId = request.taskId;
-    const int league = visit.tables.number("rank_mobile", visit.player->rank, "group");
-    const int gifts = league * 10 + visit.tables.number(taskTable, request.taskId, "type");
-    reply.itemList = reward(visit, *visit.player, goodsIn(visit, "task_gifts", gifts)).items;
+    const int league = context.tables.number("rank_mobile", context.player->rank, "group");
+    const int gifts = league * 10 + context.tables.number(taskTable, request.taskId, "type");
+    reply.itemList = reward(context, *context.player, goodsIn(context, "task_gifts", gifts)).items;
 }
 static const Handles<&collectTask> taskReward;
 
-static void endWait(Visit& visit, const CG_Task_Reset_Rqst& request) {
-    TaskBook& book = boardOf(visit, *visit.player);
-    const int left = book.newAt - visit.seconds();
-    if (left > 0 && !visit.change(Amount::Gem, -visit.tables.parameter(priceOfAnHour) * (left / 3600 + 1))) {
-        visit.refuse<GC_Task_Reset_Rspd>(EServerError::TooPoor, "Not enough gems");
+static void endWait(Context& context, const CG_Task_Reset_Rqst& request) {
+    TaskBook& book = boardOf(context, *context.player);
+    const int left = book.newAt - context.seconds();
+    if (left > 0 && !context.change(Amount::Gem, -context.tables.parameter(priceOfAnHour) * (left / 3600 + 1))) {
+        context.refuse<GC_Task_Reset_Rspd>(EServerError::TooPoor, "Not enough gems");
         return;
     }
     // Who asks a moment too late has them already, and pays nothing.
-    if (left > 0) book.newAt = visit.seconds();
-    visit.answer<GC_Task_Reset_Rspd>();
+    if (left > 0) book.newAt = context.seconds();
+    context.answer<GC_Task_Reset_Rspd>();
 }
 static const Handles<&endWait> taskReset;
 
 // "task 2" does the second one.
-static void finishTask(Visit& visit, const std::string& name, int place, bool& known) {
+static void finishTask(Context& context, const std::string& name, int place, bool& known) {
     if (name != "task") return;
-    std::vector<Task>& tasks = boardOf(visit, *visit.player).tasks;
+    std::vector<Task>& tasks = boardOf(context, *context.player).tasks;
     if (place < 1 || place > static_cast<int>(tasks.size())) return;
-    const int target = visit.tables.number(taskTable, tasks[static_cast<size_t>(place) - 1].taskId, "target");
+    const int target = context.tables.number(taskTable, tasks[static_cast<size_t>(place) - 1].taskId, "target");
     const auto row = std::ranges::find_if(taskGoals, [&](const auto& one) { return one.target == target; });
-    countForTasks(visit, *visit.player, row->goal, 1000);
+    countForTasks(context, *context.player, row->goal, 1000);
     known = true;
 }
 static const DebugCommand taskCommand{&finishTask};

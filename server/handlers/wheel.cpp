@@ -60,88 +60,89 @@ static int prizeRow(const WheelKind& kind, int place) {
 
 // Cards are of one hero, whom the player sees before he turns. Where his rank allows no such hero yet, he gets as much
 // in cards of a lesser one.
-static void nameHero(Visit& visit, const Player& player, const std::vector<LotterySlot>& others, LotterySlot& prize) {
+static void nameHero(Context& context, const Player& player, const std::vector<LotterySlot>& others,
+                     LotterySlot& prize) {
     const int quality = qualityOfCards(prize.itemId);
     if (quality == 0) return;
     std::vector<int> taken;
     for (const LotterySlot& other : others) taken.push_back(other.itemId);
-    const int hero = drawHero(visit, player, quality, taken);
-    const int found = std::clamp(visit.tables.number("hero_mobile", hero, "quality"), 1, quality);
+    const int hero = drawHero(context, player, quality, taken);
+    const int found = std::clamp(context.tables.number("hero_mobile", hero, "quality"), 1, quality);
     prize.itemId = hero;
     prize.count *= worthOfCard[quality] / worthOfCard[found];
 }
 
-static void putPrizes(Visit& visit, const WheelKind& kind) {
-    Wheel& wheel = visit.book<WheelBook>().*kind.wheel;
-    wheel = {{}, visit.day()};
+static void putPrizes(Context& context, const WheelKind& kind) {
+    Wheel& wheel = context.book<WheelBook>().*kind.wheel;
+    wheel = {{}, context.day()};
     for (int place = 1; place <= prizesOnWheel; ++place) {
         const int row = prizeRow(kind, place);
         LotterySlot prize;
         prize.slotId = place;
-        prize.itemId = visit.tables.number("wheel", row, "item");
-        prize.count = visit.tables.number("wheel", row, "item_sum");
-        nameHero(visit, *visit.player, wheel.slots, prize);
+        prize.itemId = context.tables.number("wheel", row, "item");
+        prize.count = context.tables.number("wheel", row, "item_sum");
+        nameHero(context, *context.player, wheel.slots, prize);
         wheel.slots.push_back(prize);
     }
 }
 
 // What is out leaves its share to the others.
-static int shareOf(Visit& visit, const WheelKind& kind, const LotterySlot& prize) {
-    return prize.isOut ? 0 : visit.tables.number("wheel", prizeRow(kind, prize.slotId), "share");
+static int shareOf(Context& context, const WheelKind& kind, const LotterySlot& prize) {
+    return prize.isOut ? 0 : context.tables.number("wheel", prizeRow(kind, prize.slotId), "share");
 }
 
-static LotterySlot& turnWheel(Visit& visit, const WheelKind& kind, Wheel& wheel) {
+static LotterySlot& turnWheel(Context& context, const WheelKind& kind, Wheel& wheel) {
     std::vector<int> shares;
-    for (const LotterySlot& prize : wheel.slots) shares.push_back(shareOf(visit, kind, prize));
+    for (const LotterySlot& prize : wheel.slots) shares.push_back(shareOf(context, kind, prize));
     std::discrete_distribution<int> place(shares.begin(), shares.end());
-    return wheel.slots[static_cast<size_t>(place(visit.world.chance))];
+    return wheel.slots[static_cast<size_t>(place(context.world.chance))];
 }
 
 // ---- What the player sees of it
 
-static int freeTurns(Visit& visit) {
-    const WheelBook& book = visit.look<WheelBook>(visit.player->id);
-    const int used = book.freeDay == visit.day() ? book.freeUsed : 0;
+static int freeTurns(Context& context) {
+    const WheelBook& book = context.look<WheelBook>(context.player->id);
+    const int used = book.freeDay == context.day() ? book.freeUsed : 0;
     bool isPrivileged = false;
-    AskPrivilege::run(visit, *visit.player, isPrivileged);
-    const int more = isPrivileged ? visit.tables.parameter(moreForSubscribers) : 0;
-    return std::max(visit.tables.parameter(freeTurnsADay) + more - used, 0);
+    AskPrivilege::run(context, *context.player, isPrivileged);
+    const int more = isPrivileged ? context.tables.parameter(moreForSubscribers) : 0;
+    return std::max(context.tables.parameter(freeTurnsADay) + more - used, 0);
 }
 
-static int ticketsFor(Visit& visit, const WheelKind& kind) {
-    const OneItem* tickets = visit.look<ItemBook>(visit.player->id).find(static_cast<int>(kind.ticket));
+static int ticketsFor(Context& context, const WheelKind& kind) {
+    const OneItem* tickets = context.look<ItemBook>(context.player->id).find(static_cast<int>(kind.ticket));
     return tickets ? tickets->count : 0;
 }
 
-static LotteryData shownWheel(Visit& visit, const WheelKind& kind) {
-    const Wheel& wheel = visit.look<WheelBook>(visit.player->id).*kind.wheel;
+static LotteryData shownWheel(Context& context, const WheelKind& kind) {
+    const Wheel& wheel = context.look<WheelBook>(context.player->id).*kind.wheel;
     LotteryData data;
     data.lotteryType = kind.type;
     data.slotList = wheel.slots;
-    data.lotteryItem = ticketsFor(visit, kind);
-    data.nextRefreshTime = wheel.day == visit.day() ? visit.secondsToNextDay() : 1;
+    data.lotteryItem = ticketsFor(context, kind);
+    data.nextRefreshTime = wheel.day == context.day() ? context.secondsToNextDay() : 1;
     data.refreshOpening = data.lotteryItemBuyOpening = 1;
-    data.refreshCostGem = visit.tables.parameter(gemsForPrizes);
-    data.lotteryItemBuyCost = visit.tables.parameter(kind.price);
+    data.refreshCostGem = context.tables.parameter(gemsForPrizes);
+    data.lotteryItemBuyCost = context.tables.parameter(kind.price);
     data.lotteryDraw = data.lotteryDrawCostItemCount = turnsAtOnce;
-    data.freeDraw = kind.type == ELotteryType::CommonLevel ? freeTurns(visit) : 0;
+    data.freeDraw = kind.type == ELotteryType::CommonLevel ? freeTurns(context) : 0;
     return data;
 }
 
-static bool isWheelOpen(Visit& visit) {
-    return visit.player->rankMax >= visit.tables.parameter(opensAtRank);
+static bool isWheelOpen(Context& context) {
+    return context.player->rankMax >= context.tables.parameter(opensAtRank);
 }
 
-static void addWheel(Visit& visit, GC_Activity_Data_Rspd& reply) {
-    if (!isWheelOpen(visit)) return;
+static void addWheel(Context& context, GC_Activity_Data_Rspd& reply) {
+    if (!isWheelOpen(context)) return;
     reply.challengeList.lotteryOpening = 1;
-    reply.challengeList.freeDraw = freeTurns(visit);
+    reply.challengeList.freeDraw = freeTurns(context);
 }
 static const ActivityPart wheelPart{&addWheel};
 
-static void addVideos(Visit& visit, GC_User_Data_Rspd& data) {
-    data.adLotteryRefreshCommonCount = advertsLeft(visit, visit.player->id, EAdType::LotteryRefreshCommon);
-    data.adLotteryRefreshHighCount = advertsLeft(visit, visit.player->id, EAdType::LotteryRefreshHigh);
+static void addVideos(Context& context, GC_User_Data_Rspd& data) {
+    data.adLotteryRefreshCommonCount = advertsLeft(context, context.player->id, EAdType::LotteryRefreshCommon);
+    data.adLotteryRefreshHighCount = advertsLeft(context, context.player->id, EAdType::LotteryRefreshHigh);
 }
 static const PlayerDataPart wheelVideos{&addVideos};
 
@@ -149,58 +150,58 @@ static const PlayerDataPart wheelVideos{&addVideos};
 
 // Null, and refused, when there is no such wheel, or not yet.
 template <class Reply, class Request>
-static const WheelKind* wheelIn(Visit& visit, const Request& request) {
+static const WheelKind* wheelIn(Context& context, const Request& request) {
     const auto kind = std::ranges::find(wheelKinds, request.lotteryType, &WheelKind::type);
     const bool isKnown = kind != std::end(wheelKinds);
-    if (isKnown && isWheelOpen(visit)) return kind;
-    visit.refuse<Reply>(EServerError::Refused, isKnown ? "The wheels aren't open yet" : "The request can't be read");
+    if (isKnown && isWheelOpen(context)) return kind;
+    context.refuse<Reply>(EServerError::Refused, isKnown ? "The wheels aren't open yet" : "The request can't be read");
     return nullptr;
 }
 
-static void showWheel(Visit& visit, const CG_Activity_LotteryData_Rqst& request) {
+static void showWheel(Context& context, const CG_Activity_LotteryData_Rqst& request) {
     using Reply = GC_Activity_LotteryData_Rspd;
-    const WheelKind* kind = wheelIn<Reply>(visit, request);
+    const WheelKind* kind = wheelIn<Reply>(context, request);
     if (!kind) return;
-    if ((visit.look<WheelBook>(visit.player->id).*kind->wheel).day != visit.day()) putPrizes(visit, *kind);
-    visit.answer<Reply>().lotteryData = shownWheel(visit, *kind);
+    if ((context.look<WheelBook>(context.player->id).*kind->wheel).day != context.day()) putPrizes(context, *kind);
+    context.answer<Reply>().lotteryData = shownWheel(context, *kind);
 }
 static const Handles<&showWheel> showingWheel;
 
-static void buyPrizes(Visit& visit, const CG_Activity_LotteryRefresh_Rqst& request) {
+static void buyPrizes(Context& context, const CG_Activity_LotteryRefresh_Rqst& request) {
     using Reply = GC_Activity_LotteryRefresh_Rspd;
-    const WheelKind* kind = wheelIn<Reply>(visit, request);
+    const WheelKind* kind = wheelIn<Reply>(context, request);
     if (!kind) return;
-    if (!visit.change(Amount::Gem, -visit.tables.parameter(gemsForPrizes))) {
-        visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
+    if (!context.change(Amount::Gem, -context.tables.parameter(gemsForPrizes))) {
+        context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         return;
     }
-    putPrizes(visit, *kind);
-    visit.answer<Reply>().lotteryData = shownWheel(visit, *kind);
+    putPrizes(context, *kind);
+    context.answer<Reply>().lotteryData = shownWheel(context, *kind);
 }
 static const Handles<&buyPrizes> buyingPrizes;
 
-static void prizesForVideo(Visit& visit, EAdType type) {
+static void prizesForVideo(Context& context, EAdType type) {
     const auto kind = std::ranges::find(wheelKinds, type, &WheelKind::video);
     if (kind == std::end(wheelKinds)) return;
-    putPrizes(visit, *kind);
-    visit.answer<GC_Activity_LotteryRefresh_Rspd>().lotteryData = shownWheel(visit, *kind);
+    putPrizes(context, *kind);
+    context.answer<GC_Activity_LotteryRefresh_Rspd>().lotteryData = shownWheel(context, *kind);
 }
 static const AtAdvert wheelVideo{&prizesForVideo};
 
-static void buyTickets(Visit& visit, const CG_Activity_LotteryBuyItem_Rqst& request) {
+static void buyTickets(Context& context, const CG_Activity_LotteryBuyItem_Rqst& request) {
     using Reply = GC_Activity_LotteryBuyItem_Rspd;
-    const WheelKind* kind = wheelIn<Reply>(visit, request);
+    const WheelKind* kind = wheelIn<Reply>(context, request);
     if (!kind) return;
     if (request.buyCount < 1 || request.buyCount > mostTickets) {
-        visit.refuse<Reply>(EServerError::Refused, "The request can't be read");
+        context.refuse<Reply>(EServerError::Refused, "The request can't be read");
         return;
     }
-    if (!visit.change(Amount::Gem, -request.buyCount * visit.tables.parameter(kind->price))) {
-        visit.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
+    if (!context.change(Amount::Gem, -request.buyCount * context.tables.parameter(kind->price))) {
+        context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         return;
     }
-    give(visit, *visit.player, static_cast<int>(kind->ticket), request.buyCount);
-    visit.answer<Reply>().lotteryData = shownWheel(visit, *kind);
+    give(context, *context.player, static_cast<int>(kind->ticket), request.buyCount);
+    context.answer<Reply>().lotteryData = shownWheel(context, *kind);
 }
 static const Handles<&buyTickets> buyingTickets;
 
@@ -211,76 +212,76 @@ static void keepRecord(std::vector<LotteryRecord>& list, const LotteryRecord& re
 }
 
 // Prizes stay as he saw them until he asks for the wheel again: new ones never come between a tap and its turn.
-static void drawPrizes(Visit& visit, const CG_Activity_LotteryDraw_Rqst& request) {
+static void drawPrizes(Context& context, const CG_Activity_LotteryDraw_Rqst& request) {
     using Reply = GC_Activity_LotteryDraw_Rspd;
-    const WheelKind* kind = wheelIn<Reply>(visit, request);
+    const WheelKind* kind = wheelIn<Reply>(context, request);
     if (!kind) return;
     if (request.times != 1 && request.times != turnsAtOnce) {
-        visit.refuse<Reply>(EServerError::Refused, "The request can't be read");
+        context.refuse<Reply>(EServerError::Refused, "The request can't be read");
         return;
     }
-    const bool isFree = kind->type == ELotteryType::CommonLevel && request.times == 1 && freeTurns(visit) > 0;
-    if (!isFree && ticketsFor(visit, *kind) < request.times) {
-        visit.refuse<Reply>(EServerError::TooPoor, "Not enough tickets");
+    const bool isFree = kind->type == ELotteryType::CommonLevel && request.times == 1 && freeTurns(context) > 0;
+    if (!isFree && ticketsFor(context, *kind) < request.times) {
+        context.refuse<Reply>(EServerError::TooPoor, "Not enough tickets");
         return;
     }
-    WheelBook& book = visit.book<WheelBook>();
+    WheelBook& book = context.book<WheelBook>();
     Wheel& wheel = book.*kind->wheel;
-    if (wheel.slots.empty()) putPrizes(visit, *kind);
+    if (wheel.slots.empty()) putPrizes(context, *kind);
     if (isFree) {
-        if (visit.isNewDay(book.freeDay)) book.freeUsed = 0;
+        if (context.isNewDay(book.freeDay)) book.freeUsed = 0;
         ++book.freeUsed;
     } else {
-        give(visit, *visit.player, static_cast<int>(kind->ticket), -request.times);
+        give(context, *context.player, static_cast<int>(kind->ticket), -request.times);
     }
-    Reply& reply = visit.answer<Reply>();
+    Reply& reply = context.answer<Reply>();
     std::vector<OneItem> won;
     for (int i = 0; i < request.times; ++i) {
-        LotterySlot& prize = turnWheel(visit, *kind, wheel);
-        const int isBig = visit.tables.number("wheel", prizeRow(*kind, prize.slotId), "big");
+        LotterySlot& prize = turnWheel(context, *kind, wheel);
+        const int isBig = context.tables.number("wheel", prizeRow(*kind, prize.slotId), "big");
         prize.isOut = isBig;
         won.push_back({prize.itemId, prize.count});
         reply.results.push_back(prize.slotId);
         reply.itemList.push_back({prize.itemId, prize.count, 0, isBig});
         keepRecord(book.won, {"", prize.itemId, prize.count});
-        keepRecord(visit.book<WinnersBook>("wheel").won, {visit.player->nickName, prize.itemId, prize.count});
+        keepRecord(context.book<WinnersBook>("wheel").won, {context.player->nickName, prize.itemId, prize.count});
     }
-    reward(visit, *visit.player, won);
-    AtGoal::run(visit, *visit.player, kind->goal, request.times);
-    reply.lotteryData = shownWheel(visit, *kind);
+    reward(context, *context.player, won);
+    AtGoal::run(context, *context.player, kind->goal, request.times);
+    reply.lotteryData = shownWheel(context, *kind);
 }
 static const Handles<&drawPrizes> drawingPrizes;
 
-static void showWinners(Visit& visit, const CG_Activity_LotteryRecord_Rqst& request) {
-    GC_Activity_LotteryRecord_Rspd& reply = visit.answer<GC_Activity_LotteryRecord_Rspd>();
-    reply.serverRecordList = visit.look<WinnersBook>("wheel").won;
-    reply.userRecordList = visit.look<WheelBook>(visit.player->id).won;
+static void showWinners(Context& context, const CG_Activity_LotteryRecord_Rqst& request) {
+    GC_Activity_LotteryRecord_Rspd& reply = context.answer<GC_Activity_LotteryRecord_Rspd>();
+    reply.serverRecordList = context.look<WinnersBook>("wheel").won;
+    reply.userRecordList = context.look<WheelBook>(context.player->id).won;
 }
 static const Handles<&showWinners> showingWinners;
 
 // ---- Others at the fair
 
 // Each of them turns the copper wheel about once a day. What he wins is only told.
-static void turnAsResident(Visit& visit, Player& resident, int hours) {
-    fight::Dice dice = residentDice(resident.id, "wheel", visit.seconds() / hour);
+static void turnAsResident(Context& context, Player& resident, int hours) {
+    fight::Dice dice = residentDice(resident.id, "wheel", context.seconds() / hour);
     if (dice.roll(24) >= hours) return;
     const WheelKind& kind = wheelKinds[0];
     int at = dice.roll(100);
     LotterySlot prize;
     for (int place = 1; place <= prizesOnWheel && at >= 0; ++place) {
         const int row = prizeRow(kind, place);
-        prize = {place, visit.tables.number("wheel", row, "item"), visit.tables.number("wheel", row, "item_sum")};
-        at -= visit.tables.number("wheel", row, "share");
+        prize = {place, context.tables.number("wheel", row, "item"), context.tables.number("wheel", row, "item_sum")};
+        at -= context.tables.number("wheel", row, "share");
     }
-    nameHero(visit, resident, {}, prize);
-    keepRecord(visit.book<WinnersBook>("wheel").won, {resident.nickName, prize.itemId, prize.count});
+    nameHero(context, resident, {}, prize);
+    keepRecord(context.book<WinnersBook>("wheel").won, {resident.nickName, prize.itemId, prize.count});
 }
 static const AsResidentsLive residentsTurn{&turnAsResident};
 
 // "copper 10" and "golden 10" are tickets.
-static void giveTickets(Visit& visit, const std::string& name, int count, bool& known) {
+static void giveTickets(Context& context, const std::string& name, int count, bool& known) {
     if (name != "copper" && name != "golden") return;
-    give(visit, *visit.player, static_cast<int>(name == "copper" ? EItemId::CopperTicket : EItemId::GoldenTicket),
+    give(context, *context.player, static_cast<int>(name == "copper" ? EItemId::CopperTicket : EItemId::GoldenTicket),
          count);
     known = true;
 }

@@ -4,14 +4,14 @@
 
 namespace server {
 
-Seat botFor(Visit& visit, const Search& search) {
-    const Player& rival = *visit.find(search.playerId);
+Seat botFor(Context& context, const Search& search) {
+    const Player& rival = *context.find(search.playerId);
     const KindOfFight* kind = KindOfFight::find(search.type);
-    const std::string resident = kind && kind->isAlone ? "" : residentToFight(visit, rival);
-    if (!resident.empty()) return seatFor(visit, {.playerId = resident, .entry = {.stage = search.entry.stage}});
+    const std::string resident = kind && kind->isAlone ? "" : residentToFight(context, rival);
+    if (!resident.empty()) return seatFor(context, {.playerId = resident, .entry = {.stage = search.entry.stage}});
 
-    const uint64_t seed = visit.world.chance();
-    const fight::BotPlayer bot = fight::botPlayer(*rulebook(visit), rival.rank, seed, rival.cup);
+    const uint64_t seed = context.world.chance();
+    const fight::BotPlayer bot = fight::botPlayer(*rulebook(context), rival.rank, seed, rival.cup);
     Seat seat;
     seat.fighter = bot.fighter;
     seat.fighter.userId = "2" + std::to_string(seed);

@@ -15,8 +15,9 @@ struct EvenParameters {
 };
 static constexpr EvenParameters ofModes{Parameter{126}, Parameter{127}, Parameter{131}},
     ofChallenges{Parameter{61}, Parameter{62}, Parameter{66}}, ofFinals{Parameter{73}, Parameter{74}, Parameter{78}};
-static EvenTerms terms(Visit& visit, const EvenParameters& of) {
-    return {visit.tables.parameter(of.level), visit.tables.parameter(of.baseHp), visit.tables.parameter(of.power)};
+static EvenTerms terms(Context& context, const EvenParameters& of) {
+    return {context.tables.parameter(of.level), context.tables.parameter(of.baseHp),
+            context.tables.parameter(of.power)};
 }
 
 static void makeEven(Room& room, const EvenTerms& terms) {
@@ -32,78 +33,78 @@ static void makeEven(Room& room, const EvenTerms& terms) {
 }
 
 // The heroes of a colour in an order that chance makes.
-static std::vector<int> shuffledHeroes(Visit& visit, const fight::Rulebook& rules, int colour) {
+static std::vector<int> shuffledHeroes(Context& context, const fight::Rulebook& rules, int colour) {
     std::vector<int> heroes;
     for (const auto& [id, hero] : rules.heroes)
         if (static_cast<int>(hero.colour) == colour) heroes.push_back(id);
-    std::ranges::shuffle(heroes, visit.world.chance);
+    std::ranges::shuffle(heroes, context.world.chance);
     return heroes;
 }
 
 // Only those in the same challenge meet.
-static std::string mayEnterChallenge(Visit& visit, Entry& entry) {
-    const ChallengeBook& run = visit.look<ChallengeBook>(visit.player->id);
+static std::string mayEnterChallenge(Context& context, Entry& entry) {
+    const ChallengeBook& run = context.look<ChallengeBook>(context.player->id);
     entry = {.stage = run.wins, .pool = static_cast<int>(run.type)};
     return run.runs() ? "" : "This run is over";
 }
 
-static void prepareChallenge(Visit& visit, Room& room) {
+static void prepareChallenge(Context& context, Room& room) {
     const bool isFinal = room.seats[0].entry.pool == static_cast<int>(EChallengeType::Final);
-    makeEven(room, terms(visit, isFinal ? ofFinals : ofChallenges));
+    makeEven(room, terms(context, isFinal ? ofFinals : ofChallenges));
 }
 
-static void countChallengeFight(Visit& visit, Player& player, const FightOutcome& fight) {
-    countChallenge(visit, player, fight.result.isWin);
+static void countChallengeFight(Context& context, Player& player, const FightOutcome& fight) {
+    countChallenge(context, player, fight.result.isWin);
 }
-static void tellChallengeFight(Visit& visit, const FightOutcome& fight) {
-    tellChallenges(visit);
+static void tellChallengeFight(Context& context, const FightOutcome& fight) {
+    tellChallenges(context);
 }
 
 template <EMatchType Type>
-static std::string mayEnterMode(Visit& visit, Entry& entry) {
-    entry = {.stage = visit.look<TimedModeBook>(visit.player->id).wins};
-    return runsTimedMode(visit, Type) ? "" : "This run is over";
+static std::string mayEnterMode(Context& context, Entry& entry) {
+    entry = {.stage = context.look<TimedModeBook>(context.player->id).wins};
+    return runsTimedMode(context, Type) ? "" : "This run is over";
 }
 
-static void countModeFight(Visit& visit, Player& player, const FightOutcome& fight) {
-    countTimedMode(visit, player, fight.type, fight.result.isWin);
+static void countModeFight(Context& context, Player& player, const FightOutcome& fight) {
+    countTimedMode(context, player, fight.type, fight.result.isWin);
 }
-static void tellModeFight(Visit& visit, const FightOutcome& fight) {
-    tellTimedMode(visit, fight.type);
+static void tellModeFight(Context& context, const FightOutcome& fight) {
+    tellTimedMode(context, fight.type);
 }
 
 // Nothing is to be won in them yet.
-static std::string isClosed(Visit&, Entry&) {
+static std::string isClosed(Context&, Entry&) {
     return "This mode isn't open";
 }
 
-static void prepareMode(Visit& visit, Room& room) {
-    makeEven(room, terms(visit, ofModes));
+static void prepareMode(Context& context, Room& room) {
+    makeEven(room, terms(context, ofModes));
 }
 
-static void prepareMirror(Visit& visit, Room& room) {
+static void prepareMirror(Context& context, Room& room) {
     room.seats[1].fighter.heroes = room.seats[0].fighter.heroes;
-    prepareMode(visit, room);
+    prepareMode(context, room);
 }
 
-static void prepareMystery(Visit& visit, Room& room) {
+static void prepareMystery(Context& context, Room& room) {
     for (Seat& seat : room.seats) {
         seat.fighter.heroes.clear();
         for (int colour = 1; colour <= 4; ++colour)
-            seat.fighter.heroes.push_back({shuffledHeroes(visit, *room.rules, colour).at(0)});
+            seat.fighter.heroes.push_back({shuffledHeroes(context, *room.rules, colour).at(0)});
     }
-    prepareMode(visit, room);
+    prepareMode(context, room);
 }
 
-static void prepareDraft(Visit& visit, Room& room) {
-    prepareMode(visit, room);
+static void prepareDraft(Context& context, Room& room) {
+    prepareMode(context, room);
     ChooseHeroData& draft = room.draft;
     draft.isChoosing = 1;
     draft.remainTimeLimit = 40;
-    room.draftPower = terms(visit, ofModes).power;
+    room.draftPower = terms(context, ofModes).power;
     ChooseHero* const slots[] = {&draft.heroColour1, &draft.heroColour2, &draft.heroColour3, &draft.heroColour4};
     for (int colour = 1; colour <= 4; ++colour) {
-        const std::vector<int> heroes = shuffledHeroes(visit, *room.rules, colour);
+        const std::vector<int> heroes = shuffledHeroes(context, *room.rules, colour);
         const Seat& chooser = room.seats[colour % 2];
         *slots[colour - 1] = {heroes.at(0), heroes.at(1), chooser.fighter.userId, chooser.isBot() ? heroes[0] : 0};
     }
@@ -115,7 +116,7 @@ static const FightKind<EMatchType::Challenge> challenge{{.mayEnter = &mayEnterCh
                                                          .tell = &tellChallengeFight}};
 
 template <EMatchType Type>
-static KindOfFight timedMode(void (*prepare)(Visit&, Room&)) {
+static KindOfFight timedMode(void (*prepare)(Context&, Room&)) {
     return {.mayEnter = &mayEnterMode<Type>, .prepare = prepare, .ended = &countModeFight, .tell = &tellModeFight};
 }
 static const FightKind<EMatchType::Mirror> mirror{timedMode<EMatchType::Mirror>(&prepareMirror)};

@@ -18,7 +18,7 @@ ChooseHeroData Room::draftAt(int64_t now) const {
     return shown;
 }
 
-bool Room::choose(Visit& visit, int seat, int colour, int heroId) {
+bool Room::choose(Context& context, int seat, int colour, int heroId) {
     if (state != RoomState::Choosing || colour < 1 || colour > 4) return false;
     ChooseHero& slot = slotOf(draft, colour);
     const bool allowed = slot.userId == seats[seat].fighter.userId && slot.choseHeroId == 0 &&
@@ -27,8 +27,8 @@ bool Room::choose(Visit& visit, int seat, int colour, int heroId) {
     slot.choseHeroId = heroId;
     bool isDone = true;
     for (int each = 1; each <= 4; ++each) isDone = isDone && slotOf(draft, each).choseHeroId != 0;
-    if (isDone) endDraft(visit.now);
-    keep(visit);
+    if (isDone) endDraft(context.now);
+    keep(context);
     return true;
 }
 

@@ -13,17 +13,17 @@ struct WinningBook {
 };
 }  // namespace
 
-static void tellGoals(Visit& visit, const FightEnd& end) {
+static void tellGoals(Context& context, const FightEnd& end) {
     const FightOutcome& fight = end.fight;
     const FightTally& tally = fight.tally;
     const auto reached = [&](Goal goal, int by) {
-        if (by > 0) AtGoal::run(visit, end.player, goal, by);
+        if (by > 0) AtGoal::run(context, end.player, goal, by);
     };
     // Friends could beat each other all day.
     if (fight.result.friendFight) return reached(Goal::FriendlyFight, 1);
     reached(Goal::Fight, 1);
     reached(Goal::Win, fight.result.isWin);
-    int& row = visit.book<WinningBook>(end.player.id).row;
+    int& row = context.book<WinningBook>(end.player.id).row;
     row = fight.result.isWin ? row + 1 : 0;
     reached(Goal::WinsInARow, row);
     constexpr int longLine = 6;

@@ -49,8 +49,8 @@ struct KeptRooms {
 
 }  // namespace
 
-static KeptRoom& recordAt(Visit& visit, int place) {
-    return visit.book<KeptRoom>("fight " + std::to_string(place));
+static KeptRoom& recordAt(Context& context, int place) {
+    return context.book<KeptRoom>("fight " + std::to_string(place));
 }
 
 static int passed(int64_t since, int64_t now) {
@@ -112,15 +112,15 @@ static int freePlace(const Rooms& all) {
         if (std::ranges::none_of(all.rooms, [&](const auto& room) { return room->place == place; })) return place;
 }
 
-void Room::keep(Visit& visit) {
+void Room::keep(Context& context) {
     isKept = true;
-    keptAt = visit.now;
+    keptAt = context.now;
     if (isOpening) return;
-    if (place < 0) place = freePlace(roomsOf(visit));
-    int& count = visit.book<KeptRooms>("fights").count;
+    if (place < 0) place = freePlace(roomsOf(context));
+    int& count = context.book<KeptRooms>("fights").count;
     count = std::max(count, place + 1);
     const fight::Setup& setup = fight->setup();
-    KeptRoom& record = recordAt(visit, place);
+    KeptRoom& record = recordAt(context, place);
     record = {.key = key,
               .type = type,
               .isFriendly = isFriendly,
@@ -132,29 +132,29 @@ void Room::keep(Visit& visit) {
               .draft = draft,
               .draftPower = draftPower,
               .state = state,
-              .passed = passed(since, visit.now),
+              .passed = passed(since, context.now),
               .isSettled = isSettled};
-    for (const int seat : {0, 1}) record.seats.push_back(kept(seats[seat], setup.fighters[seat], visit.now));
+    for (const int seat : {0, 1}) record.seats.push_back(kept(seats[seat], setup.fighters[seat], context.now));
 }
 
 // Null for a place that is free, and for a fight that another version of the rules or tables would play otherwise: it
 // ends without a winner.
-static std::unique_ptr<Room> roomFrom(Visit& visit, const KeptRoom& record) {
+static std::unique_ptr<Room> roomFrom(Context& context, const KeptRoom& record) {
     if (record.state == RoomState::Void || record.seats.size() != 2) return nullptr;
     auto room = std::make_unique<Room>();
     room->key = record.key;
     room->type = record.type;
     room->isFriendly = record.isFriendly;
-    room->rules = rulebook(visit);
+    room->rules = rulebook(context);
     room->turnSeconds = record.turnSeconds;
     room->rounds = record.rounds;
     room->draft = record.draft;
     room->draftPower = record.draftPower;
     room->state = record.state;
-    room->since = visit.now - record.passed;
+    room->since = context.now - record.passed;
     room->isSettled = record.isSettled;
     room->isEndKept = room->isOver();  // it was noted together with this
-    for (const int seat : {0, 1}) room->seats[seat] = seatOf(record.seats[static_cast<size_t>(seat)], visit.now);
+    for (const int seat : {0, 1}) room->seats[seat] = seatOf(record.seats[static_cast<size_t>(seat)], context.now);
 
     const fight::Setup setup{
         std::stoull(record.seed), record.type, {room->seats[0].fighter, room->seats[1].fighter}, record.rounds};
@@ -166,24 +166,24 @@ static std::unique_ptr<Room> roomFrom(Visit& visit, const KeptRoom& record) {
     return room;
 }
 
-static void readRooms(Visit& visit) {
-    Rooms& all = roomsOf(visit);
-    for (int place = 0; place < visit.book<KeptRooms>("fights").count; ++place) {
+static void readRooms(Context& context) {
+    Rooms& all = roomsOf(context);
+    for (int place = 0; place < context.book<KeptRooms>("fights").count; ++place) {
         try {
-            std::unique_ptr<Room> room = roomFrom(visit, recordAt(visit, place));
+            std::unique_ptr<Room> room = roomFrom(context, recordAt(context, place));
             if (!room) continue;
             room->place = place;
             all.rooms.push_back(std::move(room));
         } catch (const std::exception& fault) {  // one that can't be read costs the others nothing
-            visit.log("fight " + std::to_string(place) + " is lost: " + fault.what());
+            context.log("fight " + std::to_string(place) + " is lost: " + fault.what());
         }
     }
 }
 static const AtStart reading{&readRooms};
 
-void closeRoom(Visit& visit, const Room& room) {
-    if (room.place >= 0) recordAt(visit, room.place) = {};
-    std::erase_if(roomsOf(visit).rooms, [&](const auto& one) { return one.get() == &room; });
+void closeRoom(Context& context, const Room& room) {
+    if (room.place >= 0) recordAt(context, room.place) = {};
+    std::erase_if(roomsOf(context).rooms, [&](const auto& one) { return one.get() == &room; });
 }
 
 }  // namespace server

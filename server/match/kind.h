@@ -7,8 +7,8 @@
 
 // A kind of fight makes itself known in a file of its own, and no other file names it:
 //
-//     static std::string mayEnter(Visit& visit, Entry& entry) {
-//         SpotBook& book = visit.book<SpotBook>();
+//     static std::string mayEnter(Context& context, Entry& entry) {
+//         SpotBook& book = context.book<SpotBook>();
 //         if (book.ticketsAt(entry.spot) == 0) return "You have no ticket left";
 //         entry.heroes = book.team;
 //         return "";
@@ -31,20 +31,20 @@ struct Entry {
 };
 
 struct KindOfFight {
-    // Why visit.player can't, in English and with a line in server/data/refusals.csv; empty when he can.
-    std::string (*mayEnter)(Visit& visit, Entry& entry) = nullptr;
+    // Why context.player can't, in English and with a line in server/data/refusals.csv; empty when he can.
+    std::string (*mayEnter)(Context& context, Entry& entry) = nullptr;
     // Changes what both fight with, before the board is laid out: see Room. Friendly fights of this kind come here,
     // too.
-    void (*prepare)(Visit& visit, Room& room) = nullptr;
+    void (*prepare)(Context& context, Room& room) = nullptr;
     // It is over, for each of the two. What he books here is saved with the last blow, so nobody escapes it by closing
     // the game. But his client still plays that blow: whatever shows on the screen waits for `pay`. Not for friendly
     // fights.
-    void (*ended)(Visit& visit, Player& player, const FightOutcome& fight) = nullptr;
+    void (*ended)(Context& context, Player& player, const FightOutcome& fight) = nullptr;
     // He asks for the result, or comes back later. What it brings goes into `fight.result`. Not for friendly fights.
-    void (*pay)(Visit& visit, Player& player, FightOutcome& fight) = nullptr;
+    void (*pay)(Context& context, Player& player, FightOutcome& fight) = nullptr;
     // Whenever he asks for the result: news that the windows around it need, and which arrive before it. Not for
     // friendly fights.
-    void (*tell)(Visit& visit, const FightOutcome& fight) = nullptr;
+    void (*tell)(Context& context, const FightOutcome& fight) = nullptr;
     bool isAlone = false;  // for one player: a bot comes at once
 
     // Null when there is no such kind.
@@ -68,14 +68,14 @@ struct FightKind : KindEntry {
 };
 
 // He is in a fight, or looks for one.
-bool isBusy(Visit& visit, const std::string& playerId);
+bool isBusy(Context& context, const std::string& playerId);
 // This hero of his fights, or waits for a rival.
-bool isFighting(Visit& visit, const std::string& playerId, int heroId);
+bool isFighting(Context& context, const std::string& playerId, int heroId);
 // Two friends who agreed on a fight of this kind: both clients ask for their rival with this key. Empty when one of
 // them is busy.
-std::string inviteToFight(Visit& visit, const std::string& playerId, const std::string& friendId,
+std::string inviteToFight(Context& context, const std::string& playerId, const std::string& friendId,
                           EMatchType type = EMatchType::Fight);
 // He has agreed to the fight with this key, and hasn't come to it yet.
-bool isExpected(Visit& visit, const std::string& playerId, const std::string& key);
+bool isExpected(Context& context, const std::string& playerId, const std::string& key);
 
 }  // namespace server

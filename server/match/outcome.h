@@ -51,22 +51,22 @@ struct FightOutcome {
 
 // Notes for both how it ended, and tells the kind of fight. False, and nothing happens, when all of it is known
 // already.
-bool noteEnd(Visit& visit, const Room& room);
+bool noteEnd(Context& context, const Room& room);
 FightTally tallyOf(const Room& room, int seat);
 // Null for a room where no fight of his has ended.
-FightOutcome* outcomeOf(Visit& visit, const std::string& playerId, const std::string& room);
+FightOutcome* outcomeOf(Context& context, const std::string& playerId, const std::string& room);
 // Pays what it brings, once.
-void settle(Visit& visit, const std::string& playerId, FightOutcome& fight);
-void settleAll(Visit& visit);
+void settle(Context& context, const std::string& playerId, FightOutcome& fight);
+void settleAll(Context& context);
 
 // Cups that a ranked fight brings or costs him; `cupsAhead` of his rival.
-int cupsFor(Visit& visit, const Player& player, bool isWin, int cupsAhead);
+int cupsFor(Context& context, const Player& player, bool isWin, int cupsAhead);
 
 // For all who count fights, when one is paid: tasks, history, seasons. A training counts for nobody.
 struct FightEnd {
     const FightOutcome& fight;
     Player& player;
 };
-using AtFightEnd = Joint<struct FightEnded, Visit&, const FightEnd&>;
+using AtFightEnd = Joint<struct FightEnded, Context&, const FightEnd&>;
 
 }  // namespace server

@@ -47,16 +47,16 @@ void Room::seen(int seat, int64_t now) {
     isKept = false;
 }
 
-void Room::loaded(Visit& visit, int seat) {
+void Room::loaded(Context& context, int seat) {
     Seat& mine = seats[seat];
     if (mine.presence == Presence::Invited) mine.presence = Presence::Loading;
-    mine.seenAt = visit.now;
+    mine.seenAt = context.now;
     mine.sentBatch = fight->record().roundEventId;
     mine.sawBoard = isOver();
     mine.missesRival = false;  // the notice goes with the old board
-    played(seat, visit.now);
-    beginIfFilled(visit.now);
-    if (!isKept) keep(visit);
+    played(seat, context.now);
+    beginIfFilled(context.now);
+    if (!isKept) keep(context);
 }
 
 void Room::heard(int seat, int seenBatch, int64_t now) {
@@ -93,21 +93,21 @@ std::vector<RoundEvent> Room::eventsAfter(int seat, int seenBatch, int64_t now) 
     return {{back.eventType, Codec::Encode(back)}};
 }
 
-fight::Refusal Room::play(Visit& visit, int seat, const std::string& line) {
+fight::Refusal Room::play(Context& context, int seat, const std::string& line) {
     if (state != RoomState::Drawing) return fight::Refusal::NotYourTurn;
     const fight::Refusal refusal = fight->play(seat, line);
     if (refusal != fight::Refusal::None) return refusal;
-    batchMade(visit, visit.now);
+    batchMade(context, context.now);
     return refusal;
 }
 
-void Room::giveUp(Visit& visit, int seat) {
-    if (fight->giveUp(seat) == fight::Refusal::None) batchMade(visit, visit.now);
+void Room::giveUp(Context& context, int seat) {
+    if (fight->giveUp(seat) == fight::Refusal::None) batchMade(context, context.now);
 }
 
-void Room::leaveEmpty(Visit& visit) {
-    enter(RoomState::Void, visit.now);
-    keep(visit);
+void Room::leaveEmpty(Context& context) {
+    enter(RoomState::Void, context.now);
+    keep(context);
 }
 
 // ---- what happens by itself
@@ -124,11 +124,11 @@ void Room::beginIfFilled(int64_t at) {
         enter(draft.isChoosing ? RoomState::Choosing : RoomState::Playing, at);
 }
 
-void Room::batchMade(Visit& visit, int64_t at) {
+void Room::batchMade(Context& context, int64_t at) {
     enter(fight->isOver() ? RoomState::Over : RoomState::Playing, at);
     for (Seat& seat : seats) seat.playedAt.reset();
-    if (isOver()) noteEnd(visit, *this);
-    keep(visit);
+    if (isOver()) noteEnd(context, *this);
+    keep(context);
 }
 
 // Somebody never came to his board, or was never heard again after he had loaded it.
@@ -162,20 +162,20 @@ int64_t Room::turnEnds() const {
 }
 
 // One thing that is due; false when there is none.
-bool Room::step(Visit& visit) {
+bool Room::step(Context& context) {
     if (!runs()) return false;
-    if (isDeserted(visit.now)) {
-        enter(RoomState::Void, visit.now);
+    if (isDeserted(context.now)) {
+        enter(RoomState::Void, context.now);
         return true;
     }
     if (state == RoomState::Choosing) {
         const int64_t due = since + draft.remainTimeLimit * second;
-        if (due <= visit.now) endDraft(due);
-        return due <= visit.now;
+        if (due <= context.now) endDraft(due);
+        return due <= context.now;
     }
     if (state == RoomState::Playing) {
         const int64_t start = std::max({since, readyAt(seats[0]), readyAt(seats[1])});
-        if (start > visit.now) return false;
+        if (start > context.now) return false;
         enter(RoomState::Drawing, start);
         const Seat& mover = seats[fight->mover()];
         if (mover.isBot()) botMove = fight::botMove(*fight, mover.botRank);
@@ -184,27 +184,27 @@ bool Room::step(Visit& visit) {
     if (state != RoomState::Drawing) return false;
     const bool isBot = seats[fight->mover()].isBot();
     const int64_t due = turnEnds() + (isBot ? 0 : grace);
-    if (due > visit.now) return false;
+    if (due > context.now) return false;
     if (!isBot || fight->play(fight->mover(), botMove) != fight::Refusal::None) fight->missTurn();
-    batchMade(visit, due);
+    batchMade(context, due);
     return true;
 }
 
-void Room::pass(Visit& visit) {
+void Room::pass(Context& context) {
     const bool wasOver = isOver();
-    while (step(visit)) {
+    while (step(context)) {
     }
     // The request with the last blow may have failed after all.
     if (wasOver && !isEndKept) {
-        isEndKept = !noteEnd(visit, *this);
+        isEndKept = !noteEnd(context, *this);
         if (!isEndKept) isKept = false;  // what was written with it is gone as well
     }
-    if (!isKept) keep(visit);
-    if (!isOver() || isSettled || visit.now - since < longestWaitForResult) return;
+    if (!isKept) keep(context);
+    if (!isOver() || isSettled || context.now - since < longestWaitForResult) return;
     isSettled = true;
     for (const Seat& seat : seats)
-        if (FightOutcome* fight = outcomeOf(visit, seat.fighter.userId, key))
-            settle(visit, seat.fighter.userId, *fight);
+        if (FightOutcome* fight = outcomeOf(context, seat.fighter.userId, key))
+            settle(context, seat.fighter.userId, *fight);
 }
 
 }  // namespace server

@@ -79,20 +79,20 @@ struct Room {
     bool runs() const { return state < RoomState::Over; }
     int seatOf(const std::string& playerId) const;  // -1 for anybody else
     // Does all that is due until now.
-    void pass(Visit& visit);
+    void pass(Context& context);
 
-    fight::Refusal play(Visit& visit, int seat, const std::string& line);
-    void giveUp(Visit& visit, int seat);
+    fight::Refusal play(Context& context, int seat, const std::string& line);
+    void giveUp(Context& context, int seat);
     // False when it isn't his colour, or not one of the two heroes.
-    bool choose(Visit& visit, int seat, int colour, int heroId);
+    bool choose(Context& context, int seat, int colour, int heroId);
     ChooseHeroData draftAt(int64_t now) const;
     // Somebody goes before he has seen the board.
-    void leaveEmpty(Visit& visit);
+    void leaveEmpty(Context& context);
 
     // He asks for anything here.
     void seen(int seat, int64_t now);
     // He loaded the board, or asks for news of it.
-    void loaded(Visit& visit, int seat);
+    void loaded(Context& context, int seat);
     void heard(int seat, int seenBatch, int64_t now);
     void played(int seat, int64_t now);
     // The newest batch for a client that has seen those before `seenBatch`, or that his rival has gone or come back.
@@ -101,16 +101,16 @@ struct Room {
     RoundData record(int64_t now) const;
 
     // Writes down how it stands. `place` is its own among the rooms that are kept.
-    void keep(Visit& visit);
+    void keep(Context& context);
     int place = -1;
     bool isKept = true;
     int64_t keptAt = 0;
 
   private:
-    bool step(Visit& visit);
+    bool step(Context& context);
     void enter(RoomState next, int64_t at);
     void beginIfFilled(int64_t at);
-    void batchMade(Visit& visit, int64_t at);
+    void batchMade(Context& context, int64_t at);
     bool isDeserted(int64_t now) const;
     int64_t readyAt(const Seat& seat) const;
     int64_t silentAt(const Seat& seat) const;
@@ -142,19 +142,19 @@ struct Rooms {
     Room* runningOf(const std::string& playerId);
 };
 
-Rooms& roomsOf(Visit& visit);
-void closeRoom(Visit& visit, const Room& room);
+Rooms& roomsOf(Context& context);
+void closeRoom(Context& context, const Room& room);
 // The tables as they are now; fights that run keep theirs.
-std::shared_ptr<const fight::Rulebook> rulebook(Visit& visit);
+std::shared_ptr<const fight::Rulebook> rulebook(Context& context);
 // Two who found each other get a room, or one and a bot, with what this kind of fight gives them.
-Room& openRoom(Visit& visit, Search& first, Search* second);
-Seat seatFor(Visit& visit, const Search& search);
+Room& openRoom(Context& context, Search& first, Search* second);
+Seat seatFor(Context& context, const Search& search);
 // Somebody to fight with who is no person, fit for this player.
-Seat botFor(Visit& visit, const Search& search);
+Seat botFor(Context& context, const Search& search);
 // The level at which a hero has this power, or his highest.
 int levelWithPower(const fight::Rulebook& rules, int heroId, int power);
 
 // What a feature changes of a player before he fights, such as his talents.
-using FighterPart = Joint<struct FighterParts, Visit&, const Room&, fight::Fighter&>;
+using FighterPart = Joint<struct FighterParts, Context&, const Room&, fight::Fighter&>;
 
 }  // namespace server

@@ -18,8 +18,8 @@ static constexpr int64_t longestSearch = 300'000;
 static constexpr int64_t longestUnkept = 5'000;
 static constexpr int keptAtOnce = 10;
 
-Rooms& roomsOf(Visit& visit) {
-    return visit.world.running<Rooms>();
+Rooms& roomsOf(Context& context) {
+    return context.world.running<Rooms>();
 }
 
 Room* Rooms::find(const std::string& key, const std::string& playerId) {
@@ -34,8 +34,8 @@ Room* Rooms::runningOf(const std::string& playerId) {
     return nullptr;
 }
 
-bool isFighting(Visit& visit, const std::string& playerId, int heroId) {
-    Rooms& all = roomsOf(visit);
+bool isFighting(Context& context, const std::string& playerId, int heroId) {
+    Rooms& all = roomsOf(context);
     const auto waits = [&](const Search& one) {
         return one.playerId == playerId && one.roomKey.empty() &&
                (one.entry.heroId == heroId || std::ranges::count(one.entry.heroes, heroId) > 0);
@@ -47,16 +47,16 @@ bool isFighting(Visit& visit, const std::string& playerId, int heroId) {
     return std::ranges::find(team, heroId, &OneHero::heroId) != team.end();
 }
 
-std::shared_ptr<const fight::Rulebook> rulebook(Visit& visit) {
-    Rooms& all = roomsOf(visit);
+std::shared_ptr<const fight::Rulebook> rulebook(Context& context) {
+    Rooms& all = roomsOf(context);
     // Designers save a table, and the next fight follows it.
     std::string tables;
     for (const char* name : {"hero_mobile", "skill_mobile", "buff_mobile", "talent_mobile", "base_mobile",
                              "rank_mobile", "headportrait_mobile", "worldpar_mobile"})
-        if (const Tables::Table* table = visit.tables.find(name)) tables += table->md5;
+        if (const Tables::Table* table = context.tables.find(name)) tables += table->md5;
     if (!all.rules || all.rulesFrom != tables)
         all.rules = std::make_shared<fight::Rulebook>([&](const std::string& name) {
-            const Tables::Table* table = visit.tables.find(name);
+            const Tables::Table* table = context.tables.find(name);
             return table ? table->text : std::string();
         });
     all.rulesFrom = tables;
@@ -71,38 +71,38 @@ int levelWithPower(const fight::Rulebook& rules, int heroId, int power) {
     return level;
 }
 
-Seat seatFor(Visit& visit, const Search& search) {
-    const Player& player = *visit.find(search.playerId);
+Seat seatFor(Context& context, const Search& search) {
+    const Player& player = *context.find(search.playerId);
     Seat seat;
     seat.fighter.userId = player.id;
     seat.fighter.level = player.level;
-    seat.fighter.heroes = heroesOf(visit, player.id, search.entry.heroes);
+    seat.fighter.heroes = heroesOf(context, player.id, search.entry.heroes);
     seat.nickName = player.nickName;
     seat.head = player.head;
     seat.headFrame = player.headFrame;
     seat.cup = player.cup;
     seat.entry = search.entry;
-    seat.seenAt = visit.now;
+    seat.seenAt = context.now;
     if (isResident(player.id)) seat.botRank = player.rank;
     return seat;
 }
 
-Room& openRoom(Visit& visit, Search& first, Search* second) {
-    Rooms& all = roomsOf(visit);
+Room& openRoom(Context& context, Search& first, Search* second) {
+    Rooms& all = roomsOf(context);
     Room& room = *all.rooms.emplace_back(std::make_unique<Room>());
-    room.key = "fight-" + std::to_string(visit.now) + "-" + std::to_string(++all.lastKey);
+    room.key = "fight-" + std::to_string(context.now) + "-" + std::to_string(++all.lastKey);
     room.type = first.type;
-    room.rules = rulebook(visit);
-    room.turnSeconds = visit.tables.parameter(secondsOfATurn);
-    room.since = visit.now;
+    room.rules = rulebook(context);
+    room.turnSeconds = context.tables.parameter(secondsOfATurn);
+    room.since = context.now;
     room.isKept = false;
-    room.seats[0] = seatFor(visit, first);
-    room.seats[1] = second ? seatFor(visit, *second) : botFor(visit, first);
-    if (const KindOfFight* kind = KindOfFight::find(room.type); kind && kind->prepare) kind->prepare(visit, room);
+    room.seats[0] = seatFor(context, first);
+    room.seats[1] = second ? seatFor(context, *second) : botFor(context, first);
+    if (const KindOfFight* kind = KindOfFight::find(room.type); kind && kind->prepare) kind->prepare(context, room);
     for (Seat& seat : room.seats)
-        if (!seat.isBot()) FighterPart::run(visit, room, seat.fighter);
+        if (!seat.isBot()) FighterPart::run(context, room, seat.fighter);
 
-    const uint64_t seed = visit.world.chance();
+    const uint64_t seed = context.world.chance();
     room.fight = std::make_unique<fight::Fight>(
         room.rules, fight::Setup{seed, room.type, {room.seats[0].fighter, room.seats[1].fighter}, room.rounds});
     first.roomKey = room.key;
@@ -118,18 +118,18 @@ static bool isForgotten(const Room& room, int64_t now) {
     return now - room.since > (isAwaited ? keptForAbsent : keptAfterEnd);
 }
 
-static void passTime(Visit& visit) {
-    Rooms& all = roomsOf(visit);
+static void passTime(Context& context) {
+    Rooms& all = roomsOf(context);
     // A feature that fails when it counts one fight takes none of the others.
     int kept = 0;
     for (const auto& room : all.rooms)
-        runInOwnVisit(visit.world, "a fight", [&](Visit& own) {
+        runInOwnContext(context.world, "a fight", [&](Context& own) {
             room->pass(own);
             if (room->runs() && own.now - room->keptAt > longestUnkept && ++kept <= keptAtOnce) room->keep(own);
         });
     for (size_t i = all.rooms.size(); i-- > 0;)
-        if (isForgotten(*all.rooms[i], visit.now)) closeRoom(visit, *all.rooms[i]);
-    std::erase_if(all.searches, [&](const Search& one) { return visit.now - one.askedAt > longestSearch; });
+        if (isForgotten(*all.rooms[i], context.now)) closeRoom(context, *all.rooms[i]);
+    std::erase_if(all.searches, [&](const Search& one) { return context.now - one.askedAt > longestSearch; });
 }
 static const AsTimePasses clock{&passTime};
 

@@ -15,14 +15,15 @@ static OneHero withBonus(const fight::Rulebook& rules, const GuildTeamBattleLeve
     return hero;
 }
 
-static std::string mayFightAtCamp(Visit& visit, const GuildBattle& battle, const CampBook& mine, const Entry& entry) {
-    const GuildTeamBattleLevel camp = campOf(visit, battle, entry.spot);
+static std::string mayFightAtCamp(Context& context, const GuildBattle& battle, const CampBook& mine,
+                                  const Entry& entry) {
+    const GuildTeamBattleLevel camp = campOf(context, battle, entry.spot);
     if (camp.state == EGuildTeamBattleLevelState::Finished && !battle.isCastleOpen()) return "This camp is taken";
-    const std::vector<OneHero> team = heroesOf(visit, visit.player->id, entry.heroes);
+    const std::vector<OneHero> team = heroesOf(context, context.player->id, entry.heroes);
     if (entry.heroes.size() != 4 || team.size() != 4) return "Your team needs a hero of each colour";
     if (std::ranges::any_of(team, [&](const OneHero& hero) { return mine.fightsLeft(hero.heroId) == 0; }))
         return "This hero has fought enough in this battle";
-    const auto rules = rulebook(visit);
+    const auto rules = rulebook(context);
     int power = 0;
     for (const OneHero& hero : team) {
         const OneHero fighter = withBonus(*rules, camp, hero);
@@ -31,14 +32,14 @@ static std::string mayFightAtCamp(Visit& visit, const GuildBattle& battle, const
     return power >= camp.combat ? "" : "This team isn't strong enough";
 }
 
-static std::string mayFightForSpot(Visit& visit, Entry& entry) {
-    if (const std::string reason = whyNoTeamBattle(visit); !reason.empty()) return reason;
-    if (!isTeamBattleOn(visit)) return "There is no team battle now";
-    const CampBook& mine = campBookOf(visit, visit.player->id);
-    const GuildBattle& battle = battleOf(visit, guildIdOf(visit, visit.player->id));
+static std::string mayFightForSpot(Context& context, Entry& entry) {
+    if (const std::string reason = whyNoTeamBattle(context); !reason.empty()) return reason;
+    if (!isTeamBattleOn(context)) return "There is no team battle now";
+    const CampBook& mine = campBookOf(context, context.player->id);
+    const GuildBattle& battle = battleOf(context, guildIdOf(context, context.player->id));
     if (mine.battle != battle.id) return "You fight for another guild this time";
     entry.stage = battle.id;
-    if (entry.spot >= 1 && entry.spot <= camps) return mayFightAtCamp(visit, battle, mine, entry);
+    if (entry.spot >= 1 && entry.spot <= camps) return mayFightAtCamp(context, battle, mine, entry);
     if (entry.spot != castle) return "There is no such match";
     entry.heroes.clear();  // his own team storms it
     if (!battle.isCastleOpen()) return "Take all four camps first";
@@ -47,12 +48,12 @@ static std::string mayFightForSpot(Visit& visit, Entry& entry) {
 
 // Both bases are as strong as the player's own. At the castle they stand ten times as much, so that he has all rounds
 // to show what he can do.
-static void prepareSpot(Visit& visit, Room& room) {
+static void prepareSpot(Context& context, Room& room) {
     constexpr int castleWalls = 10, roundsAtCastle = 20;
     Seat &player = room.seats[0], &defender = room.seats[1];
-    const GuildBattle* battle = battleFoughtBy(visit, player.fighter.userId);
+    const GuildBattle* battle = battleFoughtBy(context, player.fighter.userId);
     if (!battle || player.entry.spot < 1 || player.entry.spot > castle) return;
-    const GuildTeamBattleLevel camp = campOf(visit, *battle, player.entry.spot);
+    const GuildTeamBattleLevel camp = campOf(context, *battle, player.entry.spot);
     for (OneHero& hero : player.fighter.heroes) hero = withBonus(*room.rules, camp, hero);
     if (camp.heroList.size() == 4) defender.fighter.heroes = camp.heroList;
     defender.fighter.level = player.fighter.level;
@@ -62,14 +63,15 @@ static void prepareSpot(Visit& visit, Room& room) {
 }
 
 // Who loses has still shaken the camp.
-static void countSpotFight(Visit& visit, Player& player, const FightOutcome& fight) {
+static void countSpotFight(Context& context, Player& player, const FightOutcome& fight) {
     constexpr int forAWin = 10, forALoss = 6;
     if (fight.spot < 1 || fight.spot > castle) return;
     int done = fight.tally.baseDamage;
     if (fight.spot != castle)
-        done = fight.result.isWin ? forAWin
-                                  : std::clamp(forALoss * done / rulebook(visit)->baseHpAt(player.level), 0, forALoss);
-    countAtSpot(visit, player.id, fight.stage, fight.spot, done, fight.heroes);
+        done = fight.result.isWin
+                   ? forAWin
+                   : std::clamp(forALoss * done / rulebook(context)->baseHpAt(player.level), 0, forALoss);
+    countAtSpot(context, player.id, fight.stage, fight.spot, done, fight.heroes);
 }
 
 static const FightKind<EMatchType::GuildTeamBattle> spots{

@@ -31,17 +31,17 @@ struct Counted {
 };
 Counted counted;
 
-void count(server::Visit& visit, server::Player& player, server::Goal goal, int by) {
+void count(server::Context& context, server::Player& player, server::Goal goal, int by) {
     if (goal == server::Goal::Expedition) counted.collected += by;
     if (goal != server::Goal::ExpeditionSent) return;
     counted.sent += by;
-    const std::vector<int>& team = visit.look<server::HeroBook>(player.id).team;
+    const std::vector<int>& team = context.look<server::HeroBook>(player.id).team;
     int left = 0;
-    for (const OneItem& item : visit.look<server::ItemBook>(player.id).items) {
-        if (item.expeditionRemainTime <= visit.seconds()) continue;
+    for (const OneItem& item : context.look<server::ItemBook>(player.id).items) {
+        if (item.expeditionRemainTime <= context.seconds()) continue;
         if (std::ranges::count(team, item.itemId) > 0) counted.fault = "somebody fights and is away";
         int& until = counted.away[item.itemId];
-        if (until > visit.seconds() && until != item.expeditionRemainTime) counted.fault = "somebody left twice";
+        if (until > context.seconds() && until != item.expeditionRemainTime) counted.fault = "somebody left twice";
         left += until != item.expeditionRemainTime;
         until = item.expeditionRemainTime;
     }
@@ -50,10 +50,10 @@ void count(server::Visit& visit, server::Player& player, server::Goal goal, int 
 const server::AtGoal counting{&count};
 
 // "pact 1": who has said so belongs to one guild.
-void swear(server::Visit& visit, const std::string& name, int, bool& known) {
+void swear(server::Context& context, const std::string& name, int, bool& known) {
     if (name != "pact") return;
-    server::guildBook(visit, "77").name = "Three Owls";
-    server::joinGuild(visit, "77", visit.player->id, EGuildJob::Common);
+    server::guildBook(context, "77").name = "Three Owls";
+    server::joinGuild(context, "77", context.player->id, EGuildJob::Common);
     known = true;
 }
 const server::DebugCommand swearing{&swear};

@@ -134,7 +134,7 @@ class Neighbour {
         if (isAtHome()) {
             // He was away, and no fight has ended.
             if (now() - std::exchange(m_left, now()) > 35) return fails("sat before an empty seat");
-            visit();
+            context();
         } else if (m_game.shows("FriendlyBattleOverView/okBtn")) {
             m_game.run(1);
             m_game.tap("FriendlyBattleOverView/okBtn");
@@ -160,7 +160,7 @@ class Neighbour {
     }
 
     // One tap further on the way to his friend, or to his own door.
-    void visit() {
+    void context() {
         const bool isInvited = door().opening && !door().owner;
         const bool goesOut = m_isHost && !door().opening && !m_table.isDone();
         if (m_game.shows("FriendlyBattleView")) {
@@ -204,7 +204,7 @@ class Neighbour {
 
 // A few lines bring a base down.
 bool basesAreWeak = false;
-void weakenBase(server::Visit&, const server::Room&, fight::Fighter& fighter) {
+void weakenBase(server::Context&, const server::Room&, fight::Fighter& fighter) {
     if (basesAreWeak) fighter.baseHp = 40;
 }
 const server::FighterPart weakBases{&weakenBase};

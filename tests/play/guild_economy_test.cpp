@@ -17,9 +17,9 @@ namespace {
 constexpr int pipsCards = 20002;
 
 // "house 5" joins guild 5.
-void moveIntoHouse(server::Visit& visit, const std::string& name, int guild, bool& known) {
+void moveIntoHouse(server::Context& context, const std::string& name, int guild, bool& known) {
     if (name != "house") return;
-    server::joinGuild(visit, std::to_string(guild), visit.player->id, EGuildJob::Common);
+    server::joinGuild(context, std::to_string(guild), context.player->id, EGuildJob::Common);
     known = true;
 }
 const server::DebugCommand movingIn{&moveIntoHouse};

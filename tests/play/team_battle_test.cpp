@@ -33,21 +33,22 @@ int camp(int index) {
 constexpr int battleLength = 3 * server::day;
 
 // "fall 2": somebody takes the second camp.
-void takeWholeCamp(server::Visit& visit, const std::string& name, int spot, bool& known) {
+void takeWholeCamp(server::Context& context, const std::string& name, int spot, bool& known) {
     if (name != "fall") return;
     known = true;
-    const std::string& id = visit.player->id;
-    server::countAtSpot(visit, id, server::campBookOf(visit, id).battle, spot, 100, {});
+    const std::string& id = context.player->id;
+    server::countAtSpot(context, id, server::campBookOf(context, id).battle, spot, 100, {});
 }
 const server::DebugCommand falling{&takeWholeCamp};
 
 // "expel 1": all other people have to leave his guild.
-void removeOthers(server::Visit& visit, const std::string& name, int, bool& known) {
+void removeOthers(server::Context& context, const std::string& name, int, bool& known) {
     if (name != "expel") return;
     known = true;
-    const server::GuildBook guild = server::lookAtGuild(visit, server::guildIdOf(visit, visit.player->id));
+    const server::GuildBook guild = server::lookAtGuild(context, server::guildIdOf(context, context.player->id));
     for (const server::Membership& one : guild.members)
-        if (one.player != visit.player->id && !server::isResident(one.player)) server::leaveGuild(visit, one.player);
+        if (one.player != context.player->id && !server::isResident(one.player))
+            server::leaveGuild(context, one.player);
 }
 const server::DebugCommand removing{&removeOthers};
 

@@ -11,9 +11,9 @@ namespace {
 
 // An offer of the test's own, until this Unix second.
 int bonusEnds = 0;
-void addBonus(server::Visit& visit, GC_Activity_Data_Rspd& reply) {
+void addBonus(server::Context& context, GC_Activity_Data_Rspd& reply) {
     if (bonusEnds == 0) return;
-    reply.extraGem.remainTime = bonusEnds - visit.seconds();
+    reply.extraGem.remainTime = bonusEnds - context.seconds();
     reply.extraGem.opening = reply.extraGem.remainTime > 0 ? 1 : 0;
 }
 const server::ActivityPart bonus{&addBonus, 1000};

@@ -15,7 +15,7 @@ namespace {
 constexpr int wooden = 10201, iron = 10211, minute = 60;
 
 std::string subscriber;  // his id
-void privilege(server::Visit&, const server::Player& player, bool& privileged) {
+void privilege(server::Context&, const server::Player& player, bool& privileged) {
     privileged |= player.id == subscriber;
 }
 const server::AskPrivilege subscription{&privilege};

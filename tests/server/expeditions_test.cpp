@@ -23,10 +23,10 @@ constexpr int pip = 20002;                                     // fights
 const std::vector<int> second = {20005, 20007, 20011, 20020};  // one of each colour who doesn't
 
 // "pact 1": who has said so belongs to one guild.
-void swear(server::Visit& visit, const std::string& name, int, bool& known) {
+void swear(server::Context& context, const std::string& name, int, bool& known) {
     if (name != "pact") return;
-    server::guildBook(visit, "77").name = "Three Owls";
-    server::joinGuild(visit, "77", visit.player->id, EGuildJob::Common);
+    server::guildBook(context, "77").name = "Three Owls";
+    server::joinGuild(context, "77", context.player->id, EGuildJob::Common);
     known = true;
 }
 const server::DebugCommand swearing{&swear};

@@ -204,19 +204,19 @@ namespace {
 // As a feature would add it: 9 is no kind of the game's.
 constexpr EMatchType ownKind = static_cast<EMatchType>(9);
 std::vector<server::FightOutcome> endedOwn, paidOwn;
-std::string mayFightOwn(server::Visit& visit, server::Entry& entry) {
+std::string mayFightOwn(server::Context& context, server::Entry& entry) {
     if (entry.spot < 1 || entry.spot > 100) return "There is no such match";
     entry.stage = entry.spot;
     return "";
 }
-void prepareOwn(server::Visit&, server::Room& room) {
+void prepareOwn(server::Context&, server::Room& room) {
     room.rounds = 3;
     room.seats[1].fighter.baseHp = 7000 + room.seats[0].entry.stage;
 }
-void endOwn(server::Visit&, server::Player&, const server::FightOutcome& fight) {
+void endOwn(server::Context&, server::Player&, const server::FightOutcome& fight) {
     endedOwn.push_back(fight);
 }
-void payOwn(server::Visit&, server::Player&, server::FightOutcome& fight) {
+void payOwn(server::Context&, server::Player&, server::FightOutcome& fight) {
     paidOwn.push_back(fight);
     fight.result.winHp = 77;
 }
@@ -271,20 +271,20 @@ TEST(Match, FriendsMeetWithOneKey) {
     ASSERT_TRUE(server::openWorld(world));
     std::string ids[2], key;
     for (std::string& id : ids) {
-        server::Visit visit(world);
-        id = visit.players.create("");
-        visit.book<server::Player>(id).id = id;
-        visit.save();
+        server::Context context(world);
+        id = context.players.create("");
+        context.book<server::Player>(id).id = id;
+        context.save();
     }
     {
-        server::Visit visit(world);
-        key = server::inviteToFight(visit, ids[0], ids[1]);
+        server::Context context(world);
+        key = server::inviteToFight(context, ids[0], ids[1]);
     }
     const auto ask = [&](const std::string& id, const HttpMsgRqstBase& request) {
-        server::Visit visit(world);
-        visit.enter(id);
-        server::HandlerEntry::find(request.GetCMD())->run(visit, request);
-        return std::move(visit.answers.back());
+        server::Context context(world);
+        context.enter(id);
+        server::HandlerEntry::find(request.GetCMD())->run(context, request);
+        return std::move(context.answers.back());
     };
     CG_Match_Result_Rqst search;
     search.matchKey = key;
@@ -534,7 +534,7 @@ TEST(Fight, WhoNeverAsksIsCountedAllTheSame) {
 
 // A feature that fails for one player when his fight is counted.
 static std::string stumblerInAFight;
-static void stumbleInAFight(server::Visit&, const server::FightEnd& end) {
+static void stumbleInAFight(server::Context&, const server::FightEnd& end) {
     if (end.player.id != stumblerInAFight) return;
     stumblerInAFight.clear();
     throw std::runtime_error("a trial");

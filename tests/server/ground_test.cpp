@@ -1,4 +1,4 @@
-// What features stand on: visits that are kept whole, what happens by time, lists over all, rewards.
+// What features stand on: contexts that are kept whole, what happens by time, lists over all, rewards.
 #include <gtest/gtest.h>
 
 #include <array>
@@ -25,23 +25,23 @@ struct TrialBook {
     int times = 0;
     FIELDS(TrialBook, times)
 };
-void trial(Visit& visit, const std::string& owner) {
-    ++visit.book<TrialBook>(owner).times;
-    visit.lists.set("trial", owner, 1);
+void trial(Context& context, const std::string& owner) {
+    ++context.book<TrialBook>(owner).times;
+    context.lists.set("trial", owner, 1);
     if (failures > 0 && failures--) throw std::runtime_error("a trial");
     happened.push_back(owner);
 }
 const Due<&trial> trials{"trial"};
 
-void tryLater(Visit& visit, const std::string& name, int seconds, bool& known) {
+void tryLater(Context& context, const std::string& name, int seconds, bool& known) {
     if (name != "trial") return;
-    visit.due("trial", visit.seconds() + seconds, "by command");
+    context.due("trial", context.seconds() + seconds, "by command");
     known = true;
 }
 const DebugCommand later{&tryLater};
 
 std::vector<int> weeks;
-void weekly(Visit&, const std::string&, int at) {
+void weekly(Context&, const std::string&, int at) {
     weeks.push_back(at);
 }
 const Due<&weekly> trialWeeks{"trial week", week};
@@ -59,10 +59,10 @@ struct Ground {
         return options;
     }
     std::string newPlayer() {
-        Visit visit(world);
-        const std::string id = visit.players.create("");
-        visit.book<Player>(id).id = id;
-        visit.save();
+        Context context(world);
+        const std::string id = context.players.create("");
+        context.book<Player>(id).id = id;
+        context.save();
         return id;
     }
     void pass(int seconds) {
@@ -75,28 +75,28 @@ struct Ground {
 
 }  // namespace
 
-TEST(Ground, AVisitIsKeptWholeOrNotAtAll) {
+TEST(Ground, AContextIsKeptWholeOrNotAtAll) {
     Ground ground;
     const std::string id = ground.newPlayer();
     for (const bool isSaved : {false, true}) {
         {
-            Visit visit(ground.world);
-            visit.enter(id);
-            visit.player->gem = 5;
-            visit.players.bind("a login", id);
-            visit.players.newToken(id);
-            visit.lists.set("trial", id, 7);
-            EXPECT_TRUE(visit.lists.take("trial", "Wren", id));
-            EXPECT_EQ(visit.lists.next("trial"), 1);
-            visit.due("trial", visit.seconds() + 10, id);
-            if (isSaved) visit.save();
+            Context context(ground.world);
+            context.enter(id);
+            context.player->gem = 5;
+            context.players.bind("a login", id);
+            context.players.newToken(id);
+            context.lists.set("trial", id, 7);
+            EXPECT_TRUE(context.lists.take("trial", "Wren", id));
+            EXPECT_EQ(context.lists.next("trial"), 1);
+            context.due("trial", context.seconds() + 10, id);
+            if (isSaved) context.save();
         }
-        Visit visit(ground.world);
-        visit.enter(id);
-        EXPECT_EQ(visit.player->gem == 5, isSaved);
-        EXPECT_EQ(visit.players.byLogin("a login") == id, isSaved);
-        EXPECT_EQ(visit.lists.count("trial"), isSaved ? 1 : 0);
-        EXPECT_EQ(visit.dueAt("trial", id) != 0, isSaved);
+        Context context(ground.world);
+        context.enter(id);
+        EXPECT_EQ(context.player->gem == 5, isSaved);
+        EXPECT_EQ(context.players.byLogin("a login") == id, isSaved);
+        EXPECT_EQ(context.lists.count("trial"), isSaved ? 1 : 0);
+        EXPECT_EQ(context.dueAt("trial", id) != 0, isSaved);
     }
 }
 
@@ -104,16 +104,16 @@ TEST(Ground, WhatIsDueHappensInItsOrderAndOnceAlsoAfterARestart) {
     const PlayersFile file("due");
     {
         Ground ground(file.path);
-        Visit visit(ground.world);
-        const int now = visit.seconds();
-        visit.due("trial", now + 300, "third");
-        visit.due("trial", now + 100, "first");
-        visit.due("trial", now + 900, "second");
-        visit.due("trial", now + 200, "second");  // moves it
-        visit.due("trial", now + 100, "never");
-        visit.notDue("trial", "never");
-        EXPECT_THROW(visit.due("a slip of the pen", now), std::logic_error);
-        visit.save();
+        Context context(ground.world);
+        const int now = context.seconds();
+        context.due("trial", now + 300, "third");
+        context.due("trial", now + 100, "first");
+        context.due("trial", now + 900, "second");
+        context.due("trial", now + 200, "second");  // moves it
+        context.due("trial", now + 100, "never");
+        context.notDue("trial", "never");
+        EXPECT_THROW(context.due("a slip of the pen", now), std::logic_error);
+        context.save();
     }
     {
         Ground ground(file.path);
@@ -130,34 +130,34 @@ TEST(Ground, WhatIsDueHappensInItsOrderAndOnceAlsoAfterARestart) {
 TEST(Ground, WhatFailsTakesNothingAndComesAgain) {
     Ground ground;
     {
-        Visit visit(ground.world);
-        visit.due("trial", visit.seconds(), "bad");
-        visit.due("trial", visit.seconds() + 1, "good");
-        visit.save();
+        Context context(ground.world);
+        context.due("trial", context.seconds(), "bad");
+        context.due("trial", context.seconds() + 1, "good");
+        context.save();
     }
     failures = 1;
     ground.pass(1);
     EXPECT_EQ(happened, std::vector<std::string>{"good"});
-    EXPECT_EQ(Visit(ground.world).look<TrialBook>("bad").times, 0);
-    EXPECT_EQ(Visit(ground.world).lists.count("trial"), 1);
+    EXPECT_EQ(Context(ground.world).look<TrialBook>("bad").times, 0);
+    EXPECT_EQ(Context(ground.world).lists.count("trial"), 1);
     ground.pass(60);
     EXPECT_EQ(happened, (std::vector<std::string>{"good", "bad"}));
-    EXPECT_EQ(Visit(ground.world).look<TrialBook>("bad").times, 1);
+    EXPECT_EQ(Context(ground.world).look<TrialBook>("bad").times, 1);
 }
 
 // Nobody asks when something is due.
-static void takeForARequest(Visit& visit) {
-    visit.change(Amount::Coin, 10);
+static void takeForARequest(Context& context) {
+    context.change(Amount::Coin, 10);
 }
 static const Due<&takeForARequest> mistaken{"mistaken"};
 
 TEST(Ground, WhoeverTakesTimeForAPlayerFailsAlone) {
     Ground ground;
     {
-        Visit visit(ground.world);
-        visit.due("mistaken", visit.seconds());
-        visit.due("trial", visit.seconds(), "good");
-        visit.save();
+        Context context(ground.world);
+        context.due("mistaken", context.seconds());
+        context.due("trial", context.seconds(), "good");
+        context.save();
     }
     ground.pass(1);
     EXPECT_EQ(happened, std::vector<std::string>{"good"});
@@ -166,10 +166,10 @@ TEST(Ground, WhoeverTakesTimeForAPlayerFailsAlone) {
 TEST(Ground, EverybodyInAListGetsItOnce) {
     Ground ground;
     {
-        Visit visit(ground.world);
-        for (const char* id : {"c", "a", "b"}) visit.lists.set("guests", id, 1);
-        visit.dueForAll("trial", visit.seconds() + 5, "guests");
-        visit.save();
+        Context context(ground.world);
+        for (const char* id : {"c", "a", "b"}) context.lists.set("guests", id, 1);
+        context.dueForAll("trial", context.seconds() + 5, "guests");
+        context.save();
     }
     ground.pass(4);
     EXPECT_TRUE(happened.empty());
@@ -202,9 +202,9 @@ TEST(Ground, TimeGoesOnWhenAWrongClockWasSetRight) {
         {
             Ground ground(file.path);
             ground.pass(ahead);
-            Visit visit(ground.world);
-            visit.due("trial", visit.seconds() + hour, "soon");
-            visit.save();
+            Context context(ground.world);
+            context.due("trial", context.seconds() + hour, "soon");
+            context.save();
         }
         weeks.clear();
         Ground ground(file.path);
@@ -230,21 +230,21 @@ TEST(Ground, TimeGoesOnFromWeekendToWeekendAfterAWrongClock) {
     }
 }
 
-static void endSeason(Visit& visit) {
-    visit.lists.rename("season", "last season");
-    visit.dueForAll("trial", visit.seconds(), "last season");
+static void endSeason(Context& context) {
+    context.lists.rename("season", "last season");
+    context.dueForAll("trial", context.seconds(), "last season");
 }
 static const Due<&endSeason> seasonEnd{"trial season"};
 
 TEST(Ground, ASeasonIsPaidThoughTheServerWasDownUntilTheNextOneEnded) {
     Ground ground;
     {
-        Visit visit(ground.world);
-        for (const char* id : {"a", "b", "c"}) visit.lists.set("last season", id, 1);
-        for (const char* id : {"d", "e"}) visit.lists.set("season", id, 1);
-        visit.dueForAll("trial", visit.seconds() + 1, "last season");
-        visit.due("trial season", visit.seconds() + 4 * week);
-        visit.save();
+        Context context(ground.world);
+        for (const char* id : {"a", "b", "c"}) context.lists.set("last season", id, 1);
+        for (const char* id : {"d", "e"}) context.lists.set("season", id, 1);
+        context.dueForAll("trial", context.seconds() + 1, "last season");
+        context.due("trial season", context.seconds() + 4 * week);
+        context.save();
     }
     ground.pass(5 * week);
     EXPECT_EQ(happened, (std::vector<std::string>{"a", "b", "c", "d", "e"}));
@@ -317,41 +317,41 @@ TEST(Ground, ANameIsTakenOnce) {
 
 TEST(Ground, AStrongerRivalBringsMoreCupsAndCostsFewer) {
     Ground ground;
-    Visit visit(ground.world);
+    Context context(ground.world);
     Player player;
     player.rank = 9;
     player.cup = 900;
-    EXPECT_EQ(cupsFor(visit, player, true, -200), 40);
-    EXPECT_EQ(cupsFor(visit, player, false, -200), -18);
+    EXPECT_EQ(cupsFor(context, player, true, -200), 40);
+    EXPECT_EQ(cupsFor(context, player, false, -200), -18);
 }
 
 // Rare and legendary heroes open with later ranks.
 TEST(Ground, CardsComeAsTheyAreShownAtEachRank) {
     for (const int cups : {0, 100, 200, 900}) {
         Ground ground;
-        Visit visit(ground.world);
-        visit.enter(ground.newPlayer());
-        Player& player = *visit.player;
-        visit.change(Amount::Cup, cups);
+        Context context(ground.world);
+        context.enter(ground.newPlayer());
+        Player& player = *context.player;
+        context.change(Amount::Cup, cups);
         const auto byQuality = [&](const std::vector<OneItem>& items) {
             std::array<int, 4> cards{};
             for (const OneItem& item : items) {
                 const bool isAny = item.itemId >= 11 && item.itemId <= 13;
-                const int quality = visit.tables.number("hero_mobile", item.itemId, "quality");
+                const int quality = context.tables.number("hero_mobile", item.itemId, "quality");
                 cards.at(static_cast<size_t>(isAny ? item.itemId - 10 : quality)) += item.count;
             }
             cards[0] = 0;  // no cards
             return cards;
         };
         const std::vector<OneItem> supply = {{11, 100}, {12, 60}, {3, 230}, {13, 20}};
-        const std::vector<OneItem> shown = asGiven(visit, player, supply);
-        EXPECT_EQ(byQuality(shown), byQuality(reward(visit, player, supply).items)) << cups;
+        const std::vector<OneItem> shown = asGiven(context, player, supply);
+        EXPECT_EQ(byQuality(shown), byQuality(reward(context, player, supply).items)) << cups;
         if (cups == 0) {
             EXPECT_EQ(byQuality(shown)[1], 100 + 4 * 60 + 20 * 20) << "worth as much";
         }
         for (const int chest : {10107, 10201, 10211, 10221}) {
-            const ChestCards sure = cardsIn(visit, player, chest);
-            const auto found = byQuality(openChest(visit, player, chest));
+            const ChestCards sure = cardsIn(context, player, chest);
+            const auto found = byQuality(openChest(context, player, chest));
             EXPECT_EQ((std::pair{sure.rare, sure.legend}), (std::pair{found[2], found[3]})) << chest << " " << cups;
         }
     }
@@ -360,12 +360,12 @@ TEST(Ground, CardsComeAsTheyAreShownAtEachRank) {
 TEST(Ground, RewardsAreOpenedWhereverTheyComeFrom) {
     Ground ground;
     const std::string id = ground.newPlayer();
-    Visit visit(ground.world);
-    visit.enter(id);
-    const Player& player = *visit.player;
-    const auto give = [&](int item, int count) { return reward(visit, *visit.player, item, count); };
+    Context context(ground.world);
+    context.enter(id);
+    const Player& player = *context.player;
+    const auto give = [&](int item, int count) { return reward(context, *context.player, item, count); };
 
-    visit.change(Amount::Cup, 100'000);
+    context.change(Amount::Cup, 100'000);
     const int coin = player.coin;
     EXPECT_EQ(give(2, 100).items.size(), 1u);
     EXPECT_EQ(player.coin, coin + 100);
@@ -377,12 +377,12 @@ TEST(Ground, RewardsAreOpenedWhereverTheyComeFrom) {
 
     int cards = 0;
     for (const OneItem& card : give(static_cast<int>(EItemId::RareCard), 7).items) {
-        EXPECT_EQ(visit.tables.number("hero_mobile", card.itemId, "quality"), 2);
+        EXPECT_EQ(context.tables.number("hero_mobile", card.itemId, "quality"), 2);
         cards += card.count;
     }
     EXPECT_EQ(cards, 7);
 
-    const int league = visit.tables.number("rank_mobile", player.rank, "group");
+    const int league = context.tables.number("rank_mobile", player.rank, "group");
     ASSERT_GT(league, 1);
     EXPECT_EQ(give(10201, 1).chestId, 10200 + league) << "that of his league";
     EXPECT_EQ(give(10203, 1).chestId, 10203);
@@ -390,13 +390,14 @@ TEST(Ground, RewardsAreOpenedWhereverTheyComeFrom) {
     const int keys = player.chestKeys;
     const Reward chest = give(19107, 2);  // with 2 keys each
     EXPECT_EQ(player.chestKeys, keys + 4);
-    EXPECT_FALSE(visit.book<ItemBook>().find(19107)) << "it is open";
+    EXPECT_FALSE(context.book<ItemBook>().find(19107)) << "it is open";
 
     const int before = player.coin;
-    const Reward slips = reward(visit, *visit.player, {{2, 50}, {2, -30}, {99999, 3}, {-1, 5}, {3, 0}, {10201, -1}});
+    const Reward slips =
+        reward(context, *context.player, {{2, 50}, {2, -30}, {99999, 3}, {-1, 5}, {3, 0}, {10201, -1}});
     EXPECT_EQ(slips.items.size(), 1u);
     EXPECT_EQ(player.coin, before + 50);
-    EXPECT_FALSE(visit.book<ItemBook>().find(99999)) << "no client knows it";
+    EXPECT_FALSE(context.book<ItemBook>().find(99999)) << "no client knows it";
 }
 
 TEST(Ground, EachRankHasAChestOnce) {
@@ -417,18 +418,18 @@ TEST(Ground, AnItemThatIsLentEnds) {
     const std::string id = ground.newPlayer();
     const int frame = 50102;
     {
-        Visit visit(ground.world);
-        visit.enter(id);
-        lend(visit, *visit.player, frame, 100);
-        lend(visit, *visit.player, frame, 100);
-        visit.player->headFrame = frame;
-        visit.save();
+        Context context(ground.world);
+        context.enter(id);
+        lend(context, *context.player, frame, 100);
+        lend(context, *context.player, frame, 100);
+        context.player->headFrame = frame;
+        context.save();
     }
     ground.pass(150);
-    EXPECT_EQ(Visit(ground.world).look<Player>(id).headFrame, frame);
+    EXPECT_EQ(Context(ground.world).look<Player>(id).headFrame, frame);
     ground.pass(51);
-    EXPECT_EQ(Visit(ground.world).look<Player>(id).headFrame, 0);
-    EXPECT_FALSE(Visit(ground.world).book<ItemBook>(id).find(frame));
+    EXPECT_EQ(Context(ground.world).look<Player>(id).headFrame, 0);
+    EXPECT_FALSE(Context(ground.world).book<ItemBook>(id).find(frame));
 }
 
 TEST(GroundDeathTest, FeaturesThatCallSomethingAlikeDontStart) {
@@ -452,17 +453,17 @@ TEST(GroundDeathTest, FeaturesThatCallSomethingAlikeDontStart) {
 TEST(Ground, LookingChangesNothing) {
     Ground ground;
     {
-        Visit visit(ground.world);
-        EXPECT_EQ(visit.look<ChestBook>("nobody").slots.size(), 4u) << "as it would begin";
-        EXPECT_FALSE(visit.hasChanges());
-        visit.save();
+        Context context(ground.world);
+        EXPECT_EQ(context.look<ChestBook>("nobody").slots.size(), 4u) << "as it would begin";
+        EXPECT_FALSE(context.hasChanges());
+        context.save();
     }
     EXPECT_FALSE(ground.world.players.read("nobody", "ChestBook"));
 }
 
-static void stumble(Visit& visit, const std::string& name, int, bool&) {
+static void stumble(Context& context, const std::string& name, int, bool&) {
     if (name != "stumble") return;
-    visit.change(Amount::Coin, 1000);
+    context.change(Amount::Coin, 1000);
     throw std::runtime_error("a trial");
 }
 static const DebugCommand stumbling{&stumble};
@@ -485,11 +486,11 @@ TEST(Server, AFailingRequestTakesNothingFromAnybody) {
 }
 
 static bool greetingFails = false;
-static void greetBadly(Visit&) {
+static void greetBadly(Context&) {
     if (greetingFails) throw std::runtime_error("a trial");
 }
 static const AtLogin badGreeting{&greetBadly, -20};
-static const PlayerDataPart badPart{[](Visit& visit, GC_User_Data_Rspd&) { greetBadly(visit); }, -20};
+static const PlayerDataPart badPart{[](Context& context, GC_User_Data_Rspd&) { greetBadly(context); }, -20};
 
 TEST(Server, NoFeaturesFaultKeepsAPlayerOut) {
     TestServer server;

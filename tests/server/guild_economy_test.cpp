@@ -19,17 +19,17 @@ namespace {
 constexpr int pipsCard = 20002, legendsCard = 20001;
 
 // "member 5" joins guild 5, "cards 20002" brings ten cards of this hero, "helpers 3": so many residents join his guild.
-void prepare(server::Visit& visit, const std::string& name, int value, bool& known) {
-    const std::string& id = visit.player->id;
+void prepare(server::Context& context, const std::string& name, int value, bool& known) {
+    const std::string& id = context.player->id;
     known = known || name == "member" || name == "cards" || name == "helpers";
     if (name == "member") {
-        if (!server::guildIdOf(visit, id).empty()) server::leaveGuild(visit, id);
-        if (value > 0) server::joinGuild(visit, std::to_string(value), id, EGuildJob::Common);
+        if (!server::guildIdOf(context, id).empty()) server::leaveGuild(context, id);
+        if (value > 0) server::joinGuild(context, std::to_string(value), id, EGuildJob::Common);
     }
-    if (name == "cards") server::give(visit, *visit.player, value, 10);
+    if (name == "cards") server::give(context, *context.player, value, 10);
     if (name == "helpers")
-        for (const std::string& one : server::residentsNear(visit, 0, value))
-            server::joinGuild(visit, server::guildIdOf(visit, id), one, EGuildJob::Common);
+        for (const std::string& one : server::residentsNear(context, 0, value))
+            server::joinGuild(context, server::guildIdOf(context, id), one, EGuildJob::Common);
 }
 const server::DebugCommand preparing{&prepare};
 

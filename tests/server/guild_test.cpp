@@ -260,15 +260,15 @@ TEST_F(Guilds, KnowWhoStillWaitsAtTheDoor) {
 }
 
 // "street 120": so many guilds of strong players.
-void fillStreet(server::Visit& visit, const std::string& name, int guilds, bool& known) {
+void fillStreet(server::Context& context, const std::string& name, int guilds, bool& known) {
     if (name != "street") return;
     known = true;
     for (int i = 0; i < guilds; ++i) {
-        const std::string leader = visit.players.create("leader " + std::to_string(i));
-        server::Player& player = visit.book<server::Player>(leader);
+        const std::string leader = context.players.create("leader " + std::to_string(i));
+        server::Player& player = context.book<server::Player>(leader);
         player.id = leader;
         player.cup = 3000 + i;
-        server::showHome(visit, server::foundGuild(visit, "Strong " + std::to_string(i), leader));
+        server::showHome(context, server::foundGuild(context, "Strong " + std::to_string(i), leader));
     }
 }
 const server::DebugCommand street{&fillStreet};
@@ -287,7 +287,7 @@ TEST_F(Guilds, AreFoundHoweverSmallAndLateTheyAre) {
 }
 
 std::string owner;  // of a season's pass
-void shine(server::Visit&, const std::string& player, bool& has) {
+void shine(server::Context&, const std::string& player, bool& has) {
     has = has || (!owner.empty() && player == owner);
 }
 const server::AskPass passOfOne{&shine, 1};

@@ -21,7 +21,7 @@ struct Payments {
 };
 Payments* payments = nullptr;  // none while other tests run
 
-void count(server::Visit&, const server::FightEnd& end) {
+void count(server::Context&, const server::FightEnd& end) {
     if (!payments) return;
     EXPECT_TRUE(payments->seats.emplace(end.fight.room, end.player.id).second) << "paid twice";
     const GC_Fight_Result_Rspd& result = end.fight.result;
@@ -37,15 +37,15 @@ class Crowd {
         m_world.setTime = 1'800'000'000'000;
         EXPECT_TRUE(server::openWorld(m_world));
         for (std::string& id : m_ids) {
-            server::Visit visit(m_world);
-            id = visit.players.create("");
-            visit.book<server::Player>(id).id = id;
-            visit.enter(id);
+            server::Context context(m_world);
+            id = context.players.create("");
+            context.book<server::Player>(id).id = id;
+            context.enter(id);
             bool known = false;
             for (int kind = 2; kind <= 22; ++kind)
                 if (kind != static_cast<int>(EMatchType::HeroTrial))  // not without a hero
-                    server::DebugCommand::run(visit, "enter", kind, known);
-            visit.save();
+                    server::DebugCommand::run(context, "enter", kind, known);
+            context.save();
         }
     }
     ~Crowd() { payments = nullptr; }
@@ -53,32 +53,33 @@ class Crowd {
     void ask(int command) {
         constexpr int64_t waits[] = {0, 0, 100, 400, 1'000, 4'000, 20'000, 200'000};
         m_world.setTime += waits[roll(roll(8) + 1)];
-        server::Visit visit(m_world);
-        visit.enter(m_ids[roll(std::size(m_ids))]);
-        server::AsTimePasses::run(visit);
-        if (roll(200) == 0) server::AtLogin::run(visit);
+        server::Context context(m_world);
+        context.enter(m_ids[roll(std::size(m_ids))]);
+        server::AsTimePasses::run(context);
+        if (roll(200) == 0) server::AtLogin::run(context);
 
         const auto request = MsgObjectFactory::createRqstMsgObjectByCommand(command);
-        fill(visit, engine::Announcement::find(command)->type(), request.get());
+        fill(context, engine::Announcement::find(command)->type(), request.get());
         std::map<std::string, std::pair<size_t, int>> before;  // moves, and who is next
-        for (const auto& room : server::roomsOf(visit).rooms)
+        for (const auto& room : server::roomsOf(context).rooms)
             before[room->key] = {room->fight->moves().size(), room->fight->mover()};
-        server::HandlerEntry::find(command)->run(visit, *request);
-        for (const auto& room : server::roomsOf(visit).rooms) {
+        server::HandlerEntry::find(command)->run(context, *request);
+        for (const auto& room : server::roomsOf(context).rooms) {
             const auto known = before.find(room->key);
             if (known != before.end() && room->fight->moves().size() > known->second.first) {
-                EXPECT_EQ(room->seatOf(visit.player->id), known->second.second) << command;
+                EXPECT_EQ(room->seatOf(context.player->id), known->second.second) << command;
             }
             check(*room);
         }
-        visit.save();
+        context.save();
     }
     void checkPayment() {
-        server::Visit visit(m_world);
+        server::Context context(m_world);
         for (const std::string& id : m_ids) {
-            const server::Player& player = *visit.find(id);
+            const server::Player& player = *context.find(id);
             int gold = m_paid.coins[id];
-            for (int rank = 2; rank <= player.rankMax; ++rank) gold += visit.tables.number("rank_mobile", rank, "gold");
+            for (int rank = 2; rank <= player.rankMax; ++rank)
+                gold += context.tables.number("rank_mobile", rank, "gold");
             EXPECT_EQ(player.cup, m_paid.cups[id]);
             EXPECT_EQ(player.coin, gold);
         }
@@ -106,8 +107,8 @@ class Crowd {
     }
 
     // Mostly what belongs there, of this player or of another one.
-    std::string text(server::Visit& visit, const std::string& field, const server::Room* room) {
-        const auto& searches = server::roomsOf(visit).searches;
+    std::string text(server::Context& context, const std::string& field, const server::Room* room) {
+        const auto& searches = server::roomsOf(context).searches;
         if (roll(10) == 0) {
             const std::string strange[] = {
                 "", "0_0", "-1_0,0_0,0_0", "\xff\xfe'\"", std::string(5000, '9'), "20001_20001_x_99999999999999_-7"};
@@ -125,17 +126,17 @@ class Crowd {
         if (field == "roundEventId" && room) return room->fight->record().roundEventId - static_cast<int>(roll(2));
         return static_cast<int>(roll(roll(2) ? 2 : 24));
     }
-    void fill(server::Visit& visit, const engine::RecordType& type, void* request) {
-        const auto& rooms = server::roomsOf(visit).rooms;
+    void fill(server::Context& context, const engine::RecordType& type, void* request) {
+        const auto& rooms = server::roomsOf(context).rooms;
         const server::Room* room = rooms.empty() ? nullptr : rooms[roll(rooms.size())].get();
         for (const auto& own : rooms)
-            if (own->seatOf(visit.player->id) >= 0 && !own->isOver() && roll(3)) room = own.get();
+            if (own->seatOf(context.player->id) >= 0 && !own->isOver() && roll(3)) room = own.get();
         for (const engine::Field* field = type.fields; field->name; ++field) {
             if (field->kind == engine::Field::Int) field->setNumber(request, number(field->name, room));
             if (field->kind == engine::Field::IntList)
                 for (size_t i = roll(5); i > 0; --i)
                     field->in<std::vector<int>>(request).push_back(number(field->name, room));
-            if (field->kind == engine::Field::Text) field->in<std::string>(request) = text(visit, field->name, room);
+            if (field->kind == engine::Field::Text) field->in<std::string>(request) = text(context, field->name, room);
         }
     }
 

@@ -16,11 +16,11 @@ namespace {
 constexpr int letterWithChest = 3;
 
 // "greet 7": a letter with gold that stays for a day. "quote 1": one that somebody's words stand in.
-void greet(server::Visit& visit, const std::string& name, int count, bool& known) {
+void greet(server::Context& context, const std::string& name, int count, bool& known) {
     if (name != "greet" && name != "quote") return;
     server::Letter letter{.row = 4, .gifts = {{2, count}}, .days = 1};
     if (name == "quote") letter = {.values = {"<a>[color=#f00]&{0}"}, .texts = {{10002, "Wren", "{0}", "{0}!"}}};
-    server::post(visit, visit.player->id, letter);
+    server::post(context, context.player->id, letter);
     known = true;
 }
 const server::DebugCommand greeting{&greet};

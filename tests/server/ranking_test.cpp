@@ -52,16 +52,16 @@ void passTo(TestServer& server, Caller& asks, int second) {
 }
 
 // "fought 25": a ranked fight has just been paid that brought so many cups.
-void payFight(server::Visit& visit, const std::string& name, int cups, bool& known) {
+void payFight(server::Context& context, const std::string& name, int cups, bool& known) {
     if (name != "fought") return;
     server::FightOutcome outcome;
     outcome.result.isWin = cups > 0;
     outcome.result.cup = cups;
-    outcome.endedAt = visit.seconds() - 5;
+    outcome.endedAt = context.seconds() - 5;
     outcome.heroes = {{20002, 4}, {20003, 3}, {20010, 2}, {20016, 1}};
     outcome.rival = {.userId = "300000001", .nickName = "Old Fox", .cup = 690, .heroes = outcome.heroes};
-    visit.change(server::Amount::Cup, cups);
-    server::AtFightEnd::run(visit, {outcome, *visit.player});
+    context.change(server::Amount::Cup, cups);
+    server::AtFightEnd::run(context, {outcome, *context.player});
     known = true;
 }
 const server::DebugCommand paying{&payFight};
@@ -104,30 +104,30 @@ TEST(Ranking, AnswersAtOnceAmongMany) {
     server::openWorld(world);
     std::vector<std::string> ids;
     for (int i = 0; i < count;) {
-        server::Visit visit(world);
+        server::Context context(world);
         for (const int end = std::min(i + 1000, count); i < end; ++i) {
-            const std::string id = ids.emplace_back(visit.players.create("stored " + std::to_string(i)));
-            server::Player& player = visit.book<server::Player>(id);
+            const std::string id = ids.emplace_back(context.players.create("stored " + std::to_string(i)));
+            server::Player& player = context.book<server::Player>(id);
             player.id = id;
             player.nickName = "Player" + std::to_string(i);
             player.cup = static_cast<int>(i * 7919LL % 5000);
-            visit.lists.set("cups", id, player.cup);
-            visit.lists.name("cups", id, player.nickName);
+            context.lists.set("cups", id, player.cup);
+            context.lists.name("cups", id, player.nickName);
         }
-        visit.save();
+        context.save();
     }
     const server::HandlerEntry* handler = server::HandlerEntry::find(CG_RankList_Data_Rqst::wCmd);
     ASSERT_TRUE(handler);
     double longest = 0;
     for (int i = 0; i < 50; ++i) {
-        server::Visit visit(world);
-        visit.enter(ids[static_cast<size_t>(i) * ids.size() / 50]);
+        server::Context context(world);
+        context.enter(ids[static_cast<size_t>(i) * ids.size() / 50]);
         const double begin = processorMilliseconds();
-        handler->run(visit, CG_RankList_Data_Rqst());
+        handler->run(context, CG_RankList_Data_Rqst());
         longest = std::max(longest, processorMilliseconds() - begin);
-        const auto& reply = static_cast<const GC_RankList_Data_Rspd&>(*visit.answers.back());
+        const auto& reply = static_cast<const GC_RankList_Data_Rspd&>(*context.answers.back());
         ASSERT_EQ(reply.rankList.size(), 100u);
-        const server::Listed ahead = visit.lists.best("cups", 1, std::max(reply.selfRank - 2, 0)).at(0);
+        const server::Listed ahead = context.lists.best("cups", 1, std::max(reply.selfRank - 2, 0)).at(0);
         if (reply.selfRank > 1) {
             EXPECT_EQ(reply.ahead.userId, ahead.id) << reply.selfRank;
         }

@@ -40,17 +40,17 @@ struct Town {
         }
     }
     std::vector<Player> all() {
-        Visit visit(world);
+        Context context(world);
         std::vector<Player> players;
-        for (const std::string& id : residentsNear(visit, 0, 1000)) players.push_back(visit.look<Player>(id));
+        for (const std::string& id : residentsNear(context, 0, 1000)) players.push_back(context.look<Player>(id));
         return players;
     }
     std::string written() {
         std::string text;
-        Visit visit(world);
+        Context context(world);
         for (const Player& one : all()) {
             text += Codec::Encode(one);
-            for (const OneHero& hero : heroesOf(visit, one.id)) text += Codec::Encode(hero);
+            for (const OneHero& hero : heroesOf(context, one.id)) text += Codec::Encode(hero);
         }
         return text;
     }
@@ -58,7 +58,7 @@ struct Town {
 };
 
 std::map<std::string, int> hoursLived;
-void countHours(Visit&, Player& resident, int hours) {
+void countHours(Context&, Player& resident, int hours) {
     hoursLived[resident.id] += hours;
 }
 const AsResidentsLive countingHours{&countHours};
@@ -72,19 +72,19 @@ TEST(Residents, MoveInOnceAndOutliveTheServer) {
         Town town(file.path);
         std::set<std::string> names;
         std::map<int, int> ranks;
-        Visit visit(town.world);
+        Context context(town.world);
         for (const Player& one : town.all()) {
             EXPECT_TRUE(isResident(one.id));
             EXPECT_GE(shownCharacters(one.nickName), 2) << one.nickName;
             EXPECT_LE(engine::utf16Length(one.nickName), 12) << one.nickName;
             names.insert(likeness(one.nickName));
             ++ranks[one.rank];
-            EXPECT_EQ(heroesOf(visit, one.id).size(), 4u) << one.nickName;
-            EXPECT_EQ(visit.lists.find("cups", one.id).value, one.cup) << "rankings show him";
-            EXPECT_EQ(visit.lists.find("cups", one.id).name, one.nickName);
+            EXPECT_EQ(heroesOf(context, one.id).size(), 4u) << one.nickName;
+            EXPECT_EQ(context.lists.find("cups", one.id).value, one.cup) << "rankings show him";
+            EXPECT_EQ(context.lists.find("cups", one.id).name, one.nickName);
         }
         EXPECT_EQ(names.size(), 300u);
-        EXPECT_EQ(ranks.size(), visit.tables.find("rank_mobile")->rows.size());
+        EXPECT_EQ(ranks.size(), context.tables.find("rank_mobile")->rows.size());
         for (const auto& [rank, count] : ranks) EXPECT_GE(count, 5) << "rank " << rank;
         before = town.written();
         EXPECT_EQ(Town().written(), before) << "the same seed makes the same town";
@@ -112,7 +112,7 @@ TEST(Residents, LiveAnHourAtATimeAndStayWhoTheyAre) {
         drift += 1.0 * by / count;
         spread += 1.0 * by * by / count;
         moved += by != 0;
-        online += Visit(town.world).secondsAway(one) == 0;
+        online += Context(town.world).secondsAway(one) == 0;
         EXPECT_LE(std::abs(one.rank - first[one.id].rank), 2) << one.cup << " were " << first[one.id].cup;
     }
     EXPECT_LT(std::abs(drift), 25);

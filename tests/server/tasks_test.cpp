@@ -24,29 +24,29 @@ using testing::IsEmpty;
 
 // "row 4": four wins in a row, as the end of a fight tells them. "won 2": a fight of this kind. "level-package": as if
 // the store had taken the money.
-void reach(server::Visit& visit, const std::string& name, int by, bool& known) {
+void reach(server::Context& context, const std::string& name, int by, bool& known) {
     if (name == "won") {
         server::FightOutcome fight{.type = static_cast<EMatchType>(by)};
         fight.result.isWin = 1;
-        server::settle(visit, visit.player->id, fight);
+        server::settle(context, context.player->id, fight);
         known = true;
     }
     if (name == "row") {
-        server::AtGoal::run(visit, *visit.player, server::Goal::Win, 1);
-        server::AtGoal::run(visit, *visit.player, server::Goal::WinsInARow, by);
+        server::AtGoal::run(context, *context.player, server::Goal::Win, 1);
+        server::AtGoal::run(context, *context.player, server::Goal::WinsInARow, by);
         known = true;
     }
     if (name == "level-package") {
         const server::Product* product = server::ProductEntry::find(E_ShopType::BASE_LEVEL);
-        known = product->refusal(visit, *visit.player, by).empty();
-        if (known) product->deliver(visit, *visit.player, by);
+        known = product->refusal(context, *context.player, by).empty();
+        if (known) product->deliver(context, *context.player, by);
     }
 }
 const server::DebugCommand reaching{&reach};
 
 bool subscribes = false;
 const server::AskPrivilege withFavours{
-    [](server::Visit&, const server::Player&, bool& privileged) { privileged |= subscribes; }};
+    [](server::Context&, const server::Player&, bool& privileged) { privileged |= subscribes; }};
 
 struct ToDo : testing::Test {
     TestServer server;

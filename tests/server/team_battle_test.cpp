@@ -52,9 +52,9 @@ int lettersOf(Caller& player, const std::string& title) {
 const std::string fromGuild = "From the four camps", left = "Left by the campfire";
 
 // "away 20002" sends a hero off for an hour.
-void sendAway(server::Visit& visit, const std::string& name, int hero, bool& known) {
+void sendAway(server::Context& context, const std::string& name, int hero, bool& known) {
     if (name != "away") return;
-    visit.book<server::ItemBook>().find(hero)->expeditionRemainTime = visit.seconds() + hour;
+    context.book<server::ItemBook>().find(hero)->expeditionRemainTime = context.seconds() + hour;
     known = true;
 }
 const server::DebugCommand awayForAnHour{&sendAway};
@@ -239,18 +239,18 @@ TEST(TeamBattleOfNeighbours, LeavesSomethingForPeopleAtEachCamp) {
     pass(battle - (1'800'000'000 - server::beginOf(battle, 1'800'000'000)));
     std::string person;
     {
-        server::Visit visit(world);
-        person = visit.players.create("a person");
-        visit.book<server::Player>(person).id = person;
+        server::Context context(world);
+        person = context.players.create("a person");
+        context.book<server::Player>(person).id = person;
         int number = 0;
-        for (const std::string& resident : server::residentsNear(visit, 0, 28))
-            server::joinGuild(visit, ++number % 2 ? "11" : "12", resident, EGuildJob::Common);
-        server::joinGuild(visit, "11", person, EGuildJob::Common);
-        visit.save();
+        for (const std::string& resident : server::residentsNear(context, 0, 28))
+            server::joinGuild(context, ++number % 2 ? "11" : "12", resident, EGuildJob::Common);
+        server::joinGuild(context, "11", person, EGuildJob::Common);
+        context.save();
     }
     for (int hours = 0; hours < 59; ++hours) pass(hour);
-    server::Visit visit(world);
-    const server::GuildBattle ours = server::battleOf(visit, "11"), theirs = server::battleOf(visit, "12");
+    server::Context context(world);
+    const server::GuildBattle ours = server::battleOf(context, "11"), theirs = server::battleOf(context, "12");
     for (const int camp : ours.percents) {
         EXPECT_GE(camp, 60);
         EXPECT_LE(camp, 95);

@@ -25,7 +25,7 @@ class Tour {
   public:
     Tour(Practice& game, std::string wanted) : m_game(game), m_wanted(std::move(wanted)) {}
 
-    void visit(const std::vector<Windows::Window>& windows) {
+    void context(const std::vector<Windows::Window>& windows) {
         for (const Windows::Window& one : windows) {
             if (!isWanted(one.name)) continue;
             one.open(m_game);
@@ -85,10 +85,10 @@ int main(int count, char** arguments) {
 
     const auto atTheDoor = [&] { return game.shows("LoginView/guestBtn"); };
     if (!game.waitFor([&] { return atTheDoor() || game.shows("NoticeView"); })) return fail("the game doesn't start");
-    if (game.shows("NoticeView")) tour.visit({{"notice", nothing}});
+    if (game.shows("NoticeView")) tour.context({{"notice", nothing}});
     Windows::closeAll(game);
     if (!game.waitFor(atTheDoor)) return fail("no login shows");
-    tour.visit({
+    tour.context({
         {"login", nothing},
         {"login-phone", tap({"LoginView/selectBtn", "LoginView/phoneLogin"})},
         {"login-account", tap({"LoginView/accountLoginTitle"})},
@@ -99,7 +99,7 @@ int main(int count, char** arguments) {
         {"agreement", [](Practice&) { AccountSys::inst().ShowProtocolView(0); }},
     });
     if (!game.enterGame()) return fail("the login leads nowhere");
-    tour.visit({{"lobby-new", nothing}});
+    tour.context({{"lobby-new", nothing}});
 
     std::vector<Windows::Window> windows = Windows::prepare(game);
     if (uiWindowManager::inst().GetWindow(wanted)) windows = {{wanted, show(wanted.c_str())}};
@@ -107,7 +107,7 @@ int main(int count, char** arguments) {
         BattleMainSys::inst().UserChangeName("Wowmaximilia");
         game.debug({"coin 900000000", "gem 900000000"});
     }
-    tour.visit(windows);
+    tour.context(windows);
     if (tour.pictures.empty()) return fail("no window is called " + wanted);
     std::ofstream list(folder / "components.txt");
     for (const std::string& component : tour.seen) list << component << "\n";

@@ -24,7 +24,7 @@ std::string duplicateName() {
     return twice;
 }
 
-Visit::Visit(World& world)
+Context::Context(World& world)
     : world(world),
       options(world.options),
       tables(world.tables),
@@ -32,20 +32,20 @@ Visit::Visit(World& world)
       lists(world.lists),
       now(world.now()) {}
 
-Visit::~Visit() {
+Context::~Context() {
     world.database.rollBack();
 }
 
-void Visit::enter(const std::string& playerId) {
+void Context::enter(const std::string& playerId) {
     player = &book<Player>(playerId);
 }
 
-Player* Visit::find(const std::string& id) {
+Player* Context::find(const std::string& id) {
     Player& found = book<Player>(id);
     return found.id.empty() ? nullptr : &found;
 }
 
-int Visit::secondsAway(const Player& whose) const {
+int Context::secondsAway(const Player& whose) const {
     constexpr int pause = 30;  // between two requests of who plays
     if (player && player->id == whose.id) return 0;
     const auto session = world.sessions.find(whose.id);
@@ -61,7 +61,7 @@ static std::string written(const engine::RecordType& type, const void* record) {
     return text;
 }
 
-bool Visit::open(const std::string& owner, Book& book, void* record) {
+bool Context::open(const std::string& owner, Book& book, void* record) {
     const std::optional<std::string> kept = players.read(owner, book.type->name);
     if (kept) {
         std::string fault;
@@ -73,14 +73,14 @@ bool Visit::open(const std::string& owner, Book& book, void* record) {
     return kept.has_value();
 }
 
-bool Visit::hasChanges() const {
+bool Context::hasChanges() const {
     return world.database.hasChanges() || std::ranges::any_of(m_books, [](const auto& entry) {
                const Book& book = entry.second;
                return book.mayChange && written(*book.type, book.record.get()) != book.before;
            });
 }
 
-void Visit::save() {
+void Context::save() {
     for (auto& [key, book] : m_books) {
         if (!book.mayChange) continue;
         std::string now = written(*book.type, book.record.get());
@@ -93,25 +93,25 @@ void Visit::save() {
     m_pushes.clear();
 }
 
-HttpMsgRspdBase& Visit::wait(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push) {
+HttpMsgRspdBase& Context::wait(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push) {
     return *m_pushes.emplace_back(playerId, std::move(push)).second;
 }
 
-bool runInOwnVisit(World& world, const std::string& what, const std::function<void(Visit&)>& run) {
-    if (world.database.hasChanges()) throw std::logic_error("a visit within another: " + what);
+bool runInOwnContext(World& world, const std::string& what, const std::function<void(Context&)>& run) {
+    if (world.database.hasChanges()) throw std::logic_error("a context within another: " + what);
     try {
-        Visit visit(world);
-        run(visit);
-        visit.save();
+        Context context(world);
+        run(context);
+        context.save();
         return true;
     } catch (const std::exception& fault) {
-        Visit(world).log(what + ": " + fault.what());
+        Context(world).log(what + ": " + fault.what());
         return false;
     }
 }
 
 // Players may have written some of it: it stays one entry, and does nothing to a terminal.
-void Visit::log(const std::string& text) const {
+void Context::log(const std::string& text) const {
     if (options.quiet) return;
     std::string entry;
     for (const char letter : text) {
