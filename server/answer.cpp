@@ -92,7 +92,7 @@ bool runDue(World& world) {
 
 static void passTime(World& world) {
     if (!world.timetable.isBehind()) runDue(world);
-    AsTimePasses::each([&](auto join) { runInOwnContext(world, "as time passes", join); });
+    AsTimePasses::each([&](auto callback) { runInOwnContext(world, "as time passes", callback); });
 }
 
 // ---- Requests
@@ -126,13 +126,13 @@ static void carryOut(Context& context, int command, const std::string& content, 
 }
 
 // What a client hears unasked.
-template <class Join, class... Arguments>
+template <class Hook, class... Arguments>
 static void tellUnasked(World& world, const std::string& playerId, Answers& answers, Arguments... arguments) {
-    Join::each([&](auto join) {
+    Hook::each([&](auto callback) {
         Answers heard;
         const bool isDone = runInOwnContext(world, "what " + playerId + " hears unasked", [&](Context& context) {
             context.enter(playerId);
-            join(context, arguments...);
+            callback(context, arguments...);
             heard = std::move(context.answers);
         });
         if (isDone) std::ranges::move(heard, std::back_inserter(answers));
@@ -201,9 +201,9 @@ bool openWorld(World& world) {
         openAnswers(world.database);
         world.timetable.open();
         // In contexts of their own: the first ones set the world's clock.
-        AtStart::each([&](auto join) {
+        AtStart::each([&](auto callback) {
             Context context(world);
-            join(context);
+            callback(context);
             context.save();
         });
         world.timetable.begin();

@@ -49,7 +49,7 @@ constexpr bool addsUp(Goal goal) {
     return goal < Goal::WinsInARow;
 }
 
-using AtGoal = Joint<struct GoalReached, Context&, Player&, Goal, int>;
+using AtGoal = Hook<struct GoalReached, Context&, Player&, Goal, int>;
 
 // False while nothing on this server leads there. Then nobody is asked to do it.
 bool canBeReached(Goal goal);

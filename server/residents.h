@@ -23,9 +23,9 @@ namespace server {
 //
 // It runs once an hour for each of them, at a time of his own, in a context without a player. `hours` have gone by for
 // him: more than one when the server was down, but a day at most.
-using AsResidentsLive = Joint<struct ResidentsLive, Context&, Player&, int>;
+using AsResidentsLive = Hook<struct ResidentsLive, Context&, Player&, int>;
 // The last of them has moved in, or the server has started with a full town.
-using AtTownFull = Joint<struct TownFull, Context&>;
+using AtTownFull = Hook<struct TownFull, Context&>;
 
 // Ids of residents begin with a 3, those of people with a 1.
 inline bool isResident(std::string_view playerId) {

@@ -65,16 +65,16 @@ std::string guildIdOf(Context& context, const std::string& playerId);
 // A line of the guild's feed. Its members hear of it with their next heartbeat.
 void noteEvent(Context& context, const std::string& guildId, EGuildEventType type, const std::string& playerId,
                const std::string& text = "", int number = 0);
-using AtGuildEvent = Joint<struct GuildEvents, Context&, const std::string&, const GuildEvent&>;  // the guild, the line
+using AtGuildEvent = Hook<struct GuildEvents, Context&, const std::string&, const GuildEvent&>;  // the guild, the line
 // His client asks for his guild anew: something in it, or of his own standing in it, has changed.
 void tellGuildChanged(Context& context, const std::string& playerId);
 
 // Both keep all that the lists and records say of it, and tell the features below. He isn't in another guild.
 void joinGuild(Context& context, const std::string& guildId, const std::string& playerId, EGuildJob job);
 void leaveGuild(Context& context, const std::string& playerId);
-using AtGuildLeft = Joint<struct GuildLeft, Context&, const std::string&, const std::string&>;  // the guild, the player
+using AtGuildLeft = Hook<struct GuildLeft, Context&, const std::string&, const std::string&>;  // the guild, the player
 // Its last member has gone, and so do all records that features keep of it.
-using AtGuildClosed = Joint<struct GuildClosed, Context&, const std::string&>;
+using AtGuildClosed = Hook<struct GuildClosed, Context&, const std::string&>;
 
 // In a moment one of the residents in it says something that fits: an occasion of guild_lines.csv, such as "thanks".
 // {0} in the line is this player's name.
@@ -82,6 +82,6 @@ void residentsSpeak(Context& context, const std::string& guildId, const std::str
                     const std::string& playerId);
 
 // What a feature adds to 11101 and to the record of the player's own guild in it.
-using GuildDataPart = Joint<struct GuildDataParts, Context&, GC_Guild_Data_Rspd&>;
+using GuildDataPart = Hook<struct GuildDataParts, Context&, GC_Guild_Data_Rspd&>;
 
 }  // namespace server

@@ -34,6 +34,6 @@ std::string answerRequest(Context& context, const std::string& guildId, int requ
 void changeJob(Context& context, const std::string& guildId, const std::string& playerId, EGuildJob job);
 
 // Somebody waits at a guild's door.
-using AtJoinRequest = Joint<struct JoinRequested, Context&, const std::string&>;
+using AtJoinRequest = Hook<struct JoinRequested, Context&, const std::string&>;
 
 }  // namespace server

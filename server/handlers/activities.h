@@ -12,6 +12,6 @@ namespace server {
 void tellActivities(Context& context);
 // The same to anybody, such as who has paid and isn't asking.
 void tellActivities(Context& context, const std::string& playerId);
-using ActivityPart = Joint<struct ActivityParts, Context&, GC_Activity_Data_Rspd&>;
+using ActivityPart = Hook<struct ActivityParts, Context&, GC_Activity_Data_Rspd&>;
 
 }  // namespace server

@@ -8,8 +8,8 @@ namespace server {
 // How many more of this kind the player may watch today.
 int advertsLeft(Context& context, const std::string& playerId, EAdType type);
 // He has watched one to its end: what it was for follows.
-using AtAdvert = Joint<struct AdvertWatched, Context&, EAdType>;
+using AtAdvert = Hook<struct AdvertWatched, Context&, EAdType>;
 // The same for who must know more, such as which task the player wants to change.
-using AtAdvertFor = Joint<struct AdvertWatchedFor, Context&, const CG_Ad_End_Rqst&>;
+using AtAdvertFor = Hook<struct AdvertWatchedFor, Context&, const CG_Ad_End_Rqst&>;
 
 }  // namespace server

@@ -47,7 +47,7 @@ bool take(Context& context, Player& whose, int itemId, int count);
 // A piece that ends after so many seconds, or so much later if he has it already. What he owns for good stays.
 void lend(Context& context, Player& whose, int itemId, int seconds);
 // It has ended, and he has it no more.
-using AtLoss = Joint<struct ItemLost, Context&, Player&, int>;
+using AtLoss = Hook<struct ItemLost, Context&, Player&, int>;
 // As the client reads it: times are seconds left.
 OneItem asShown(const Context& context, OneItem item);
 // After a change to one of his pieces.

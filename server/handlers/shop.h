@@ -11,7 +11,7 @@ namespace server {
 // Sends the shop's whole catalogue in one reply. Each feature that sells something adds its part as a ShopPart; parts
 // that nobody adds aren't on sale.
 void sendShopCatalogue(Context& context);
-using ShopPart = Joint<struct ShopParts, Context&, GC_Shop_Data_Rspd&>;
+using ShopPart = Hook<struct ShopParts, Context&, GC_Shop_Data_Rspd&>;
 
 // Sales for gold and gems. The file of each kind of goods registers a function that sells it:
 //
@@ -46,6 +46,6 @@ inline int priceOf(Context& context, int shopId) {
 
 // Asks how many percent more gems a player gets who orders a gem pack at this Unix second. A feature with such an offer
 // raises the last argument.
-using AskGemBonus = Joint<struct GemBonus, Context&, const Player&, int, int&>;
+using AskGemBonus = Hook<struct GemBonus, Context&, const Player&, int, int&>;
 
 }  // namespace server

@@ -5,7 +5,7 @@
 namespace server {
 
 // Somebody has favours who had none.
-using AtFavours = Joint<struct Favours, Context&, const Player&>;
+using AtFavours = Hook<struct Favours, Context&, const Player&>;
 
 // What subscribers get on top of so much gold from a win.
 int favourGold(Context& context, const Player& player, int gold);

@@ -67,6 +67,6 @@ struct FightEnd {
     const FightOutcome& fight;
     Player& player;
 };
-using AtFightEnd = Joint<struct FightEnded, Context&, const FightEnd&>;
+using AtFightEnd = Hook<struct FightEnded, Context&, const FightEnd&>;
 
 }  // namespace server

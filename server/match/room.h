@@ -155,6 +155,6 @@ Seat botFor(Context& context, const Search& search);
 int levelWithPower(const fight::Rulebook& rules, int heroId, int power);
 
 // What a feature changes of a player before he fights, such as his talents.
-using FighterPart = Joint<struct FighterParts, Context&, const Room&, fight::Fighter&>;
+using FighterPart = Hook<struct FighterParts, Context&, const Room&, fight::Fighter&>;
 
 }  // namespace server
