@@ -6,8 +6,8 @@
 #include "common/messages/server.h"
 #include "common/wire/codec.h"
 #include "engine/base/hash.h"
-#include "server/due.h"
 #include "server/handler.h"
+#include "server/job.h"
 
 // The way of each request: what is due, who asks, whether he was answered before, his handler, and what he hears.
 namespace server {
@@ -78,20 +78,20 @@ static void forgetAbsent(Context& context) {
     std::erase_if(context.world.sessions,
                   [&](const auto& one) { return context.now - one.second.seenAt > hour * 1000; });
 }
-static const Due<&forgetAbsent> forgetting{"forget who is absent", hour};
+static const Job<&forgetAbsent> forgetting{"forget who is absent", hour};
 
-bool runDue(World& world) {
+bool runJobs(World& world) {
     try {
-        world.timetable.run();
-        return world.timetable.isBehind();
+        world.scheduler.run();
+        return world.scheduler.isBehind();
     } catch (const std::exception& fault) {
-        complain(world, std::string("what is due: ") + fault.what());
+        complain(world, std::string("scheduled jobs: ") + fault.what());
         return false;
     }
 }
 
 static void passTime(World& world) {
-    if (!world.timetable.isBehind()) runDue(world);
+    if (!world.scheduler.isBehind()) runJobs(world);
     AsTimePasses::each([&](auto callback) { runInOwnContext(world, "as time passes", callback); });
 }
 
@@ -126,9 +126,9 @@ static void carryOut(Context& context, int command, const std::string& content, 
 }
 
 // What a client hears unasked.
-template <class Hook, class... Arguments>
+template <class HookType, class... Arguments>
 static void tellUnasked(World& world, const std::string& playerId, Answers& answers, Arguments... arguments) {
-    Hook::each([&](auto callback) {
+    HookType::each([&](auto callback) {
         Answers heard;
         const bool isDone = runInOwnContext(world, "what " + playerId + " hears unasked", [&](Context& context) {
             context.enter(playerId);
@@ -199,14 +199,14 @@ bool openWorld(World& world) {
         world.players.open();
         world.lists.open();
         openAnswers(world.database);
-        world.timetable.open();
+        world.scheduler.createTable();
         // In contexts of their own: the first ones set the world's clock.
         AtStart::each([&](auto callback) {
             Context context(world);
             callback(context);
             context.save();
         });
-        world.timetable.begin();
+        world.scheduler.schedulePeriodicJobs();
         return true;
     } catch (const std::exception& fault) {
         complain(world, fault.what());

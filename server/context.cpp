@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 #include "common/wire/codec.h"
-#include "server/due.h"
+#include "server/job.h"
 
 namespace server {
 
@@ -20,7 +20,7 @@ std::string duplicateName() {
     for (const BookClass* one = BookClass::first; one; one = one->next) add(std::string("book ") + one->type.name);
     for (const HandlerEntry* one = HandlerEntry::first; one; one = one->next)
         add("handler of " + std::to_string(one->command));
-    for (const DueEntry* one = DueEntry::first; one; one = one->next) add(std::string("due ") + one->what);
+    for (const JobEntry* one = JobEntry::first; one; one = one->next) add(std::string("job ") + one->name);
     return twice;
 }
 

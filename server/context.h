@@ -43,7 +43,7 @@ class RequestingPlayer {
 
 // The context of one request: its player, the server's data and the replies. It is also a transaction: when the handler
 // returns, all changes to records, lists, logins and scheduled jobs are saved, and pushes to other players go out; when
-// it throws, none do. Scheduled jobs (due.h) have contexts too, without a player.
+// it throws, none do. Scheduled jobs (job.h) have contexts too, without a player.
 class Context {
   public:
     explicit Context(World& world);
@@ -66,13 +66,13 @@ class Context {
     bool isNewWeek(int& last) const { return std::exchange(last, week()) != week(); }
     int secondsToNextDay() const { return 86400 - seconds() % 86400; }
 
-    // Schedules the job `what` (see due.h) for this owner, once, at a Unix second. A second call reschedules it.
-    void due(const std::string& what, int at, const std::string& owner = "");
+    // Schedules the job `name` (see job.h) for this owner, once, at a Unix second. A second call reschedules it.
+    void schedule(const std::string& name, int at, const std::string& owner = "");
     // Schedules a job for each entry of a list. Every entry has its own context, and requests are answered in between.
-    void dueForAll(const std::string& what, int at, const std::string& list);
-    void notDue(const std::string& what, const std::string& owner = "");
+    void scheduleForAll(const std::string& name, int at, const std::string& list);
+    void cancelJob(const std::string& name, const std::string& owner = "");
     // The Unix second for which the job is scheduled, or 0 if it isn't.
-    int dueAt(const std::string& what, const std::string& owner = "");
+    int scheduledAt(const std::string& name, const std::string& owner = "");
 
     std::string request;  // hash of the request; the same when the client sends it again
     int64_t sentAt = 0;   // by the clock of the player's device, in Unix milliseconds

@@ -59,7 +59,7 @@ using AtHeartbeat = Hook<struct Heartbeat, Context&, int>;
 // Runs when the server starts: the database is open, and no request has been answered yet.
 using AtStart = Hook<struct Start, Context&>;
 // Runs before each request, in a context without a player, to advance what is kept in memory, such as fights. Use
-// scheduled jobs (due.h) for everything else.
+// scheduled jobs (job.h) for everything else.
 using AsTimePasses = Hook<struct TimePasses, Context&>;
 // Runs when a player reaches a rank for the first time.
 using AtNewRank = Hook<struct NewRank, Context&, Player&>;

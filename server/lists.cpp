@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "server/due.h"
+#include "server/job.h"
 #include "server/names.h"
 
 namespace server {
@@ -83,9 +83,9 @@ bool Lists::sweep() {
     return true;
 }
 static void sweepLists(Context& context) {
-    if (context.lists.sweep()) context.due("sweep lists", context.seconds());
+    if (context.lists.sweep()) context.schedule("sweep lists", context.seconds());
 }
-static const Due<&sweepLists> sweeping{"sweep lists", hour};
+static const Job<&sweepLists> sweeping{"sweep lists", hour};
 
 Listed Lists::find(const std::string& list, const std::string& id) {
     const std::vector<Listed> found = listed(m_database.select(selected + "AND id = ?", {list, id}));

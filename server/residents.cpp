@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "server/due.h"
 #include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
+#include "server/job.h"
 #include "server/match/room.h"
 
 namespace server {
@@ -109,7 +109,7 @@ static void moveIn(Context& context, int seed, int number) {
         items.push_back({hero.heroId, 0, hero.level});
     }
     context.book<ResidentBook>(id) = {skill, context.seconds() / hour - 1};
-    context.due("resident", context.seconds(), id);
+    context.schedule("resident", context.seconds(), id);
 }
 
 // A few at a time, while people play already.
@@ -120,14 +120,14 @@ static void fillTown(Context& context) {
     for (int i = 0; i < together && town.residents < context.options.residents; ++i)
         moveIn(context, town.seed, town.residents++);
     if (town.residents < context.options.residents)
-        context.due("fill town", context.seconds());
+        context.schedule("fill town", context.seconds());
     else
         AtTownFull::run(context);
 }
-static const Due<&fillTown> filling{"fill town"};
+static const Job<&fillTown> filling{"fill town"};
 
 static void foundTown(Context& context) {
-    if (context.options.residents > 0) context.due("fill town", context.seconds());
+    if (context.options.residents > 0) context.schedule("fill town", context.seconds());
 }
 static const AtStart founding{&foundTown};
 
@@ -162,13 +162,13 @@ static void live(Context& context, const std::string& id) {
     ResidentBook& book = context.book<ResidentBook>(id);
     const int now = context.seconds() / hour;
     const int hours = std::clamp(now - std::exchange(book.lastHour, now), 0, longest);
-    context.due("resident", (now + 1) * hour + residentDice(id, "time", 0).roll(hour), id);
+    context.schedule("resident", (now + 1) * hour + residentDice(id, "time", 0).roll(hour), id);
     int cups = player->cup;
     for (int each = now - hours + 1; each <= now; ++each) cups = cupsAfter(context, *player, book.skill, cups, each);
     changeCups(context, *player, cups - player->cup);
     AsResidentsLive::run(context, *player, hours);
 }
-static const Due<&live> lives{"resident"};
+static const Job<&live> lives{"resident"};
 
 // A fight against a person counts for both.
 static void countFight(Context& context, const FightEnd& end) {

@@ -80,7 +80,7 @@ struct Server::Impl {
     World world;
     httplib::Server http;
     std::thread thread;
-    std::jthread clock;  // does what is due while nobody asks
+    std::jthread clock;  // runs scheduled jobs while no request comes in
     std::mutex mutex;    // one request at a time touches the world
     Misbehaviour bad;
     std::mt19937 chance;

@@ -15,9 +15,9 @@
 #include "common/wire/message.h"
 #include "server/lists.h"
 #include "server/players.h"
+#include "server/scheduler.h"
 #include "server/server.h"
 #include "server/tables.h"
-#include "server/timetable.h"
 
 namespace server {
 
@@ -35,7 +35,7 @@ struct World {
     Database database;
     Players players{database};
     Lists lists{database};
-    Timetable timetable{*this};
+    Scheduler scheduler{*this};
     std::mt19937 chance;
     std::string url;  // "http://127.0.0.1:8620"
 

@@ -9,8 +9,8 @@
 
 #include "common/messages/player.h"
 #include "server/answer.h"
-#include "server/due.h"
 #include "server/handlers/rewards.h"
+#include "server/job.h"
 #include "tests/server/caller.h"
 
 using namespace std::chrono;
@@ -29,11 +29,11 @@ void payPrize(server::Context& context, const std::string& playerId) {
     server::reward(context, *player, 3, 20);
     ++paid;
 }
-const server::Due<&payPrize> prizes{"prize of the crowd"};
+const server::Job<&payPrize> prizes{"prize of the crowd"};
 
 void endSeason(server::Context& context, const std::string& name, int, bool& known) {
     if (name != "season") return;
-    context.dueForAll("prize of the crowd", context.seconds(), "cups");
+    context.scheduleForAll("prize of the crowd", context.seconds(), "cups");
     known = true;
 }
 const server::DebugCommand season{&endSeason};

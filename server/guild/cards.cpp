@@ -4,7 +4,6 @@
 #include <cstdlib>
 
 #include "common/messages/lobby.h"
-#include "server/due.h"
 #include "server/goals.h"
 #include "server/guild/guild.h"
 #include "server/handlers/heroes.h"
@@ -13,6 +12,7 @@
 #include "server/handlers/player_data.h"
 #include "server/handlers/rewards.h"
 #include "server/handlers/talents.h"
+#include "server/job.h"
 #include "server/residents.h"
 
 namespace server {
@@ -163,7 +163,7 @@ static std::string iconOfTier(Context& context, int tier) {
 
 static DonationActivityData weekOf(Context& context, const CardGiverBook& book) {
     DonationActivityData data;
-    data.resetTime = beginOf(week, context.seconds()) + week - context.seconds();
+    data.resetTime = periodStart(week, context.seconds()) + week - context.seconds();
     data.score = book.score;
     data.rewardFlag1 = flagOf(context, book, 1);
     data.rewardFlag2 = flagOf(context, book, 2);
@@ -252,7 +252,7 @@ static void askForCards(Context& context, const CG_Guild_DonateRequest_Rqst& req
     } else {
         book.askedAt = context.seconds();
         const int id = addRequest(context, guildId, player, hero);
-        context.due("card help", context.seconds() + untilHelp, guildId + " " + std::to_string(id));
+        context.schedule("card help", context.seconds() + untilHelp, guildId + " " + std::to_string(id));
         context.answer<Reply>();
         AtGoal::run(context, *context.player, Goal::CardsAsked, 1);
     }
@@ -299,9 +299,9 @@ static void helpOut(Context& context, const std::string& owner) {
     if (wish == requests.end() || helpers.empty()) return;
     fight::Dice dice = residentDice(guildId, "card help", context.seconds());
     bringCard(context, guildId, *wish, helpers[static_cast<size_t>(dice.roll(static_cast<int>(helpers.size())))]);
-    if (wish->given < wish->asked) context.due("card help", context.seconds() + untilHelp, owner);
+    if (wish->given < wish->asked) context.schedule("card help", context.seconds() + untilHelp, owner);
 }
-static const Due<&helpOut> cardHelp{"card help"};
+static const Job<&helpOut> cardHelp{"card help"};
 
 // A hero of whom somebody in the guild could give a card; else any.
 static int heroToAskFor(Context& context, const std::string& guildId, const Player& resident, fight::Dice& dice) {

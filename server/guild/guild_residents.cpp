@@ -1,9 +1,9 @@
 // What residents do in guilds: they live in the first ones, come and go, open the door, and talk.
 #include <algorithm>
 
-#include "server/due.h"
 #include "server/goals.h"
 #include "server/guild/membership.h"
+#include "server/job.h"
 #include "server/residents.h"
 
 namespace server {
@@ -77,8 +77,8 @@ void residentsSpeak(Context& context, const std::string& guildId, const std::str
     constexpr int soonest = 20, spread = 40;
     const std::string what = guildId + " " + occasion + " " + playerId;
     fight::Dice dice = residentDice(what, "pause", context.seconds());
-    if (context.dueAt("guild talk", what) == 0)
-        context.due("guild talk", context.seconds() + soonest + dice.roll(spread), what);
+    if (context.scheduledAt("guild talk", what) == 0)
+        context.schedule("guild talk", context.seconds() + soonest + dice.roll(spread), what);
 }
 
 static void talk(Context& context, const std::string& what) {
@@ -88,7 +88,7 @@ static void talk(Context& context, const std::string& what) {
     if (occasion != "bye" && guildIdOf(context, about) != guildId) return;  // he has left in between
     speak(context, guildId, occasion, about, occasion == "new" ? about : "");
 }
-static const Due<&talk> talks{"guild talk"};
+static const Job<&talk> talks{"guild talk"};
 
 // What kind of answer he expects, in any of the game's languages.
 static std::string answerTo(const std::string& text) {
@@ -190,12 +190,12 @@ static void foundNext(Context& context) {
     int& founded = context.book<GuildTownBook>("town").founded;
     if (!table || founded >= static_cast<int>(table->rows.size())) return;
     foundHouse(context, std::next(table->rows.begin(), founded++)->first);
-    context.due("found guilds", context.seconds());
+    context.schedule("found guilds", context.seconds());
 }
-static const Due<&foundNext> founding{"found guilds"};
+static const Job<&foundNext> founding{"found guilds"};
 
 static void beginFounding(Context& context) {
-    context.due("found guilds", context.seconds());
+    context.schedule("found guilds", context.seconds());
 }
 static const AtTownFull townIsFull{&beginFounding};
 
@@ -214,13 +214,14 @@ static void openDoor(Context& context, const std::string& guildId) {
             answerRequest(context, guildId, one.id, static_cast<int>(guild.members.size()) < placesInAGuild(context),
                           officer);
 }
-static const Due<&openDoor> doors{"guild door"};
+static const Job<&openDoor> doors{"guild door"};
 
 static void hearBell(Context& context, const std::string& guildId) {
     constexpr int soonest = 30, spread = 90;
-    if (!isLedByResident(lookAtGuild(context, guildId)) || context.dueAt("guild door", guildId) != 0) return;
-    context.due("guild door",
-                context.seconds() + soonest + residentDice(guildId, "door", context.seconds()).roll(spread), guildId);
+    if (!isLedByResident(lookAtGuild(context, guildId)) || context.scheduledAt("guild door", guildId) != 0) return;
+    context.schedule("guild door",
+                     context.seconds() + soonest + residentDice(guildId, "door", context.seconds()).roll(spread),
+                     guildId);
 }
 static const AtJoinRequest bells{&hearBell};
 
@@ -237,7 +238,7 @@ static void sendNeighbour(Context& context, const std::string& guildId) {
     const GuildBook& guild = lookAtGuild(context, guildId);
     if (!guild.exists() || isLedByResident(guild)) return;
     const int members = static_cast<int>(guild.members.size());
-    context.due("guild neighbour", context.seconds() + std::min(60 << std::min(members, 12), longest), guildId);
+    context.schedule("guild neighbour", context.seconds() + std::min(60 << std::min(members, 12), longest), guildId);
     const auto isWaiting = [&](const JoinRequest& one) { return isAtTheDoor(context, one); };
     const bool isCrowded =
         guild.enter == EGuildEnter::Audit && std::ranges::count_if(guild.requests, isWaiting) >= mostWaiting;
@@ -252,12 +253,12 @@ static void sendNeighbour(Context& context, const std::string& guildId) {
     fight::Dice dice = residentDice(guildId, "neighbour", context.seconds());
     if (!free.empty()) knock(context, guildId, anyOf(free, dice));
 }
-static const Due<&sendNeighbour> newNeighbours{"guild neighbour"};
+static const Job<&sendNeighbour> newNeighbours{"guild neighbour"};
 
 static void noticeNewLeader(Context& context, const std::string& guildId, const GuildEvent& event) {
     constexpr int aLook = 60;
     const bool leads = event.eventType == EGuildEventType::Create || event.eventType == EGuildEventType::BePresident;
-    if (leads && !isResident(event.userId)) context.due("guild neighbour", context.seconds() + aLook, guildId);
+    if (leads && !isResident(event.userId)) context.schedule("guild neighbour", context.seconds() + aLook, guildId);
 }
 static const AtGuildEvent newLeaders{&noticeNewLeader};
 

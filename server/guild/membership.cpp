@@ -4,9 +4,9 @@
 #include <cstdlib>
 
 #include "engine/base/utf.h"
-#include "server/due.h"
 #include "server/handlers/mail.h"
 #include "server/handlers/player_data.h"
+#include "server/job.h"
 #include "server/names.h"
 #include "server/residents.h"
 

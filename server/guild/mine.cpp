@@ -1,12 +1,12 @@
 // The gold mine that each member has in the guild's cellar: it digs by itself until the cart is full.
 #include <algorithm>
 
-#include "server/due.h"
 #include "server/goals.h"
 #include "server/guild/guild.h"
 #include "server/handlers/adverts.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/talents.h"
+#include "server/job.h"
 
 namespace server {
 

@@ -4,13 +4,13 @@
 #include <iterator>
 #include <numeric>
 
-#include "server/due.h"
 #include "server/guild/guild.h"
 #include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
 #include "server/handlers/mail.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/rewards.h"
+#include "server/job.h"
 #include "server/match/room.h"
 #include "server/residents.h"
 
@@ -41,7 +41,7 @@ int CampBook::fightsLeft(int hero) const {
 // ---- The calendar
 
 static int secondsOfBattle(Context& context) {
-    return context.seconds() - beginOf(battleLength, context.seconds());
+    return context.seconds() - periodStart(battleLength, context.seconds());
 }
 
 bool isTeamBattleOn(Context& context) {
@@ -90,7 +90,7 @@ static void measureGuild(Context& context, const std::string& guildId, GuildBatt
 
 static GuildBattle& guildBattle(Context& context, const std::string& guildId) {
     constexpr int hardest = 3;
-    const int began = beginOf(battleLength, context.seconds());
+    const int began = periodStart(battleLength, context.seconds());
     GuildBattleBook& book = context.book<GuildBattleBook>("guild " + guildId);
     if (book.now.began == began) return book.now;
     GuildBattle next{.id = context.lists.next("team battle"), .began = began};
@@ -211,14 +211,14 @@ static void payForBattle(Context& context, const std::string& playerId) {
     }
     // Not to all in the same second.
     const int pause = residentDice(playerId, "team battle", 0).roll(300);
-    context.due("team battle prizes",
-                mine.began + (mine.isGuildPaid ? battleLength : fightingLength + lastFights) + pause, playerId);
+    context.schedule("team battle prizes",
+                     mine.began + (mine.isGuildPaid ? battleLength : fightingLength + lastFights) + pause, playerId);
 }
-static const Due<&payForBattle> prizesOfBattles{"team battle prizes"};
+static const Job<&payForBattle> prizesOfBattles{"team battle prizes"};
 
 const CampBook& campBookOf(Context& context, const std::string& playerId) {
     const CampBook& known = context.look<CampBook>(playerId);
-    const int began = beginOf(battleLength, context.seconds());
+    const int began = periodStart(battleLength, context.seconds());
     if (known.began == began) return known;
     if (known.began != 0) payForBattle(context, playerId);
     const std::string guild = guildIdOf(context, playerId);
@@ -309,7 +309,7 @@ static void neighboursFight(Context& context, Player& resident, int hours) {
     const std::string guildId = guildIdOf(context, resident.id);
     if (guildId.empty() || !isTeamBattleOn(context)) return;
     if (lookAtGuild(context, guildId).members.size() < membersForBattle) return;
-    const int now = context.seconds() / hour, first = beginOf(battleLength, context.seconds()) / hour;
+    const int now = context.seconds() / hour, first = periodStart(battleLength, context.seconds()) / hour;
     for (int each = std::max(now - hours + 1, first); each <= now; ++each) {
         fight::Dice dice = residentDice(resident.id, "camps", each);
         if (dice.roll(8) != 0) continue;
@@ -391,7 +391,7 @@ static void listBattlePrizes(Context& context, const CG_Guild_TeamBattleRewardLi
     if (!mayAskForBattle<Reply>(context)) return;
     // Whoever only walks past the map doesn't take part yet.
     const CampBook& known = context.look<CampBook>(context.player->id);
-    const CampBook mine = known.began == beginOf(battleLength, context.seconds()) ? known : CampBook();
+    const CampBook mine = known.began == periodStart(battleLength, context.seconds()) ? known : CampBook();
     const int sum = battleOf(context, guildIdOf(context, context.player->id)).sum();
     const auto tier = [&](std::vector<GuildTeamBattleReward>& list, int row, State state) {
         GuildTeamBattleReward& one = list.emplace_back();

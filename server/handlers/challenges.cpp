@@ -5,10 +5,10 @@
 #include <algorithm>
 #include <optional>
 
-#include "server/due.h"
 #include "server/handlers/activities.h"
 #include "server/handlers/mail.h"
 #include "server/handlers/rewards.h"
+#include "server/job.h"
 
 namespace server {
 
@@ -229,7 +229,7 @@ static void sendPrizes(Context& context, const std::string& playerId, TimedModeB
 static void closeMode(Context& context, const std::string& playerId) {
     sendPrizes(context, playerId, context.book<TimedModeBook>(playerId));
 }
-static const Due<&closeMode> closings{"timed mode"};
+static const Job<&closeMode> closings{"timed mode"};
 
 static void startTimedMode(Context& context, const CG_Activity_GlobalChallengeStart_Rqst& request) {
     using Reply = GC_Activity_GlobalChallengeStart_Rspd;
@@ -252,7 +252,7 @@ static void startTimedMode(Context& context, const CG_Activity_GlobalChallengeSt
     ++book.runs;
     book.losses = 0;
     book.state = EChallengeState::InChallenge;
-    context.due("timed mode", open->ends, context.player->id);
+    context.schedule("timed mode", open->ends, context.player->id);
     context.answer<Reply>().globalChallengeActivity = recordOf(context, open->type);
 }
 static const Handles<&startTimedMode> modeStarts;
@@ -306,7 +306,7 @@ static void moveRun(Context& context, const std::string& name, int number, bool&
         known = true;
     } else if (name == "run" && open && static_cast<int>(open->type) == number) {
         mode = {.season = open->season, .type = open->type, .state = EChallengeState::InChallenge, .runs = 1};
-        context.due("timed mode", open->ends, context.player->id);
+        context.schedule("timed mode", open->ends, context.player->id);
         known = true;
     } else if ((name == "wins" || name == "losses") && number > 0) {
         known = true;

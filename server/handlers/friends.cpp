@@ -5,9 +5,9 @@
 
 #include "common/messages/social.h"
 #include "engine/base/hash.h"
-#include "server/due.h"
 #include "server/handlers/challenges.h"
 #include "server/handlers/player_data.h"
+#include "server/job.h"
 #include "server/match/kind.h"
 #include "server/residents.h"
 
@@ -186,8 +186,8 @@ static void endInvitation(Context& context, const std::string& playerId) {
     FriendBook& book = context.book<FriendBook>(playerId);
     book.partner.clear();
     book.isOwner = 0;
-    context.notDue(invitationExpiry, playerId);
-    context.notDue(residentAnswer, playerId);
+    context.cancelJob(invitationExpiry, playerId);
+    context.cancelJob(residentAnswer, playerId);
 }
 
 static bool isOnline(Context& context, const std::string& playerId) {
@@ -213,7 +213,7 @@ static void invite(Context& context, const std::string& owner, const std::string
         book.isOwner = isOwner;
         book.type = type;
         addFriendEvent(context, self, isOwner ? EFriendEvent::FightInvite : EFriendEvent::FightBeInvite, other, type);
-        context.due(invitationExpiry, context.seconds() + patience, self);
+        context.schedule(invitationExpiry, context.seconds() + patience, self);
     }
 }
 
@@ -224,7 +224,7 @@ static void expireInvitation(Context& context, const std::string& playerId) {
     endInvitation(context, playerId);
     addFriendEvent(context, playerId, EFriendEvent::None, book.partner, book.type);
 }
-static const Due<&expireInvitation> lapsingInvitations{invitationExpiry};
+static const Job<&expireInvitation> lapsingInvitations{invitationExpiry};
 
 static void startFriendlyFight(Context& context, const std::string& owner, const std::string& guest, EMatchType type) {
     for (const std::string& id : {owner, guest})
@@ -244,7 +244,7 @@ static void answerAsResident(Context& context, const std::string& playerId) {
     endInvitation(context, playerId);
     addFriendEvent(context, playerId, EFriendEvent::FightReject, book.partner, book.type);
 }
-static const Due<&answerAsResident> answeringResidents{residentAnswer};
+static const Job<&answerAsResident> answeringResidents{residentAnswer};
 
 static void inviteToFriendlyFight(Context& context, const CG_Friend_FightRequest_Rqst& request) {
     const std::string& self = context.player->id;
@@ -265,7 +265,7 @@ static void inviteToFriendlyFight(Context& context, const CG_Friend_FightRequest
     }
     invite(context, self, request.userId, request.matchType);
     if (isResident(request.userId))
-        context.due(residentAnswer, context.seconds() + 3 + static_cast<int>(context.world.chance() % 6), self);
+        context.schedule(residentAnswer, context.seconds() + 3 + static_cast<int>(context.world.chance() % 6), self);
     context.answer<GC_Friend_FightRequest_Rspd>();
 }
 static const Handles<&inviteToFriendlyFight> friendsRequests;

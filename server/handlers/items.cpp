@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <map>
 
-#include "server/due.h"
 #include "server/goals.h"
 #include "server/handlers/heroes.h"
+#include "server/job.h"
 
 namespace server {
 
@@ -54,7 +54,7 @@ static std::string endOfLoan(const Player& whose, int itemId) {
 
 static void keepForGood(Context& context, const Player& whose, OneItem& item) {
     item.expireTime = 0;
-    context.notDue("item", endOfLoan(whose, item.itemId));
+    context.cancelJob("item", endOfLoan(whose, item.itemId));
 }
 
 // Null for what lies in the inventory, piece by piece.
@@ -111,7 +111,7 @@ void lend(Context& context, Player& whose, int itemId, int seconds) {
     if (!owned) give(context, whose, itemId, 1);
     OneItem& item = *context.book<ItemBook>(whose.id).find(itemId);
     item.expireTime = until;
-    context.due("item", until, endOfLoan(whose, itemId));
+    context.schedule("item", until, endOfLoan(whose, itemId));
     tellItem(context, whose, item);
 }
 
@@ -125,7 +125,7 @@ static void takeBack(Context& context, const std::string& owner) {
     tellItem(context, *player, {itemId});
     AtLoss::run(context, *player, itemId);
 }
-static const Due<&takeBack> loans{"item"};
+static const Job<&takeBack> loans{"item"};
 
 static void sendItems(Context& context, const CG_Item_Data_Rqst& request) {
     tellItems(context);

@@ -5,9 +5,9 @@
 
 #include "engine/base/format.h"
 #include "engine/base/utf.h"
-#include "server/due.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/rewards.h"
+#include "server/job.h"
 #include "server/residents.h"
 
 // Each player's letter box, and what he writes to the makers.

@@ -4,13 +4,13 @@
 #include <cstdio>
 #include <utility>
 
-#include "server/due.h"
 #include "server/goals.h"
 #include "server/handlers/activities.h"
 #include "server/handlers/items.h"
 #include "server/handlers/orders.h"
 #include "server/handlers/season_pass.h"
 #include "server/handlers/shop.h"
+#include "server/job.h"
 
 namespace server {
 
@@ -230,7 +230,7 @@ static GemPackageList weeklyPackageOffers(Context& context) {
         package.frame = context.tables.number(weekTable, id, "frame");
     }
     list.opening = !list.packageList.empty();
-    list.closeRemainTime = beginOf(week, context.seconds()) + week - context.seconds();
+    list.closeRemainTime = periodStart(week, context.seconds()) + week - context.seconds();
     return list;
 }
 
@@ -275,7 +275,7 @@ static int weekendColumn(Context& context, const char* column) {
 }
 
 static int weekendEnd(Context& context) {
-    return beginOf(week, context.seconds()) + week;
+    return periodStart(week, context.seconds()) + week;
 }
 
 // The bonus ends ten minutes after the weekend, as an order may arrive late.

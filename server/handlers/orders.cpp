@@ -9,10 +9,10 @@
 #include "common/messages/payment.h"
 #include "common/messages/player.h"
 #include "engine/sdk/store_ledger.h"
-#include "server/due.h"
 #include "server/handlers/activities.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/shop.h"
+#include "server/job.h"
 
 namespace server {
 
@@ -64,7 +64,7 @@ static E_ShopType shopTypeOf(Context& context, int shopId) {
 
 static int periodOf(Context& context, int shopId, int second) {
     const int days = context.tables.number(packages, shopId, "period");
-    return days > 0 ? beginOf(days * day, second) : 0;
+    return days > 0 ? periodStart(days * day, second) : 0;
 }
 
 int timesBought(Context& context, const std::string& playerId, int shopId) {

@@ -1,7 +1,7 @@
 #include "common/messages/guild.h"
-#include "server/due.h"
 #include "server/handlers/heroes.h"
 #include "server/handlers/player_data.h"
+#include "server/job.h"
 #include "server/residents.h"
 
 // What anybody may see of a player whom he meets in a list, a chat or a fight.

@@ -8,13 +8,13 @@
 #include <utility>
 
 #include "common/messages/payment.h"
-#include "server/due.h"
 #include "server/goals.h"
 #include "server/handlers/items.h"
 #include "server/handlers/mail.h"
 #include "server/handlers/orders.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/shop.h"
+#include "server/job.h"
 #include "server/residents.h"
 
 namespace server {
@@ -45,7 +45,7 @@ static int seasonLength(Context& context) {
 }
 
 int seasonBegin(Context& context) {
-    return beginOf(seasonLength(context), context.seconds());
+    return periodStart(seasonLength(context), context.seconds());
 }
 
 int seasonEnd(Context& context) {

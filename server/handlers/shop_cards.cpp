@@ -1,12 +1,12 @@
 #include <algorithm>
 #include <utility>
 
-#include "server/due.h"
 #include "server/handlers/adverts.h"
 #include "server/handlers/items.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/rewards.h"
 #include "server/handlers/shop.h"
+#include "server/job.h"
 
 // Cards of three heroes. They are replaced each day, or earlier for gems or a video.
 namespace server {

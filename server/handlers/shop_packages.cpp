@@ -1,6 +1,6 @@
-#include "server/due.h"
 #include "server/handlers/orders.h"
 #include "server/handlers/shop.h"
+#include "server/job.h"
 
 // Packages for money in the shop: a promotion package after each new rank, and weekly supplies.
 namespace server {
@@ -69,7 +69,7 @@ static bool isForSubscribers(Context& context, int shopId) {
 
 static void addWeeklySupplies(Context& context, GC_Shop_Data_Rspd& shop) {
     shop.supplyGift.opening = 1;
-    shop.supplyGift.remainTime = beginOf(week, context.seconds()) + week - context.seconds();
+    shop.supplyGift.remainTime = periodStart(week, context.seconds()) + week - context.seconds();
     for (const int row : shopRowsOfType(context, E_ShopType::SUPPLY_GIFT)) {
         ShopSupplyGiftItem& gift = shop.supplyGift.supplyGiftList.emplace_back();
         gift.isVip = isForSubscribers(context, row);

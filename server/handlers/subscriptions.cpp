@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "server/due.h"
 #include "server/goals.h"
 #include "server/handlers/activities.h"
 #include "server/handlers/adverts.h"
@@ -13,6 +12,7 @@
 #include "server/handlers/orders.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/shop.h"
+#include "server/job.h"
 
 namespace server {
 
@@ -62,14 +62,14 @@ static void planBasket(Context& context, const std::string& playerId) {
     const FavourBook& book = context.look<FavourBook>(playerId);
     const int ready = basketsReady(context, book);
     const int next = book.basketsFrom + (ready + 1) * secondsOfABasket(context);
-    if (ready < mostBaskets && next <= book.until()) context.due("favour basket", next, playerId);
+    if (ready < mostBaskets && next <= book.until()) context.schedule("favour basket", next, playerId);
 }
 
 static void bringBasket(Context& context, const std::string& playerId) {
     tellActivities(context, playerId);
     planBasket(context, playerId);
 }
-static const Due<&bringBasket> favourBaskets{"favour basket"};
+static const Job<&bringBasket> favourBaskets{"favour basket"};
 
 static void openBasket(Context& context, const CG_Activity_FreeChest_Rqst&) {
     FavourBook& book = context.book<FavourBook>();
@@ -139,7 +139,7 @@ static Reward deliver(Context& context, Player& player, int shopId) {
     if (pass.until <= context.seconds()) pass.from = begin;
     pass.until = begin + context.tables.parameter(daysOfFavours) * day;
     tellRuneRoom(context, player, room);
-    context.due("favours end", pass.until, player.id);
+    context.schedule("favours end", pass.until, player.id);
     planBasket(context, player.id);
     if (isFirst) AtFavours::run(context, player);
     return reward(context, player, row("item_id"), row("item_sum"));
@@ -153,7 +153,7 @@ static void endFavours(Context& context, const std::string& playerId) {
     tellRuneRoom(context, *player, runeRoom(context, *player) + context.tables.parameter(runesForFavour));
     tellActivities(context, playerId);
 }
-static const Due<&endFavours> end{"favours end"};
+static const Job<&endFavours> end{"favours end"};
 
 template <class Offer>
 static void offerPass(Context& context, E_ShopType type, Offer& offer) {

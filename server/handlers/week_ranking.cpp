@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "server/due.h"
 #include "server/handlers/mail.h"
 #include "server/handlers/rankings.h"
 #include "server/handlers/rewards.h"
+#include "server/job.h"
 #include "server/match/outcome.h"
 #include "server/residents.h"
 
@@ -269,13 +269,13 @@ static void sendWeekPrizes(Context& context, const std::string& name) {
     }
     context.players.erase(name);
 }
-static const Due<&sendWeekPrizes> sendingPrizes{"week prizes"};
+static const Job<&sendWeekPrizes> sendingPrizes{"week prizes"};
 
 static void endWeek(Context& context) {
     context.lists.rename("week groups", "last week groups");
-    context.dueForAll("week prizes", context.seconds(), "last week groups");
+    context.scheduleForAll("week prizes", context.seconds(), "last week groups");
 }
-static const Due<&endWeek> weeks{"week", server::week};
+static const Job<&endWeek> weeks{"week", server::week};
 
 // The debug command "points 50" adds points in the current season.
 static void pointsDebugCommand(Context& context, const std::string& name, int points, bool& known) {

@@ -4,13 +4,13 @@
 #include <random>
 
 #include "common/messages/activities.h"
-#include "server/due.h"
 #include "server/goals.h"
 #include "server/handlers/activities.h"
 #include "server/handlers/adverts.h"
 #include "server/handlers/items.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/rewards.h"
+#include "server/job.h"
 #include "server/residents.h"
 
 namespace server {

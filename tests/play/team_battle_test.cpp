@@ -13,8 +13,8 @@
 #include "engine/base/clock.h"
 #include "engine/sdk/native_sdk.h"
 #include "engine/toolkit/progress_bar.h"
-#include "server/due.h"
 #include "server/guild/team_battle.h"
+#include "server/job.h"
 #include "tests/play/fight_player.h"
 #include "tests/play/play_test.h"
 #include "tests/server/band.h"
@@ -57,7 +57,7 @@ class TeamBattles : public PlayTest {
     // In a guild with neighbours, early in a battle, before the map. He has so many heroes of each colour.
     void begin(int heroes = 1, int64_t day = engine::Clock::utcMilliseconds() / 1000) {
         m_play = &start({.server = [](server::Options& options) { options.seed = 1, options.residents = 40; }});
-        const int64_t battle = server::beginOf(battleLength, static_cast<int>(day)) + battleLength;
+        const int64_t battle = server::periodStart(battleLength, static_cast<int>(day)) + battleLength;
         engine::Clock::setUtcMilliseconds(1000 * (battle + 60));
         ASSERT_TRUE(game().enterGame());
         static constexpr int all[][4] = {

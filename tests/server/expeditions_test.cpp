@@ -13,8 +13,8 @@
 #include "common/messages/player.h"
 #include "engine/base/csv.h"
 #include "engine/files/files.h"
-#include "server/due.h"
 #include "server/guild/guild.h"
+#include "server/job.h"
 #include "tests/server/caller.h"
 
 namespace {

@@ -7,11 +7,11 @@
 #include "common/messages/player.h"
 #include "common/messages/social.h"
 #include "server/answer.h"
-#include "server/due.h"
 #include "server/goals.h"
 #include "server/handlers/chests.h"
 #include "server/handlers/items.h"
 #include "server/handlers/player_data.h"
+#include "server/job.h"
 #include "server/match/outcome.h"
 #include "tests/server/caller.h"
 
@@ -31,11 +31,11 @@ void trial(Context& context, const std::string& owner) {
     if (failures > 0 && failures--) throw std::runtime_error("a trial");
     happened.push_back(owner);
 }
-const Due<&trial> trials{"trial"};
+const Job<&trial> trials{"trial"};
 
 void tryLater(Context& context, const std::string& name, int seconds, bool& known) {
     if (name != "trial") return;
-    context.due("trial", context.seconds() + seconds, "by command");
+    context.schedule("trial", context.seconds() + seconds, "by command");
     known = true;
 }
 const DebugCommand later{&tryLater};
@@ -44,7 +44,7 @@ std::vector<int> weeks;
 void weekly(Context&, const std::string&, int at) {
     weeks.push_back(at);
 }
-const Due<&weekly> trialWeeks{"trial week", week};
+const Job<&weekly> trialWeeks{"trial week", week};
 
 // A world without a wire.
 struct Ground {
@@ -88,7 +88,7 @@ TEST(Ground, AContextIsKeptWholeOrNotAtAll) {
             context.lists.set("trial", id, 7);
             EXPECT_TRUE(context.lists.take("trial", "Wren", id));
             EXPECT_EQ(context.lists.next("trial"), 1);
-            context.due("trial", context.seconds() + 10, id);
+            context.schedule("trial", context.seconds() + 10, id);
             if (isSaved) context.save();
         }
         Context context(ground.world);
@@ -96,7 +96,7 @@ TEST(Ground, AContextIsKeptWholeOrNotAtAll) {
         EXPECT_EQ(context.player->gem == 5, isSaved);
         EXPECT_EQ(context.players.byLogin("a login") == id, isSaved);
         EXPECT_EQ(context.lists.count("trial"), isSaved ? 1 : 0);
-        EXPECT_EQ(context.dueAt("trial", id) != 0, isSaved);
+        EXPECT_EQ(context.scheduledAt("trial", id) != 0, isSaved);
     }
 }
 
@@ -106,13 +106,13 @@ TEST(Ground, WhatIsDueHappensInItsOrderAndOnceAlsoAfterARestart) {
         Ground ground(file.path);
         Context context(ground.world);
         const int now = context.seconds();
-        context.due("trial", now + 300, "third");
-        context.due("trial", now + 100, "first");
-        context.due("trial", now + 900, "second");
-        context.due("trial", now + 200, "second");  // moves it
-        context.due("trial", now + 100, "never");
-        context.notDue("trial", "never");
-        EXPECT_THROW(context.due("a slip of the pen", now), std::logic_error);
+        context.schedule("trial", now + 300, "third");
+        context.schedule("trial", now + 100, "first");
+        context.schedule("trial", now + 900, "second");
+        context.schedule("trial", now + 200, "second");  // moves it
+        context.schedule("trial", now + 100, "never");
+        context.cancelJob("trial", "never");
+        EXPECT_THROW(context.schedule("a slip of the pen", now), std::logic_error);
         context.save();
     }
     {
@@ -131,8 +131,8 @@ TEST(Ground, WhatFailsTakesNothingAndComesAgain) {
     Ground ground;
     {
         Context context(ground.world);
-        context.due("trial", context.seconds(), "bad");
-        context.due("trial", context.seconds() + 1, "good");
+        context.schedule("trial", context.seconds(), "bad");
+        context.schedule("trial", context.seconds() + 1, "good");
         context.save();
     }
     failures = 1;
@@ -149,14 +149,14 @@ TEST(Ground, WhatFailsTakesNothingAndComesAgain) {
 static void takeForARequest(Context& context) {
     context.change(Amount::Coin, 10);
 }
-static const Due<&takeForARequest> mistaken{"mistaken"};
+static const Job<&takeForARequest> mistaken{"mistaken"};
 
 TEST(Ground, WhoeverTakesTimeForAPlayerFailsAlone) {
     Ground ground;
     {
         Context context(ground.world);
-        context.due("mistaken", context.seconds());
-        context.due("trial", context.seconds(), "good");
+        context.schedule("mistaken", context.seconds());
+        context.schedule("trial", context.seconds(), "good");
         context.save();
     }
     ground.pass(1);
@@ -168,7 +168,7 @@ TEST(Ground, EverybodyInAListGetsItOnce) {
     {
         Context context(ground.world);
         for (const char* id : {"c", "a", "b"}) context.lists.set("guests", id, 1);
-        context.dueForAll("trial", context.seconds() + 5, "guests");
+        context.scheduleForAll("trial", context.seconds() + 5, "guests");
         context.save();
     }
     ground.pass(4);
@@ -203,7 +203,7 @@ TEST(Ground, TimeGoesOnWhenAWrongClockWasSetRight) {
             Ground ground(file.path);
             ground.pass(ahead);
             Context context(ground.world);
-            context.due("trial", context.seconds() + hour, "soon");
+            context.schedule("trial", context.seconds() + hour, "soon");
             context.save();
         }
         weeks.clear();
@@ -232,9 +232,9 @@ TEST(Ground, TimeGoesOnFromWeekendToWeekendAfterAWrongClock) {
 
 static void endSeason(Context& context) {
     context.lists.rename("season", "last season");
-    context.dueForAll("trial", context.seconds(), "last season");
+    context.scheduleForAll("trial", context.seconds(), "last season");
 }
-static const Due<&endSeason> seasonEnd{"trial season"};
+static const Job<&endSeason> seasonEnd{"trial season"};
 
 TEST(Ground, ASeasonIsPaidThoughTheServerWasDownUntilTheNextOneEnded) {
     Ground ground;
@@ -242,8 +242,8 @@ TEST(Ground, ASeasonIsPaidThoughTheServerWasDownUntilTheNextOneEnded) {
         Context context(ground.world);
         for (const char* id : {"a", "b", "c"}) context.lists.set("last season", id, 1);
         for (const char* id : {"d", "e"}) context.lists.set("season", id, 1);
-        context.dueForAll("trial", context.seconds() + 1, "last season");
-        context.due("trial season", context.seconds() + 4 * week);
+        context.scheduleForAll("trial", context.seconds() + 1, "last season");
+        context.schedule("trial season", context.seconds() + 4 * week);
         context.save();
     }
     ground.pass(5 * week);
@@ -443,7 +443,7 @@ TEST(GroundDeathTest, FeaturesThatCallSomethingAlikeDontStart) {
         start();
     };
     const auto withSomethingDue = [&] {
-        static const Due<&weekly> another{"trial"};
+        static const Job<&weekly> another{"trial"};
         start();
     };
     EXPECT_EXIT(withABook(), testing::ExitedWithCode(0), "");

@@ -8,9 +8,9 @@
 #include "common/messages/guild.h"
 #include "common/messages/player.h"
 #include "common/messages/social.h"
-#include "server/due.h"
 #include "server/guild/guild.h"
 #include "server/handlers/items.h"
+#include "server/job.h"
 #include "server/residents.h"
 #include "tests/server/caller.h"
 

@@ -9,9 +9,9 @@
 
 #include "common/messages/player.h"
 #include "common/messages/social.h"
-#include "server/due.h"
 #include "server/guild/membership.h"
 #include "server/handlers/player_data.h"
+#include "server/job.h"
 #include "tests/server/fighter.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "common/messages/guild.h"
 #include "common/messages/player.h"
 #include "common/messages/social.h"
-#include "server/due.h"
+#include "server/job.h"
 #include "tests/server/fighter.h"
 
 namespace {

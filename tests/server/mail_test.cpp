@@ -7,8 +7,8 @@
 
 #include "common/messages/player.h"
 #include "common/messages/social.h"
-#include "server/due.h"
 #include "server/handlers/mail.h"
+#include "server/job.h"
 #include "tests/server/caller.h"
 
 namespace {

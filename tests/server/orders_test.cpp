@@ -8,7 +8,7 @@
 #include "common/messages/player.h"
 #include "engine/files/files.h"
 #include "engine/sdk/store_ledger.h"
-#include "server/due.h"
+#include "server/job.h"
 #include "tests/server/caller.h"
 
 namespace {

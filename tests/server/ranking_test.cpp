@@ -10,7 +10,7 @@
 #include "common/messages/player.h"
 #include "common/messages/social.h"
 #include "server/answer.h"
-#include "server/due.h"
+#include "server/job.h"
 #include "server/match/outcome.h"
 #include "tests/server/caller.h"
 
@@ -47,7 +47,7 @@ std::vector<OneMail> lettersOf(Caller& player) {
 // To this second of the week, which begins on Monday.
 void passTo(TestServer& server, Caller& asks, int second) {
     const int now = asks.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).timestamp;
-    const int week = now - server::beginOf(server::week, now);
+    const int week = now - server::periodStart(server::week, now);
     server.pass(week <= second ? second - week : server::week + second - week);
 }
 

@@ -12,8 +12,8 @@
 #include "common/messages/lobby.h"
 #include "engine/base/utf.h"
 #include "server/answer.h"
-#include "server/due.h"
 #include "server/handlers/heroes.h"
+#include "server/job.h"
 #include "server/names.h"
 #include "tests/server/caller.h"
 

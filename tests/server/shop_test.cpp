@@ -7,7 +7,7 @@
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
 #include "common/messages/shop.h"
-#include "server/due.h"
+#include "server/job.h"
 #include "tests/server/caller.h"
 
 namespace {

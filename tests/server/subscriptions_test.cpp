@@ -4,7 +4,7 @@
 #include "common/messages/activities.h"
 #include "common/messages/player.h"
 #include "common/messages/tasks.h"
-#include "server/due.h"
+#include "server/job.h"
 #include "tests/server/caller.h"
 
 namespace {

@@ -9,8 +9,8 @@
 
 #include "common/messages/social.h"
 #include "server/answer.h"
-#include "server/due.h"
 #include "server/handlers/items.h"
+#include "server/job.h"
 #include "tests/server/band.h"
 #include "tests/server/fighter.h"
 
@@ -236,7 +236,7 @@ TEST(TeamBattleOfNeighbours, LeavesSomethingForPeopleAtEachCamp) {
         while (server::runDue(world)) {
         }
     };
-    pass(battle - (1'800'000'000 - server::beginOf(battle, 1'800'000'000)));
+    pass(battle - (1'800'000'000 - server::periodStart(battle, 1'800'000'000)));
     std::string person;
     {
         server::Context context(world);
