@@ -47,7 +47,7 @@ static bool isRune(Amount kind) {
 }
 
 static void push(Context& context, const Player& player, Amount kind, int from, int to, int reason) {
-    GC_User_DataChange_Rspd& push = context.tell<GC_User_DataChange_Rspd>(player.id);
+    GC_User_DataChange_Rspd& push = context.pushTo<GC_User_DataChange_Rspd>(player.id);
     push.dataType = kind;
     push.oldValue = from;
     push.changeValue = to - from;
@@ -123,7 +123,7 @@ bool Context::change(Player& whose, Amount kind, int by, int reason) {
 static void listAll(Context& context) {
     if (context.lists.count("cups") > 0) return;
     for (const std::string& id : context.players.all()) {
-        const Player& player = context.look<Player>(id);
+        const Player& player = context.readBook<Player>(id);
         context.lists.set("cups", id, player.cup);
         context.lists.name("cups", id, player.nickName);
     }

@@ -89,11 +89,11 @@ void Context::save() {
         book.before = std::move(now);
     }
     world.database.commit();
-    for (auto& [playerId, push] : m_pushes) world.tell(playerId, std::move(push));
+    for (auto& [playerId, push] : m_pushes) world.queuePush(playerId, std::move(push));
     m_pushes.clear();
 }
 
-HttpMsgRspdBase& Context::wait(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push) {
+HttpMsgRspdBase& Context::queuePush(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push) {
     return *m_pushes.emplace_back(playerId, std::move(push)).second;
 }
 

@@ -92,7 +92,7 @@ class Context {
     }
     // Like book(), but read-only: nothing is saved, not even a new record.
     template <class T>
-    const T& look(const std::string& owner) {
+    const T& readBook(const std::string& owner) {
         return *static_cast<const T*>(opened<T>(owner).record.get());
     }
 
@@ -115,9 +115,9 @@ class Context {
     // theirs. Pushes are lost after a long absence or a restart of the server; AtLogin then sends the player
     // everything.
     template <class T>
-    T& tell(const std::string& playerId) {
+    T& pushTo(const std::string& playerId) {
         if (player && player->id == playerId) return answer<T>();
-        return static_cast<T&>(wait(playerId, std::make_unique<T>()));
+        return static_cast<T&>(queuePush(playerId, std::make_unique<T>()));
     }
 
     // Changes an amount such as the player's gold, and sends them the new one. Returns false and changes nothing if
@@ -144,7 +144,7 @@ class Context {
     Book& opened(const std::string& owner);
     // Reads the stored record. Returns false if there is none yet.
     bool open(const std::string& owner, Book& book, void* record);
-    HttpMsgRspdBase& wait(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push);
+    HttpMsgRspdBase& queuePush(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push);
     std::map<std::pair<std::string, std::string>, Book> m_books;                     // by owner and class name
     std::vector<std::pair<std::string, std::unique_ptr<HttpMsgRspdBase>>> m_pushes;  // by the player who gets it
 };

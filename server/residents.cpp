@@ -58,7 +58,7 @@ static int skillOf(const std::vector<Rankconfig>& ranks, int number, int all) {
 static std::string freeId(Context& context, fight::Dice& dice) {
     std::string id;
     do id = "3" + std::to_string(100'000'000 + dice.roll(900'000'000));
-    while (!context.look<Player>(id).id.empty());
+    while (!context.readBook<Player>(id).id.empty());
     return id;
 }
 
@@ -207,7 +207,7 @@ static int cupsOfRivals(Context& context, const Player& player) {
     const int fairFrom = context.tables.number("rank_mobile", firstFairRank, "cup");
     if (player.cup >= fairFrom) return player.cup;
     const int ahead = std::min(player.cup * 2, (fairFrom - player.cup) / 3);
-    const int form = std::min(context.look<RivalsBook>(player.id).form * cupsForForm, player.cup);
+    const int form = std::min(context.readBook<RivalsBook>(player.id).form * cupsForForm, player.cup);
     return std::clamp(player.cup + ahead + form, 0, fairFrom + atMostBeyond);
 }
 

@@ -69,7 +69,7 @@ struct World {
     };
     std::unordered_map<std::string, Session> sessions;
     // Nobody waits in vain: whoever has no session gets all anew when he asks next.
-    void tell(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push) {
+    void queuePush(const std::string& playerId, std::unique_ptr<HttpMsgRspdBase> push) {
         constexpr size_t most = 100;
         const auto session = sessions.find(playerId);
         if (session == sessions.end()) return;

@@ -40,7 +40,7 @@ void compare(Context& context, const std::string& name, int, bool& known) {
     if (name != "journal") return;
     known = true;
     wrongInJournal.clear();
-    const SeasonJournal& journal = context.look<SeasonJournal>(context.player->id);
+    const SeasonJournal& journal = context.readBook<SeasonJournal>(context.player->id);
     for (size_t i = 0; i < journal.kinds.size(); ++i) {
         const int has = (*context.player).*amounts.at(static_cast<Amount>(journal.kinds[i]));
         if (has != journal.sums[i])

@@ -245,7 +245,7 @@ static void askForCards(Context& context, const CG_Guild_DonateRequest_Rqst& req
         refuse("You are in no guild");
     } else if (const int wait = secondsToAskAgain(context, book); wait > 0) {
         refuse("You have asked for cards already").donateRequestCd = wait;
-    } else if (kindOf(context, hero) != E_ItemType::HERO || !context.look<ItemBook>(player).find(hero)) {
+    } else if (kindOf(context, hero) != E_ItemType::HERO || !context.readBook<ItemBook>(player).find(hero)) {
         refuse("Choose a hero first");
     } else if (qualityOfCard(context, hero) >= legendaryCard) {
         refuse("Nobody gives cards of legends away");
@@ -308,7 +308,7 @@ static int heroToAskFor(Context& context, const std::string& guildId, const Play
     std::vector<int> heroes;
     for (const Membership& one : lookAtGuild(context, guildId).members) {
         if (isResident(one.player)) continue;
-        for (const OneItem& item : context.look<ItemBook>(one.player).items)
+        for (const OneItem& item : context.readBook<ItemBook>(one.player).items)
             if (item.count > 0 && kindOf(context, item.itemId) == E_ItemType::HERO &&
                 qualityOfCard(context, item.itemId) < legendaryCard)
                 heroes.push_back(item.itemId);

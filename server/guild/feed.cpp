@@ -51,12 +51,12 @@ static void tellOfHelp(Context& context, const std::string& helper, int stars) {
     const std::string guildId = guildIdOf(context, context.player->id);
     if (!guildId.empty() && guildIdOf(context, helper) == guildId)
         noteEvent(context, guildId, EGuildEventType::Expedition, context.player->id,
-                  context.look<Player>(helper).nickName, stars);
+                  context.readBook<Player>(helper).nickName, stars);
 }
 static const AtGuildHelp expeditionNews{&tellOfHelp};
 
 static void tellOfEvents(Context& context, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
-    const MemberBook& member = context.look<MemberBook>(context.player->id);
+    const MemberBook& member = context.readBook<MemberBook>(context.player->id);
     // What he was told of it may have been lost.
     if (request.guideId != member.guild) tellGuildChanged(context, context.player->id);
     if (member.guild.empty()) return;

@@ -23,13 +23,13 @@ Membership* GuildBook::find(const std::string& player) {
 }
 
 const GuildBook& lookAtGuild(Context& context, const std::string& guildId) {
-    return context.look<GuildBook>(bookName(guildId));
+    return context.readBook<GuildBook>(bookName(guildId));
 }
 GuildBook& guildBook(Context& context, const std::string& guildId) {
     return context.book<GuildBook>(bookName(guildId));
 }
 std::string guildIdOf(Context& context, const std::string& playerId) {
-    return context.look<MemberBook>(playerId).guild;
+    return context.readBook<MemberBook>(playerId).guild;
 }
 
 void noteEvent(Context& context, const std::string& guildId, EGuildEventType type, const std::string& playerId,
@@ -58,7 +58,7 @@ void noteEvent(Context& context, const std::string& guildId, EGuildEventType typ
 
 void tellGuildChanged(Context& context, const std::string& playerId) {
     if (isResident(playerId)) return;
-    GC_User_DataChange_Rspd& news = context.tell<GC_User_DataChange_Rspd>(playerId);
+    GC_User_DataChange_Rspd& news = context.pushTo<GC_User_DataChange_Rspd>(playerId);
     news.dataType = EUserDataChangeType::Guild;
 }
 

@@ -20,7 +20,7 @@ struct GuildTownBook {
 }  // namespace
 
 static const GuildTownBook& guildTown(Context& context) {
-    return context.look<GuildTownBook>("town");
+    return context.readBook<GuildTownBook>("town");
 }
 
 template <class T>
@@ -66,7 +66,7 @@ static void speak(Context& context, const std::string& guildId, const std::strin
     if (speaker.empty()) return;
     const int line = lineFor(context, guild, occasion, dice);
     if (line == 0) return;
-    noteEvent(context, guildId, EGuildEventType::Chat, speaker, context.look<Player>(about).nickName, line);
+    noteEvent(context, guildId, EGuildEventType::Chat, speaker, context.readBook<Player>(about).nickName, line);
     guild.events.back().eventTime -= ago;
     int& seenAt = context.find(speaker)->seenAt;
     seenAt = std::max(seenAt, context.seconds() - ago);
@@ -137,7 +137,7 @@ static std::vector<std::string> neighboursFor(Context& context, int house) {
         chosen.push_back(anyOf(free, dice));
         std::erase(free, chosen.back());
     }
-    std::ranges::sort(chosen, std::greater(), [&](const std::string& id) { return context.look<Player>(id).cup; });
+    std::ranges::sort(chosen, std::greater(), [&](const std::string& id) { return context.readBook<Player>(id).cup; });
     return chosen;
 }
 
@@ -247,9 +247,9 @@ static void sendNeighbour(Context& context, const std::string& guildId) {
         return std::ranges::count(guild.requests, id, &JoinRequest::player) > 0;
     };
     std::vector<std::string> free;
-    const int cups = context.look<Player>(guild.members[0].player).cup;
+    const int cups = context.readBook<Player>(guild.members[0].player).cup;
     for (const std::string& id : residentsNear(context, std::max(cups, guild.enterCup + 100), near))
-        if (!asked(id) && whyNotIn(context, guildId, context.look<Player>(id)).empty()) free.push_back(id);
+        if (!asked(id) && whyNotIn(context, guildId, context.readBook<Player>(id)).empty()) free.push_back(id);
     fight::Dice dice = residentDice(guildId, "neighbour", context.seconds());
     if (!free.empty()) knock(context, guildId, anyOf(free, dice));
 }

@@ -97,7 +97,7 @@ static Row houseOf(Context& context, const std::string& guildId) {
     row.guildCup = cupsOfGuild(context, guildId);
     if (const Membership* leader = leaderOf(guild)) {
         row.presidentUserId = leader->player;
-        row.presidentNickName = context.look<Player>(leader->player).nickName;
+        row.presidentNickName = context.readBook<Player>(leader->player).nickName;
     }
     return row;
 }
@@ -114,7 +114,7 @@ static GuildData dataOf(Context& context, const std::string& guildId) {
     data.enterSetting = guild.enter;
     data.enterCup = guild.enterCup;
     for (const Membership& one : guild.members) {
-        const Player& player = context.look<Player>(one.player);
+        const Player& player = context.readBook<Player>(one.player);
         GuildMember& member = data.memberList.emplace_back();
         member.userId = one.player;
         member.nickName = player.nickName;
@@ -228,7 +228,7 @@ static const PlayerDataPart ownId{&tellGuildId};
 
 // His lobby shows the guild's badge, and whoever had to leave hears of it.
 static void greetMember(Context& context) {
-    const MemberBook& member = context.look<MemberBook>(context.player->id);
+    const MemberBook& member = context.readBook<MemberBook>(context.player->id);
     if (!member.guild.empty() || member.wasRemoved) tellGuildChanged(context, context.player->id);
 }
 static const AtLogin ownGuild{&greetMember};
@@ -306,7 +306,7 @@ void letIn(Context& context, const std::string& guildId, const std::string& play
 // Whoever has lived elsewhere since then doesn't wait here any more, though he may have left that, too.
 bool isAtTheDoor(Context& context, const JoinRequest& request) {
     constexpr int patience = week;
-    const MemberBook& who = context.look<MemberBook>(request.player);
+    const MemberBook& who = context.readBook<MemberBook>(request.player);
     return request.isHandled == 0 && who.guild.empty() && request.made >= who.movedInAt &&
            context.seconds() - request.made < patience;
 }
@@ -428,7 +428,7 @@ static std::vector<GuildApply> requestsOf(Context& context, const GuildBook& gui
     for (const int isHandled : {0, 1})
         for (const JoinRequest& one : guild.requests) {
             if (one.isHandled != isHandled || (isHandled == 0 && !isAtTheDoor(context, one))) continue;
-            const Player& player = context.look<Player>(one.player);
+            const Player& player = context.readBook<Player>(one.player);
             GuildApply& row = list.emplace_back();
             row.applyId = one.id;
             row.applyTime = one.made;
@@ -442,7 +442,7 @@ static std::vector<GuildApply> requestsOf(Context& context, const GuildBook& gui
             row.isHandled = one.isHandled;
             row.isAgree = one.isAgreed;
             row.handlerUserId = one.handler;
-            row.handlerNickName = context.look<Player>(one.handler).nickName;
+            row.handlerNickName = context.readBook<Player>(one.handler).nickName;
         }
     return list;
 }
@@ -474,7 +474,7 @@ std::string answerRequest(Context& context, const std::string& guildId, int requ
     if (std::ranges::count_if(guild.requests, isDecided) > keptDecided)
         guild.requests.erase(std::ranges::find_if(guild.requests, isDecided));
     const int letter = isAgreed ? acceptedLetter : refusedLetter;
-    post(context, playerId, {.row = letter, .values = {guild.name, context.look<Player>(officer).nickName}});
+    post(context, playerId, {.row = letter, .values = {guild.name, context.readBook<Player>(officer).nickName}});
     if (isAgreed)
         letIn(context, guildId, playerId);
     else
@@ -549,7 +549,7 @@ static const Handles<&promote> promoting;
 static std::string successorIn(Context& context, const GuildBook& guild) {
     constexpr int forgotten = 30 * day;
     const Membership* leader = leaderOf(guild);
-    const int away = leader ? context.secondsAway(context.look<Player>(leader->player)) : 0;
+    const int away = leader ? context.secondsAway(context.readBook<Player>(leader->player)) : 0;
     if (away < leaderMissing) return "";
     const int leftAt = context.seconds() - away + 60;  // his last request is known to the minute
     const auto standing = [](const Membership& one) { return std::pair(!isResident(one.player), one.job); };
@@ -560,7 +560,7 @@ static std::string successorIn(Context& context, const GuildBook& guild) {
     };
     const Membership* best = nullptr;
     for (const Membership& one : guild.members) {
-        if (!isHeir(one) || context.secondsAway(context.look<Player>(one.player)) >= leaderMissing) continue;
+        if (!isHeir(one) || context.secondsAway(context.readBook<Player>(one.player)) >= leaderMissing) continue;
         if (!best || standing(one) > standing(*best)) best = &one;
     }
     return best ? best->player : "";
@@ -578,7 +578,7 @@ static void replaceLeader(Context& context, const CG_Guild_Impeach_Rqst&) {
     const std::string leader = leaderOf(*his.guild)->player;
     passOn(context, his.guildId, leader, EGuildJob::Common, EGuildEventType::BeImpeach, successor);
     post(context, leader,
-         {.row = replacedLetter, .values = {his.guild->name, context.look<Player>(successor).nickName}});
+         {.row = replacedLetter, .values = {his.guild->name, context.readBook<Player>(successor).nickName}});
 }
 static const Handles<&replaceLeader> replacing;
 

@@ -82,7 +82,7 @@ static void measureGuild(Context& context, const std::string& guildId, GuildBatt
     std::vector<int> powers, ranks;
     for (const Membership& one : lookAtGuild(context, guildId).members) {
         powers.push_back(teamPower(context, heroesOf(context, one.player)));
-        ranks.push_back(context.look<Player>(one.player).rankMax);
+        ranks.push_back(context.readBook<Player>(one.player).rankMax);
     }
     battle.power = middleOf(powers);
     battle.rank = middleOf(ranks);
@@ -142,7 +142,7 @@ GuildTeamBattleLevel campOf(Context& context, const GuildBattle& battle, int spo
 }
 
 static void forgetBattle(Context& context, const std::string& guildId) {
-    const GuildBattle& battle = context.look<GuildBattleBook>("guild " + guildId).now;
+    const GuildBattle& battle = context.readBook<GuildBattleBook>("guild " + guildId).now;
     if (battle.id == 0) return;
     context.lists.remove(scoresSince(battle.began), guildId);
     context.book<GuildBattleBook>("guild " + guildId) = {};
@@ -170,7 +170,7 @@ static void addGifts(Context& context, int row, std::vector<OneItem>& gifts) {
 // For who has done something for it, wherever he lives by now.
 static void postGuildPrizes(Context& context, const std::string& playerId, const CampBook& mine) {
     static constexpr int row = 50;
-    const GuildBattleBook& book = context.look<GuildBattleBook>("guild " + mine.guild);
+    const GuildBattleBook& book = context.readBook<GuildBattleBook>("guild " + mine.guild);
     const GuildBattle& battle = book.now.id == mine.battle ? book.now : book.last;
     if (battle.id != mine.battle || (mine.percent == 0 && mine.damage == 0)) return;
     const int place = context.lists.place(scoresSince(battle.began), mine.guild);
@@ -217,7 +217,7 @@ static void payForBattle(Context& context, const std::string& playerId) {
 static const Job<&payForBattle> prizesOfBattles{"team battle prizes"};
 
 const CampBook& campBookOf(Context& context, const std::string& playerId) {
-    const CampBook& known = context.look<CampBook>(playerId);
+    const CampBook& known = context.readBook<CampBook>(playerId);
     const int began = periodStart(battleLength, context.seconds());
     if (known.began == began) return known;
     if (known.began != 0) payForBattle(context, playerId);
@@ -230,8 +230,8 @@ const CampBook& campBookOf(Context& context, const std::string& playerId) {
 }
 
 const GuildBattle* battleFoughtBy(Context& context, const std::string& playerId) {
-    const CampBook& mine = context.look<CampBook>(playerId);
-    const GuildBattle& battle = context.look<GuildBattleBook>("guild " + mine.guild).now;
+    const CampBook& mine = context.readBook<CampBook>(playerId);
+    const GuildBattle& battle = context.readBook<GuildBattleBook>("guild " + mine.guild).now;
     return battle.id > 0 && battle.id == mine.battle ? &battle : nullptr;
 }
 
@@ -248,7 +248,7 @@ static void takeCamp(Context& context, const std::string& playerId, const std::s
 
 void countAtSpot(Context& context, const std::string& playerId, int battle, int spot, int done,
                  const std::vector<OneHero>& heroes) {
-    if (context.look<CampBook>(playerId).battle != battle || battle == 0) return;
+    if (context.readBook<CampBook>(playerId).battle != battle || battle == 0) return;
     CampBook& mine = context.book<CampBook>(playerId);
     if (mine.isGuildPaid || context.seconds() - mine.began >= fightingLength + lastFights) return;
     if (spot == castle) {
@@ -300,7 +300,7 @@ static void sendNeighbour(Context& context, const std::string& resident, const s
         done += percent;
         return countAtSpot(context, resident, battle, spot, percent, {});
     }
-    if (all.isCastleOpen() && context.look<CampBook>(resident).stormed == 0)
+    if (all.isCastleOpen() && context.readBook<CampBook>(resident).stormed == 0)
         countAtSpot(context, resident, battle, castle, all.power * (2 + dice.roll(4)), {});
 }
 
@@ -379,7 +379,7 @@ static const Handles<&joinBattle> joiningBattle;
 static void listBattleHeroes(Context& context, const CG_Guild_TeamBattleHeroList_Rqst&) {
     const CampBook& mine = campBookOf(context, context.player->id);
     GC_Guild_TeamBattleHeroList_Rspd& reply = context.answer<GC_Guild_TeamBattleHeroList_Rspd>();
-    for (const OneItem& item : context.look<ItemBook>(context.player->id).items)
+    for (const OneItem& item : context.readBook<ItemBook>(context.player->id).items)
         if (kindOf(context, item.itemId) == E_ItemType::HERO)
             reply.heroList.push_back({item.itemId, mine.fightsLeft(item.itemId), fightsOfAHero});
 }
@@ -390,7 +390,7 @@ static void listBattlePrizes(Context& context, const CG_Guild_TeamBattleRewardLi
     using State = EGuildTeamBattleRewardState;
     if (!mayAskForBattle<Reply>(context)) return;
     // Whoever only walks past the map doesn't take part yet.
-    const CampBook& known = context.look<CampBook>(context.player->id);
+    const CampBook& known = context.readBook<CampBook>(context.player->id);
     const CampBook mine = known.began == periodStart(battleLength, context.seconds()) ? known : CampBook();
     const int sum = battleOf(context, guildIdOf(context, context.player->id)).sum();
     const auto tier = [&](std::vector<GuildTeamBattleReward>& list, int row, State state) {
@@ -455,8 +455,8 @@ static const Handles<&rankGuildsOfBattle> guildsOfBattle;
 
 static GuildTeamBattlePersonRankItem fighterOf(Context& context, const GuildBook& guild, const Membership& member,
                                                int battle) {
-    const Player& player = context.look<Player>(member.player);
-    const CampBook& part = context.look<CampBook>(member.player);
+    const Player& player = context.readBook<Player>(member.player);
+    const CampBook& part = context.readBook<CampBook>(member.player);
     GuildTeamBattlePersonRankItem row;
     row.userId = member.player;
     row.nickName = player.nickName;

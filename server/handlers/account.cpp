@@ -136,7 +136,7 @@ static void bindAccount(Context& context, const CG_User_Binding_Rqst& request) {
         reply.bindingId = id;
         return;
     }
-    const Player& other = context.look<Player>(owner);
+    const Player& other = context.readBook<Player>(owner);
     GC_User_Binding_Rspd& reply =
         context.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "Another player has this account");
     reply.alreadyBindUserId = other.id;

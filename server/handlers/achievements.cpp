@@ -50,7 +50,7 @@ static int knownCount(Context& context, const Player& player, Goal goal) {
     if (goal == Goal::PlayerLevel) return player.level;
     if (goal != Goal::HeroesOwned && goal != Goal::HeroLevel) return 0;
     int heroes = 0, highest = 0;
-    for (const OneItem& item : context.look<ItemBook>(player.id).items) {
+    for (const OneItem& item : context.readBook<ItemBook>(player.id).items) {
         if (kindOf(context, item.itemId) != E_ItemType::HERO) continue;
         ++heroes;
         highest = std::max(highest, item.level);
@@ -84,7 +84,7 @@ static AchievementItem stageOf(Context& context, const Player& player, AchieveBo
 
 static void tellDeeds(Context& context, const Player& player) {
     AchieveBook& book = context.book<AchieveBook>(player.id);
-    std::vector<AchievementItem>& list = context.tell<GC_Achievement_Data_Rspd>(player.id).achievementList;
+    std::vector<AchievementItem>& list = context.pushTo<GC_Achievement_Data_Rspd>(player.id).achievementList;
     for (const auto& [target, goal] : deedGoals)
         if (const AchievementItem stage = stageOf(context, player, book, target, goal);
             stage.achievementId != 0 && canBeReached(goal))
@@ -111,7 +111,7 @@ static void countDeeds(Context& context, Player& player, Goal goal, int by) {
     const AchievementItem stage = stageOf(context, player, book, row->target, goal);
     const bool isNew = before < context.tables.number(deedTable, stage.achievementId, "sum");
     if (stage.state == EAchievementState::Achieved && isNew)
-        context.tell<GC_Achievement_Change_Rspd>(player.id).achievement = stage;
+        context.pushTo<GC_Achievement_Change_Rspd>(player.id).achievement = stage;
 }
 static const AtGoal deeds{&countDeeds};
 
@@ -143,7 +143,7 @@ static const Handles<&collectDeed> deedReward;
 static constexpr int levelPackageId = 30013;  // in the shop
 
 static std::string refuseLevelGifts(Context& context, const Player& player, int shopId) {
-    return context.look<AchieveBook>(player.id).hasLevelGifts ? "You have bought this already" : "";
+    return context.readBook<AchieveBook>(player.id).hasLevelGifts ? "You have bought this already" : "";
 }
 
 static Reward deliverLevelGifts(Context& context, Player& player, int shopId) {
@@ -159,7 +159,7 @@ static void offerLevelGifts(Context& context, GC_Shop_Data_Rspd& shop) {
     };
     ShopLevelPackage& offer = shop.levelPackage;
     offer.opening = 1;
-    offer.isBuy = context.look<AchieveBook>(context.player->id).hasLevelGifts;
+    offer.isBuy = context.readBook<AchieveBook>(context.player->id).hasLevelGifts;
     offer.shopId = levelPackageId;
     offer.currencyValue = number("cost");
     offer.sales = number("sales");

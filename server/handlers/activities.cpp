@@ -9,7 +9,7 @@ void tellActivities(Context& context) {
 }
 
 void tellActivities(Context& context, const std::string& playerId) {
-    GC_Activity_Data_Rspd& reply = context.tell<GC_Activity_Data_Rspd>(playerId);
+    GC_Activity_Data_Rspd& reply = context.pushTo<GC_Activity_Data_Rspd>(playerId);
     const RequestingPlayer asking = context.player;
     context.enter(playerId);
     ActivityPart::fill(context, reply);

@@ -80,7 +80,7 @@ static bool isGiven(Context& context, const Player& player, int id, Goal goal) {
 static void tellDay(Context& context, Player& player) {
     ActivityBook& book = context.book<ActivityBook>(player.id);
     begins(context, player, book);
-    GC_DailyTask_Data_Rspd& reply = context.tell<GC_DailyTask_Data_Rspd>(player.id);
+    GC_DailyTask_Data_Rspd& reply = context.pushTo<GC_DailyTask_Data_Rspd>(player.id);
     reply.nextRefreshTime = context.secondsToNextDay();
     for (const auto& [id, goal] : dailyGoals) {
         if (!isGiven(context, player, id, goal)) continue;
@@ -126,7 +126,7 @@ static void countForToday(Context& context, Player& player, Goal goal, int by) {
     if (goal == Goal::Win) book.wins += by;
     for (const auto& row : dailyGoals) {
         if (!counts(row) || !countTask(context, book, row.id, by, goal) || isNews) continue;
-        GC_DailyTask_Change_Rspd& push = context.tell<GC_DailyTask_Change_Rspd>(player.id);
+        GC_DailyTask_Change_Rspd& push = context.pushTo<GC_DailyTask_Change_Rspd>(player.id);
         push.task = *std::ranges::find(book.begun, row.id, &DailyTask::taskId);
         push.value = points(context, book);
     }

@@ -83,7 +83,7 @@ static GlobalChallengeActivity recordOf(Context& context, EMatchType type) {
         record.endTime = open->ends;
         record.remainTime = open->ends - context.seconds();
     }
-    const TimedModeBook& book = context.look<TimedModeBook>(context.player->id);
+    const TimedModeBook& book = context.readBook<TimedModeBook>(context.player->id);
     if (book.type != type || (isOpen && book.season != open->season)) return record;
     record.challengeState = isOpen || book.runs == 0 ? book.state : EChallengeState::EndChallenge;
     record.challengeCount = book.runs;
@@ -185,7 +185,7 @@ static bool isOpen(Context& context, const TimedModeBook& book) {
 }
 
 bool runsTimedMode(Context& context, EMatchType type) {
-    const TimedModeBook& book = context.look<TimedModeBook>(context.player->id);
+    const TimedModeBook& book = context.readBook<TimedModeBook>(context.player->id);
     return book.type == type && book.state == EChallengeState::InChallenge && isOpen(context, book);
 }
 

@@ -51,7 +51,7 @@ int unlockSeconds(Context& context, const std::string& playerId, int chestId) {
     const int material = materialOf(chestId);
     const int minutes =
         context.tables.parameter(material < 0 ? minutesOfTheFirst : Parameter{minutesOfWood + material});
-    const bool isFast = context.look<ChestBook>(playerId).fastUntil > context.seconds();
+    const bool isFast = context.readBook<ChestBook>(playerId).fastUntil > context.seconds();
     const int seconds = minutes * 60 * (isFast ? 100 - context.tables.parameter(percentFaster) : 100) / 100;
     return seconds - seconds * talentValue(context, playerId, TalentEffect::ChestSpeed) / 100;
 }
@@ -112,7 +112,7 @@ static void celebrateRank(Context& context, Player& whose) {
     }
     book.fastUntil = context.seconds() + context.tables.parameter(hoursFaster) * 3600;
     if (unlocked.empty()) return;
-    GC_Server_Event_Rspd& event = context.tell<GC_Server_Event_Rspd>(whose.id);
+    GC_Server_Event_Rspd& event = context.pushTo<GC_Server_Event_Rspd>(whose.id);
     event.eventType = EServerEventType::RankUpUnlockChest;
     event.eventData = unlocked;
 }

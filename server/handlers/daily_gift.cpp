@@ -21,7 +21,7 @@ static OneItem giftOf(Context& context, int day) {
 
 // Today's, or tomorrow's once he has that.
 static DailyGift nextGift(Context& context) {
-    const bool isTaken = context.look<GiftBook>(context.player->id).day == context.day();
+    const bool isTaken = context.readBook<GiftBook>(context.player->id).day == context.day();
     DailyGift gift;
     gift.opening = 1;
     gift.nextTime = isTaken ? context.secondsToNextDay() : 0;

@@ -48,7 +48,7 @@ static void moveClock(Context& context, const std::string& name, int seconds, bo
 static const DebugCommand timeLapse{&moveClock};
 
 static void setClock(Context& context) {
-    context.world.ahead = 1000LL * context.look<ClockBook>("clock").ahead;
+    context.world.ahead = 1000LL * context.readBook<ClockBook>("clock").ahead;
 }
 static const AtStart clockStart{&setClock, -10};
 

@@ -164,7 +164,7 @@ static void showErrands(Context& context, const Player& whose, const ErrandBook&
 static void tellErrands(Context& context, const Player& whose) {
     ErrandBook& book = errandsOf(context, whose);
     renewErrands(context, book);
-    showErrands(context, whose, book, context.tell<GC_Expedition_Data_Rspd>(whose.id));
+    showErrands(context, whose, book, context.pushTo<GC_Expedition_Data_Rspd>(whose.id));
 }
 
 static void askForErrands(Context& context, const CG_Expedition_Data_Rqst&) {
@@ -225,7 +225,7 @@ static const PlayerDataPart errandAdverts{&tellErrandAdverts};
 // ---- Off they go
 
 static int powerOf(Context& context, const std::string& playerId, int heroId) {
-    const OneItem* hero = context.look<ItemBook>(playerId).find(heroId);
+    const OneItem* hero = context.readBook<ItemBook>(playerId).find(heroId);
     return hero && kindOf(context, heroId) == E_ItemType::HERO ? rulebook(context)->power(heroId, hero->level) : 0;
 }
 
@@ -240,7 +240,7 @@ static bool canLend(Context& context, const std::string& friendId, int heroId) {
 static std::string_view whyNotSent(Context& context, const Errand& errand, const ExpeditionDispatch& team,
                                    std::set<int>& taken) {
     const std::string& id = context.player->id;
-    const std::vector<int>& fighters = context.look<HeroBook>(id).team;
+    const std::vector<int>& fighters = context.readBook<HeroBook>(id).team;
     std::set<int> colours;
     int power = 0;
     for (const int hero : team.heroList) {
@@ -359,7 +359,7 @@ static const Handles<&collectErrands> collecting;
 // His strongest hero of each colour, of those who are in town.
 static std::vector<OneHero> heroesToLend(Context& context, const std::string& friendId) {
     std::map<int, OneHero> best;
-    for (const OneItem& item : context.look<ItemBook>(friendId).items) {
+    for (const OneItem& item : context.readBook<ItemBook>(friendId).items) {
         const int power = powerOf(context, friendId, item.itemId);
         if (power == 0 || isAway(context, friendId, item.itemId)) continue;
         OneHero& known = best[context.tables.number("hero_mobile", item.itemId, "colour")];
@@ -379,7 +379,7 @@ static void listHelpers(Context& context, const CG_Guild_HelperList_Rqst&) {
     GC_Guild_HelperList_Rspd& reply = context.answer<GC_Guild_HelperList_Rspd>();
     reply.nextRefreshTime = context.secondsToNextDay();
     for (const std::string& id : membersOf(context, guild.id)) {
-        const Player& member = context.look<Player>(id);
+        const Player& member = context.readBook<Player>(id);
         if (id == context.player->id || member.id.empty()) continue;
         HelperListItem& helper = reply.helperList.emplace_back();
         helper.userId = id;

@@ -111,7 +111,7 @@ static int payRunes(Context& context, Player& player, int times, GC_Fight_Result
 }
 
 static void countReward(Context& context, const Player& player, FightBook& book) {
-    GC_User_DataChange_Rspd& push = context.tell<GC_User_DataChange_Rspd>(player.id);
+    GC_User_DataChange_Rspd& push = context.pushTo<GC_User_DataChange_Rspd>(player.id);
     push.dataType = Amount::FightRewardCount;
     push.oldValue = book.rewards;
     push.changeValue = 1;

@@ -70,7 +70,7 @@ static bool hasLearnedToPlay(Context& context, const std::string& playerId) {
 static std::vector<std::string> friendsOf(Context& context, const std::string& playerId) {
     constexpr int mostResidents = 6;
     const size_t most = static_cast<size_t>(std::max(context.tables.parameter(mostFriends), mostResidents));
-    std::vector<std::string> all = context.look<FriendBook>(playerId).friends;
+    std::vector<std::string> all = context.readBook<FriendBook>(playerId).friends;
     const auto add = [&](const std::string& id, size_t limit) {
         if (id != playerId && all.size() < limit && !std::ranges::count(all, id)) all.push_back(id);
     };
@@ -96,7 +96,7 @@ static std::string invitationCode(Context& context) {
         constexpr char letters[] = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";  // without I, O, 0 and 1, which look alike
         std::string code;
         for (int i = 0; i < 8; ++i) code += letters[context.world.chance() % 32];
-        if (!context.look<CodeBook>("invitation " + code).player.empty()) continue;
+        if (!context.readBook<CodeBook>("invitation " + code).player.empty()) continue;
         context.book<CodeBook>("invitation " + code).player = context.player->id;
         book.code = code;
     }
@@ -128,9 +128,9 @@ static bool makeRoomForFriend(Context& context, const std::string& playerId) {
 // Adds each player to the other's list, or neither. Returns false if the code is unknown or a list is full.
 static bool befriend(Context& context, const std::string& code) {
     const std::string& self = context.player->id;
-    const std::string host = code.size() == 8 ? context.look<CodeBook>("invitation " + code).player : "";
+    const std::string host = code.size() == 8 ? context.readBook<CodeBook>("invitation " + code).player : "";
     if (host.empty() || host == self) return false;
-    if (std::ranges::count(context.look<FriendBook>(self).friends, host)) return true;
+    if (std::ranges::count(context.readBook<FriendBook>(self).friends, host)) return true;
     if (!makeRoomForFriend(context, self) || !makeRoomForFriend(context, host)) return false;
     context.book<FriendBook>(self).friends.push_back(host);
     context.book<FriendBook>(host).friends.push_back(self);
@@ -198,7 +198,7 @@ static bool isOnline(Context& context, const std::string& playerId) {
 static bool canBeInvited(Context& context, const std::string& playerId) {
     const bool canPlay = isResident(playerId) || hasLearnedToPlay(context, playerId);
     // A player's invitation may replace one that came from a resident.
-    const FriendBook& book = context.look<FriendBook>(playerId);
+    const FriendBook& book = context.readBook<FriendBook>(playerId);
     const bool isInvited = !book.partner.empty() && (book.isOwner || !isResident(book.partner));
     return isOnline(context, playerId) && canPlay && !isInvited && !isBusy(context, playerId);
 }
@@ -219,7 +219,7 @@ static void invite(Context& context, const std::string& owner, const std::string
 
 // Ends an invitation that nobody answered in time.
 static void expireInvitation(Context& context, const std::string& playerId) {
-    const FriendBook book = context.look<FriendBook>(playerId);
+    const FriendBook book = context.readBook<FriendBook>(playerId);
     if (book.partner.empty()) return;
     endInvitation(context, playerId);
     addFriendEvent(context, playerId, EFriendEvent::None, book.partner, book.type);
@@ -238,7 +238,7 @@ static void startFriendlyFight(Context& context, const std::string& owner, const
 
 // Residents reject one invitation in ten.
 static void answerAsResident(Context& context, const std::string& playerId) {
-    const FriendBook book = context.look<FriendBook>(playerId);
+    const FriendBook book = context.readBook<FriendBook>(playerId);
     if (!isResident(book.partner) || !book.isOwner) return;
     if (context.world.chance() % 10 != 0) return startFriendlyFight(context, playerId, book.partner, book.type);
     endInvitation(context, playerId);
@@ -272,10 +272,10 @@ static const Handles<&inviteToFriendlyFight> friendsRequests;
 
 // Returns the invitation that a request refers to, or nothing if it is over.
 static std::optional<FriendBook> findOpenInvitation(Context& context, const std::string& partner, bool isOwner) {
-    const FriendBook& book = context.look<FriendBook>(context.player->id);
+    const FriendBook& book = context.readBook<FriendBook>(context.player->id);
     if (book.partner.empty() || book.partner != partner || (book.isOwner != 0) != isOwner) return {};
     // It may have expired for the partner a moment earlier, and they may have a new one.
-    if (!isResident(partner) && context.look<FriendBook>(partner).partner != context.player->id) return {};
+    if (!isResident(partner) && context.readBook<FriendBook>(partner).partner != context.player->id) return {};
     return book;
 }
 
@@ -287,7 +287,7 @@ static void acceptFight(Context& context, const CG_Friend_FightAccept_Rqst& requ
     }
     context.book<FriendBook>().news.clear();  // so that the next event comes first
     startFriendlyFight(context, request.userId, context.player->id, open->type);
-    const std::string key = context.look<FriendBook>(context.player->id).news.front().matchKey;
+    const std::string key = context.readBook<FriendBook>(context.player->id).news.front().matchKey;
     if (key.empty())
         context.refuse<GC_Friend_FightAccept_Rspd>(EFriendError::Busy, "This friend can't help now");
     else
@@ -344,7 +344,7 @@ static const AtLogin greetingFriends{&noteLogin};
 // the guide leads them to their first rival.
 static void inviteByResident(Context& context) {
     constexpr int secondsAfterLogin = 300;
-    const FriendBook& known = context.look<FriendBook>(context.player->id);
+    const FriendBook& known = context.readBook<FriendBook>(context.player->id);
     if (known.invitedDay == context.day() || context.seconds() - known.onlineSince < secondsAfterLogin) return;
     if (context.player->cup == 0 || !known.partner.empty() || !canBeInvited(context, context.player->id)) return;
     for (const std::string& id : residentsNear(context, context.player->cup, 6)) {
@@ -357,10 +357,10 @@ static void inviteByResident(Context& context) {
 static void addFriendsToHeartbeat(Context& context, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
     if (!hasLearnedToPlay(context, context.player->id)) addToPlayerList(context);
     inviteByResident(context);
-    const FriendBook& book = context.look<FriendBook>(context.player->id);
+    const FriendBook& book = context.readBook<FriendBook>(context.player->id);
     if (request.friendBattle == 1 && book.partner.empty() && book.news.empty())  // the client still shows an invitation
         addFriendEvent(context, context.player->id, EFriendEvent::None, "", EMatchType::Fight);
-    reply.friendEvent = context.look<FriendBook>(context.player->id).news.empty() ? 0 : 1;
+    reply.friendEvent = context.readBook<FriendBook>(context.player->id).news.empty() ? 0 : 1;
 }
 static const HeartbeatPart friendsHeartbeat{&addFriendsToHeartbeat};
 

@@ -17,7 +17,7 @@ static constexpr const char* road = "gloryroad_mobile";
 
 static void showRoad(Context& context, GC_Activity_Data_Rspd& reply) {
     reply.gloryRoad.opening = 1;
-    reply.gloryRoad.rewardList = context.look<CupRoadBook>(context.player->id).taken;
+    reply.gloryRoad.rewardList = context.readBook<CupRoadBook>(context.player->id).taken;
 }
 static const ActivityPart roadPart{&showRoad};
 

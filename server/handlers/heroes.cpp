@@ -43,13 +43,14 @@ void HeroBook::setTrialLevel(int heroId, int level) {
 
 std::vector<OneHero> heroesOf(Context& context, const std::string& playerId, const std::vector<int>& heroes) {
     std::vector<OneHero> team;
-    for (const int hero : heroes.empty() ? context.look<HeroBook>(playerId).team : heroes)
-        if (const OneItem* owned = context.look<ItemBook>(playerId).find(hero)) team.push_back({hero, owned->level});
+    for (const int hero : heroes.empty() ? context.readBook<HeroBook>(playerId).team : heroes)
+        if (const OneItem* owned = context.readBook<ItemBook>(playerId).find(hero))
+            team.push_back({hero, owned->level});
     return team;
 }
 
 bool isAway(Context& context, const std::string& playerId, int heroId) {
-    const OneItem* hero = context.look<ItemBook>(playerId).find(heroId);
+    const OneItem* hero = context.readBook<ItemBook>(playerId).find(heroId);
     return hero && hero->expeditionRemainTime > context.seconds();
 }
 

@@ -39,7 +39,7 @@ OneItem asShown(const Context& context, OneItem item) {
 }
 
 void tellItem(Context& context, const Player& whose, const OneItem& item) {
-    context.tell<GC_Item_Change_Rspd>(whose.id).item = asShown(context, item);
+    context.pushTo<GC_Item_Change_Rspd>(whose.id).item = asShown(context, item);
 }
 
 void tellItems(Context& context) {
@@ -77,7 +77,7 @@ static const Amount* amountOf(int itemId) {
 
 bool take(Context& context, Player& whose, int itemId, int count) {
     if (const Amount* amount = amountOf(itemId)) return context.change(whose, *amount, -count);
-    const OneItem* item = context.look<ItemBook>(whose.id).find(itemId);
+    const OneItem* item = context.readBook<ItemBook>(whose.id).find(itemId);
     if (!item || item->count < count) return false;
     give(context, whose, itemId, -count);
     return true;
@@ -96,7 +96,7 @@ void give(Context& context, Player& whose, int itemId, int count, int reason) {
     if (count > 0 && item->expireTime > 0) keepForGood(context, whose, *item);
     tellItem(context, whose, *item);
     if (!isNew) return;
-    context.tell<GC_Item_New_Rspd>(whose.id).itemId = itemId;
+    context.pushTo<GC_Item_New_Rspd>(whose.id).itemId = itemId;
     if (kindOf(context, itemId) == E_ItemType::HERO)
         AtGoal::run(context, whose, Goal::HeroesOwned,
                     static_cast<int>(std::ranges::count_if(book.items, [&](const OneItem& one) {

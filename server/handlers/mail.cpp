@@ -148,8 +148,8 @@ static const AtLogin welcoming{&welcome};
 
 static void tellOfMail(Context& context, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
     const std::string& id = context.player->id;
-    if (context.look<MailMark>(id).seenDay != context.day()) context.book<MailMark>(id).seenDay = context.day();
-    reply.mailTime = context.look<MailMark>(id).changed;
+    if (context.readBook<MailMark>(id).seenDay != context.day()) context.book<MailMark>(id).seenDay = context.day();
+    reply.mailTime = context.readBook<MailMark>(id).changed;
     reply.mailEvent = reply.mailTime != request.mailTime;
 }
 static const HeartbeatPart mailNews{&tellOfMail};

@@ -72,7 +72,7 @@ static bool hasDailyGift(Context& context, const OfferBook& book) {
 }
 
 static void addWelcomeBasket(Context& context, GC_Activity_Data_Rspd& reply) {
-    const OfferBook& book = context.look<OfferBook>(context.player->id);
+    const OfferBook& book = context.readBook<OfferBook>(context.player->id);
     FirstChargePackage& offer = reply.firstCharge;
     setPrice(context, welcomeBasket, offer);
     offer.itemList = asGiven(context, *context.player, packageOf(context, welcomeBasket));
@@ -86,7 +86,7 @@ static void addWelcomeBasket(Context& context, GC_Activity_Data_Rspd& reply) {
 static const ActivityPart welcomeBasketPart{&addWelcomeBasket};
 
 static std::string welcomeBasketRefusal(Context& context, const Player& player, int shopId) {
-    return context.look<OfferBook>(player.id).mornings > 0 ? "You have this one already" : "";
+    return context.readBook<OfferBook>(player.id).mornings > 0 ? "You have this one already" : "";
 }
 
 static Reward deliverWelcomeBasket(Context& context, Player& player, int shopId) {
@@ -130,7 +130,7 @@ static bool isOnSale(Context& context, const std::string& playerId, const OpenPa
 }
 
 static void addRankPackages(Context& context, GC_Activity_Data_Rspd& reply) {
-    for (const OpenPackage& one : context.look<OfferBook>(context.player->id).packages) {
+    for (const OpenPackage& one : context.readBook<OfferBook>(context.player->id).packages) {
         if (!isOnSale(context, context.player->id, one)) continue;
         LimitedPackage& offer = reply.limitedPackage.packageList.emplace_back();
         setPrice(context, one.shopId, offer);
@@ -145,7 +145,7 @@ static void addRankPackages(Context& context, GC_Activity_Data_Rspd& reply) {
 static const ActivityPart rankPackagesPart{&addRankPackages};
 
 static std::string rankPackageRefusal(Context& context, const Player& player, int shopId) {
-    const std::vector<OpenPackage>& open = context.look<OfferBook>(player.id).packages;
+    const std::vector<OpenPackage>& open = context.readBook<OfferBook>(player.id).packages;
     const auto found = std::ranges::find(open, shopId, &OpenPackage::shopId);
     return found != open.end() && isOnSale(context, player.id, *found) ? "" : "This offer is over";
 }
@@ -317,7 +317,7 @@ static const Lesson* lessonOf(int shopId) {
 }
 
 static int levelOf(Context& context, const Player& player, int heroId) {
-    const OneItem* hero = context.look<ItemBook>(player.id).find(heroId);
+    const OneItem* hero = context.readBook<ItemBook>(player.id).find(heroId);
     return hero ? hero->level : 0;
 }
 
@@ -382,7 +382,7 @@ static void addLessons(Context& context, GC_Activity_Data_Rspd& reply) {
         offer.startTime = offer.endTime - 2 * day;
         offer.remainTime = offer.endTime - context.seconds();
         offer.heroList = candidates;
-        offer.selectedHeroId = chosenHeroOf(context.look<OfferBook>(player.id), lesson, candidates);
+        offer.selectedHeroId = chosenHeroOf(context.readBook<OfferBook>(player.id), lesson, candidates);
         const int price = priceInGold(context, lesson.shopId);
         offer.sales = (lessonWorth(context, player, lesson, offer.selectedHeroId) + price / 2) / price;
     }
@@ -414,9 +414,9 @@ static std::string lessonRefusal(Context& context, const Player& player, int sho
 
 static Reward deliverLesson(Context& context, Player& player, int shopId) {
     const Lesson* lesson = lessonOf(shopId);
-    const int heroId =
-        lesson ? chosenHeroOf(context.look<OfferBook>(player.id), *lesson, heroesForLesson(context, player, *lesson))
-               : 0;
+    const int heroId = lesson ? chosenHeroOf(context.readBook<OfferBook>(player.id), *lesson,
+                                             heroesForLesson(context, player, *lesson))
+                              : 0;
     // Since the order, all heroes have reached the level without the lesson: give the package's cards instead.
     if (heroId == 0) return deliverPackage(context, player, shopId);
     if (levelOf(context, player, heroId) == 0) give(context, player, heroId, 1);

@@ -68,7 +68,7 @@ static int periodOf(Context& context, int shopId, int second) {
 }
 
 int timesBought(Context& context, const std::string& playerId, int shopId) {
-    const std::vector<Bought>& all = context.look<PayerBook>(playerId).bought;
+    const std::vector<Bought>& all = context.readBook<PayerBook>(playerId).bought;
     const auto found = std::ranges::find(all, shopId, &Bought::shopId);
     const int now = context.seconds();
     const bool isPresent =
@@ -103,7 +103,7 @@ static void countBought(Context& context, const std::string& playerId, const Ord
 }
 
 int orderedAt(Context& context, const std::string& playerId) {
-    return context.look<PayerBook>(playerId).orderedAt;
+    return context.readBook<PayerBook>(playerId).orderedAt;
 }
 
 // ---- The order
@@ -252,9 +252,9 @@ static bool mustWait(Context& context, const std::string& id, const OrderBook& o
 
 static bool settlePaid(Context& context, const std::vector<Payment>& payments) {
     bool any = false;
-    for (const std::string& id : std::vector(context.look<PayerBook>(context.player->id).open)) {
+    for (const std::string& id : std::vector(context.readBook<PayerBook>(context.player->id).open)) {
         const auto paid = std::ranges::find(payments, id, &Payment::order);
-        const OrderBook& order = context.look<OrderBook>(bookOf(id));
+        const OrderBook& order = context.readBook<OrderBook>(bookOf(id));
         if (paid == payments.end() || paid->product != order.productId || mustWait(context, id, order)) continue;
         settle(context, id, *paid);
         any = true;
@@ -264,11 +264,11 @@ static bool settlePaid(Context& context, const std::vector<Payment>& payments) {
 
 // What is paid and hasn't been settled, and what he was given while he couldn't see it.
 static bool settleAll(Context& context, const std::vector<Payment>& payments) {
-    const bool isUntold = !context.look<PayerBook>(context.player->id).untold.empty();
+    const bool isUntold = !context.readBook<PayerBook>(context.player->id).untold.empty();
     if (isUntold) {
         PayerBook& book = context.book<PayerBook>();
         for (const std::string& id : book.untold)
-            context.answers.push_back(receipt(id, context.look<OrderBook>(bookOf(id))));
+            context.answers.push_back(receipt(id, context.readBook<OrderBook>(bookOf(id))));
         std::ranges::move(std::exchange(book.untold, {}), std::back_inserter(book.told));
     }
     return settlePaid(context, payments) || isUntold;
@@ -287,7 +287,7 @@ static void confirm(Context& context, const CG_Pay_Balance_Rqst& request) {
     }
     const auto paid = std::ranges::find(payments, request.purchase, &Payment::purchase);
     if (paid == payments.end() || paid->product != request.productId) return refuse(EPayError::NotPaid);
-    const OrderBook& order = context.look<OrderBook>(bookOf(paid->order));
+    const OrderBook& order = context.readBook<OrderBook>(bookOf(paid->order));
     const bool isMine = order.player == context.player->id;
     const bool isSettled = order.settled != 0;
     if (order.productId != paid->product || (!isSettled && mustWait(context, paid->order, order)))
@@ -309,8 +309,8 @@ static const Handles<&confirm> confirming;
 
 // An order that was called off stays open for ever.
 static bool mayBePaid(Context& context) {
-    const std::vector<std::string>& open = context.look<PayerBook>(context.player->id).open;
-    return !open.empty() && context.seconds() - context.look<OrderBook>(bookOf(open.back())).created < day;
+    const std::vector<std::string>& open = context.readBook<PayerBook>(context.player->id).open;
+    return !open.empty() && context.seconds() - context.readBook<OrderBook>(bookOf(open.back())).created < day;
 }
 
 static void tellAnew(PayerBook& book) {
@@ -321,7 +321,7 @@ static void tellAnew(PayerBook& book) {
 // His client goes on asking: the answers before this one have reached it. Only a heartbeat isn't sent again when its
 // answer is lost, and the next answer has the same number then.
 static void noteSeen(Context& context, int heartbeat) {
-    const PayerBook& known = context.look<PayerBook>(context.player->id);
+    const PayerBook& known = context.readBook<PayerBook>(context.player->id);
     if (!known.told.empty()) {
         PayerBook& book = context.book<PayerBook>();
         if (std::exchange(book.toldBy, 0) == heartbeat) {
@@ -341,7 +341,7 @@ static const AtHeartbeat seeing{&noteSeen};
 
 // His game has ended before.
 static void tellAgain(Context& context, GC_User_Login_Rspd&) {
-    if (!context.look<PayerBook>(context.player->id).told.empty()) tellAnew(context.book<PayerBook>());
+    if (!context.readBook<PayerBook>(context.player->id).told.empty()) tellAnew(context.book<PayerBook>());
 }
 static const LoginPart comingBack{&tellAgain};
 

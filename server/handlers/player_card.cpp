@@ -8,7 +8,7 @@
 namespace server {
 
 static void showCard(Context& context, const CG_User_DetailData_Rqst& request) {
-    const Player& whose = context.look<Player>(request.userId);
+    const Player& whose = context.readBook<Player>(request.userId);
     if (whose.id.empty()) {
         context.refuse<GC_User_DetailData_Rspd>(EServerError::Refused, "There is no such player");
         return;

@@ -94,7 +94,7 @@ static void undress(Context& context, Player& whose, int portrait) {
     if (whose.head != portrait && whose.headFrame != portrait) return;
     if (whose.head == portrait) whose.head = context.tables.parameter(usualAvatar);
     if (whose.headFrame == portrait) whose.headFrame = 0;
-    GC_User_SetHead_Rspd& worn = context.tell<GC_User_SetHead_Rspd>(whose.id);
+    GC_User_SetHead_Rspd& worn = context.pushTo<GC_User_SetHead_Rspd>(whose.id);
     worn.head = whose.head;
     worn.headFrame = whose.headFrame;
 }

@@ -21,7 +21,7 @@ struct RankChestBook {
 
 template <class Give>
 static void giveOwed(Context& context, const Player& whose, Give give) {
-    if (context.look<RankChestBook>(whose.id).rank >= whose.rankMax) return;
+    if (context.readBook<RankChestBook>(whose.id).rank >= whose.rankMax) return;
     RankChestBook& book = context.book<RankChestBook>(whose.id);
     for (int rank = std::exchange(book.rank, whose.rankMax) + 1; rank <= whose.rankMax; ++rank)
         if (const int chest = context.tables.number("rank_mobile", rank, "gift"); chest != 0) give(rank, chest);
@@ -34,7 +34,7 @@ static const AtNewRank ranks{&noteRank};
 
 static void openAfterFight(Context& context, const FightEnd& end) {
     const bool isHere = context.player && context.player->id == end.player.id && !context.request.empty();
-    if (!isHere || context.look<RankChestBook>(end.player.id).request != context.request) return;
+    if (!isHere || context.readBook<RankChestBook>(end.player.id).request != context.request) return;
     giveOwed(context, end.player, [&](int, int chest) {
         GC_Chest_RewardList_Rspd& reveal = context.answer<GC_Chest_RewardList_Rspd>();
         reveal.chestId = chest;

@@ -10,7 +10,7 @@ namespace server {
 static constexpr int shownRows = 100;
 
 RankListItem rankingRow(Context& context, const std::string& playerId, int score) {
-    const Player& player = context.look<Player>(playerId);
+    const Player& player = context.readBook<Player>(playerId);
     const GuildCard guild = guildOf(context, playerId);
     RankListItem row;
     row.userId = playerId;

@@ -90,7 +90,8 @@ static void addCards(Context& context, const Player& whose, int quality, int cou
     if (heroes.empty() || count <= 0) return;
     std::ranges::shuffle(heroes, context.world.chance);
     if (bringsNews)
-        std::ranges::stable_partition(heroes, [&](int hero) { return !context.look<ItemBook>(whose.id).find(hero); });
+        std::ranges::stable_partition(heroes,
+                                      [&](int hero) { return !context.readBook<ItemBook>(whose.id).find(hero); });
     const int kinds = std::min({static_cast<int>(heroes.size()), count, quality == 1 ? 3 : 1});
     for (int i = 0; i < kinds; ++i)
         items[heroes[static_cast<size_t>(i)]] += count / kinds + (i < count % kinds ? 1 : 0);

@@ -125,7 +125,7 @@ static PassBook& passOf(Context& context, const std::string& playerId) {
 }
 
 static void askPass(Context& context, const std::string& playerId, bool& has) {
-    const PassBook& book = context.look<PassBook>(playerId);
+    const PassBook& book = context.readBook<PassBook>(playerId);
     has = book.paid > (book.season >= seasonBegin(context) ? 0 : 1);
 }
 static const AskPass shiningNames{&askPass};
@@ -160,7 +160,7 @@ static ShopPassport passportOf(Context& context, const Player& player) {
 
 static void tellSeason(Context& context, const Player& player) {
     const PassBook& book = passOf(context, player.id);
-    GC_Season_Data_Rspd& reply = context.tell<GC_Season_Data_Rspd>(player.id);
+    GC_Season_Data_Rspd& reply = context.pushTo<GC_Season_Data_Rspd>(player.id);
     reply.passport = passportOf(context, player);
     for (const int number : lanterns(context)) {
         const bool lit = isLit(context, book, number);

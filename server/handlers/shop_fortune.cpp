@@ -74,7 +74,7 @@ static void buyFortuneChest(Context& context, const CG_Shop_Buy_Rqst& request) {
     if (chest == 0 || request.itemId != chest) return refuse("This isn't for sale");
     if (context.player->rankMax < context.tables.number(fortuneChestTable, chest, "limit_rk"))
         return refuse("Your rank is too low for this");
-    const int shownDay = context.look<FortuneBook>(context.player->id).day;
+    const int shownDay = context.readBook<FortuneBook>(context.player->id).day;
     FortuneBook& book = todaysFortuneChest(context, chest);
     if (shownDay != book.day) return refuse("There are other cards now");
     if (book.bought > 0) return refuse("This is sold out");

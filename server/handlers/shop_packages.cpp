@@ -29,7 +29,7 @@ static const AtNewRank promotions{&startPromotion};
 
 static void addPromotionPackage(Context& context, GC_Shop_Data_Rspd& shop) {
     const int package = promotionShopId(context);
-    const PromotionBook& book = context.look<PromotionBook>(context.player->id);
+    const PromotionBook& book = context.readBook<PromotionBook>(context.player->id);
     if (package == 0 || context.seconds() >= book.until || isSoldOut(context, context.player->id, package)) return;
     ShopRankPromote& offer = shop.rankPromote;
     offer.opening = 1;
@@ -46,7 +46,7 @@ static void addPromotionPackage(Context& context, GC_Shop_Data_Rspd& shop) {
 static const ShopPart promotionPart{&addPromotionPackage};
 
 static std::string promotionRefusal(Context& context, const Player& player, int shopId) {
-    if (context.seconds() >= context.look<PromotionBook>(player.id).until) return "This offer is over";
+    if (context.seconds() >= context.readBook<PromotionBook>(player.id).until) return "This offer is over";
     return isSoldOut(context, player.id, shopId) ? "This is sold out" : "";
 }
 

@@ -55,7 +55,7 @@ static ShopPiggy piggyBankOffer(Context& context, const Player& owner, const Pig
 }
 
 static void addPiggyBank(Context& context, GC_Shop_Data_Rspd& shop) {
-    shop.piggy = piggyBankOffer(context, *context.player, context.look<PiggyBook>(context.player->id));
+    shop.piggy = piggyBankOffer(context, *context.player, context.readBook<PiggyBook>(context.player->id));
 }
 static const ShopPart piggyPart{&addPiggyBank};
 
@@ -64,7 +64,7 @@ static void addPiggyPoints(Context& context, Player& player, int points) {
     const int full = context.tables.number(piggyTable, piggyTableRow(context, bank), "full");
     if (bank.points >= full) return;
     bank.points = std::min(bank.points + points, full);
-    context.tell<GC_Shop_PiggyData_Rspd>(player.id).piggy = piggyBankOffer(context, player, bank);
+    context.pushTo<GC_Shop_PiggyData_Rspd>(player.id).piggy = piggyBankOffer(context, player, bank);
 }
 
 static void addPiggyPointsForWin(Context& context, Player& player, Goal goal, int by) {

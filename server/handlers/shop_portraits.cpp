@@ -23,7 +23,7 @@ static E_HeadUnlockType unlockTypeOf(Context& context, int portrait) {
 static void drawPortraitOffers(Context& context, PortraitStallBook& book) {
     constexpr size_t mostOffers = 3;
     book.portraits.clear();
-    const ItemBook& owned = context.look<ItemBook>(context.player->id);
+    const ItemBook& owned = context.readBook<ItemBook>(context.player->id);
     if (const Tables::Table* table = context.tables.find(portraitTable))
         for (const auto& [portrait, cells] : table->rows) {
             const E_HeadUnlockType kind = unlockTypeOf(context, portrait);

@@ -38,7 +38,7 @@ struct FavourBook {
 }  // namespace
 
 static bool isSubscriber(Context& context, const std::string& playerId) {
-    return context.look<FavourBook>(playerId).until() > context.seconds();
+    return context.readBook<FavourBook>(playerId).until() > context.seconds();
 }
 
 static void answerForSubscribers(Context& context, const Player& player, bool& privileged) {
@@ -59,7 +59,7 @@ static int basketsReady(Context& context, const FavourBook& book) {
 }
 
 static void planBasket(Context& context, const std::string& playerId) {
-    const FavourBook& book = context.look<FavourBook>(playerId);
+    const FavourBook& book = context.readBook<FavourBook>(playerId);
     const int ready = basketsReady(context, book);
     const int next = book.basketsFrom + (ready + 1) * secondsOfABasket(context);
     if (ready < mostBaskets && next <= book.until()) context.schedule("favour basket", next, playerId);
@@ -120,7 +120,7 @@ void noteWin(Context& context, const Player& player, bool isLarger, int gold, in
 // ---- On sale
 
 static std::string refusal(Context& context, const Player& player, int shopId) {
-    const FavourBook& book = context.look<FavourBook>(player.id);
+    const FavourBook& book = context.readBook<FavourBook>(player.id);
     const bool isCard =
         context.tables.number("shop_mobile", shopId, "shop_type") == static_cast<int>(E_ShopType::MONTH_CARD);
     return (isCard ? book.monthCard : book.subscription).until > context.seconds() ? "You have this one already" : "";
@@ -189,7 +189,7 @@ static void tellStatus(Context& context, const FavourBook& book, const Pass& pas
 }
 
 static void tellPasses(Context& context, GC_Activity_Data_Rspd& reply) {
-    const FavourBook& book = context.look<FavourBook>(context.player->id);
+    const FavourBook& book = context.readBook<FavourBook>(context.player->id);
     tellStatus(context, book, book.subscription, reply.subscriptionStatus);
     tellStatus(context, book, book.monthCard, reply.monthCardStatus);
     reply.subscriptionStatus.url = context.world.url + "/Subscription.html";

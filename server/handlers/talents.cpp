@@ -95,7 +95,7 @@ static const Handles<&reset> forgetting;
 
 int talentValue(Context& context, const std::string& playerId, TalentEffect effect) {
     int sum = 0;
-    for (const OneTalent& talent : context.look<TalentBook>(playerId).learnt) {
+    for (const OneTalent& talent : context.readBook<TalentBook>(playerId).learnt) {
         if (context.tables.number(table, talent.talentId, "effect") != static_cast<int>(effect)) continue;
         std::istringstream values(context.tables.text(table, talent.talentId, "effect_value"));
         std::string value;
@@ -112,7 +112,7 @@ int talentGain(Context& context, const std::string& playerId, TalentEffect effec
 // Fights between equals are without them.
 static void bringTalents(Context& context, const Room&, fight::Fighter& fighter) {
     if (fighter.baseHp > 0) return;
-    for (const OneTalent& talent : context.look<TalentBook>(fighter.userId).learnt)
+    for (const OneTalent& talent : context.readBook<TalentBook>(fighter.userId).learnt)
         fighter.talents[talent.talentId] = talent.level;
 }
 static const FighterPart talents{&bringTalents};

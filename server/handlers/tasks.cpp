@@ -105,7 +105,7 @@ static void addTaskOfFavours(Context& context, const Player& player) {
     const auto isTaken = [](const Task& task) { return task.taskStatus == ETaskStatus::Rewarded; };
     if (std::ranges::all_of(book.tasks, isTaken)) return;
     fillBoard(context, player, book.tasks);
-    showBoard(context, book, context.tell<GC_Task_Data_Rspd>(player.id));
+    showBoard(context, book, context.pushTo<GC_Task_Data_Rspd>(player.id));
 }
 static const AtFavours taskOfFavours{&addTaskOfFavours};
 
@@ -118,7 +118,7 @@ static void countForTasks(Context& context, Player& player, Goal goal, int by) {
         const int sum = context.tables.number(taskTable, task.taskId, "sum");
         task.taskSum = std::min(task.taskSum + by, sum);
         if (task.taskSum == sum) task.taskStatus = ETaskStatus::Achieved;
-        context.tell<GC_Task_Change_Rspd>(player.id).task = task;
+        context.pushTo<GC_Task_Change_Rspd>(player.id).task = task;
     }
 }
 static const AtGoal taskProgress{&countForTasks};

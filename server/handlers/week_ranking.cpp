@@ -123,7 +123,7 @@ static void createWeekGroup(Context& context, const std::string& name, const Pla
     WeekGroupBook& group = context.book<WeekGroupBook>(name);
     group = {context.week(), league};
     for (const std::string& id : residentsNear(context, first.cup, candidates))
-        if (leagueOf(context, context.look<Player>(id).rank) == league &&
+        if (leagueOf(context, context.readBook<Player>(id).rank) == league &&
             static_cast<int>(group.residents.size()) < context.tables.parameter(playersInAGroup))
             group.residents.push_back(id);
     context.lists.set("week groups", name, 0);
@@ -140,11 +140,12 @@ static void makeRoomInGroup(Context& context, WeekGroupBook& group) {
 static void joinWeekRanking(Context& context, const Player& player) {
     const Season season(context);
     if (season.status != EWeekRankStatus::Starting || isResident(player.id) ||
-        player.rank < context.tables.parameter(rankToTakePart) || context.look<WeekBook>(player.id).week == season.week)
+        player.rank < context.tables.parameter(rankToTakePart) ||
+        context.readBook<WeekBook>(player.id).week == season.week)
         return;
     const size_t size = static_cast<size_t>(std::max(context.tables.parameter(playersInAGroup), 1));
     WeekDoorBook& door = context.book<WeekDoorBook>("league " + std::to_string(leagueOf(context, player.rank)));
-    if (door.week != season.week || context.look<WeekGroupBook>(door.group).people.size() >= size) {
+    if (door.week != season.week || context.readBook<WeekGroupBook>(door.group).people.size() >= size) {
         door = {season.week, "week group " + std::to_string(context.lists.next("week group"))};
         createWeekGroup(context, door.group, player);
     }
@@ -156,7 +157,7 @@ static void joinWeekRanking(Context& context, const Player& player) {
 
 // Returns null if the player doesn't take part this week.
 static WeekSeat* weekSeatOf(Context& context, const std::string& playerId) {
-    const WeekBook& mine = context.look<WeekBook>(playerId);
+    const WeekBook& mine = context.readBook<WeekBook>(playerId);
     if (mine.week != context.week()) return nullptr;
     std::vector<WeekSeat>& people = context.book<WeekGroupBook>(mine.group).people;
     const auto seat = std::ranges::find(people, playerId, &WeekSeat::player);
@@ -185,13 +186,13 @@ static std::vector<WeekSeat> fillWeekStatus(Context& context, const Player& play
     reply.currentRankGroup = leagueOf(context, player.rank);
     reply.currentWinPoint = context.tables.parameter(pointsForAWin);
     reply.currentLosePoint = -context.tables.parameter(pointsForALoss);
-    const WeekBook& mine = context.look<WeekBook>(player.id);
+    const WeekBook& mine = context.readBook<WeekBook>(player.id);
     // Last week's reward was collected or sent by mail, so the client has nothing to offer.
     if (mine.week == season.week - 1) reply.lastStatus = EWeekRankUserStatus::Rewarded;
     const WeekSeat* seat = weekSeatOf(context, player.id);
     reply.currentStatus = statusOf(season, seat);
     if (!seat) return {};
-    const WeekGroupBook& group = context.look<WeekGroupBook>(mine.group);
+    const WeekGroupBook& group = context.readBook<WeekGroupBook>(mine.group);
     std::vector<WeekSeat> all = standings(context, group);
     reply.currentRank = static_cast<int>(std::ranges::find(all, player.id, &WeekSeat::player) - all.begin()) + 1;
     reply.currentPoint = seat->points;
@@ -236,7 +237,7 @@ static void addPointsForFight(Context& context, const FightEnd& end) {
     if (!seat) return;
     addPoints(context, *seat,
               fight.result.isWin ? context.tables.parameter(pointsForAWin) : -context.tables.parameter(pointsForALoss));
-    fillWeekStatus(context, end.player, context.tell<GC_WeekRank_UserData_Rspd>(end.player.id));
+    fillWeekStatus(context, end.player, context.pushTo<GC_WeekRank_UserData_Rspd>(end.player.id));
 }
 static const AtFightEnd pointsOfFights{&addPointsForFight};
 
@@ -258,7 +259,7 @@ static const Handles<&collectPrize> collectingPrize;
 
 static void sendWeekPrizes(Context& context, const std::string& name) {
     constexpr int mailRow = 25;
-    const WeekGroupBook& group = context.look<WeekGroupBook>(name);
+    const WeekGroupBook& group = context.readBook<WeekGroupBook>(name);
     // This group was created in the new week, just before endWeek() renamed the list: it belongs to the new list.
     if (group.week == context.week()) return context.lists.set("week groups", name, 0);
     int place = 0;

@@ -101,7 +101,7 @@ static LotterySlot& turnWheel(Context& context, const WheelKind& kind, Wheel& wh
 // ---- What the player sees of it
 
 static int freeTurns(Context& context) {
-    const WheelBook& book = context.look<WheelBook>(context.player->id);
+    const WheelBook& book = context.readBook<WheelBook>(context.player->id);
     const int used = book.freeDay == context.day() ? book.freeUsed : 0;
     bool isPrivileged = false;
     AskPrivilege::run(context, *context.player, isPrivileged);
@@ -110,12 +110,12 @@ static int freeTurns(Context& context) {
 }
 
 static int ticketsFor(Context& context, const WheelKind& kind) {
-    const OneItem* tickets = context.look<ItemBook>(context.player->id).find(static_cast<int>(kind.ticket));
+    const OneItem* tickets = context.readBook<ItemBook>(context.player->id).find(static_cast<int>(kind.ticket));
     return tickets ? tickets->count : 0;
 }
 
 static LotteryData shownWheel(Context& context, const WheelKind& kind) {
-    const Wheel& wheel = context.look<WheelBook>(context.player->id).*kind.wheel;
+    const Wheel& wheel = context.readBook<WheelBook>(context.player->id).*kind.wheel;
     LotteryData data;
     data.lotteryType = kind.type;
     data.slotList = wheel.slots;
@@ -162,7 +162,7 @@ static void showWheel(Context& context, const CG_Activity_LotteryData_Rqst& requ
     using Reply = GC_Activity_LotteryData_Rspd;
     const WheelKind* kind = wheelIn<Reply>(context, request);
     if (!kind) return;
-    if ((context.look<WheelBook>(context.player->id).*kind->wheel).day != context.day()) putPrizes(context, *kind);
+    if ((context.readBook<WheelBook>(context.player->id).*kind->wheel).day != context.day()) putPrizes(context, *kind);
     context.answer<Reply>().lotteryData = shownWheel(context, *kind);
 }
 static const Handles<&showWheel> showingWheel;
@@ -254,8 +254,8 @@ static const Handles<&drawPrizes> drawingPrizes;
 
 static void showWinners(Context& context, const CG_Activity_LotteryRecord_Rqst& request) {
     GC_Activity_LotteryRecord_Rspd& reply = context.answer<GC_Activity_LotteryRecord_Rspd>();
-    reply.serverRecordList = context.look<WinnersBook>("wheel").won;
-    reply.userRecordList = context.look<WheelBook>(context.player->id).won;
+    reply.serverRecordList = context.readBook<WinnersBook>("wheel").won;
+    reply.userRecordList = context.readBook<WheelBook>(context.player->id).won;
 }
 static const Handles<&showWinners> showingWinners;
 

@@ -43,7 +43,7 @@ static std::vector<int> shuffledHeroes(Context& context, const fight::Rulebook& 
 
 // Only those in the same challenge meet.
 static std::string mayEnterChallenge(Context& context, Entry& entry) {
-    const ChallengeBook& run = context.look<ChallengeBook>(context.player->id);
+    const ChallengeBook& run = context.readBook<ChallengeBook>(context.player->id);
     entry = {.stage = run.wins, .pool = static_cast<int>(run.type)};
     return run.runs() ? "" : "This run is over";
 }
@@ -62,7 +62,7 @@ static void tellChallengeFight(Context& context, const FightOutcome& fight) {
 
 template <EMatchType Type>
 static std::string mayEnterMode(Context& context, Entry& entry) {
-    entry = {.stage = context.look<TimedModeBook>(context.player->id).wins};
+    entry = {.stage = context.readBook<TimedModeBook>(context.player->id).wins};
     return runsTimedMode(context, Type) ? "" : "This run is over";
 }
 

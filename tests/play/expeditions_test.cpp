@@ -35,9 +35,9 @@ void count(server::Context& context, server::Player& player, server::Goal goal, 
     if (goal == server::Goal::Expedition) counted.collected += by;
     if (goal != server::Goal::ExpeditionSent) return;
     counted.sent += by;
-    const std::vector<int>& team = context.look<server::HeroBook>(player.id).team;
+    const std::vector<int>& team = context.readBook<server::HeroBook>(player.id).team;
     int left = 0;
-    for (const OneItem& item : context.look<server::ItemBook>(player.id).items) {
+    for (const OneItem& item : context.readBook<server::ItemBook>(player.id).items) {
         if (item.expeditionRemainTime <= context.seconds()) continue;
         if (std::ranges::count(team, item.itemId) > 0) counted.fault = "somebody fights and is away";
         int& until = counted.away[item.itemId];

@@ -138,11 +138,11 @@ TEST(Ground, WhatFailsTakesNothingAndComesAgain) {
     failures = 1;
     ground.pass(1);
     EXPECT_EQ(happened, std::vector<std::string>{"good"});
-    EXPECT_EQ(Context(ground.world).look<TrialBook>("bad").times, 0);
+    EXPECT_EQ(Context(ground.world).readBook<TrialBook>("bad").times, 0);
     EXPECT_EQ(Context(ground.world).lists.count("trial"), 1);
     ground.pass(60);
     EXPECT_EQ(happened, (std::vector<std::string>{"good", "bad"}));
-    EXPECT_EQ(Context(ground.world).look<TrialBook>("bad").times, 1);
+    EXPECT_EQ(Context(ground.world).readBook<TrialBook>("bad").times, 1);
 }
 
 // Nobody asks when something is due.
@@ -426,9 +426,9 @@ TEST(Ground, AnItemThatIsLentEnds) {
         context.save();
     }
     ground.pass(150);
-    EXPECT_EQ(Context(ground.world).look<Player>(id).headFrame, frame);
+    EXPECT_EQ(Context(ground.world).readBook<Player>(id).headFrame, frame);
     ground.pass(51);
-    EXPECT_EQ(Context(ground.world).look<Player>(id).headFrame, 0);
+    EXPECT_EQ(Context(ground.world).readBook<Player>(id).headFrame, 0);
     EXPECT_FALSE(Context(ground.world).book<ItemBook>(id).find(frame));
 }
 
@@ -454,7 +454,7 @@ TEST(Ground, LookingChangesNothing) {
     Ground ground;
     {
         Context context(ground.world);
-        EXPECT_EQ(context.look<ChestBook>("nobody").slots.size(), 4u) << "as it would begin";
+        EXPECT_EQ(context.readBook<ChestBook>("nobody").slots.size(), 4u) << "as it would begin";
         EXPECT_FALSE(context.hasChanges());
         context.save();
     }

@@ -42,7 +42,7 @@ struct Town {
     std::vector<Player> all() {
         Context context(world);
         std::vector<Player> players;
-        for (const std::string& id : residentsNear(context, 0, 1000)) players.push_back(context.look<Player>(id));
+        for (const std::string& id : residentsNear(context, 0, 1000)) players.push_back(context.readBook<Player>(id));
         return players;
     }
     std::string written() {
