@@ -108,7 +108,8 @@ bool Context::change(Player& whose, Amount kind, int by, int reason) {
     push(*this, whose, kind, from, to, reason);
     AtChange::run(*this, whose, kind, to - from);
     // The client counts keys among the items, too.
-    if (kind == Amount::ChestKey) pushTo<GC_Item_Change_Rspd>(whose.id).item = {static_cast<int>(EItemId::ChestKey), to};
+    if (kind == Amount::ChestKey)
+        pushTo<GC_Item_Change_Rspd>(whose.id).item = {static_cast<int>(EItemId::ChestKey), to};
     if (kind == Amount::Exp && by > 0) growUp(*this, whose, reason);
     if (kind == Amount::Cup) {
         lists.set("cups", whose.id, to);

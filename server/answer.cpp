@@ -20,7 +20,7 @@ std::string envelope(const HttpMsgRspdBase& reply) {
     return MsgHelper::EncodeMsg(reply.GetCMD(), Codec::EncodeReply(reply));
 }
 
-static std::string written(const Answers& answers, int now) {
+static std::string written(const Replies& answers, int now) {
     std::string body = "[";
     for (const auto& reply : answers) {
         reply->timestamp = now;
@@ -47,7 +47,7 @@ struct KeptAnswers {
 
 static void keepAnswers(Context& context) {
     KeptAnswers kept;
-    for (const auto& one : context.answers) kept.answers.push_back({one->GetCMD(), Codec::EncodeReply(*one)});
+    for (const auto& one : context.replies) kept.answers.push_back({one->GetCMD(), Codec::EncodeReply(*one)});
     Database& database = context.world.database;
     database.change("INSERT OR REPLACE INTO answered (player, request, answers, at) VALUES (?, ?, ?, ?)",
                     {context.player->id, context.request, Codec::Encode(kept), context.seconds()});
@@ -66,7 +66,7 @@ static bool answerAgain(Context& context) {
     if (found.empty() || !Codec::DecodeRecord(JsonData::parse(found[0][0], fault), KeptAnswers::recordType(), &kept))
         return false;
     for (const KeptAnswer& one : kept.answers)
-        context.answers.push_back(MsgHelper::DecodeMsg(one.command, one.content));
+        context.replies.push_back(MsgHelper::DecodeMsg(one.command, one.content));
     return true;
 }
 
@@ -101,9 +101,9 @@ static void passTime(World& world) {
 static void refuse(Context& context, int command, EServerError code, const std::string& why) {
     context.log("request " + std::to_string(command) + ": " + why);
     if (!MsgObjectFactory::ContainsCMD(command + 1)) return;
-    context.answers.push_back(MsgObjectFactory::createRspdMsgObjectByCommand(command + 1));
-    context.answers.back()->errorCode = static_cast<int>(code);
-    context.answers.back()->message = context.tables.translate(why, context.player ? context.player->lang : 0);
+    context.replies.push_back(MsgObjectFactory::createRspdMsgObjectByCommand(command + 1));
+    context.replies.back()->errorCode = static_cast<int>(code);
+    context.replies.back()->message = context.tables.translate(why, context.player ? context.player->lang : 0);
 }
 
 static void carryOut(Context& context, int command, const std::string& content, bool hasToken) {
@@ -127,13 +127,13 @@ static void carryOut(Context& context, int command, const std::string& content, 
 
 // What a client hears unasked.
 template <class HookType, class... Arguments>
-static void tellUnasked(World& world, const std::string& playerId, Answers& answers, Arguments... arguments) {
+static void tellUnasked(World& world, const std::string& playerId, Replies& answers, Arguments... arguments) {
     HookType::each([&](auto callback) {
-        Answers heard;
+        Replies heard;
         const bool isDone = runInOwnContext(world, "what " + playerId + " hears unasked", [&](Context& context) {
             context.enter(playerId);
             callback(context, arguments...);
-            heard = std::move(context.answers);
+            heard = std::move(context.replies);
         });
         if (isDone) std::ranges::move(heard, std::back_inserter(answers));
     });
@@ -157,7 +157,7 @@ std::string answer(World& world, int command, const std::string& token, const st
         context.player->seenAt = context.seconds();
     context.save();
 
-    Answers answers = std::move(context.answers);
+    Replies answers = std::move(context.replies);
     if (context.player) {
         const std::string& id = context.player->id;
         World::Session& mine = world.sessions[id];

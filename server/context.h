@@ -96,27 +96,27 @@ class Context {
         return *static_cast<const T*>(opened<T>(owner).record.get());
     }
 
-    Answers answers;
-    // Adds a reply or a push to the player who asks. The client receives them in the order of these calls.
+    Replies replies;
+    // Adds a reply or a push to the requesting player. The client receives them in the order of these calls.
     template <class T>
-    T& answer() {
-        return static_cast<T&>(*answers.emplace_back(std::make_unique<T>()));
+    T& reply() {
+        return static_cast<T&>(*replies.emplace_back(std::make_unique<T>()));
     }
     // Adds an error reply. `code` is an EServerError or one of the message's own codes. `why` is an English text, which
     // the player reads in their own language: server/data/refusals.csv translates it.
     template <class T, class Code>
     T& refuse(Code code, std::string_view why) {
-        T& reply = answer<T>();
-        reply.errorCode = static_cast<int>(code);
-        reply.message = tables.translate(why, player ? player->lang : 0);
-        return reply;
+        T& refusal = reply<T>();
+        refusal.errorCode = static_cast<int>(code);
+        refusal.message = tables.translate(why, player ? player->lang : 0);
+        return refusal;
     }
     // Adds a push to any player. It goes out with the reply to that player's next request, or with this one if it is
     // theirs. Pushes are lost after a long absence or a restart of the server; AtLogin then sends the player
     // everything.
     template <class T>
     T& pushTo(const std::string& playerId) {
-        if (player && player->id == playerId) return answer<T>();
+        if (player && player->id == playerId) return reply<T>();
         return static_cast<T&>(queuePush(playerId, std::make_unique<T>()));
     }
 

@@ -153,7 +153,7 @@ void Scheduler::run(const std::string& name, const std::string& owner, int at,
         context.save();
         // The player whom the job has entered gets the replies with their next request.
         if (context.player)
-            for (auto& push : context.answers) m_world.queuePush(context.player->id, std::move(push));
+            for (auto& push : context.replies) m_world.queuePush(context.player->id, std::move(push));
     } catch (const std::exception& fault) {
         constexpr int retryAfter = 60;
         if (!m_world.options.quiet)

@@ -21,7 +21,7 @@
 
 namespace server {
 
-using Answers = std::vector<std::unique_ptr<HttpMsgRspdBase>>;
+using Replies = std::vector<std::unique_ptr<HttpMsgRspdBase>>;
 
 // What all requests share. One request at a time touches it.
 struct World {
@@ -59,11 +59,11 @@ struct World {
     // What is known of who has asked lately.
     struct Session {
         int64_t seenAt = 0;
-        Answers waiting;  // for when he asks next
+        Replies waiting;  // for when he asks next
         // A request whose answer was lost comes again, letter for letter, and must not be carried out again.
         struct Answered {
             std::string request;  // as Context names it
-            Answers answers;
+            Replies answers;
         };
         std::deque<Answered> answered;
     };

@@ -27,9 +27,9 @@ template <class Request>
 static bool ask(Context& context, int Request::*field = nullptr, int value = 0) {
     Request request;
     if (field) request.*field = value;
-    context.answers.clear();
+    context.replies.clear();
     HandlerEntry::find(Request::wCmd)->run(context, request);
-    return std::ranges::all_of(context.answers, [](const auto& answer) { return answer->errorCode == 0; });
+    return std::ranges::all_of(context.replies, [](const auto& answer) { return answer->errorCode == 0; });
 }
 
 // Asks for whatever a table offers: the server refuses what isn't his yet.

@@ -180,7 +180,7 @@ static void sendCardRequests(Context& context, const CG_Guild_DonateList_Rqst& r
         context.refuse<GC_Guild_DonateList_Rspd>(EServerError::Refused, "You are in no guild");
         return;
     }
-    GC_Guild_DonateList_Rspd& reply = context.answer<GC_Guild_DonateList_Rspd>();
+    GC_Guild_DonateList_Rspd& reply = context.reply<GC_Guild_DonateList_Rspd>();
     for (const CardRequest& one : openRequests(context, guildId)) {
         const Player* asker = context.find(one.player);
         if (!asker) continue;
@@ -224,7 +224,7 @@ static void giveCard(Context& context, const CG_Guild_Donate_Rqst& request) {
     book.points += points;
     book.score += quality == 1 ? 1 : 3;
     if (isResident(wish->player)) residentsSpeak(context, guildId, "thanks", player.id);
-    context.answer<GC_Guild_Donate_Rspd>();
+    context.reply<GC_Guild_Donate_Rspd>();
     context.change(Amount::Coin, gold + talentGain(context, player.id, TalentEffect::GiftGold, gold));
     context.change(Amount::GuildCoin, points);
     AtGoal::run(context, player, Goal::CardGiven, 1);
@@ -253,7 +253,7 @@ static void askForCards(Context& context, const CG_Guild_DonateRequest_Rqst& req
         book.askedAt = context.seconds();
         const int id = addRequest(context, guildId, player, hero);
         context.schedule("card help", context.seconds() + untilHelp, guildId + " " + std::to_string(id));
-        context.answer<Reply>();
+        context.reply<Reply>();
         AtGoal::run(context, *context.player, Goal::CardsAsked, 1);
     }
 }
@@ -265,7 +265,7 @@ static void openGift(Context& context, const OneItem& gift) {
         reward(context, *context.player, gift.itemId, gift.count);
         return;
     }
-    GC_Chest_RewardList_Rspd& reveal = context.answer<GC_Chest_RewardList_Rspd>();
+    GC_Chest_RewardList_Rspd& reveal = context.reply<GC_Chest_RewardList_Rspd>();
     Reward chest = reward(context, *context.player, gift.itemId, gift.count);
     reveal.chestId = chest.chestId;
     reveal.itemList = std::move(chest.items);
@@ -280,7 +280,7 @@ static void collectTier(Context& context, const CG_Guild_DonationActivityReward_
         return;
     }
     book.taken.push_back(request.donationId);
-    context.answer<Reply>().donationData = weekOf(context, book);
+    context.reply<Reply>().donationData = weekOf(context, book);
     for (const OneItem& gift : goodsIn(context, giftTiers, request.donationId)) openGift(context, gift);
 }
 static const Handles<&collectTier> tierReward;

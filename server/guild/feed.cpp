@@ -19,7 +19,7 @@ static GuildEvent asHeReadsIt(Context& context, const GuildEvent& event) {
 
 static void tellEvents(Context& context, const CG_Guild_EventList_Rqst& request) {
     constexpr size_t mostAtFirst = 20;
-    GC_Guild_EventList_Rspd& reply = context.answer<GC_Guild_EventList_Rspd>();
+    GC_Guild_EventList_Rspd& reply = context.reply<GC_Guild_EventList_Rspd>();
     const std::string guildId = guildIdOf(context, context.player->id);
     if (guildId.empty()) return;  // he has just left: his client finds out
     const std::vector<GuildEvent>& events = lookAtGuild(context, guildId).events;
@@ -42,7 +42,7 @@ static void say(Context& context, const CG_Guild_Chat_Rqst& request) {
     // Devices wait for two seconds, but this clock counts whole ones.
     if (member.saidAt == context.seconds()) return refuse("One after the other, please");
     member.saidAt = context.seconds();
-    context.answer<GC_Guild_Chat_Rspd>();
+    context.reply<GC_Guild_Chat_Rspd>();
     noteEvent(context, guildId, EGuildEventType::Chat, context.player->id, request.chatContent);
 }
 static const Handles<&say> talking;

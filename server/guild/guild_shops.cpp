@@ -113,7 +113,7 @@ static void sendShops(Context& context, const CG_Guild_ShopList_Rqst& request) {
         return;
     }
     GuildShopBook& book = salesOf(context);
-    GC_Guild_ShopList_Rspd& reply = context.answer<GC_Guild_ShopList_Rspd>();
+    GC_Guild_ShopList_Rspd& reply = context.reply<GC_Guild_ShopList_Rspd>();
     reply.mysteryShopRefreshTime = context.secondsToNextDay();
     reply.guildShopRefreshTime = secondsToNextMonth(context.seconds());
     reply.mysteryShopList = salesShown(context, book, E_GuildShopType::Mystery);
@@ -135,7 +135,7 @@ static void sellToMember(Context& context, const CG_Guild_ShopBuy_Rqst& request)
         return refuse(EServerError::TooPoor, "You have too little to pay with");
     ++count;
     // The reveal comes before what it changes.
-    GC_Guild_ShopBuy_Rspd& reply = context.answer<GC_Guild_ShopBuy_Rspd>();
+    GC_Guild_ShopBuy_Rspd& reply = context.reply<GC_Guild_ShopBuy_Rspd>();
     reply.shopType = request.shopType;
     reply.id = request.id;
     Reward came = reward(context, *context.player, saleNumber(context, request.id, "item"),

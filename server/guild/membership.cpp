@@ -143,10 +143,10 @@ static GC_Guild_Data_Rspd ownData(Context& context) {
 }
 
 static void tellOwnGuild(Context& context, const CG_Guild_Data_Rqst&) {
-    context.answer<GC_Guild_Data_Rspd>() = ownData(context);
+    context.reply<GC_Guild_Data_Rspd>() = ownData(context);
     MemberBook& member = context.book<MemberBook>();
     const int wasRemoved = std::exchange(member.wasRemoved, 0);
-    if (member.guild.empty()) static_cast<GC_Guild_Data_Rspd&>(*context.answers.back()).guildData.kickFlag = wasRemoved;
+    if (member.guild.empty()) static_cast<GC_Guild_Data_Rspd&>(*context.replies.back()).guildData.kickFlag = wasRemoved;
 }
 static const Handles<&tellOwnGuild> owning;
 
@@ -157,8 +157,7 @@ static void tellDetail(Context& context, const CG_Guild_DetailData_Rqst& request
         return;
     }
     const bool isOwn = guildId == guildIdOf(context, context.player->id);
-    context.answer<GC_Guild_DetailData_Rspd>().guildData =
-        isOwn ? ownData(context).guildData : dataOf(context, guildId);
+    context.reply<GC_Guild_DetailData_Rspd>().guildData = isOwn ? ownData(context).guildData : dataOf(context, guildId);
 }
 static const Handles<&tellDetail> details;
 
@@ -207,7 +206,7 @@ static std::vector<std::string> housesCalled(Context& context, const std::string
 
 static void listGuilds(Context& context, const CG_Guild_List_Rqst& request) {
     constexpr int shown = 20;
-    GC_Guild_List_Rspd& reply = context.answer<GC_Guild_List_Rspd>();
+    GC_Guild_List_Rspd& reply = context.reply<GC_Guild_List_Rspd>();
     const std::string text = onOneLine(request.guildId);
     for (const std::string& id : text.empty() ? housesFor(context, *context.player) : housesCalled(context, text))
         reply.guildList.push_back(houseOf<GuildSimpleData>(context, id));
@@ -275,7 +274,7 @@ static void create(Context& context, const CG_Guild_Create_Rqst& request) {
     if (context.player->coin < price) return refuse("Not enough gold", EServerError::TooPoor);
     const std::string guildId = foundGuild(context, name, context.player->id);
     if (guildId.empty()) return refuse("Another guild has this name");
-    context.answer<GC_Guild_Create_Rspd>();
+    context.reply<GC_Guild_Create_Rspd>();
     context.change(Amount::Coin, -price);
     GuildBook& guild = guildBook(context, guildId);
     guild.badge = request.guildBadge;
@@ -331,7 +330,7 @@ static void join(Context& context, const CG_Guild_Enter_Rqst& request) {
         context.refuse<GC_Guild_Enter_Rspd>(EServerError::Refused, why);
         return;
     }
-    GC_Guild_Enter_Rspd& reply = context.answer<GC_Guild_Enter_Rspd>();
+    GC_Guild_Enter_Rspd& reply = context.reply<GC_Guild_Enter_Rspd>();
     if (lookAtGuild(context, request.guildId).enter == EGuildEnter::Audit)
         return ringTheBell(context, request.guildId, context.player->id);
     reply.guildId = request.guildId;
@@ -379,7 +378,7 @@ static void changeRules(Context& context, const CG_Guild_Setting_Rqst& request) 
         context.refuse<GC_Guild_Setting_Rspd>(EServerError::Refused, fault);
         return;
     }
-    context.answer<GC_Guild_Setting_Rspd>();
+    context.reply<GC_Guild_Setting_Rspd>();
     his.guild->badge = request.guildBadge;
     // Sent back as it was shown, the first text stays one for all languages.
     if (his.guild->house == 0 || description != inHisLanguage(context, "guild_houses", his.guild->house, "about_"))
@@ -411,7 +410,7 @@ static void recruit(Context& context, const CG_Guild_SetRecruit_Rqst& request) {
         context.refuse<GC_Guild_SetRecruit_Rspd>(EServerError::Refused, fault);
         return;
     }
-    context.answer<GC_Guild_SetRecruit_Rspd>();
+    context.reply<GC_Guild_SetRecruit_Rspd>();
     hangOut(context, his.guildId, text);
     tellAll(context, *his.guild);
 }
@@ -450,7 +449,7 @@ static std::vector<GuildApply> requestsOf(Context& context, const GuildBook& gui
 static void listRequests(Context& context, const CG_Guild_ApplyList_Rqst&) {
     Standing his;
     if (may<GC_Guild_ApplyList_Rspd>(context, EGuildJob::Senior, his))
-        context.answer<GC_Guild_ApplyList_Rspd>().applyList = requestsOf(context, *his.guild);
+        context.reply<GC_Guild_ApplyList_Rspd>().applyList = requestsOf(context, *his.guild);
 }
 static const Handles<&listRequests> requests;
 
@@ -485,7 +484,7 @@ std::string answerRequest(Context& context, const std::string& guildId, int requ
 static void decide(Context& context, const CG_Guild_Audit_Rqst& request) {
     Standing his;
     if (!may<GC_Guild_Audit_Rspd>(context, EGuildJob::Senior, his)) return;
-    GC_Guild_Audit_Rspd& reply = context.answer<GC_Guild_Audit_Rspd>();
+    GC_Guild_Audit_Rspd& reply = context.reply<GC_Guild_Audit_Rspd>();
     const std::string why =
         answerRequest(context, his.guildId, request.applyId, request.isAgree == 1, context.player->id);
     reply.applyList = requestsOf(context, *his.guild);
@@ -536,7 +535,7 @@ static void promote(Context& context, const CG_Guild_ChangeJob_Rqst& request) {
         context.refuse<GC_Guild_ChangeJob_Rspd>(EServerError::Refused, why);
         return;
     }
-    context.answer<GC_Guild_ChangeJob_Rspd>();
+    context.reply<GC_Guild_ChangeJob_Rspd>();
     if (!isHandover) return changeJob(context, his.guildId, request.userId, job);
     passOn(context, his.guildId, context.player->id, EGuildJob::VicePresident, EGuildEventType::Transfer,
            request.userId);
@@ -574,7 +573,7 @@ static void replaceLeader(Context& context, const CG_Guild_Impeach_Rqst&) {
         context.refuse<GC_Guild_Impeach_Rspd>(EServerError::Refused, "Your leader is still around");
         return;
     }
-    context.answer<GC_Guild_Impeach_Rspd>();
+    context.reply<GC_Guild_Impeach_Rspd>();
     const std::string leader = leaderOf(*his.guild)->player;
     passOn(context, his.guildId, leader, EGuildJob::Common, EGuildEventType::BeImpeach, successor);
     post(context, leader,
@@ -601,7 +600,7 @@ static void leave(Context& context, const CG_Guild_Leave_Rqst&) {
         context.refuse<GC_Guild_Leave_Rspd>(EServerError::Refused, "Hand the guild over before you leave");
         return;
     }
-    context.answer<GC_Guild_Leave_Rspd>();
+    context.reply<GC_Guild_Leave_Rspd>();
     noteEvent(context, his.guildId, EGuildEventType::Leave, context.player->id);
     leaveGuild(context, context.player->id);
 }
@@ -614,7 +613,7 @@ static void close(Context& context, const CG_Guild_Disband_Rqst&) {
         context.refuse<GC_Guild_Disband_Rspd>(EServerError::Refused, "You aren't the last one here");
         return;
     }
-    context.answer<GC_Guild_Disband_Rspd>();
+    context.reply<GC_Guild_Disband_Rspd>();
     leaveGuild(context, context.player->id);
 }
 static const Handles<&close> lastOne;
@@ -629,7 +628,7 @@ static void remove(Context& context, const CG_Guild_Kick_Rqst& request) {
         context.refuse<GC_Guild_Kick_Rspd>(EServerError::Refused, why);
         return;
     }
-    context.answer<GC_Guild_Kick_Rspd>();
+    context.reply<GC_Guild_Kick_Rspd>();
     noteEvent(context, his.guildId, EGuildEventType::BeKick, request.userId);
     leaveGuild(context, request.userId);
     context.book<MemberBook>(request.userId).wasRemoved = 1;

@@ -70,7 +70,7 @@ static void tellMine(Context& context) {
         if (yield.talents > 0) text += "," + std::to_string(fromTalents) + "_" + std::to_string(yield.talents);
         return text;
     };
-    BaseGold& state = context.answer<GC_Base_Data_Rspd>().baseGold;
+    BaseGold& state = context.reply<GC_Base_Data_Rspd>().baseGold;
     state.opening = 1;
     state.level = mine.level;
     state.currentGold = mine.gold;
@@ -108,7 +108,7 @@ static void emptyCart(Context& context, const CG_Base_GoldReward_Rqst& request) 
     }
     const int gold = std::exchange(mine.gold, 0);
     tellMine(context);
-    context.answer<Reply>();
+    context.reply<Reply>();
     context.change(Amount::Coin, gold);
     AtGoal::run(context, *context.player, Goal::Mine, 1);
 }
@@ -131,7 +131,7 @@ static void digDeeper(Context& context, const CG_Base_GoldLvUp_Rqst& request) {
         context.change(colour, -runes);
     ++mine.level;
     tellMine(context);
-    context.answer<Reply>();
+    context.reply<Reply>();
 }
 static const Handles<&digDeeper> mineLevel;
 

@@ -351,7 +351,7 @@ static void showBattle(Context& context, const CG_Guild_TeamBattleData_Rqst&) {
     const CampBook& mine = campBookOf(context, context.player->id);
     const GuildBattle& battle = battleOf(context, guildIdOf(context, context.player->id));
     const int since = secondsOfBattle(context);
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     reply.guildBattleId = battle.id;
     reply.selfBattleId = mine.battle;
     reply.guildBattleDifficulty = battle.difficulty;
@@ -372,13 +372,13 @@ static void joinBattle(Context& context, const CG_Guild_TeamBattleJoin_Rqst&) {
     using Reply = GC_Guild_TeamBattleJoin_Rspd;
     if (!mayAskForBattle<Reply>(context)) return;
     campBookOf(context, context.player->id);
-    context.answer<Reply>();
+    context.reply<Reply>();
 }
 static const Handles<&joinBattle> joiningBattle;
 
 static void listBattleHeroes(Context& context, const CG_Guild_TeamBattleHeroList_Rqst&) {
     const CampBook& mine = campBookOf(context, context.player->id);
-    GC_Guild_TeamBattleHeroList_Rspd& reply = context.answer<GC_Guild_TeamBattleHeroList_Rspd>();
+    GC_Guild_TeamBattleHeroList_Rspd& reply = context.reply<GC_Guild_TeamBattleHeroList_Rspd>();
     for (const OneItem& item : context.readBook<ItemBook>(context.player->id).items)
         if (kindOf(context, item.itemId) == E_ItemType::HERO)
             reply.heroList.push_back({item.itemId, mine.fightsLeft(item.itemId), fightsOfAHero});
@@ -400,7 +400,7 @@ static void listBattlePrizes(Context& context, const CG_Guild_TeamBattleRewardLi
         one.rewardState = state;
         one.itemList = goodsIn(context, battlePrizes, row);
     };
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     for (const int row : rowsOfPrizes(context, BattlePrize::Own))
         tier(reply.personRewardList, row,
              isTaken(mine, row)              ? State::Rewarded
@@ -425,7 +425,7 @@ static void takeBattlePrize(Context& context, const CG_Guild_TeamBattleRewardCla
         return;
     }
     context.book<CampBook>().taken.push_back(rows[place]);
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     reply.rewardList = reward(context, *context.player, goodsIn(context, battlePrizes, rows[place])).items;
 }
 static const Handles<&takeBattlePrize> battlePrizeClaims;
@@ -436,7 +436,7 @@ static void rankGuildsOfBattle(Context& context, const CG_Guild_TeamBattleGuildR
     if (!mayAskForBattle<Reply>(context)) return;
     const std::string own = guildIdOf(context, context.player->id);
     const std::string scores = scoresSince(battleOf(context, own).began);
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     for (const Listed& one : context.lists.best(scores, shown)) {
         const GuildBook& guild = lookAtGuild(context, one.id);
         reply.rankList.push_back(
@@ -480,7 +480,7 @@ static void rankFightersOfBattle(Context& context, const CG_Guild_TeamBattlePers
     const std::string own = guildIdOf(context, context.player->id);
     const int battle = battleOf(context, own).id;
     const GuildBook& guild = lookAtGuild(context, own);
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     for (const Membership& member : guild.members) reply.rankList.push_back(fighterOf(context, guild, member, battle));
     std::ranges::stable_sort(reply.rankList, [](const auto& a, const auto& b) {
         return std::pair(a.score, a.isJoin) > std::pair(b.score, b.isJoin);

@@ -90,7 +90,7 @@ static void logIn(Context& context, const CG_User_Login_Rqst& request) {
     context.player->lang = request.lang;
 
     const AccountBook& account = context.book<AccountBook>();
-    GC_User_Login_Rspd& reply = context.answer<GC_User_Login_Rspd>();
+    GC_User_Login_Rspd& reply = context.reply<GC_User_Login_Rspd>();
     reply.userId = id;
     reply.userToken = tokenFor(context, id);
     reply.bindingType = account.bindingType;
@@ -107,7 +107,7 @@ static const Handles<&logIn, Who::Guests> login;
 static void logOut(Context& context, const CG_User_Logout_Rqst& request) {
     if (context.player) context.players.endToken(context.player->id);
     context.player = nullptr;  // what is new would reach whoever plays next
-    context.answer<GC_User_Logout_Rspd>();
+    context.reply<GC_User_Logout_Rspd>();
 }
 static const Handles<&logOut, Who::Guests> logout;
 
@@ -131,7 +131,7 @@ static void bindAccount(Context& context, const CG_User_Binding_Rqst& request) {
         context.players.bind(proof, context.player->id);
         book.bindingType = request.platform;
         book.bindingId = id;
-        GC_User_Binding_Rspd& reply = context.answer<GC_User_Binding_Rspd>();
+        GC_User_Binding_Rspd& reply = context.reply<GC_User_Binding_Rspd>();
         reply.bindingType = request.platform;
         reply.bindingId = id;
         return;
@@ -157,7 +157,7 @@ static const Handles<&bindAccount> binding;
 
 static void setLanguage(Context& context, const CG_User_SetLang_Rqst& request) {
     context.player->lang = request.lang;
-    context.answer<GC_User_SetLang_Rspd>();
+    context.reply<GC_User_SetLang_Rspd>();
 }
 static const Handles<&setLanguage> language;
 

@@ -133,7 +133,7 @@ static void collectDeed(Context& context, const CG_Achievement_Reward_Rqst& requ
     ++chainOf(book, target).taken;
     context.change(Amount::Gem, context.tables.number(deedTable, request.achievementId, "award"));
     stage.state = EAchievementState::Rewarded;
-    context.answer<GC_Achievement_Reward_Rspd>().achievement = stage;
+    context.reply<GC_Achievement_Reward_Rspd>().achievement = stage;
     tellHisDeeds(context);
 }
 static const Handles<&collectDeed> deedReward;

@@ -5,7 +5,7 @@
 namespace server {
 
 void tellActivities(Context& context) {
-    ActivityPart::fill(context, context.answer<GC_Activity_Data_Rspd>());
+    ActivityPart::fill(context, context.reply<GC_Activity_Data_Rspd>());
 }
 
 void tellActivities(Context& context, const std::string& playerId) {

@@ -145,7 +145,7 @@ static void collectPoints(Context& context, const CG_DailyTask_Reward_Rqst& requ
     }
     book.taken.push_back(request.giftId);
     reward(context, *context.player, {giftIn(context, request.giftId)});
-    context.answer<GC_DailyTask_Reward_Rspd>().giftList = giftsOf(context, book);
+    context.reply<GC_DailyTask_Reward_Rspd>().giftList = giftsOf(context, book);
 }
 static const Handles<&collectPoints> pointReward;
 

@@ -47,7 +47,7 @@ static void startAdvert(Context& context, const CG_Ad_Start_Rqst& request) {
     }
     book.open = book.last += 1;
     book.openType = request.adType;
-    GC_Ad_Start_Rspd& reply = context.answer<GC_Ad_Start_Rspd>();
+    GC_Ad_Start_Rspd& reply = context.reply<GC_Ad_Start_Rspd>();
     reply.adType = request.adType;
     reply.adId = std::to_string(book.open);
 }
@@ -67,7 +67,7 @@ static void endAdvert(Context& context, const CG_Ad_End_Rqst& request) {
     AtAdvert::run(context, request.adType);
     AtAdvertFor::run(context, request);
     AtGoal::run(context, *context.player, Goal::Advert, 1);
-    context.answer<GC_Ad_End_Rspd>().adType = request.adType;
+    context.reply<GC_Ad_End_Rspd>().adType = request.adType;
 }
 static const Handles<&endAdvert> end;
 

@@ -110,11 +110,11 @@ static ChallengeList listFor(Context& context) {
 }
 
 void tellChallenges(Context& context) {
-    context.answer<GC_Activity_ChallengeData_Rspd>().challengeList = listFor(context);
+    context.reply<GC_Activity_ChallengeData_Rspd>().challengeList = listFor(context);
 }
 
 void tellTimedMode(Context& context, EMatchType type) {
-    context.answer<GC_Activity_GlobalChallengeData_Rspd>().globalChallengeActivity = recordOf(context, type);
+    context.reply<GC_Activity_GlobalChallengeData_Rspd>().globalChallengeActivity = recordOf(context, type);
 }
 
 static void sendChallenges(Context& context, const CG_Activity_ChallengeData_Rqst& request) {
@@ -146,7 +146,7 @@ static void startChallenge(Context& context, const CG_Activity_ChallengeStart_Rq
     book.type = type;
     book.state = EChallengeState::InChallenge;
     book.wins = book.losses = 0;
-    context.answer<Reply>().challengeList = listFor(context);
+    context.reply<Reply>().challengeList = listFor(context);
 }
 static const Handles<&startChallenge> starts;
 
@@ -167,7 +167,7 @@ static void openRunsChest(Context& context, const CG_Activity_ChallengeReward_Rq
         context.refuse<Reply>(EServerError::Refused, "There is no such chest here");
         return;
     }
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     reply.chestId = termsOf(book.type).firstChest + book.wins;
     reply.itemList = openChest(context, *context.player, reply.chestId);
     book.type = EChallengeType::None;
@@ -253,7 +253,7 @@ static void startTimedMode(Context& context, const CG_Activity_GlobalChallengeSt
     book.losses = 0;
     book.state = EChallengeState::InChallenge;
     context.schedule("timed mode", open->ends, context.player->id);
-    context.answer<Reply>().globalChallengeActivity = recordOf(context, open->type);
+    context.reply<Reply>().globalChallengeActivity = recordOf(context, open->type);
 }
 static const Handles<&startTimedMode> modeStarts;
 
@@ -276,7 +276,7 @@ static void givePrize(Context& context, const CG_Activity_GlobalChallengeReward_
         return;
     }
     book.claimed.push_back(request.rewardId);
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     const OneItem good = goodOf(context, prizeFor(context, book.type, request.rewardId));
     const Reward won = reward(context, *context.player, good.itemId, good.count);
     reply.chestId = won.chestId;

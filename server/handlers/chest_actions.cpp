@@ -33,7 +33,7 @@ static void unlock(Context& context, const CG_Chest_Unlock_Rqst& request) {
         slot->readyAt = book.freeAt = context.seconds() + unlockSeconds(context, context.player->id, slot->chestId);
         slot->spedUp = book.fastUntil > context.seconds();
     }
-    context.answer<Reply>().chestList = chestList(context, book);
+    context.reply<Reply>().chestList = chestList(context, book);
 }
 static const Handles<&unlock> unlocking;
 
@@ -49,7 +49,7 @@ static void queue(Context& context, const CG_Chest_Queue_Rqst& request) {
     for (ChestSlot& other : book.slots) other.queued = 0;
     slot->queued = 1;
     if (!book.unlocking(context)) book.freeAt = context.seconds();
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     reply.chestIdx = request.chestIdx;
     reply.chestList = chestList(context, book);
 }
@@ -63,7 +63,7 @@ static void open(Context& context, ChestSlot& slot, int place) {
     // The next one needn't wait for a time that was bought.
     if (slot.readyAt > context.seconds()) book.freeAt = context.seconds();
     slot = {};
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     reply.chestIdx = place;
     reply.chestId = chest;
     reply.chestList = chestList(context, book);
@@ -114,9 +114,9 @@ static void hurry(Context& context, EAdType type) {
         slot->readyAt = book.freeAt = std::max(slot->readyAt - hour, context.seconds());
         slot->spedUp = 1;
     }
-    context.answer<GC_Chest_Info_Rspd>() = chestInfo(context);
+    context.reply<GC_Chest_Info_Rspd>() = chestInfo(context);
     if (!opens) return;
-    GC_Chest_RewardList_Rspd& reveal = context.answer<GC_Chest_RewardList_Rspd>();
+    GC_Chest_RewardList_Rspd& reveal = context.reply<GC_Chest_RewardList_Rspd>();
     reveal.chestId = chest;
     reveal.itemList = openChest(context, *context.player, chest);
 }

@@ -95,7 +95,7 @@ GC_Chest_Info_Rspd chestInfo(Context& context) {
 }
 
 static void sendChests(Context& context, const CG_Chest_Info_Rqst& request) {
-    context.answer<GC_Chest_Info_Rspd>() = chestInfo(context);
+    context.reply<GC_Chest_Info_Rspd>() = chestInfo(context);
 }
 static const Handles<&sendChests> info;
 

@@ -41,7 +41,7 @@ static void takeGift(Context& context, const CG_Activity_DailyGiftReward_Rqst& r
         return;
     }
     constexpr int basket = 10101;
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     reply.chestId = basket;
     reply.dailyGift = nextGift(context);
     reply.itemList = reward(context, *context.player, {giftOf(context, context.day())}).items;

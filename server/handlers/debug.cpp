@@ -25,7 +25,7 @@ static void runCommand(Context& context, const CG_GM_Cmd_Rqst& request) {
     bool known = kind != amounts.end() && context.change(kind->second, amount);
     DebugCommand::run(context, name, amount, known);
     if (known)
-        context.answer<GC_GM_Cmd_Rspd>();
+        context.reply<GC_GM_Cmd_Rspd>();
     else
         context.refuse<GC_GM_Cmd_Rspd>(EServerError::Refused, "Unknown command, or too little to take away");
 }

@@ -16,7 +16,7 @@ static void buyGold(Context& context, const CG_Item_GemBuyCoin_Rqst& request) {
     }
     const int64_t gold = int64_t{request.gem} * context.tables.parameter(goldForAGem);
     context.change(Amount::Coin, static_cast<int>(std::min<int64_t>(gold, INT32_MAX)));
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     reply.buyType = request.buyType;
     reply.buyArgs = request.buyArgs;
     reply.coin = context.player->coin;
@@ -46,7 +46,7 @@ static void buyRunes(Context& context, const CG_Item_GemBuyRune_Rqst& request) {
         return;
     }
     for (const auto& [colour, count] : wishes) context.change(colour, count);
-    context.answer<Reply>();
+    context.reply<Reply>();
 }
 static const Handles<&buyRunes> runes;
 

@@ -205,7 +205,7 @@ static void askForOthers(Context& context, const CG_Expedition_Refresh_Rqst&) {
     }
     if (price == 0) ++book.exchanges;
     exchangeErrands(context, book);
-    showErrands(context, *context.player, book, context.answer<Reply>());
+    showErrands(context, *context.player, book, context.reply<Reply>());
 }
 static const Handles<&askForOthers> otherErrands;
 
@@ -213,7 +213,7 @@ static void exchangeForAdvert(Context& context, EAdType type) {
     if (type != EAdType::ExpeditionRefresh || !isRoadOpen(context, *context.player)) return;
     ErrandBook& book = errandsOf(context, *context.player);
     exchangeErrands(context, book);
-    showErrands(context, *context.player, book, context.answer<GC_Expedition_Refresh_Rspd>());
+    showErrands(context, *context.player, book, context.reply<GC_Expedition_Refresh_Rspd>());
 }
 static const AtAdvert errandAdvert{&exchangeForAdvert};
 
@@ -305,7 +305,7 @@ static void sendTeams(Context& context, const CG_Expedition_Dispatch_Rqst& reque
         }
         book.helpers += team.helperHeroId != 0;
     }
-    showErrands(context, *context.player, book, context.answer<Reply>());
+    showErrands(context, *context.player, book, context.reply<Reply>());
     AtGoal::run(context, *context.player, Goal::ExpeditionSent, static_cast<int>(request.dispatchList.size()));
 }
 static const Handles<&sendTeams> sending;
@@ -346,9 +346,9 @@ static void collectErrands(Context& context, const CG_Expedition_Reward_Rqst& re
     }
     book.errands = left;
     book.changedAt = context.seconds();
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     showErrands(context, *context.player, book, reply);
-    if (book.level > level) context.answer<GC_Expedition_LevelUp_Rspd>().newLv = book.level;
+    if (book.level > level) context.reply<GC_Expedition_LevelUp_Rspd>().newLv = book.level;
     reply.itemList = reward(context, *context.player, goods).items;
     AtGoal::run(context, *context.player, Goal::Expedition, static_cast<int>(goods.size()));
 }
@@ -376,7 +376,7 @@ static void listHelpers(Context& context, const CG_Guild_HelperList_Rqst&) {
         context.refuse<GC_Guild_HelperList_Rspd>(EServerError::Refused, "You are in no guild");
         return;
     }
-    GC_Guild_HelperList_Rspd& reply = context.answer<GC_Guild_HelperList_Rspd>();
+    GC_Guild_HelperList_Rspd& reply = context.reply<GC_Guild_HelperList_Rspd>();
     reply.nextRefreshTime = context.secondsToNextDay();
     for (const std::string& id : membersOf(context, guild.id)) {
         const Player& member = context.readBook<Player>(id);

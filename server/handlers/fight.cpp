@@ -18,12 +18,12 @@ static Room* roomOf(Context& context, const std::string& key) {
 // Replies that the rival never came: the fight doesn't count, and the client looks for another one.
 template <class T>
 static void replyNobodyCame(Context& context) {
-    context.answer<T>().errorCode = static_cast<int>(EFightError::NobodyCame);
+    context.reply<T>().errorCode = static_cast<int>(EFightError::NobodyCame);
 }
 
 template <class T>
 static void refuseInFight(Context& context) {
-    context.answer<T>().errorCode = static_cast<int>(EFightError::No);
+    context.reply<T>().errorCode = static_cast<int>(EFightError::No);
 }
 
 static FightUser fightUserOf(Context& context, const Room& room, int seat) {
@@ -66,7 +66,7 @@ static void sendBoard(Context& context, const CG_Fight_Data_Rqst& request) {
     if (room->state == RoomState::Void) return replyNobodyCame<GC_Fight_Data_Rspd>(context);
     const int seat = room->seatOf(context.player->id);
     room->loaded(context, seat);
-    GC_Fight_Data_Rspd& reply = context.answer<GC_Fight_Data_Rspd>();
+    GC_Fight_Data_Rspd& reply = context.reply<GC_Fight_Data_Rspd>();
     reply.roundData = room->record(context.now);
     reply.userList = {fightUserOf(context, *room, 0), fightUserOf(context, *room, 1)};
     reply.slotList = room->fight->slots(seat);
@@ -91,7 +91,7 @@ static void addRivalsEmote(const Room& room, int seat, int heard, GC_Fight_Refre
 // For a fight that the server no longer has: it ended long ago, or couldn't be restored after a restart. Sends its
 // stored end, or one without a winner if there is none.
 static void endMissingFight(Context& context, const CG_Fight_Refresh_Rqst& request) {
-    GC_Fight_Refresh_Rspd& reply = context.answer<GC_Fight_Refresh_Rspd>();
+    GC_Fight_Refresh_Rspd& reply = context.reply<GC_Fight_Refresh_Rspd>();
     reply.roundId = request.roundId;
     reply.roundData.roundId = request.roundId;
     reply.roundData.roundEventId = request.roundEventId;
@@ -107,7 +107,7 @@ static void sendFightEvents(Context& context, const CG_Fight_Refresh_Rqst& reque
     if (room->state == RoomState::Void) return replyNobodyCame<GC_Fight_Refresh_Rspd>(context);
     const int seat = room->seatOf(context.player->id);
     room->heard(seat, request.roundEventId, context.now);
-    GC_Fight_Refresh_Rspd& reply = context.answer<GC_Fight_Refresh_Rspd>();
+    GC_Fight_Refresh_Rspd& reply = context.reply<GC_Fight_Refresh_Rspd>();
     reply.roundData = room->record(context.now);
     reply.roundId = reply.roundData.roundId;
     reply.roundEventList = room->eventsAfter(seat, request.roundEventId, context.now);
@@ -117,7 +117,7 @@ static const Handles<&sendFightEvents> news;
 
 static void noteRoundEnd(Context& context, const CG_Fight_RoundEnd_Rqst& request) {
     if (Room* room = roomOf(context, request.roomKey)) room->played(room->seatOf(context.player->id), context.now);
-    context.answer<GC_Fight_RoundEnd_Rspd>();
+    context.reply<GC_Fight_RoundEnd_Rspd>();
 }
 static const Handles<&noteRoundEnd> roundEnd;
 
@@ -130,12 +130,12 @@ static void drawLine(Context& context, const CG_Fight_RoundMove_Rqst& request) {
             break;
         case fight::Refusal::NoLine:
             // The client has disabled its input and enables it only after it has loaded the board again.
-            context.answer<GC_Fight_RoundMove_Rspd>().errorCode = static_cast<int>(EFightError::Reload);
+            context.reply<GC_Fight_RoundMove_Rspd>().errorCode = static_cast<int>(EFightError::Reload);
             return;
         default:
             return refuseInFight<GC_Fight_RoundMove_Rspd>(context);
     }
-    GC_Fight_RoundMove_Rspd& reply = context.answer<GC_Fight_RoundMove_Rspd>();
+    GC_Fight_RoundMove_Rspd& reply = context.reply<GC_Fight_RoundMove_Rspd>();
     reply.roundData = room->record(context.now);
     reply.roundEventList = room->eventsAfter(seat, reply.roundData.roundEventId - 1, context.now);
 }
@@ -144,7 +144,7 @@ static const Handles<&drawLine> move;
 // A fight that is over counts as running until the player has seen its result, so that the client returns to it.
 static void sendWhetherFightRuns(Context& context, const CG_Fight_Query_Rqst& request) {
     const Room* room = roomOf(context, request.roomKey);
-    context.answer<GC_Fight_Query_Rspd>().isFighting =
+    context.reply<GC_Fight_Query_Rspd>().isFighting =
         room && (room->runs() || (room->isOver() && !room->seats[room->seatOf(context.player->id)].knowsResult));
 }
 static const Handles<&sendWhetherFightRuns> query;
@@ -152,7 +152,7 @@ static const Handles<&sendWhetherFightRuns> query;
 static void closeTraining(Context& context, const CG_Fight_Close_Rqst& request) {
     const Room* room = roomOf(context, request.roomKey);
     if (room && room->type == EMatchType::Training) closeRoom(context, *room);
-    context.answer<GC_Fight_Close_Rspd>();
+    context.reply<GC_Fight_Close_Rspd>();
 }
 static const Handles<&closeTraining> close;
 
@@ -163,7 +163,7 @@ static void giveUp(Context& context, const CG_Fight_GiveUp_Rqst& request) {
                      room->fight->roundId() >= context.tables.parameter(roundsBeforeGivingUp);
     if (!may) return refuseInFight<GC_Fight_GiveUp_Rspd>(context);
     room->giveUp(context, seat);
-    context.answer<GC_Fight_GiveUp_Rspd>();
+    context.reply<GC_Fight_GiveUp_Rspd>();
 }
 static const Handles<&giveUp> surrender;
 
@@ -181,14 +181,14 @@ static void sendEmote(Context& context, const CG_Fight_Chat_Rqst& request) {
     // Ids must grow across fights and restarts: a client asks for emotes after the last id it knows.
     int& last = roomsOf(context).lastChat;
     mine.chatId = last = std::max(last + 1, context.seconds());
-    context.answer<GC_Fight_Chat_Rspd>().emoji = request.emoji;
+    context.reply<GC_Fight_Chat_Rspd>().emoji = request.emoji;
 }
 static const Handles<&sendEmote> chat;
 
 static void sendDraft(Context& context, const CG_Fight_ChooseHeroData_Rqst& request) {
     const Room* room = roomOf(context, request.roomKey);
     if (!room) return refuseInFight<GC_Fight_ChooseHeroData_Rspd>(context);
-    context.answer<GC_Fight_ChooseHeroData_Rspd>().chooseHeroData = room->draftAt(context.now);
+    context.reply<GC_Fight_ChooseHeroData_Rspd>().chooseHeroData = room->draftAt(context.now);
 }
 static const Handles<&sendDraft> draft;
 
@@ -196,7 +196,7 @@ static void chooseHero(Context& context, const CG_Fight_ChooseHero_Rqst& request
     Room* room = roomOf(context, request.roomKey);
     if (!room || !room->choose(context, room->seatOf(context.player->id), request.colour, request.heroId))
         return refuseInFight<GC_Fight_ChooseHero_Rspd>(context);
-    context.answer<GC_Fight_ChooseHero_Rspd>().chooseHeroData = room->draftAt(context.now);
+    context.reply<GC_Fight_ChooseHero_Rspd>().chooseHeroData = room->draftAt(context.now);
 }
 static const Handles<&chooseHero> choice;
 

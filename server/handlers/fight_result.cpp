@@ -319,7 +319,7 @@ static void sendResult(Context& context, const CG_Fight_Result_Rqst& request) {
         if (kind && kind->tell && !fight->result.friendFight) kind->tell(context, *fight);
         result = fight->result;
     }
-    context.answer<GC_Fight_Result_Rspd>() = result;
+    context.reply<GC_Fight_Result_Rspd>() = result;
 }
 static const Handles<&sendResult> result;
 
@@ -330,7 +330,7 @@ static void takeOffer(Context& context, FightBook& book) {
     book.offer = ECupRankProtectType::None;
     if (cups > 0) context.change(Amount::Cup, cups);
     if (chest == 0) return;
-    GC_Chest_RewardList_Rspd& reveal = context.answer<GC_Chest_RewardList_Rspd>();
+    GC_Chest_RewardList_Rspd& reveal = context.reply<GC_Chest_RewardList_Rspd>();
     reveal.chestId = chest;
     reveal.itemList = openChest(context, *context.player, chest);
 }
@@ -350,7 +350,7 @@ static void protect(Context& context, const CG_Fight_Protect_Rqst& request) {
     }
     if (book.offerCups > 0) ++book.bought;
     takeOffer(context, book);
-    context.answer<GC_Fight_Protect_Rspd>().cupRankProtectType = offer;
+    context.reply<GC_Fight_Protect_Rspd>().cupRankProtectType = offer;
 }
 static const Handles<&protect> protection;
 
@@ -366,14 +366,14 @@ static const AtAdvert fightAdvert{&followAdvert};
 
 static void fetchKeys(Context& context, const CG_Fight_ChestKey_Rqst& request) {
     context.change(Amount::ChestKey, std::exchange(bookOf(context, context.player->id).keys, 0));
-    GC_Fight_ChestKey_Rspd& reply = context.answer<GC_Fight_ChestKey_Rspd>();
+    GC_Fight_ChestKey_Rspd& reply = context.reply<GC_Fight_ChestKey_Rspd>();
     reply.keyCount = context.player->chestKeys;
     reply.keyOpening = 1;
 }
 static const Handles<&fetchKeys> keys;
 
 static void sendRewardCount(Context& context, const CG_Fight_RewardCount_Rqst& request) {
-    GC_Fight_RewardCount_Rspd& reply = context.answer<GC_Fight_RewardCount_Rspd>();
+    GC_Fight_RewardCount_Rspd& reply = context.reply<GC_Fight_RewardCount_Rspd>();
     reply.fightRewardCount = bookOf(context, context.player->id).rewards;
     reply.fightRewardCountLimit = rewardLimit(context);
     reply.fightRewardRemainTime = context.secondsToNextDay();

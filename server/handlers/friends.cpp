@@ -82,7 +82,7 @@ static std::vector<std::string> friendsOf(Context& context, const std::string& p
 
 static void sendFriends(Context& context, const CG_Friend_Data_Rqst& request) {
     const std::vector<std::string> friends = friendsOf(context, context.player->id);
-    GC_Friend_Data_Rspd& reply = context.answer<GC_Friend_Data_Rspd>();
+    GC_Friend_Data_Rspd& reply = context.reply<GC_Friend_Data_Rspd>();
     for (const std::string& id : friends)
         if (const Player* one = context.find(id)) reply.friendList.push_back(friendInfoOf(context, *one));
 }
@@ -140,7 +140,7 @@ static bool befriend(Context& context, const std::string& code) {
 template <class Request, class Reply>
 static void addFriendByCode(Context& context, const Request& request) {
     if (befriend(context, request.inviteCode))
-        context.answer<Reply>();
+        context.reply<Reply>();
     else
         context.refuse<Reply>(EServerError::Refused, "Nobody has invited with this code");
 }
@@ -170,7 +170,7 @@ static void sendNextFriendEvent(Context& context, const CG_Friend_FightEvent_Rqs
     const FriendNews next = book.news.empty() ? FriendNews{request.eventTime} : book.news.front();
     const Player* partner = next.partner.empty() ? nullptr : context.find(next.partner);
     const FriendInfo info = partner ? friendInfoOf(context, *partner) : FriendInfo();
-    GC_Friend_FightEvent_Rspd& reply = context.answer<GC_Friend_FightEvent_Rspd>();
+    GC_Friend_FightEvent_Rspd& reply = context.reply<GC_Friend_FightEvent_Rspd>();
     constexpr auto nothingNew = static_cast<EFriendEvent>(9);  // None would close the client's invitation
     reply.eventType = book.news.empty() ? nothingNew : next.kind;
     reply.eventTime = next.time;
@@ -266,7 +266,7 @@ static void inviteToFriendlyFight(Context& context, const CG_Friend_FightRequest
     invite(context, self, request.userId, request.matchType);
     if (isResident(request.userId))
         context.schedule(residentAnswer, context.seconds() + 3 + static_cast<int>(context.world.chance() % 6), self);
-    context.answer<GC_Friend_FightRequest_Rspd>();
+    context.reply<GC_Friend_FightRequest_Rspd>();
 }
 static const Handles<&inviteToFriendlyFight> friendsRequests;
 
@@ -291,7 +291,7 @@ static void acceptFight(Context& context, const CG_Friend_FightAccept_Rqst& requ
     if (key.empty())
         context.refuse<GC_Friend_FightAccept_Rspd>(EFriendError::Busy, "This friend can't help now");
     else
-        context.answer<GC_Friend_FightAccept_Rspd>().matchKey = key;
+        context.reply<GC_Friend_FightAccept_Rspd>().matchKey = key;
     sendNextFriendEvent(context, {});  // at once, as the client would wait for the next heartbeat
 }
 static const Handles<&acceptFight> friendsAccept;
@@ -306,7 +306,7 @@ static void closeInvitation(Context& context, const std::string& partner, bool i
     for (const std::string& id : {context.player->id, partner})
         if (!isResident(id)) endInvitation(context, id);
     addFriendEvent(context, partner, toldTo, context.player->id, open->type);
-    context.answer<Reply>();
+    context.reply<Reply>();
 }
 static void rejectFight(Context& context, const CG_Friend_FightReject_Rqst& request) {
     closeInvitation<GC_Friend_FightReject_Rspd>(context, request.userId, false, EFriendEvent::FightReject);

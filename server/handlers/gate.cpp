@@ -16,7 +16,7 @@ static std::string resourceServer(const World& world) {
 }
 
 static void findServer(Context& context, const CG_Gate_Rqst& request) {
-    GC_Gate_Rspd& reply = context.answer<GC_Gate_Rspd>();
+    GC_Gate_Rspd& reply = context.reply<GC_Gate_Rspd>();
     reply.gameUrl = context.world.url + "/game";
     reply.resUrl = resourceServer(context.world);
     reply.privatePolicyUrl = context.world.url + "/PrivacyPolicy.html";
@@ -29,14 +29,14 @@ static void findServer(Context& context, const CG_Gate_Rqst& request) {
 static const Handles<&findServer, Who::Guests> gate;
 
 static void tellVersions(Context& context, const CG_Ping_Rqst& request) {
-    GC_Ping_Rspd& reply = context.answer<GC_Ping_Rspd>();
+    GC_Ping_Rspd& reply = context.reply<GC_Ping_Rspd>();
     for (const std::string& name : context.tables.sharedNames())
         if (const Tables::Table* table = context.tables.find(name)) reply.configList.push_back({name, table->md5});
 }
 static const Handles<&tellVersions, Who::Guests> ping;
 
 static void sendTables(Context& context, const CG_Load_Csv_Rqst& request) {
-    GC_Load_Csv_Rspd& reply = context.answer<GC_Load_Csv_Rspd>();
+    GC_Load_Csv_Rspd& reply = context.reply<GC_Load_Csv_Rspd>();
     const std::string& list = request.fileNameList;
     for (size_t at = 0; at < list.size();) {
         const size_t end = std::min(list.find('|', at), list.size());
@@ -51,7 +51,7 @@ static const Handles<&sendTables, Who::Guests> tables;
 
 static void takeErrorReport(Context& context, const CG_Client_Error_Rqst& request) {
     context.log("client error, version " + request.ver + ": " + request.err + "\n" + request.stackTrack);
-    context.answer<GC_Client_Error_Rspd>();
+    context.reply<GC_Client_Error_Rspd>();
 }
 static const Handles<&takeErrorReport, Who::Guests> errors;
 
@@ -69,7 +69,7 @@ static bool hasMissedNews(const World::Session& session, int heard) {
 static void beat(Context& context, const CG_Heartbeat_Rqst& request) {
     World::Session& session = context.world.sessions[context.player->id];
     if (hasMissedNews(session, request.heartbeat)) session.seenAt = 0;  // he hears all anew
-    GC_Heartbeat_Rspd& reply = context.answer<GC_Heartbeat_Rspd>();
+    GC_Heartbeat_Rspd& reply = context.reply<GC_Heartbeat_Rspd>();
     reply.heartbeat = std::max(request.heartbeat, 0) % INT_MAX + 1;
     reply.onlineTime = request.onlineTime;
     reply.mailTime = request.mailTime;

@@ -31,7 +31,7 @@ static void collectOnRoad(Context& context, const CG_Activity_GloryRoadReward_Rq
     std::vector<int>& taken = context.book<CupRoadBook>().taken;
     if (std::ranges::count(taken, request.id) > 0) return refuse("You have collected it already");
     taken.push_back(request.id);
-    GC_Activity_GloryRoadReward_Rspd& reply = context.answer<GC_Activity_GloryRoadReward_Rspd>();
+    GC_Activity_GloryRoadReward_Rspd& reply = context.reply<GC_Activity_GloryRoadReward_Rspd>();
     reply.id = request.id;
     const Reward gift = reward(context, *context.player, goodsIn(context, road, request.id, "item_id"));
     reply.chestId = gift.chestId;

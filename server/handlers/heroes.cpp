@@ -56,7 +56,7 @@ bool isAway(Context& context, const std::string& playerId, int heroId) {
 
 void tellHeroes(Context& context) {
     const HeroBook& book = context.book<HeroBook>();
-    GC_Hero_Data_Rspd& reply = context.answer<GC_Hero_Data_Rspd>();
+    GC_Hero_Data_Rspd& reply = context.reply<GC_Hero_Data_Rspd>();
     reply.teamList = book.team;
     reply.trialOpening = 1;
     reply.trialList = book.trials;
@@ -91,7 +91,7 @@ static void addToTeam(Context& context, const CG_Hero_AddTeam_Rqst& request) {
         team.push_back(request.heroId);
     else
         *place = request.heroId;
-    context.answer<GC_Hero_AddTeam_Rspd>();
+    context.reply<GC_Hero_AddTeam_Rspd>();
     tellHeroes(context);
 }
 static const Handles<&addToTeam> team;
@@ -130,7 +130,7 @@ static std::string_view levelUp(Context& context, int heroId) {
 static void levelUpOne(Context& context, const CG_Hero_LevelUp_Rqst& request) {
     const std::string_view fault = levelUp(context, request.heroId);
     if (fault.empty())
-        context.answer<GC_Hero_LevelUp_Rspd>().item = asShown(context, *context.book<ItemBook>().find(request.heroId));
+        context.reply<GC_Hero_LevelUp_Rspd>().item = asShown(context, *context.book<ItemBook>().find(request.heroId));
     else
         context.refuse<GC_Hero_LevelUp_Rspd>(EServerError::Refused, fault);
 }
@@ -150,7 +150,7 @@ static void levelUpAll(Context& context, const CG_Hero_LevelUpList_Rqst& request
     if (risen.empty() && !fault.empty())
         context.refuse<GC_Hero_LevelUpList_Rspd>(EServerError::Refused, fault);
     else
-        context.answer<GC_Hero_LevelUpList_Rspd>().itemList = risen;
+        context.reply<GC_Hero_LevelUpList_Rspd>().itemList = risen;
 }
 static const Handles<&levelUpAll> all;
 

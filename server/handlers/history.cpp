@@ -54,7 +54,7 @@ static void keepTicket(Context& context, const FightEnd& end) {
 static const AtFightEnd keeping{&keepTicket};
 
 static void sendHistory(Context& context, const CG_Fight_History_Rqst& request) {
-    context.answer<GC_Fight_History_Rspd>().historyList = context.readBook<HistoryBook>(context.player->id).fights;
+    context.reply<GC_Fight_History_Rspd>().historyList = context.readBook<HistoryBook>(context.player->id).fights;
 }
 static const Handles<&sendHistory> history;
 

@@ -43,7 +43,7 @@ void tellItem(Context& context, const Player& whose, const OneItem& item) {
 }
 
 void tellItems(Context& context) {
-    GC_Item_Data_Rspd& reply = context.answer<GC_Item_Data_Rspd>();
+    GC_Item_Data_Rspd& reply = context.reply<GC_Item_Data_Rspd>();
     for (const OneItem& item : context.book<ItemBook>().items) reply.itemList.push_back(asShown(context, item));
     reply.itemList.push_back({static_cast<int>(EItemId::ChestKey), context.player->chestKeys});
 }

@@ -158,7 +158,7 @@ static const HeartbeatPart mailNews{&tellOfMail};
 
 static void list(Context& context, const CG_Mail_List_Rqst& request) {
     MailBook& book = boxOf(context, context.player->id);
-    GC_Mail_List_Rspd& reply = context.answer<GC_Mail_List_Rspd>();
+    GC_Mail_List_Rspd& reply = context.reply<GC_Mail_List_Rspd>();
     reply.mailList = book.mails;
     // Whoever has none needn't lose any.
     if (request.mailId > 0)
@@ -180,7 +180,7 @@ static void read(Context& context, const CG_Mail_Read_Rqst& request) {
         return;
     }
     if (mail->mailStatus == EMailStatus::Unread) mail->mailStatus = EMailStatus::Read;
-    context.answer<GC_Mail_Read_Rspd>().mailId = request.mailId;
+    context.reply<GC_Mail_Read_Rspd>().mailId = request.mailId;
 }
 static const Handles<&read> reading;
 
@@ -190,7 +190,7 @@ static void claim(Context& context, const CG_Mail_Claimed_Rqst& request) {
         context.refuse<GC_Mail_Claimed_Rspd>(EServerError::Refused, "This letter is gone");
         return;
     }
-    GC_Mail_Claimed_Rspd& reply = context.answer<GC_Mail_Claimed_Rspd>();
+    GC_Mail_Claimed_Rspd& reply = context.reply<GC_Mail_Claimed_Rspd>();
     std::vector<OneItem> gifts;
     for (OneMail& mail : book.mails) {
         const bool isFull = mail.mailStatus == EMailStatus::Unclaimed;
@@ -212,7 +212,7 @@ static void throwAway(Context& context, const CG_Mail_Delete_Rqst& request) {
         return;
     }
     std::erase_if(book.mails, [&](const OneMail& one) { return one.mailId == request.mailId; });
-    context.answer<GC_Mail_Delete_Rspd>().mailId = request.mailId;
+    context.reply<GC_Mail_Delete_Rspd>().mailId = request.mailId;
 }
 static const Handles<&throwAway> throwing;
 
@@ -228,7 +228,7 @@ static void hear(Context& context, const CG_User_Feedback_Rqst& request) {
     }
     mark.wroteAt = context.seconds();
     context.log("player " + context.player->id + " writes, version " + request.ver + ": " + request.feedback);
-    context.answer<GC_User_Feedback_Rspd>();
+    context.reply<GC_User_Feedback_Rspd>();
 }
 static const Handles<&hear> hearing;
 

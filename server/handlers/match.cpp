@@ -112,7 +112,7 @@ static void startSearch(Context& context, const CG_Match_Register_Rqst& request)
     Rooms& rooms = roomsOf(context);
     search.key = "match-" + std::to_string(context.now) + "-" + std::to_string(++rooms.lastKey);
     rooms.searches.push_back(search);
-    GC_Match_Register_Rspd& reply = context.answer<GC_Match_Register_Rspd>();
+    GC_Match_Register_Rspd& reply = context.reply<GC_Match_Register_Rspd>();
     reply.matchKey = search.key;
     reply.matchTime = searchSeconds;
 }
@@ -168,7 +168,7 @@ static void askForRival(Context& context, const CG_Match_Result_Rqst& request) {
     Rooms& rooms = roomsOf(context);
     // Friends have the key of their room. Nobody takes the place of one who doesn't come.
     if (Room* agreed = rooms.find(request.matchKey, context.player->id)) {
-        GC_Match_Result_Rspd& reply = context.answer<GC_Match_Result_Rspd>();
+        GC_Match_Result_Rspd& reply = context.reply<GC_Match_Result_Rspd>();
         reply.matchResult = 1;
         if (agreed->runs()) tellRival(context, *agreed, reply);
         return;
@@ -178,7 +178,7 @@ static void askForRival(Context& context, const CG_Match_Result_Rqst& request) {
     });
     if (mine == rooms.searches.end()) {
         // Without a rival the search ends; an error would leave its window open.
-        context.answer<GC_Match_Result_Rspd>().matchResult = 1;
+        context.reply<GC_Match_Result_Rspd>().matchResult = 1;
         return;
     }
     mine->askedAt = context.now;
@@ -186,14 +186,14 @@ static void askForRival(Context& context, const CG_Match_Result_Rqst& request) {
     const Room* met = rooms.find(mine->roomKey, context.player->id);
     if (met && met->state == RoomState::Void) mine->roomKey.clear();
     if (mine->roomKey.empty()) findRival(context, *mine);
-    GC_Match_Result_Rspd& reply = context.answer<GC_Match_Result_Rspd>();
+    GC_Match_Result_Rspd& reply = context.reply<GC_Match_Result_Rspd>();
     if (Room* room = rooms.find(mine->roomKey, context.player->id)) tellRival(context, *room, reply);
 }
 static const Handles<&askForRival> matchResult;
 
 static void stopSearch(Context& context, const CG_Match_Cancel_Rqst& request) {
     endSearch(context);
-    context.answer<GC_Match_Cancel_Rspd>();
+    context.reply<GC_Match_Cancel_Rspd>();
 }
 static const Handles<&stopSearch> cancel;
 

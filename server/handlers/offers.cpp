@@ -106,7 +106,7 @@ static void claimDailyGift(Context& context, const CG_Activity_DayReward_Rqst& r
     ++book.morningsTaken;
     book.lastMorning = context.day();
     tellActivities(context);
-    GC_Activity_DayReward_Rspd& reply = context.answer<GC_Activity_DayReward_Rspd>();
+    GC_Activity_DayReward_Rspd& reply = context.reply<GC_Activity_DayReward_Rspd>();
     const Reward gift =
         reward(context, *context.player, goodsIn(context, packageTable, welcomeBasket, "day_item", "day_sum"));
     reply.chestId = gift.chestId;
@@ -197,7 +197,7 @@ static void resetDailyPackages(Context& context, const CG_Activity_LimitedTimePa
     if (!context.change(Amount::Gem, -context.tables.parameter(gemsToResetPackages)))
         return refuse(EServerError::TooPoor, "Not enough gems");
     for (const int shopId : all) forgetBought(context, context.player->id, shopId);
-    context.answer<Reply>().limitedTimePackage = dailyPackageOffers(context);
+    context.reply<Reply>().limitedTimePackage = dailyPackageOffers(context);
 }
 static const Handles<&resetDailyPackages> renewal;
 
@@ -252,7 +252,7 @@ static void buyWeeklyPackage(Context& context, const CG_Activity_GemPackageBuy_R
     if (!context.change(costsGold ? Amount::Coin : Amount::Gem, -context.tables.number(weekTable, id, "cost")))
         return refuse(EServerError::TooPoor, costsGold ? "Not enough gold" : "Not enough gems");
     bookOfThisWeek(context).boughtThisWeek.push_back(id);
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     const Reward goods = reward(context, *context.player, goodsIn(context, weekTable, id));
     reply.chestId = goods.chestId;
     reply.itemList = goods.items;
@@ -398,7 +398,7 @@ static void chooseHeroForLesson(Context& context, const CG_Activity_SelectHero_R
     if (isPossible) context.book<OfferBook>().*lesson->chosenHero = request.selectedHeroId;
     tellActivities(context);  // the value shown on the offer depends on the hero
     GC_Activity_SelectHero_Rspd& reply =
-        isPossible ? context.answer<GC_Activity_SelectHero_Rspd>()
+        isPossible ? context.reply<GC_Activity_SelectHero_Rspd>()
                    : context.refuse<GC_Activity_SelectHero_Rspd>(EServerError::Refused, "This offer is over");
     reply.id = request.id;
     reply.selectedHeroId = request.selectedHeroId;

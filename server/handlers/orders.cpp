@@ -177,7 +177,7 @@ static void order(Context& context, const CG_Pay_Order_Rqst& request) {
     book.created = context.seconds();
     addOpen(context.book<PayerBook>().open, id, payments);
 
-    GC_Pay_Order_Rspd& reply = context.answer<GC_Pay_Order_Rspd>();
+    GC_Pay_Order_Rspd& reply = context.reply<GC_Pay_Order_Rspd>();
     reply.gameOrderId = id;
     reply.productId = productId;
     reply.productName = nameOf(context, request.shopId);
@@ -215,7 +215,7 @@ static void settle(Context& context, const std::string& id, const Payment& payme
     book.orderedAt = order.created;
     countBought(context, payer->id, order);
 
-    Answers before = std::exchange(context.answers, {});
+    Replies before = std::exchange(context.replies, {});
     const Product* product = ProductEntry::find(shopTypeOf(context, order.shopId));
     const Reward came = product ? product->deliver(context, *payer, order.shopId)
                                 : reward(context, *payer, inShopRow(context, order.shopId));
@@ -229,10 +229,10 @@ static void settle(Context& context, const std::string& id, const Payment& payme
         tellActivities(context);
         sendShopCatalogue(context);
     }
-    Answers news = std::exchange(context.answers, std::move(before));
+    Replies news = std::exchange(context.replies, std::move(before));
     const auto goods = std::stable_partition(news.begin(), news.end(), std::not_fn(&isGoods));
     if (isHere) news.insert(order.chestId != 0 ? goods : news.end(), receipt(id, order));
-    std::ranges::move(news, std::back_inserter(context.answers));
+    std::ranges::move(news, std::back_inserter(context.replies));
 }
 
 namespace {
@@ -268,7 +268,7 @@ static bool settleAll(Context& context, const std::vector<Payment>& payments) {
     if (isUntold) {
         PayerBook& book = context.book<PayerBook>();
         for (const std::string& id : book.untold)
-            context.answers.push_back(receipt(id, context.readBook<OrderBook>(bookOf(id))));
+            context.replies.push_back(receipt(id, context.readBook<OrderBook>(bookOf(id))));
         std::ranges::move(std::exchange(book.untold, {}), std::back_inserter(book.told));
     }
     return settlePaid(context, payments) || isUntold;
@@ -298,7 +298,7 @@ static void confirm(Context& context, const CG_Pay_Balance_Rqst& request) {
     PayerBook& book = context.book<PayerBook>();
     if (isMine && std::erase(book.untold, paid->order) > 0) {
         book.told.push_back(paid->order);
-        context.answers.push_back(receipt(paid->order, order));
+        context.replies.push_back(receipt(paid->order, order));
         return;
     }
     refuse(EPayError::SettledBefore);

@@ -16,7 +16,7 @@ static void showCard(Context& context, const CG_User_DetailData_Rqst& request) {
     const GuildCard guild = guildOf(context, whose.id);
     // Residents answer the door at any time of the day, as the list of friends says.
     const int seen = context.secondsAway(whose), away = isResident(whose.id) && seen < day ? 0 : seen;
-    GC_User_DetailData_Rspd& card = context.answer<GC_User_DetailData_Rspd>();
+    GC_User_DetailData_Rspd& card = context.reply<GC_User_DetailData_Rspd>();
     card.nickName = whose.nickName;
     card.head = whose.head;
     card.headFrame = whose.headFrame;

@@ -4,7 +4,7 @@ namespace server {
 
 void tellPlayerData(Context& context) {
     const Player& player = *context.player;
-    GC_User_Data_Rspd& reply = context.answer<GC_User_Data_Rspd>();
+    GC_User_Data_Rspd& reply = context.reply<GC_User_Data_Rspd>();
     reply.nickName = player.nickName;
     reply.head = player.head;
     reply.headFrame = player.headFrame;

@@ -64,7 +64,7 @@ static void changeName(Context& context, const CG_User_ChangeName_Rqst& request)
     book.freeNameUsed = 1;
     context.player->nickName = request.nickName;
     context.lists.name("cups", context.player->id, request.nickName);
-    context.answer<GC_User_ChangeName_Rspd>().nickName = request.nickName;
+    context.reply<GC_User_ChangeName_Rspd>().nickName = request.nickName;
     tellPlayerData(context);  // the next one isn't free
 }
 static const Handles<&changeName> name;
@@ -112,7 +112,7 @@ static void setHead(Context& context, const CG_User_SetHead_Rqst& request) {
     if (allowed && request.head != 0) player.head = request.head;
     if (allowed && request.headFrame != 0) player.headFrame = request.headFrame;
     GC_User_SetHead_Rspd& reply =
-        allowed ? context.answer<GC_User_SetHead_Rspd>()
+        allowed ? context.reply<GC_User_SetHead_Rspd>()
                 : context.refuse<GC_User_SetHead_Rspd>(EServerError::Refused, "This one isn't yours yet");
     reply.head = player.head;
     reply.headFrame = player.headFrame;
@@ -138,7 +138,7 @@ static void unlockHead(Context& context, const CG_User_UnlockHead_Rqst& request)
         return;
     }
     give(context, *context.player, portrait, 1);
-    GC_User_UnlockHead_Rspd& reply = context.answer<GC_User_UnlockHead_Rspd>();
+    GC_User_UnlockHead_Rspd& reply = context.reply<GC_User_UnlockHead_Rspd>();
     reply.head = request.head;
     reply.headFrame = request.headFrame;
 }
@@ -169,7 +169,7 @@ static void payOpening(Context& context) {
 static void setGuide(Context& context, const CG_User_SetGuide_Rqst& request) {
     noteGuide(context, std::max(request.guideGroup, 1), request.guideId);
     payOpening(context);
-    context.answer<GC_User_SetGuide_Rspd>();
+    context.reply<GC_User_SetGuide_Rspd>();
 }
 static const Handles<&setGuide> guide;
 
@@ -209,7 +209,7 @@ static void redeem(Context& context, const CG_ActiveCode_Reward_Rqst& request) {
     used.push_back(row);
     context.change(Amount::Coin, context.tables.number("codes", row, "coin"));
     context.change(Amount::Gem, context.tables.number("codes", row, "gem"));
-    context.answer<GC_ActiveCode_Reward_Rspd>();
+    context.reply<GC_ActiveCode_Reward_Rspd>();
 }
 static const Handles<&redeem> codes;
 

@@ -36,7 +36,7 @@ static void openAfterFight(Context& context, const FightEnd& end) {
     const bool isHere = context.player && context.player->id == end.player.id && !context.request.empty();
     if (!isHere || context.readBook<RankChestBook>(end.player.id).request != context.request) return;
     giveOwed(context, end.player, [&](int, int chest) {
-        GC_Chest_RewardList_Rspd& reveal = context.answer<GC_Chest_RewardList_Rspd>();
+        GC_Chest_RewardList_Rspd& reveal = context.reply<GC_Chest_RewardList_Rspd>();
         reveal.chestId = chest;
         reveal.itemList = openChest(context, end.player, chest);
     });

@@ -30,7 +30,7 @@ static RankListItem playerRow(Context& context, const Listed& one) {
 }
 
 static void sendPlayerRanking(Context& context, const CG_RankList_Data_Rqst& request) {
-    GC_RankList_Data_Rspd& reply = context.answer<GC_RankList_Data_Rspd>();
+    GC_RankList_Data_Rspd& reply = context.reply<GC_RankList_Data_Rspd>();
     for (const Listed& one : context.lists.best("cups", shownRows)) reply.rankList.push_back(playerRow(context, one));
     reply.selfRank = context.lists.place("cups", context.player->id);
     reply.selfRankGroup = context.tables.number("rank_mobile", context.player->rank, "group");
@@ -62,7 +62,7 @@ static RankListItem guildRow(Context& context, const Listed& guild) {
 }
 
 static void sendGuildRanking(Context& context, const CG_Guild_RankList_Rqst& request) {
-    GC_Guild_RankList_Rspd& reply = context.answer<GC_Guild_RankList_Rspd>();
+    GC_Guild_RankList_Rspd& reply = context.reply<GC_Guild_RankList_Rspd>();
     for (const Listed& one : context.lists.best("guilds", shownRows)) reply.rankList.push_back(guildRow(context, one));
     const Listed own = context.lists.find("guilds", guildOf(context, context.player->id).id);
     if (own.id.empty()) return;

@@ -16,7 +16,7 @@ struct Reward {
 // Gives whatever a table names as a reward, and opens what has to be opened: chests of every kind, rune bundles, cards
 // of "any hero". Answer with the reveal first, or the player sees his gold grow before the chest is open:
 //
-//     GC_Task_Reward_Rspd& reply = context.answer<GC_Task_Reward_Rspd>();
+//     GC_Task_Reward_Rspd& reply = context.reply<GC_Task_Reward_Rspd>();
 //     reply.itemList = reward(context, *context.player, itemId, count).items;
 Reward reward(Context& context, Player& whose, int itemId, int count = 1, int reason = 0);
 // Several at once, equal things together.

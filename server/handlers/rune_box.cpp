@@ -75,7 +75,7 @@ static void refuse(Context& context, EServerError code, std::string_view why) {
 }
 
 static void sendBox(Context& context, const CG_RuneBox_Data_Rqst& request) {
-    context.answer<GC_RuneBox_Data_Rspd>().runeBoxData = shown(context, currentBox(context));
+    context.reply<GC_RuneBox_Data_Rspd>().runeBoxData = shown(context, currentBox(context));
 }
 static const Handles<&sendBox> boxData;
 
@@ -86,7 +86,7 @@ static void wake(Context& context, const CG_RuneBox_Active_Rqst& request) {
     if (!pay(context, context.tables.parameter(runesToWake)))
         return refuse<Reply>(context, EServerError::TooPoor, "Not enough runes");
     box.state = State::Awake;
-    context.answer<Reply>().runeBoxData = shown(context, box);
+    context.reply<Reply>().runeBoxData = shown(context, box);
 }
 static const Handles<&wake> active;
 
@@ -102,7 +102,7 @@ static void upgrade(Context& context, const CG_RuneBox_LevelUp_Rqst& request) {
     ++box.upgrades;
     box.material = isBest ? best : box.material + 1;
     box.chestId = chestOf(context, box.material);
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     reply.isBest = isBest;
     reply.runeBoxData = shown(context, box);
 }
@@ -113,7 +113,7 @@ static void openBox(Context& context, const CG_RuneBox_Open_Rqst& request) {
     RuneBoxBook& box = currentBox(context);
     if (box.state != State::Awake) return refuse<Reply>(context, EServerError::Refused, "The box can't do that now");
     box.state = State::Opened;
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     reply.runeBoxData = shown(context, box);
     reply.chestId = box.chestId;
     reply.itemList = openChest(context, *context.player, box.chestId);

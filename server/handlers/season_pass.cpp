@@ -220,7 +220,7 @@ static void openEarly(Context& context, const CG_Season_Unlock_Rqst& request) {
         return;
     }
     book.opened = next;
-    context.answer<GC_Season_Unlock_Rspd>();
+    context.reply<GC_Season_Unlock_Rspd>();
 }
 static const Handles<&openEarly> openingEarly;
 
@@ -234,7 +234,7 @@ static void takeLanternGift(Context& context, const CG_Season_Reward_Rqst& reque
     PassBook& book = passOf(context, context.player->id);
     const bool isOfPass = request.rewardVip == 1;
     const std::string_view why = whyNotTaken(context, book, request.id, isOfPass);
-    GC_Season_Reward_Rspd& reply = why.empty() ? context.answer<GC_Season_Reward_Rspd>()
+    GC_Season_Reward_Rspd& reply = why.empty() ? context.reply<GC_Season_Reward_Rspd>()
                                                : context.refuse<GC_Season_Reward_Rspd>(EServerError::Refused, why);
     reply.id = request.id;
     reply.rewardFree = !isOfPass;

@@ -12,7 +12,7 @@ static constexpr Parameter unlockRanksOfChests[] = {Parameter{10007}, Parameter{
 static constexpr const char *shopTable = "shop_mobile", *chestRows = "chest_mobile";
 
 void sendShopCatalogue(Context& context) {
-    ShopPart::fill(context, context.answer<GC_Shop_Data_Rspd>());
+    ShopPart::fill(context, context.reply<GC_Shop_Data_Rspd>());
 }
 
 // The lobby needs the catalogue at once: it shows offers, and marks the shop's tab when a free chest is ready.
@@ -45,7 +45,7 @@ bool takePrice(Context& context, const CG_Shop_Buy_Rqst& request, E_CurrencyType
 }
 
 GC_Shop_Buy_Rspd& addPurchaseReply(Context& context, const CG_Shop_Buy_Rqst& request, int itemId) {
-    GC_Shop_Buy_Rspd& reply = context.answer<GC_Shop_Buy_Rspd>();
+    GC_Shop_Buy_Rspd& reply = context.reply<GC_Shop_Buy_Rspd>();
     reply.shopType = request.shopType;
     reply.shopId = request.shopId;
     reply.itemId = itemId;

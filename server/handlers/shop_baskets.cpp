@@ -66,7 +66,7 @@ static void claimFreeChest(Context& context, const CG_Shop_FreeChest_Rqst& reque
     }
     book.ready[place] = 0;
     if (book.nextAt == 0) book.nextAt = context.seconds() + context.tables.parameter(minutesPerFreeChest) * 60;
-    GC_Shop_FreeChest_Rspd& reply = context.answer<GC_Shop_FreeChest_Rspd>();
+    GC_Shop_FreeChest_Rspd& reply = context.reply<GC_Shop_FreeChest_Rspd>();
     reply.freeChest = freeChestOffer(context, book);
     reply.itemList = openChest(context, *context.player, picnicBasket);
     AtGoal::run(context, *context.player, Goal::FreeChest, 1);

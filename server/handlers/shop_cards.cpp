@@ -110,7 +110,7 @@ static const Sells<E_ShopBuyType::CARD> cardSale{&buyCards};
 
 static void replaceCardOffers(Context& context) {
     drawCardOffers(context, todaysCards(context));
-    context.answer<GC_Shop_CardRefresh_Rspd>().card = cardOffer(context);
+    context.reply<GC_Shop_CardRefresh_Rspd>().card = cardOffer(context);
 }
 
 static void replaceCardsForGems(Context& context, const CG_Shop_CardRefresh_Rqst& request) {

@@ -85,7 +85,7 @@ static void buyPiggyContents(Context& context, const CG_Shop_Buy_Rqst& request) 
     GC_Shop_Buy_Rspd& reply = addPurchaseReply(context, request, shownChest);
     reply.itemList = reward(context, *context.player, goodsIn(context, piggyTable, piggyTableRow(context, bank))).items;
     bank = {bank.level + 1, 0};
-    context.answer<GC_Shop_PiggyData_Rspd>().piggy = piggyBankOffer(context, *context.player, bank);
+    context.reply<GC_Shop_PiggyData_Rspd>().piggy = piggyBankOffer(context, *context.player, bank);
 }
 static const Sells<E_ShopBuyType::PIG_BOX> piggySale{&buyPiggyContents};
 

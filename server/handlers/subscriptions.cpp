@@ -86,7 +86,7 @@ static void openBasket(Context& context, const CG_Activity_FreeChest_Rqst&) {
     else
         book.basketsFrom = ready < mostBaskets ? book.basketsFrom + period
                                                : std::min(context.seconds(), book.until()) - (mostBaskets - 1) * period;
-    GC_Activity_FreeChest_Rspd& reply = context.answer<GC_Activity_FreeChest_Rspd>();
+    GC_Activity_FreeChest_Rspd& reply = context.reply<GC_Activity_FreeChest_Rspd>();
     reply.chestId = subscribersBasket;
     reply.itemList = openChest(context, *context.player, subscribersBasket);
     AtGoal::run(context, *context.player, Goal::FreeChest, 1);

@@ -36,7 +36,7 @@ static int pointsLeft(Context& context) {
 
 static void tellTalents(Context& context, const CG_Talent_Data_Rqst&) {
     const TalentBook& book = context.book<TalentBook>();
-    GC_Talent_Data_Rspd& reply = context.answer<GC_Talent_Data_Rspd>();
+    GC_Talent_Data_Rspd& reply = context.reply<GC_Talent_Data_Rspd>();
     reply.talentPoint = pointsLeft(context);
     reply.canFreeReset = book.resets == 0;
     reply.talentList = book.learnt;
@@ -65,7 +65,7 @@ static void learn(Context& context, const CG_Talent_LevelUp_Rqst& request) {
     const int room = runeRoom(context, *context.player);
     ++talent->level;
     tellRuneRoom(context, *context.player, room);
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     reply.talent = *talent;
     reply.talentPoint = pointsLeft(context);
 }
@@ -88,7 +88,7 @@ static void reset(Context& context, const CG_Talent_Reset_Rqst& request) {
     ++book.resets;
     book.learnt.clear();
     tellRuneRoom(context, *context.player, room);
-    context.answer<Reply>().talentPoint = pointsLeft(context);
+    context.reply<Reply>().talentPoint = pointsLeft(context);
     tellTalents(context, {});  // the next one has a price
 }
 static const Handles<&reset> forgetting;

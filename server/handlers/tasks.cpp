@@ -90,7 +90,7 @@ static void showBoard(Context& context, const TaskBook& book, GC_Task_Data_Rspd&
 
 static void tellTasks(Context& context) {
     const TaskBook& book = boardOf(context, *context.player);
-    showBoard(context, book, context.answer<GC_Task_Data_Rspd>());
+    showBoard(context, book, context.reply<GC_Task_Data_Rspd>());
 }
 static const AtLogin tasksAtLogin{&tellTasks, 1};
 
@@ -145,7 +145,7 @@ static void changeTask(Context& context, const CG_Task_Refresh_Rqst& request) {
     if (isFree) ++book.changed;
     *task = {next};
     tellTasks(context);
-    context.answer<GC_Task_Refresh_Rspd>().taskId = request.taskId;
+    context.reply<GC_Task_Refresh_Rspd>().taskId = request.taskId;
 }
 static const Handles<&changeTask> taskChange;
 
@@ -175,7 +175,7 @@ static void openTaskChest(Context& context) {
         return;
     }
     book.newAt = context.seconds() + context.tables.parameter(hoursToNewTasks) * 3600;
-    GC_Task_Reward_Rspd& reply = context.answer<GC_Task_Reward_Rspd>();
+    GC_Task_Reward_Rspd& reply = context.reply<GC_Task_Reward_Rspd>();
     const int chest = context.tables.number("rank_mobile", context.player->rank, "task_chest");
     reply.itemList = reward(context, *context.player, chest).items;
 }
@@ -190,7 +190,7 @@ static void collectTask(Context& context, const CG_Task_Reward_Rqst& request) {
         return;
     }
     task->taskStatus = ETaskStatus::Rewarded;
-    GC_Task_Reward_Rspd& reply = context.answer<GC_Task_Reward_Rspd>();
+    GC_Task_Reward_Rspd& reply = context.reply<GC_Task_Reward_Rspd>();
     reply.taskId = request.taskId;
     const int league = context.tables.number("rank_mobile", context.player->rank, "group");
     const int gifts = league * 10 + context.tables.number(taskTable, request.taskId, "type");
@@ -207,7 +207,7 @@ static void endWait(Context& context, const CG_Task_Reset_Rqst& request) {
     }
     // Who asks a moment too late has them already, and pays nothing.
     if (left > 0) book.newAt = context.seconds();
-    context.answer<GC_Task_Reset_Rspd>();
+    context.reply<GC_Task_Reset_Rspd>();
 }
 static const Handles<&endWait> taskReset;
 

@@ -202,7 +202,7 @@ static std::vector<WeekSeat> fillWeekStatus(Context& context, const Player& play
 }
 
 static void sendWeekRanking(Context& context) {
-    GC_WeekRank_Data_Rspd& reply = context.answer<GC_WeekRank_Data_Rspd>();
+    GC_WeekRank_Data_Rspd& reply = context.reply<GC_WeekRank_Data_Rspd>();
     for (const WeekSeat& seat : fillWeekStatus(context, *context.player, reply))
         reply.rankList.push_back(rankingRow(context, seat.player, seat.points));
 }
@@ -215,12 +215,12 @@ static const Handles<&joinAndSendWeekRanking> season;
 
 static void joinAtLogin(Context& context) {
     joinWeekRanking(context, *context.player);
-    fillWeekStatus(context, *context.player, context.answer<GC_WeekRank_UserData_Rspd>());
+    fillWeekStatus(context, *context.player, context.reply<GC_WeekRank_UserData_Rspd>());
 }
 static const AtLogin weekRankingAtLogin{&joinAtLogin, 10};
 
 static void sendPrizesOfLeague(Context& context, const CG_WeekRank_Config_Rqst& request) {
-    context.answer<GC_WeekRank_Config_Rspd>().rewardList = prizesOfLeague(context, request.currentRankGroup);
+    context.reply<GC_WeekRank_Config_Rspd>().rewardList = prizesOfLeague(context, request.currentRankGroup);
 }
 static const Handles<&sendPrizesOfLeague> showingPrizes;
 
@@ -252,7 +252,7 @@ static void collectPrize(Context& context, const CG_WeekRank_Reward_Rqst& reques
     GC_WeekRank_Data_Rspd now;
     fillWeekStatus(context, *context.player, now);
     seat->isPaid = 1;
-    context.answer<GC_WeekRank_Reward_Rspd>().rewardList = reward(context, *context.player, {now.reward.reward}).items;
+    context.reply<GC_WeekRank_Reward_Rspd>().rewardList = reward(context, *context.player, {now.reward.reward}).items;
     sendWeekRanking(context);
 }
 static const Handles<&collectPrize> collectingPrize;
@@ -284,7 +284,7 @@ static void pointsDebugCommand(Context& context, const std::string& name, int po
     joinWeekRanking(context, *context.player);
     if (WeekSeat* seat = weekSeatOf(context, context.player->id)) {
         addPoints(context, *seat, points);
-        fillWeekStatus(context, *context.player, context.answer<GC_WeekRank_UserData_Rspd>());
+        fillWeekStatus(context, *context.player, context.reply<GC_WeekRank_UserData_Rspd>());
         known = true;
     }
 }

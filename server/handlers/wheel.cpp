@@ -163,7 +163,7 @@ static void showWheel(Context& context, const CG_Activity_LotteryData_Rqst& requ
     const WheelKind* kind = wheelIn<Reply>(context, request);
     if (!kind) return;
     if ((context.readBook<WheelBook>(context.player->id).*kind->wheel).day != context.day()) putPrizes(context, *kind);
-    context.answer<Reply>().lotteryData = shownWheel(context, *kind);
+    context.reply<Reply>().lotteryData = shownWheel(context, *kind);
 }
 static const Handles<&showWheel> showingWheel;
 
@@ -176,7 +176,7 @@ static void buyPrizes(Context& context, const CG_Activity_LotteryRefresh_Rqst& r
         return;
     }
     putPrizes(context, *kind);
-    context.answer<Reply>().lotteryData = shownWheel(context, *kind);
+    context.reply<Reply>().lotteryData = shownWheel(context, *kind);
 }
 static const Handles<&buyPrizes> buyingPrizes;
 
@@ -184,7 +184,7 @@ static void prizesForVideo(Context& context, EAdType type) {
     const auto kind = std::ranges::find(wheelKinds, type, &WheelKind::video);
     if (kind == std::end(wheelKinds)) return;
     putPrizes(context, *kind);
-    context.answer<GC_Activity_LotteryRefresh_Rspd>().lotteryData = shownWheel(context, *kind);
+    context.reply<GC_Activity_LotteryRefresh_Rspd>().lotteryData = shownWheel(context, *kind);
 }
 static const AtAdvert wheelVideo{&prizesForVideo};
 
@@ -201,7 +201,7 @@ static void buyTickets(Context& context, const CG_Activity_LotteryBuyItem_Rqst& 
         return;
     }
     give(context, *context.player, static_cast<int>(kind->ticket), request.buyCount);
-    context.answer<Reply>().lotteryData = shownWheel(context, *kind);
+    context.reply<Reply>().lotteryData = shownWheel(context, *kind);
 }
 static const Handles<&buyTickets> buyingTickets;
 
@@ -234,7 +234,7 @@ static void drawPrizes(Context& context, const CG_Activity_LotteryDraw_Rqst& req
     } else {
         give(context, *context.player, static_cast<int>(kind->ticket), -request.times);
     }
-    Reply& reply = context.answer<Reply>();
+    Reply& reply = context.reply<Reply>();
     std::vector<OneItem> won;
     for (int i = 0; i < request.times; ++i) {
         LotterySlot& prize = turnWheel(context, *kind, wheel);
@@ -253,7 +253,7 @@ static void drawPrizes(Context& context, const CG_Activity_LotteryDraw_Rqst& req
 static const Handles<&drawPrizes> drawingPrizes;
 
 static void showWinners(Context& context, const CG_Activity_LotteryRecord_Rqst& request) {
-    GC_Activity_LotteryRecord_Rspd& reply = context.answer<GC_Activity_LotteryRecord_Rspd>();
+    GC_Activity_LotteryRecord_Rspd& reply = context.reply<GC_Activity_LotteryRecord_Rspd>();
     reply.serverRecordList = context.readBook<WinnersBook>("wheel").won;
     reply.userRecordList = context.readBook<WheelBook>(context.player->id).won;
 }

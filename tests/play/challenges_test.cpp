@@ -230,7 +230,7 @@ TEST_P(TroubledChallenge, CostsAndBringsOnce) {
     EXPECT_EQ(same.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, before - 200 + 40);
 }
 
-INSTANTIATE_TEST_SUITE_P(Answers, TroubledChallenge, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, TroubledChallenge, mishaps(), nameOfMishap);
 INSTANTIATE_TEST_SUITE_P(Refusals, TroubledChallenge,
                          testing::Values(Mishap{"Refused", {.refuseShare = 1, .times = 1}, 3}), nameOfMishap);
 

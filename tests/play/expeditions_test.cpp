@@ -355,7 +355,7 @@ TEST_P(TroubledExpeditions, LeaveAndPayOnce) {
     EXPECT_EQ(counted.fault, "");
 }
 
-INSTANTIATE_TEST_SUITE_P(Answers, TroubledExpeditions, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, TroubledExpeditions, mishaps(), nameOfMishap);
 
 TEST_F(Expeditions, GoOnWithoutTheGame) {
     const std::string kept = folder();

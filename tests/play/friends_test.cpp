@@ -76,7 +76,7 @@ TEST_P(Neighbours, PlayTogetherAndLoseNoCups) {
     ASSERT_TRUE(game.waitFor([&] { return guests.hasLeft(guest); }, 600));
     EXPECT_TRUE(guests.wentWell(guest));
 }
-INSTANTIATE_TEST_SUITE_P(Answers, Neighbours,
+INSTANTIATE_TEST_SUITE_P(Replies, Neighbours,
                          testing::Values(Mishap{"InTime", {}, 0}, Mishap{"Lost", {.dropShare = 1, .times = 2}, 1},
                                          Mishap{"Twice", {.repeatShare = 0.5}, 1}),
                          nameOfMishap);

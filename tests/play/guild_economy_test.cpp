@@ -178,7 +178,7 @@ TEST_P(TroubledGuildEconomy, DoesEverythingOnce) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Answers, TroubledGuildEconomy, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, TroubledGuildEconomy, mishaps(), nameOfMishap);
 
 TEST_F(GuildEconomy, AFullCartCallsUntilItIsEmptyOrTheGuildIsLeft) {
     begin({"mine 1"});

@@ -226,7 +226,7 @@ TEST_P(TroubledGuild, IsFoundedOnceAndHearsEachLineOnce) {
     EXPECT_EQ(game.text("GuildHallView/chat_input"), "");
 }
 
-INSTANTIATE_TEST_SUITE_P(Answers, TroubledGuild, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, TroubledGuild, mishaps(), nameOfMishap);
 
 // ---- Whoever has to go
 

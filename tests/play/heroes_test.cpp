@@ -296,4 +296,4 @@ TEST_P(TroubledHeroes, GetWhatIsPaidForOnce) {
     EXPECT_EQ(level(pip), 2);
 }
 
-INSTANTIATE_TEST_SUITE_P(Answers, TroubledHeroes, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, TroubledHeroes, mishaps(), nameOfMishap);

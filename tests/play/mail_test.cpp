@@ -187,7 +187,7 @@ TEST_P(TroubledMail, GivesWhatIsInItOnce) {
     EXPECT_EQ(same.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, before + 200);
 }
 
-INSTANTIATE_TEST_SUITE_P(Answers, TroubledMail, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, TroubledMail, mishaps(), nameOfMishap);
 INSTANTIATE_TEST_SUITE_P(Refusals, TroubledMail, testing::Values(Mishap{"Refused", {.refuseShare = 1, .times = 1}, 3}),
                          nameOfMishap);
 

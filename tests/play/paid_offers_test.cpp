@@ -271,6 +271,6 @@ TEST_P(TroubledPass, GivesEachGiftOnce) {
     EXPECT_TRUE(isTaken());
     EXPECT_EQ(gems(), before + 10);
 }
-INSTANTIATE_TEST_SUITE_P(Answers, TroubledPass, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, TroubledPass, mishaps(), nameOfMishap);
 
 }  // namespace

@@ -190,7 +190,7 @@ TEST_P(GiftOfTheRoad, IsCollectedOnce) {
     game().run(1);
     EXPECT_FALSE(game().shows(gift + "1/titleTxt")) << "nothing is left to collect";
 }
-INSTANTIATE_TEST_SUITE_P(Answers, GiftOfTheRoad, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, GiftOfTheRoad, mishaps(), nameOfMishap);
 
 // HALFBOARD_ROWS=1 tells the times. They are limits of bench/play, since other tests run beside this one.
 TEST_F(Standing, ALongRankingScrollsAndAlwaysShowsThePlayer) {

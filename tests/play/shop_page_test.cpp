@@ -174,7 +174,7 @@ TEST_P(TroubledBaskets, OpenOnceEach) {
     EXPECT_TRUE(soon([&] { return favours->freeChestCount == 0; }));
     EXPECT_EQ(favours->adChestCount, 2);
 }
-INSTANTIATE_TEST_SUITE_P(Answers, TroubledBaskets, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, TroubledBaskets, mishaps(), nameOfMishap);
 
 TEST_F(ShopPage, SellsWhatWasTappedThoughTheOfferChanges) {
     ASSERT_NO_FATAL_FAILURE(begin({"cup 300", "gem 1000"}));

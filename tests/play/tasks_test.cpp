@@ -348,7 +348,7 @@ TEST_P(TroubledToDo, PaysOnce) {
     EXPECT_EQ(after.coin, before.coin + 200 + 40);
     EXPECT_EQ(after.gem, before.gem + 10 * (waiting - AchieveDataPorx::inst().AchieveRewardCount));
 }
-INSTANTIATE_TEST_SUITE_P(Answers, TroubledToDo, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, TroubledToDo, mishaps(), nameOfMishap);
 
 // ---- Days of a player in a hurry, whose answers get lost, come late, twice or damaged, and whose game dies
 

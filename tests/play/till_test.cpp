@@ -107,7 +107,7 @@ TEST_P(TroubledPayment, IsTakenAndDeliveredOnce) {
     EXPECT_EQ(gems(), before + gemsInIt);
 }
 
-INSTANTIATE_TEST_SUITE_P(Answers, TroubledPayment,
+INSTANTIATE_TEST_SUITE_P(Replies, TroubledPayment,
                          testing::Combine(testing::Values(CG_Pay_Order_Rqst::wCmd, CG_Pay_Balance_Rqst::wCmd),
                                           mishaps()),
                          [](const auto& info) {
@@ -254,7 +254,7 @@ TEST_P(TroubledPurchase, IsPaidAndDeliveredOnce) {
     EXPECT_TRUE(soon([&] { return !game().shows("ShopInfoView"); }));
 }
 
-INSTANTIATE_TEST_SUITE_P(Answers, TroubledPurchase, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, TroubledPurchase, mishaps(), nameOfMishap);
 
 TEST_F(Till, CardsFlyHomeAndOthersAreNeverSoldInTheirPlace) {
     begin();

@@ -285,7 +285,7 @@ TEST_P(TroubledWheel, GivesAndShowsEachPrizeOnce) {
     EXPECT_EQ(ticketsLeft(), 4) << "the first turn was free";
 }
 
-INSTANTIATE_TEST_SUITE_P(Answers, TroubledWheel, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, TroubledWheel, mishaps(), nameOfMishap);
 
 TEST_F(Wheel, SaysWhyItDoesntTurn) {
     ASSERT_NO_FATAL_FAILURE(begin({"golden 1"}));

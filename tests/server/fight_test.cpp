@@ -284,7 +284,7 @@ TEST(Match, FriendsMeetWithOneKey) {
         server::Context context(world);
         context.enter(id);
         server::HandlerEntry::find(request.GetCMD())->run(context, request);
-        return std::move(context.answers.back());
+        return std::move(context.replies.back());
     };
     CG_Match_Result_Rqst search;
     search.matchKey = key;

@@ -125,7 +125,7 @@ TEST(Ranking, AnswersAtOnceAmongMany) {
         const double begin = processorMilliseconds();
         handler->run(context, CG_RankList_Data_Rqst());
         longest = std::max(longest, processorMilliseconds() - begin);
-        const auto& reply = static_cast<const GC_RankList_Data_Rspd&>(*context.answers.back());
+        const auto& reply = static_cast<const GC_RankList_Data_Rspd&>(*context.replies.back());
         ASSERT_EQ(reply.rankList.size(), 100u);
         const server::Listed ahead = context.lists.best("cups", 1, std::max(reply.selfRank - 2, 0)).at(0);
         if (reply.selfRank > 1) {

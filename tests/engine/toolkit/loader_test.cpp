@@ -7,7 +7,7 @@ using engine::Picture;
 
 namespace {
 
-// Answers when the test says so.
+// Replies when the test says so.
 class SlowLoader : public ui::Loader {
   public:
     void answer(const std::string& url, std::shared_ptr<const Picture> picture) {
