@@ -7,7 +7,7 @@
 
 using engine::Archive;
 
-// Opening a bundle of 500 assets and reading one: at most 2 ms.
+// Opens a bundle of 500 assets and reads one. Should take at most 2 ms.
 static void openAndRead(benchmark::State& state) {
     char folder[] = "/tmp/bundles_XXXXXX";
     const std::string file = std::string(mkdtemp(folder)) + "/bundle.kelx";

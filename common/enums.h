@@ -1,6 +1,6 @@
 #pragma once
 
-// Numbers that tables, messages and features share.
+// Enums that tables, messages and several features use.
 
 enum class E_CurrencyType {
     NONE = 0,
@@ -47,7 +47,7 @@ enum class EMatchType {
     Activity10 = 22
 };
 
-// Which of the player's values a pushed change is about.
+// The player's value that GC_User_DataChange_Rspd changes.
 enum class EUserDataChangeType {
     Exp = 1,
     Level = 2,

@@ -2,8 +2,8 @@
 
 #include <unistd.h>
 
-// Where the game finds its server on this machine. Each account of the machine has players of its own, so also a server
-// and a port.
+// Returns the port of the local game server. Each user account of this machine has its own server, so that it has its
+// own players.
 inline int ownPort() {
     constexpr unsigned first = 8620, count = 20'000;
     return static_cast<int>(first + getuid() % count);

@@ -7,23 +7,23 @@
 
 namespace server {
 
-// A scheduled job: a function that the server calls at a certain time, whether or not a request comes in. Jobs are
-// stored in the database, so they also run after a restart. Each run has a context of its own: if it throws, its
-// changes are discarded, and it is tried again a minute later.
+// A scheduled job is a function that the server calls at a certain time, even if no request comes in. Jobs are stored
+// in the database, so they also run after a restart. Each run has its own context. If a job throws, its changes are
+// discarded, and the server runs it again a minute later.
 //
 //     static void closeOffer(Context& context, const std::string& playerId) { ... }
-//     static const Job<&closeOffer> offers{"offer"};
+//     static const Job<&closeOffer> closeOfferJob{"offer"};
 //     context.schedule("offer", context.seconds() + 3600, context.player->id);
 //
-// A job with a period runs at the beginning of each period, and for the first time as soon as the server knows it. Of
-// the runs that were missed while the server was down, only the last one is made up for.
+// A job with a period runs at the beginning of each period, and once when it is new. If several runs were missed while
+// the server was down, only the last one is made up for.
 //
 //     static void endSeason(Context& context, const std::string&, int at) { ... }  // `at`: the planned time
-//     static const Job<&endSeason> seasons{"season", 4 * week};
+//     static const Job<&endSeason> endSeasonJob{"season", 4 * week};
 constexpr int hour = 3600, day = 24 * hour, week = 7 * day;
 
-// Returns the beginning of the period that contains `at`. Days begin at midnight UTC, weeks on Monday, and so do
-// periods of several days or weeks.
+// Returns the beginning of the period that contains the time `at`. Days begin at midnight UTC. Weeks, and periods of
+// several days or weeks, are counted from a Monday.
 constexpr int periodStart(int period, int at) {
     constexpr int firstMonday = 4 * day;
     return at - ((at - firstMonday) % period + period) % period;

@@ -2,8 +2,8 @@
 
 #include <string>
 
-// The checkout that this program was built from. It stands in one object alone, so that checkouts share what the
-// compiler made of all others.
+// Returns the checkout that this program was built from. The path is compiled into one small library only, so checkouts
+// in different folders can share the compiler cache for all other files.
 const std::string& sourceDir();
-// What its scripts are signed with.
+// Returns the folder of the keys that sign and encrypt scripts.
 const std::string& keysDir();

@@ -8,7 +8,7 @@
 #include "common/messages/account.h"
 #include "engine/files/preference.h"
 
-// What the device keeps of the account and of the player's consent.
+// What the device stores about the account, and about the terms that the player has accepted.
 namespace StoredAccount {
 constexpr engine::Preference<std::string> userId{"userID"}, token{"userToken"}, bindId{"bindId"};
 constexpr engine::Preference<bool> isGuest{"isGuest", true};
@@ -20,45 +20,45 @@ constexpr engine::Preference<bool> sawRightAge{"isShowShowRightAgeView"};
 
 struct AccountModel {
     std::string userID;
-    std::string token;   // of the game server; goes along with every request
-    std::string bindId;  // the platform account that the player is bound to
+    std::string token;   // from the game server; sent with every request
+    std::string bindId;  // the platform login to which the account is bound
     bool isBind = false;
     ELoginType bindType = ELoginType::None;
     bool isLogin = false;
-    bool addicted = false;  // a minor whose play time is limited
+    bool addicted = false;  // a minor, whose play time is limited
     int loginTime = 0;
     int regTime = 0;
     bool isShowVerify = false;
-    int verifyStatus = 0;  // 0 not verified, 2 an adult, any other a minor
-    bool isGuest = true;   // plays without a name, a phone number or a chat account of his own
+    int verifyStatus = 0;  // age check: 0 not done, 2 an adult, others a minor
+    bool isGuest = true;   // has neither an account name nor a phone number nor a chat account
     bool bindPhone = false;
     bool bindWeChat = false;
     bool agreePrivate = false;
 };
 
-// Another account that a platform login turned out to belong to.
+// Another account of the game, to which the chosen platform login is already bound.
 struct CloudAccountInfo {
     std::string userID, userToken, nickName;
     int coinNum = 0, gemNum = 0, level = 0, rnak = 0, cup = 0;
     int alreadyBindUserHead = 0, alreadyBindUserAvatarFrame = 0, alreadyBindUserExp = 0;
     std::string alreadyBindUserGuildName, alreadyBindUserGuildBadge;
-    std::string login;  // by which its owner comes in
+    std::string login;  // identifies the account to the native SDK
 };
 
-// The player's account: who is logged in, how it is bound, and what of it is stored on the device. Turns the native
-// SDK's answers into requests to the game server.
+// The player's account: who is logged in, to which login it is bound, and what the device stores of it. Turns the
+// events of the native SDK into requests to the game server.
 class AccountProx : public Singleton<AccountProx>, public IModleProx {
   public:
     static constexpr int PhoneVerificationCodeRemainTime = 60;
 
     AccountModel account;
     std::optional<CloudAccountInfo> CloudAccount;
-    int PVCRemainTime = 0;  // seconds until another phone code may be asked for
+    int PVCRemainTime = 0;  // seconds until another phone code can be requested
 
     void OnEnter() override { AddListeners(); }
     void Forget() override;
 
-    // The stored id before the first login; empty for a new player.
+    // Returns the id of the account. Before the login, it is the one stored on the device; empty for a new player.
     const std::string& getUId() const { return account.userID; }
     bool haveplayerAccount() const { return account.isLogin; }
     bool IsAddicted() const { return account.addicted && account.verifyStatus != 2; }
@@ -69,7 +69,7 @@ class AccountProx : public Singleton<AccountProx>, public IModleProx {
     void SDKLoginServerRqst(const std::string& userId, const std::string& sdkData);
     void SDKBindRqst(const std::string& data);
     void UserLogOut();
-    // The next login leads to the other account.
+    // Makes the next login use this other account.
     void CoverAccount(const CloudAccountInfo& other);
 
   private:
@@ -93,5 +93,5 @@ class AccountProx : public Singleton<AccountProx>, public IModleProx {
     void BindPlatform(ELoginType platform, const std::string& uid, const std::string& token);
 
     std::string sdkLoginData;
-    std::string m_shownLogin;  // of the account that was to be bound last
+    std::string m_shownLogin;  // the login that the player last tried to bind
 };

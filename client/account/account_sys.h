@@ -9,30 +9,31 @@ struct GC_Server_Error_Rspd;
 struct GC_User_Data_Rspd;
 class HttpMsgRspdBase;
 
-// Leads the player through the login: table update, native login, server login, consent. Also reacts to what concerns
-// the whole run: network trouble, log-out and restart, switching accounts, limits of play time for minors.
+// Leads the player through the login: new tables, native login, server login, consent. Also handles network errors,
+// log-outs, switching to another account, and the limited play time of minors.
 class AccountSys : public TSingletonHotfix<AccountSys>, public IGameSystem {
   public:
-    // Nothing of the player is left: the way from the loading screen into the lobby begins anew.
+    // Raised after a log-out, when all data of the player is cleared. The game then starts again at the loading screen.
     static constexpr GameEvent<> LoggedOut{"EVENT_PLAYER_LOGOUT"};
 
-    // The tables are up to date and nobody is logged in yet: a tap on the loading picture tries the native login again.
+    // True if the tables are up to date and nobody is logged in. A tap on the loading picture then tries the native
+    // login.
     bool canLogin = false;
-    bool isShowShowRightAgeView = false;  // the age notice has been seen
+    bool isShowShowRightAgeView = false;  // the player has seen the age notice
 
     void OnEnter() override;
 
     void startLogin();
-    // As startLogin, but asks for consent first where it hasn't been given on this device.
+    // Like startLogin(), but first asks for consent if it hasn't been given on this device.
     void ShowAgreePrivacyPolicy();
-    // Ends the login, clears the client's state and goes through the loading screen again.
+    // Clears all data of the player and returns to the loading screen.
     void LogOut();
-    // Out again, to the ways to log in.
+    // Logs out, and lets the player choose another login.
     void ChooseAgain();
-    // Goes on as the other account that a binding has found.
+    // Logs out, and logs in as the other account that a binding has found.
     void CoverAccount();
     int SecondsOnline() const;
-    // Nothing is on its way that would log the player in.
+    // Returns whether the player has to choose a login, because no automatic login is in progress.
     bool MustChoose() const;
 
     void ShowRegisterView();
@@ -70,8 +71,8 @@ class AccountSys : public TSingletonHotfix<AccountSys>, public IGameSystem {
     void CheckLogin(const HttpMsgRspdBase& reply);
 
     std::string m_userID;
-    int onlineTime = 0;      // seconds since the start when the last log-out happened
-    bool autoSDKLog = true;  // the next table update starts the native login by itself
-    double m_askedAt = 0;    // when the native side was asked for a silent login
+    int onlineTime = 0;      // time of the last log-out, in seconds since the start
+    bool autoSDKLog = true;  // log in automatically after the next table update
+    double m_askedAt = 0;    // time of the last automatic login
     engine::RoutineHandle m_logOut;
 };

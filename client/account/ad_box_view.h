@@ -4,7 +4,7 @@
 #include "common/messages/account.h"
 #include "ui_packages/MsgBoxUI/UI_AdBox.h"
 
-// The dialog of AdBoxController. It closes by itself once any advert has ended well.
+// The dialog of AdBoxController. Closes when the server confirms that an advert was watched.
 class AdBoxView : public UIWindowBase<MsgBoxUI::UI_AdBox> {
   public:
     AdBoxView() { CloseOnEscape(); }

@@ -22,7 +22,7 @@ using Login = AccountUI::UI_BindView::LoginstateCtrl;
 
 static const TextId gameAccount = 11006, noGuild = 50007;
 
-// The page of the platform whose login is meant.
+// The page for the platform login that this app offers.
 static constexpr int platformPage = 5;
 
 void BindAccountView::OnShown() {
@@ -60,7 +60,7 @@ void BindView::AddListeners() {
 
 void BindView::OnShown() {
     PATCHABLE(BindView::OnShown);
-    mContentPane()->m_verificationCodeInput->setText("");  // the one that stands there was wrong or is used up
+    mContentPane()->m_verificationCodeInput->setText("");  // a code can't be used twice
     mContentPane()->m_loginstateCtrl.show(Login::waiting);
 }
 

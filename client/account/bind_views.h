@@ -5,7 +5,7 @@
 #include "ui_packages/BattleMainUI/UI_BindAccount.h"
 #include "ui_packages/BattleMainUI/UI_BindeTips.h"
 
-// The lobby's prompt to bind the account to the platform's login.
+// A dialog in the lobby that suggests binding the account to a platform login.
 class BindAccountView : public UIWindowBase<BattleMainUI::UI_BindAccount> {
   public:
     BindAccountView() { CloseOnEscape(); }
@@ -17,7 +17,7 @@ class BindAccountView : public UIWindowBase<BattleMainUI::UI_BindAccount> {
     void Bind();
 };
 
-// Binding by phone number or messenger, from the settings.
+// Binds the account to a phone number or a chat account. Opened from the settings.
 class BindView : public UIWindowBase<AccountUI::UI_BindView> {
   public:
     BindView() { CloseOnEscape(); }
@@ -35,7 +35,7 @@ class BindView : public UIWindowBase<AccountUI::UI_BindView> {
     void OnWechatBtnClick();
 };
 
-// The platform login belongs to another account already: the player may go on as that one.
+// Shown if the chosen platform login is bound to another account. The player may switch to that account.
 class BindeTipsView : public UIWindowBase<BattleMainUI::UI_BindeTips> {
   public:
     BindeTipsView() { CloseOnEscape(); }

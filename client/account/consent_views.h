@@ -6,7 +6,7 @@
 #include "ui_packages/AccountUI/UI_ProtocolView.h"
 #include "ui_packages/AccountUI/UI_RightAgeView.h"
 
-// Consent before the first login on a device. Refusing ends the app.
+// Asks for consent to the privacy policy before the first login on a device. Refusing closes the game.
 class PrivacyPolicyView : public UIWindowBase<AccountUI::UI_PrivacyPolicyView> {
   protected:
     void AddListeners() override;
@@ -19,11 +19,11 @@ class PrivacyPolicyView : public UIWindowBase<AccountUI::UI_PrivacyPolicyView> {
     void OnClickLink(const std::string& target);
 };
 
-// Consent after the login: the lobby opens once it is given.
+// Asks for consent to the terms after the login. The lobby opens once it is given.
 class PolicyLoginView : public UIWindowBase<AccountUI::UI_PolicyLoginView> {
   public:
     void ArgeePolicy();
-    // The back key returns to the ways to log in, for who has just chosen one of them.
+    // Makes the back key return to the choice of logins. Called if the player has chosen a login before this window.
     void LeadBack();
 
   protected:
@@ -38,7 +38,7 @@ class PolicyLoginView : public UIWindowBase<AccountUI::UI_PolicyLoginView> {
     bool isSelectProtocol = false;
 };
 
-// The text of the agreement; its OK ticks the consent below it.
+// Shows the text of the agreement. Its OK button also ticks the consent box in the window below.
 class ProtocolView : public UIWindowBase<AccountUI::UI_ProtocolView> {
   public:
     ProtocolView() { CloseOnEscape(); }
@@ -51,7 +51,7 @@ class ProtocolView : public UIWindowBase<AccountUI::UI_ProtocolView> {
     void OnOkBtnClick();
 };
 
-// For which ages the game is rated.
+// Shows for which ages the game is rated.
 class RightAgeView : public UIWindowBase<AccountUI::UI_RightAgeView> {
   public:
     RightAgeView() { CloseOnEscape(); }

@@ -6,13 +6,14 @@
 #include "client/core/system_registry.h"
 #include "common/messages/account.h"
 
-// Rewarded adverts for all features: asks the server for an id, lets the native SDK play, tells the server when the
-// reward is earned. Features react to the server's end reply. Between two adverts lies a cool-down.
+// Plays rewarded adverts for all features. Requests an id from the server, lets the native SDK play the advert, and
+// tells the server when it was watched. The feature then reacts to GC_Ad_End_Rspd. After each advert, the player has to
+// wait a while.
 class GameAdManager : public Singleton<GameAdManager>, public IGameSystem {
   public:
     static std::string NameOf(EAdType type);
 
-    int chestIndex = 0;  // set by callers whose advert is for a chest slot
+    int chestIndex = 0;  // the chest slot of the advert, set by the caller; ignored by other adverts
 
     void OnEnter() override { AddListeners(); }
     void playAdReward(EAdType type, int fight);
@@ -38,11 +39,11 @@ class GameAdManager : public Singleton<GameAdManager>, public IGameSystem {
     EAdType adType = EAdType::FreeChest;
     std::string fightId;
     bool isAdLoaded = false;
-    int cooltime = 0;  // seconds left
-    bool cd = false;   // the box that shows them is open
+    int cooltime = 0;  // seconds until the next advert can be played
+    bool cd = false;   // the dialog with these seconds is open
 };
 
-// Offers a price in gems or an advert, with the feature's own actions.
+// A dialog that offers to pay gems or to watch an advert. The feature passes a callback for each choice.
 class AdBoxController : public Singleton<AdBoxController> {
   public:
     std::string _title, _content, _price;

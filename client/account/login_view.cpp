@@ -118,7 +118,7 @@ void LoginView::LoginWithConsent(ELoginType type) {
         m_wanted = type;
         return mContentPane()->m_showTipsCtrl.show(true);
     }
-    StoredAccount::agreedPolicy.set(true);  // the same terms aren't asked for again behind the login
+    StoredAccount::agreedPolicy.set(true);  // so that the terms aren't asked for again after the login
     if (type == ELoginType::Phone) {
         m_formListens.to(GameEventType::EVENT_CLICK_ESCAPE, this, &LoginView::OnReturnBtnClick);
         return mContentPane()->m_showPhoneLogin.show(true);
@@ -196,7 +196,7 @@ void LoginView::OnSelectBtnClick() {
     isSelectProtocol = !isSelectProtocol;
     mContentPane()->m_selectCtrl.show(isSelectProtocol);
     mContentPane()->m_showTipsCtrl.show(!isSelectProtocol);
-    // The tick was all that was missing.
+    // The player chose a login before accepting the terms. Continue with it now.
     if (const auto wanted = std::exchange(m_wanted, {}); wanted && isSelectProtocol) LoginWithConsent(*wanted);
 }
 

@@ -6,10 +6,10 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/AccountUI/UI_LoginView.h"
 
-// The login window: ways to log in through the native SDK, with the consent that they need.
+// The login window. It offers the logins of the native SDK once the player has accepted the terms.
 class LoginView : public UIWindowBase<AccountUI::UI_LoginView> {
   public:
-    // The choices show when nobody logs in by itself.
+    // Shows the choice of logins. Called when there is no automatic login.
     void ShowContent(const std::string& reason);
     void AgreedProtocol();
     bool HasChoices() const;
@@ -41,7 +41,7 @@ class LoginView : public UIWindowBase<AccountUI::UI_LoginView> {
     void UpdateTime();
     void LoginWithConsent(ELoginType type);
 
-    Listening m_formListens;  // to the back key, while the form for phone or account lies over the choices
+    Listening m_formListens;  // to the back key, while the phone login is open
     bool isSelectProtocol = false;
-    std::optional<ELoginType> m_wanted;  // asked for last, before the tick
+    std::optional<ELoginType> m_wanted;  // the login that the player chose before accepting the terms
 };

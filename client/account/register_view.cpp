@@ -26,7 +26,7 @@ void RegisterView::AddListeners() {
     view.m_privateProtocolTxt->onClick.set({this, &RegisterView::OnProtocolTxtClick});
 }
 
-// A letter first, then letters and digits.
+// Account names begin with a letter, followed by letters and digits.
 static bool isAccountName(const std::string& text) {
     return !text.empty() && std::isalpha(static_cast<unsigned char>(text[0])) &&
            std::all_of(text.begin(), text.end(), [](unsigned char c) { return c < 128 && std::isalnum(c); });

@@ -3,7 +3,6 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/AccountUI/UI_RegisterView.h"
 
-// Registration of an account name and password with the native SDK, checked as they are typed.
 class RegisterView : public UIWindowBase<AccountUI::UI_RegisterView> {
   public:
     RegisterView() { CloseOnEscape(); }

@@ -12,12 +12,12 @@ enum class E_QuellEventType { CREAT_ROLE = 1, LOGIN = 2, LEVEL_UP = 3, GEMS_CHAN
 enum class EPush_Type { UNLOCK_CHETS = 0, GUILD_GOLD = 1, PURCHASE = 2 };
 enum class EAdType;
 
-// The client's only door to the platform's native SDK: login, payment, adverts, analytics, exit. Calls give nothing
-// back; answers arrive as messages to this object and are raised on the event bus under their own names. Arguments hold
-// passwords and tokens, so only names reach the log.
+// The client's only access to the native SDK of the platform: login, payment, adverts, analytics, exit. Calls return
+// nothing. Replies arrive as messages to this object, which raises them as events of the same name. Only the names of
+// calls are logged, because the arguments contain passwords and tokens.
 class SDKManager : public SingletonMono<SDKManager> {
   public:
-    bool isInit = false;  // the native side has reported ready
+    bool isInit = false;  // the native SDK has reported that it is ready
     std::string channelCode = "vorn";
     std::string upload_device_id;
     std::string systemVersion;
@@ -26,15 +26,15 @@ class SDKManager : public SingletonMono<SDKManager> {
     bool iosVersionLess13 = false;
     bool hasWeChat = true;
 
-    // The native side chooses and shows its own way to log in, unless the player has typed a name or a phone number
-    // into one of the game's windows: these go along with his password or the code that he was sent.
+    // `account` and `password` are a name with its password, or a phone number with the code that was sent to it. They
+    // are ignored for all other logins, which the native SDK handles alone.
     void Login(ELoginType type, const std::string& account, const std::string& password, bool isBind);
     void SDKRegister(const std::string& account, const std::string& password);
     void PhoneVerificationCodeRequst(const std::string& phone, EPhone_Verification_Code_Type type);
     void Verification();
     void AgreePrivacyPolicy();
     void SDKLogOut();
-    // From now on the device's player is who comes in by this login.
+    // Makes this login the one that the device uses from now on.
     void SwitchAccount(const std::string& login);
     void LoginSucceed(const std::string& gameUid, const std::string& gameNickName, int level,
                       const std::string& gameServerId, const std::string& gameServerName, int vipLevel, int gemsNum,

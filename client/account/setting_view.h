@@ -5,7 +5,7 @@
 #include "ui_packages/SettingUI/UI_languageItem.h"
 #include "ui_packages/SettingUI/UI_SettingUI.h"
 
-// The settings: switches, language, account binding, rename, gift code, log-out; four pages on one content.
+// The settings. The window has four pages: switches and account, languages, new name, gift code.
 class SettingView : public UIWindowBase<SettingUI::UI_SettingUI> {
   public:
     SettingView() { CloseOnEscape(); }

@@ -6,13 +6,13 @@
 #include "client/challenges/challenge_data.h"
 #include "client/core/system_registry.h"
 
-// Holds what goes on in town: offers, gifts, the lucky wheel, challenges. Its requests and answers stand by topic in
-// activities/, payment/ and challenges/.
+// The model of offers, gifts, lucky wheels and challenges. Its methods are defined by topic in activities/, payment/
+// and challenges/.
 class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx {
   public:
     ActivityModel data;
     ChallengeActivityData challengeActivityData;
-    bool isQuickBuyLottery = false;  // the tickets that are bought are for ten turns at once
+    bool isQuickBuyLottery = false;  // draw ten times as soon as the tickets are bought
 
     void OnEnter() override;
     void Forget() override {
@@ -26,7 +26,7 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     std::optional<HeroFlashUpgradeData>& GetHeroFlashUpgradeData(E_HeroQulity quality) {
         return quality == E_HeroQulity::Legend ? data.legendHeroFlash : data.rareHeroFlash;
     }
-    bool IsActivatePrivilege() const;  // the subscription or the month card
+    bool IsActivatePrivilege() const;  // true with the subscription or the month card
     bool IsActivateVIP() const;
     bool IsActivateMonthCard() const;
     bool IsExtraGemBuff() const;
@@ -38,13 +38,13 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     // ---- Gifts
     void OpenFreeChest();
     void GetWeekDailyGiftReward();
-    // Rewards of the road of cups that stand at this rank, by the cups that they need.
+    // Returns the rewards for cups at this rank, sorted by cups.
     std::vector<GloryRoadData> GetGloryRoadDataByRank(int rank) const;
-    // Those that the player can collect now, wherever they stand, by cups.
+    // Returns the rewards for cups that the player can take now, sorted by cups.
     std::vector<GloryRoadData> WaitingOnTheRoad() const;
     void ClaimRoadReward(int id);
 
-    // ---- The lucky wheel. What the first one brings opens its window.
+    // ---- The lucky wheel. GetLotteryData() opens its window when the reply comes.
     void GetLotteryData(ELotteryType type);
     void RenewLotteryData(ELotteryType type);
     void GetLotteryRefresh(ELotteryType type);
@@ -61,7 +61,7 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     void GlobalChallengeRewardChallenge(EMatchType type, int step);
 
   private:
-    // ---- activity_data.cpp: all of it in one answer
+    // ---- activity_data.cpp: the reply with all activities
     void CatchUp();
     void ActivityDataRspd(const GC_Activity_Data_Rspd& reply);
     void SetFirstPackageData(const FirstChargePackage& offer);
@@ -101,8 +101,8 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     void LotteryBuyItemRspd(const GC_Activity_LotteryBuyItem_Rspd& reply);
     void LotteryDrawRspd(const GC_Activity_LotteryDraw_Rspd& reply);
     void LotteryRecordRspd(const GC_Activity_LotteryRecord_Rspd& reply);
-    bool m_opensWheel = false;  // its next state was asked for to see it
-    bool m_isDrawing = false;   // the prizes of a turn are on their way
+    bool m_opensWheel = false;  // open the window when the wheel's data arrives
+    bool m_isDrawing = false;   // the reply to a draw hasn't arrived yet
 
     // ---- challenges/challenge_requests.cpp
     void ListenForChallenges();

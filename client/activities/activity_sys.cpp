@@ -41,12 +41,12 @@ void ActivitySys::ActivityDailyGiftRewardRspd(const GC_Activity_DailyGiftReward_
 
 void ActivitySys::OpenLotteryView(ELotteryType type) {
     PATCHABLE(ActivitySys::OpenLotteryView, type);
-    // The answer may come late: then he is somewhere else.
+    // The reply may come late, when the player is already fighting or waiting for a rival.
     if (BattleMainSys::inst().m_IsInbattle || uiWindowManager::inst().IsAlreadyShowed<MatchingBattleView>()) return;
     if (LuckyWheelView* wheel = uiWindowManager::inst().ShowWindow<LuckyWheelView>()) wheel->RefreshUI(type);
 }
 
-// New prizes came with it; what is left is a video less.
+// Redraws the wheel after an advert that has exchanged its prizes.
 void ActivitySys::AdEndRspd(const GC_Ad_End_Rspd& reply) {
     PATCHABLE(ActivitySys::AdEndRspd, reply);
     LuckyWheelView* wheel = uiWindowManager::inst().Showing<LuckyWheelView>();

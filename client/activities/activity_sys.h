@@ -7,14 +7,14 @@
 #include "common/messages/account.h"
 #include "common/messages/activities.h"
 
-// Opens and redraws the windows of offers, the lucky wheel and challenges. Its methods stand by topic in payment/,
-// activities/ and challenges/.
+// The controller of offers, lucky wheels and challenges: opens and redraws their windows. Its methods are defined by
+// topic in payment/, activities/ and challenges/.
 class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
   public:
     void OnEnter() override;
     void Forget() override;
 
-    // ---- Offers. False: it isn't open, or not now.
+    // ---- Offers. The Show methods return false if an offer isn't open or can't be shown now.
     bool ShowFirstChargeView(bool isAutoPop);
     bool ShowLimitedChargeView(bool isAutoPop);
     bool ShowRemainChargeView(bool isAutoPop);
@@ -25,9 +25,10 @@ class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
     bool CheckAutoShowExtraGemView();
     bool CheckAutoShowLimitedCharge();
     bool CheckAutoShowRemainCharge();
-    // Each opens by itself at most once a run, and not after the player has opened it.
+    // Whether each window may still open automatically. That happens at most once a run, and not after the player has
+    // opened it.
     bool isFirstViewShow = true, isLimitShow = true, isExtraViewShow = true, isRemainShow = true;
-    // Whether the player lets them open by themselves; the device keeps it.
+    // Whether the player allows these windows to open automatically. Stored on the device.
     bool showFirstView = true, showExtraGemView = true;
     void SetShowFirstView(bool isShow);
     void SetShowExtraGemView(bool isShow);
@@ -40,7 +41,7 @@ class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
         {EMatchType::Mirror, E_ChallengeOrderType::MIRROR_CHALLENGE},
         {EMatchType::MysteryHero, E_ChallengeOrderType::MYSTERY_CHALLENGE},
         {EMatchType::ChooseHero, E_ChallengeOrderType::CHOOSE_CHALLENGE}};
-    bool isFightOver = false, isWin = false;  // for the progress windows
+    bool isFightOver = false, isWin = false;  // about the last fight; shown by the progress windows
     bool CheckShowChallengeType(E_ChallengeOrderType type);
     void ShowChallengeView();
     void RefreshChallengeView();
@@ -65,7 +66,7 @@ class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
     void ActivityGemPackageBuyRspd(const GC_Activity_GemPackageBuy_Rspd& reply);
     void PayBalanceRspd(const GC_Pay_Balance_Rspd& reply);
     void UpdateRemainTime();
-    bool m_hasWon = false;  // his last fight, and he is back from it
+    bool m_hasWon = false;  // the player won the last fight and has left it
 
     // ---- activities/activity_sys.cpp
     void ListenForGifts();

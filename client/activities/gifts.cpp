@@ -1,4 +1,4 @@
-// Gifts: the subscribers' chest, the day's gift and those on the road of cups.
+// Gifts: the free chest of subscribers, the daily gift, and the rewards for reaching a number of cups.
 #include "client/activities/activity_proxy.h"
 #include "client/activities/activity_sys.h"
 #include "client/config/rank_config.h"
@@ -37,7 +37,7 @@ void ActivityProxy::ClaimRoadReward(int id) {
 
 void ActivityProxy::ActivityGloryRoadReward(const GC_Activity_GloryRoadReward_Rspd& reply) {
     PATCHABLE(ActivityProxy::ActivityGloryRoadReward, reply);
-    // He may have taken it on another device.
+    // The player may have taken the reward on another device, so request the current state.
     if (reply.errorCode != 0) return ActivityDataRqst();
     for (GloryRoadData& reward : data.gloryRoadData)
         if (reward.cfg->ID == reply.id) reward.rewarded = true;
@@ -57,7 +57,7 @@ void ActivitySys::ActivityGloryRoadReward(const GC_Activity_GloryRoadReward_Rspd
 
 void ActivityProxy::ActivityDailyGiftRewardRspd(const GC_Activity_DailyGiftReward_Rspd& reply) {
     PATCHABLE(ActivityProxy::ActivityDailyGiftRewardRspd, reply);
-    // He may have taken it on another device.
+    // The player may have taken the gift on another device, so request the current state.
     if (reply.errorCode != 0) return ActivityDataRqst();
     SetWeekDailyGiftData(reply.dailyGift);
 }

@@ -7,7 +7,7 @@
 #include "ui_packages/ChallengeUI/UI_LyckyTipView.h"
 #include "ui_packages/ChallengeUI/UI_recordItem.h"
 
-// The lucky wheel's small windows: tickets for gems, who won what, and the rules.
+// The small windows of the lucky wheel: buying tickets with gems, the latest winners, and the rules.
 class LuckyBuyItemView : public UIWindowBase<ChallengeUI::UI_LuckyBuyItemView> {
   public:
     void RefreshUI(ELotteryType type);
@@ -22,7 +22,7 @@ class LuckyBuyItemView : public UIWindowBase<ChallengeUI::UI_LuckyBuyItemView> {
     void Buy();
 
     ELotteryType m_type = ELotteryType::CommonLevel;
-    int typeCost = 0;  // gems for a ticket
+    int typeCost = 0;  // price of a ticket in gems
     int m_count = 1;
 };
 

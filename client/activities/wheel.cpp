@@ -1,4 +1,4 @@
-// The lucky wheel: two of them, of which the one asked for last is known.
+// Requests and replies of the two lucky wheels. The model holds only the wheel that was requested last.
 #include "client/activities/activity_proxy.h"
 #include "client/activities/activity_sys.h"
 #include "client/activities/lucky_wheel_dialogs.h"
@@ -116,7 +116,7 @@ void ActivityProxy::LotteryBuyItemRspd(const GC_Activity_LotteryBuyItem_Rspd& re
 
 void ActivityProxy::LotteryDrawRspd(const GC_Activity_LotteryDraw_Rspd& reply) {
     PATCHABLE(ActivityProxy::LotteryDrawRspd, reply);
-    // Over a bad network an answer may come twice.
+    // Ignore a repeated reply, which can arrive on a bad network.
     if (!std::exchange(m_isDrawing, false)) return;
     LuckyWheelView* view = shownWheel();
     if (reply.errorCode != 0) {

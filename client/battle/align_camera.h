@@ -9,7 +9,7 @@ namespace engine {
 class Camera;
 }
 
-// One curved flight of a scene object.
+// A scene object that flies along a Bézier curve.
 struct BezierTask {
     engine::Ref<engine::Node> object;
     engine::Vec3 SourVec, DestVec, Ctrl0Vec, Ctrl1Vec;
@@ -18,18 +18,18 @@ struct BezierTask {
 
 enum class BezierMoveType { moveLeft = 0, moveRight = 1, moveStright = 2 };
 
-// The battle's camera behaviour: flies heroes and projectiles along curves, shakes the picture, measures the frame rate
-// and runs the battle controller's step.
+// Moves heroes and projectiles along curves, shakes the battle's picture, measures the frame rate and calls
+// GamePlayController::OnUpdate() in each frame.
 class AlignCamera : public SingletonMono<AlignCamera> {
   public:
-    engine::Ref<engine::Node> RenderCamera;  // followed and shaken
+    engine::Ref<engine::Node> RenderCamera;  // node of the battle's camera
     float f_UpdateInterval = 0.5f;
     float shakeLevel = 6;
     float setShakeTime = 0.2f;
     float shakeFps = 45;
     static inline float f_Fps = 0;
 
-    // An object flies once at a time; a new flight replaces the old one.
+    // Starts a flight. It replaces the object's current flight.
     static void AddToBezier(engine::Node* object, engine::Vec3 start, engine::Vec3 end, float fTotalTime,
                             BezierMoveType type);
     static void GetMCtrl(engine::Vec3 start, engine::Vec3 end, engine::Vec3& control0, engine::Vec3& control1,
@@ -37,11 +37,12 @@ class AlignCamera : public SingletonMono<AlignCamera> {
     static engine::Vec3 GetBezierPos(float t, engine::Vec3 p0, engine::Vec3 p1, engine::Vec3 c0, engine::Vec3 c1);
     static void ClearAll() { m_BezierTask.clear(); }
 
-    // Strength 1 is for the hardest blows.
+    // Shakes the picture. Only the hardest attacks use strength 1.
     void StartShakeCamera(float strength = 1);
-    // A diagnostic note of the present frame rate.
+    // Adds the frame rate to a diagnostic text. `func` is the name of the caller.
     void SetFPS(const std::string& func);
-    // Switches costly effects off for good where they make the game slow.
+    // Shows or hides costly effects as GameConfig::m_PowerOpen says. Clears that setting first if the frame rate is
+    // below 50.
     static void CheckFPS();
 
   protected:
@@ -60,11 +61,11 @@ class AlignCamera : public SingletonMono<AlignCamera> {
     int i_Frames = 0;
     std::string m_SetFPS;
     bool isshakeCamera = false;
-    float shakeTime = 0, frameTime = 0, shakeDelta = 0.005f;  // the last is a share of the screen
+    float shakeTime = 0, frameTime = 0, shakeDelta = 0.005f;  // shakeDelta is a fraction of the screen
     engine::Ref<engine::Camera> selfCamera;
 };
 
-// Makes the camera on its node known to the board.
+// Sets its node as the battle's camera in piecesSpawn.
 class InitCameraContro : public SingletonMono<InitCameraContro> {
   protected:
     void start() override;

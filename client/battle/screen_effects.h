@@ -11,7 +11,7 @@ class Camera;
 class RenderTexture;
 }  // namespace engine
 
-// Beside a camera: its texture is as large as the screen.
+// Keeps the target texture of the camera on its node as large as the screen.
 class SobelCamer : public engine::Behaviour {
   protected:
     void start() override;
@@ -20,7 +20,7 @@ class SobelCamer : public engine::Behaviour {
     Behaviour* copy() const override { return new SobelCamer; }
 };
 
-// Beside a screen image: it covers the screen.
+// Keeps the screen image on its node as large as the screen.
 class SobelContentSize : public engine::Behaviour {
   protected:
     void start() override;
@@ -28,14 +28,14 @@ class SobelContentSize : public engine::Behaviour {
     Behaviour* copy() const override { return new SobelContentSize; }
 };
 
-// Has a camera draw into a texture as large as the screen, and gives it to the screen image beside this. The camera
-// draws on the screen again when this ends.
+// Makes a camera draw into a texture, and shows the texture in the screen image on its node or in a UI loader. When it
+// is destroyed, the camera draws on the screen again.
 class CurScreenRender : public engine::Behaviour {
   public:
     engine::Ref<engine::Camera> m_camera;
 
-    // The same for a loader, until that is disposed: "GameCamera" shows the battle, "Stage Camera" all windows. False
-    // when there is no such camera.
+    // Shows a camera's picture in a UI loader until the loader is disposed. `camera` is "GameCamera" for the battle or
+    // "Stage Camera" for all windows. Returns false if there is no such camera.
     static bool ShowIn(ui::Loader& loader, const std::string& camera);
 
   protected:

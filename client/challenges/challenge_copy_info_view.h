@@ -9,7 +9,8 @@
 #include "ui_packages/ChallengeUI/UI_copyfightRewardItem.h"
 #include "ui_packages/ChallengeUI/UI_rewardinfoItem.h"
 
-// A run in a timed mode: each win has a prize, which the player takes at any time. Closed, it leads back to the hall.
+// Shows the player's run in a timed mode. Each win has a prize, which the player can take at any time. When the window
+// closes, the list of challenges opens.
 class ChallengeCopyInfoView : public UIWindowBase<ChallengeUI::UI_CopyChallengeInfoView> {
   public:
     void RefreshView();
@@ -31,15 +32,15 @@ class ChallengeCopyInfoView : public UIWindowBase<ChallengeUI::UI_CopyChallengeI
     void OnFightBtnClick();
 
     EMatchType type = EMatchType::Mirror;
-    std::vector<const Eventsconfig*> m_CurRewardsconfig;  // by wins
+    std::vector<const Eventsconfig*> m_CurRewardsconfig;  // sorted by wins
     engine::RoutineHandle delayTimeContinue;
 };
 
-// A bubble that tells of one prize. A tap on its picture is one on what it points at.
+// A bubble that describes a prize and points at it. A tap on the bubble's picture counts as a tap on the prize.
 class ChallengeRewardInfoView : public UIWindowBase<ChallengeUI::UI_rewardinfoItem> {
   public:
     void SetRewardInfo(int itemId, int number, int wincount, ui::Widget* obj);
-    // On which side of its place it stands.
+    // Selects the bubble's background. `isType` is true if the prize is near the right edge.
     void SetShowType(bool isType);
 
   protected:

@@ -10,8 +10,8 @@
 #include "ui_packages/ChallengeUI/UI_CopyChallengeModeDesView.h"
 #include "ui_packages/ChallengeUI/UI_copyRewardItem.h"
 
-// The way into a run of a lasting challenge: what it costs and can bring. Where a run exists, its progress shows
-// instead.
+// Offers to start a permanent challenge, and shows its price and rewards. If the player has already started it, opens
+// the progress window instead.
 class ChallengeExplainView : public UIWindowBase<ChallengeUI::UI_ChallengeExplainView> {
   public:
     void SetChallengeType(EChallengeType type);
@@ -27,7 +27,7 @@ class ChallengeExplainView : public UIWindowBase<ChallengeUI::UI_ChallengeExplai
     EChallengeType m_type = EChallengeType::None;
 };
 
-// The rules of the lasting challenges.
+// The rules of the permanent challenges.
 class ChallengeModeDesView : public UIWindowBase<ChallengeUI::UI_ChallengeModeDesView> {
   public:
     void SetChallengeType(EChallengeType type);
@@ -37,7 +37,7 @@ class ChallengeModeDesView : public UIWindowBase<ChallengeUI::UI_ChallengeModeDe
     void AddListeners() override { CloseOnEscape(); }
 };
 
-// The way into a run of a timed mode. While one goes on, or prizes wait, its progress shows instead.
+// Offers to start a run in a timed mode. If there is a run or a prize to take, opens the progress window instead.
 class ChallengeCopyExplainView : public UIWindowBase<ChallengeUI::UI_CopyChallengeExplainView> {
   public:
     void SetChallengeType(EMatchType type);
@@ -53,7 +53,7 @@ class ChallengeCopyExplainView : public UIWindowBase<ChallengeUI::UI_CopyChallen
     void OnStartChallengeClick();
 
     EMatchType m_type = EMatchType::Mirror;
-    std::vector<const Eventsconfig*> m_CurRewardsconfig;  // by wins
+    std::vector<const Eventsconfig*> m_CurRewardsconfig;  // sorted by wins
     int m_shownChest = 0;
 };
 

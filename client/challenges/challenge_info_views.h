@@ -5,7 +5,8 @@
 #include "ui_packages/ChallengeUI/UI_ChallengeInfoView.h"
 #include "ui_packages/ChallengeUI/UI_ChallengeWinView.h"
 
-// A run of a lasting challenge: its wins, its losses, and the chest that grows. Closed, it leads back to the hall.
+// Shows the player's run in a permanent challenge: wins, losses, and the chest, which grows with each win. When the
+// window closes, the list of challenges opens.
 class ChallengeInfoView : public UIWindowBase<ChallengeUI::UI_ChallengeInfoView> {
   public:
     void RefreshView();
@@ -30,7 +31,7 @@ class ChallengeInfoView : public UIWindowBase<ChallengeUI::UI_ChallengeInfoView>
     int m_shownChest = 0;
 };
 
-// A won fight of such a run: what it has put into the chest.
+// Shown after a won fight of a challenge: what the win has added to the chest.
 class ChallengeWinView : public UIWindowBase<ChallengeUI::UI_ChallengeWinView> {
   protected:
     void OnInit() override;

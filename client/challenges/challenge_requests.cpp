@@ -1,4 +1,4 @@
-// Runs of challenges: begun, fought, and paid at their end.
+// Requests and replies of challenges: start a run, and take its rewards.
 #include "client/activities/activity_proxy.h"
 
 void ActivityProxy::ListenForChallenges() {

@@ -8,7 +8,7 @@
 #include "ui_packages/ChallengeUI/UI_ChallengeView.h"
 #include "ui_packages/ChallengeUI/UI_copychallengeItem.h"
 
-// The meadow where each challenge that is open has its tent.
+// The list of the open challenges. Each entry is drawn as a tent.
 class ChallengeView : public UIWindowBase<ChallengeUI::UI_ChallengeView> {
   public:
     void SetTopData();
@@ -29,5 +29,5 @@ class ChallengeView : public UIWindowBase<ChallengeUI::UI_ChallengeView> {
     void ShowBaseHomeView();
     void OnTipsBtnClick();
 
-    std::vector<E_ChallengeOrderType> m_tents;  // as they stand in the list
+    std::vector<E_ChallengeOrderType> m_tents;  // the entries of the list
 };

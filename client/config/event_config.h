@@ -10,7 +10,7 @@ class EventsConfigManger : public ConfigManager<EventsConfigManger, Eventsconfig
   public:
     static constexpr const char* CONFIG_NAME = "events_mobile";
 
-    // The rewards of a mode, by match type; with the one at exactly so many wins.
+    // Returns the rewards of a timed mode, one for each number of wins.
     std::vector<const Eventsconfig*> GetConfigByType(int matchType) const;
     const Eventsconfig* GetConfigByWin(int matchType, int winCount) const;
 };

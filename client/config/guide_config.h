@@ -12,7 +12,7 @@ class GuideconfigManager : public ConfigManager<GuideconfigManager, GuideConfig>
     std::vector<int> groupList;
 
     const GuideConfig* GetConfigByGroup(int group, int step) const;
-    // Of the main line.
+    // Returns a step of the main tutorial.
     const GuideConfig* GetOneGroupConfig(int step) const { return GetConfigByGroup(1, step); }
     const GuideConfig* GetNextGuideCfg(const GuideConfig& cfg) const { return GetConfig(cfg.nextID); }
 

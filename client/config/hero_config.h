@@ -9,14 +9,14 @@ class HeroconfigManager : public ConfigManager<HeroconfigManager, Heroconfig> {
   public:
     static constexpr const char* CONFIG_NAME = "hero_mobile";
 
-    // 0 for an unknown hero or level.
+    // Returns 0 for an unknown hero, and -1 for a level above the highest.
     int GetHeroCombat(int key, int curlevel) const;
     int GetHeroMaxCombat(int key) const;
-    // Of the hero that others of the quality are measured by.
+    // Returns the power of the hero with which heroes of this quality are compared.
     int GetHeroCombatByQulity(E_HeroQulity qulity, int level) const;
 };
 
-// What a level takes; no cards: there is none above.
+// The price of the next level. `cards` is 0 if the hero has reached the highest level.
 struct HeroLevelCost {
     int cards = 0;
     int gold = 0;
@@ -27,7 +27,8 @@ class LevelUpconfigManager : public ConfigManager<LevelUpconfigManager, LevelUpC
   public:
     static constexpr const char* CONFIG_NAME = "levelupcost_mobile";
 
-    // Cards, gold and runes for the next level; a first number of 0 is the top. Empty for an unknown hero.
+    // Returns the cards, gold and runes for the next level, or a single 0 at the highest level. Empty for an unknown
+    // hero.
     std::vector<int> GetLevelUpCast(int key, int level) const;
     HeroLevelCost GetCost(int key, int level) const;
     int GetLevelUpExp(int key, int level) const;
@@ -38,6 +39,6 @@ class TrialConfigManager : public ConfigManager<TrialConfigManager, TrialConfig>
     static constexpr const char* CONFIG_NAME = "trial_mobile";
 
     std::vector<const TrialConfig*> GetHeroTrialList(int heroId) const;
-    // Null beyond the hero's last stage.
+    // Returns null if the hero has no such stage.
     const TrialConfig* GetHeroTrialConfig(int heroId, int level) const;
 };

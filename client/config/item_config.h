@@ -35,7 +35,7 @@ class ShopConfigManager : public ConfigManager<ShopConfigManager, ShopConfig> {
   public:
     static constexpr const char* CONFIG_NAME = "shop_mobile";
 
-    // Products whose prices the store is asked for; ids are only ever added.
+    // Store ids of the products, to ask the store for their prices. Ids are never removed.
     std::vector<std::string> skuIdList;
 
   protected:

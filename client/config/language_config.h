@@ -6,13 +6,13 @@
 #include "client/core/game_config.h"
 #include "engine/files/preference.h"
 
-// The player's choice, or that of his device.
+// The language that the player has chosen, or else that of their device.
 constexpr engine::Preference<int> storedLanguage{"GameLanguage", GameConfig::DefaultLanguageId};
 
 struct languageconfig {
     int id = 0;
-    std::string language;  // its own name
-    std::string patch;     // short code, in the names of its text tables
+    std::string language;  // name of the language in that language
+    std::string patch;     // short code; the text tables have it in their names
 
     COLUMNS(languageconfig, COLUMN("id(k:u)", id), COLUMN("language(v:s)", language), COLUMN("patch(v:s)", patch))
 };
@@ -21,13 +21,13 @@ class languageconfigManager : public ConfigManager<languageconfigManager, langua
   public:
     static constexpr const char* CONFIG_NAME = "language_mobile";
 
-    // Empty for an unknown language.
+    // Returns an empty text for an unknown language.
     std::string GetLanguagePath(int id) const;
     std::string GetLanguageCfgNameById(int id) const;
 };
 
 struct SystemLanguageConfig {
-    std::string language;  // the device's name for it
+    std::string language;  // name of the language on the device
     int languageID = 0;
     std::string details;
 
@@ -35,16 +35,16 @@ struct SystemLanguageConfig {
             COLUMN("details(v:s)", details))
 };
 
-// Which language a device starts with.
+// Maps the languages of devices to those of the game, to choose the first language.
 class SystemLanguageConfigManager : public CsvConfigManagerBase {
   public:
     static SystemLanguageConfigManager& Instance();
 
-    int GetCurrLanguageId(const std::string& name) const;  // -1 for an unknown one
+    int GetCurrLanguageId(const std::string& name) const;  // returns -1 if the name is unknown
     const SystemLanguageConfig* GetConfig(const std::string& name) const;
     std::vector<const SystemLanguageConfig*> GetAllConfig() const;
-    std::string GetLanguagePath(const std::string& name) const;  // empty for an unknown one
-    // Everything is built anew in the other language: the player goes through the loading screen again.
+    std::string GetLanguagePath(const std::string& name) const;  // returns an empty text if the name is unknown
+    // Changes the language and returns to the loading screen, because all windows have to be created again.
     void ChangeLanguage(int languageId);
 
     void ReadText(const std::string& text) override;
@@ -54,7 +54,7 @@ class SystemLanguageConfigManager : public CsvConfigManagerBase {
   private:
     using Rows = std::vector<std::unique_ptr<SystemLanguageConfig>>;
     Rows cfgList;
-    std::vector<Rows> m_old;  // scripts may hold rows of these
+    std::vector<Rows> m_old;  // rows of earlier versions, because scripts may still use them
 };
 
 struct translationConfig {
@@ -65,7 +65,7 @@ struct translationConfig {
     COLUMNS(translationConfig, COLUMN("id(k:u)", ID), COLUMN("file(v:s)", file), COLUMN("field(list:s)", field))
 };
 
-// Which columns of which tables are translated, for those who write them.
+// Lists the columns of the other tables that have to be translated.
 class translationconfigManager : public ConfigManager<translationconfigManager, translationConfig> {
   public:
     static constexpr const char* CONFIG_NAME = "translation_mobile";

@@ -6,7 +6,7 @@
 #include "client/config/config_manager.h"
 #include "common/tables/rank_rows.h"
 
-// Ranks that are ranked together; name and picture are those of its first rank.
+// A group of ranks with a common ranking list. Name and picture are those of its first rank.
 struct GroupConfig {
     int id = 0;
     std::string name;

@@ -19,7 +19,7 @@ class TalentConfigManager : public ConfigManager<TalentConfigManager, TalentConf
   public:
     static constexpr const char* CONFIG_NAME = "talent_mobile";
 
-    // 0 for an unknown talent or level.
+    // Returns 0 if the talent or the level is unknown.
     int GetTalentEffectValue(int talentId, int level) const;
     std::vector<const TalentConfig*> GetConfigListByType(E_TalentType type) const;
 };

@@ -5,7 +5,7 @@
 #include "client/core/for_scripts.h"
 #include "client/core/game_config.h"
 
-// Line breaks are written as \n in the table.
+// Tables write line breaks as \n.
 static std::string withLineBreaks(std::string text) {
     for (size_t at = 0; (at = text.find("\\n", at)) != std::string::npos; ++at) text.replace(at, 2, 1, '\n');
     return text;
@@ -22,7 +22,7 @@ const std::string& StrConfigManager::GetString(const std::string& key) const {
 }
 
 std::string StrConfigManager::Translate(std::string_view text) {
-    // The table of the current language, looked up again only when the language or the tables change.
+    // The table of the current language. It is looked up again only if the language or the tables have changed.
     static const StrConfigManager* table = nullptr;
     static int language = 0, generation = -1;
     const CsvConfigProxy& proxy = CsvConfigProxy::inst();

@@ -9,7 +9,7 @@
 
 struct StringTableConfig {
     int ID = 0;
-    std::string val;  // the text as it was written; the language tables translate it
+    std::string val;  // source text, which the language tables translate
     std::string describe;
 
     COLUMNS(StringTableConfig, COLUMN("id(k:u)", ID), COLUMN("val(v:s)", val), COLUMN("describe(v:s)", describe))
@@ -20,7 +20,7 @@ class stringTableconfigManager : public ConfigManager<stringTableconfigManager, 
   public:
     static constexpr const char* CONFIG_NAME = "stringtable_mobile";
 
-    // In the player's language; the id's digits when there is no such text.
+    // Returns the text in the player's language, or the id's digits if there is no such text.
     std::string GetString(int id) const;
     template <class... Args>
     std::string GetString(int id, const Args&... args) const {
@@ -28,14 +28,14 @@ class stringTableconfigManager : public ConfigManager<stringTableconfigManager, 
     }
 };
 
-// The translations into one language, by the text as it was written.
+// The translations into one language, by source text.
 class StrConfigManager : public CsvConfigManagerBase {
   public:
     explicit StrConfigManager(std::string name) : fileName(std::move(name)) {}
 
-    // The text itself when the table lacks it.
+    // Returns `key` itself if there is no translation.
     const std::string& GetString(const std::string& key) const;
-    // Through the table of the player's language.
+    // Translates a source text into the player's language.
     static std::string Translate(std::string_view text);
 
     void ReadText(const std::string& text) override;
@@ -43,7 +43,7 @@ class StrConfigManager : public CsvConfigManagerBase {
     const char* TableName() const override { return fileName.c_str(); }
 
   private:
-    // Finds a text without a copy of it.
+    // Lets the map search for a string_view without copying it.
     struct TextHash {
         using is_transparent = void;
         size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }

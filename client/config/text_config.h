@@ -9,9 +9,9 @@ class ForbiddenConfigManager : public ConfigManager<ForbiddenConfigManager, Forb
   public:
     static constexpr const char* CONFIG_NAME = "forbidenWords_mobile";
 
-    // Blanks and '&' between letters don't hide a word.
+    // Returns whether the text contains a forbidden word. Finds it even with blanks or '&' between the letters.
     bool GetSensitiveContent(std::string_view text) const;
-    // The text with the first forbidden word masked by '*'; empty when there is none.
+    // Returns the text with the first forbidden word replaced by '*', or an empty text if there is none.
     std::string GetGuildSensitiveContent(std::string_view text) const;
 };
 

@@ -6,7 +6,7 @@
 
 #include "engine/base/format.h"
 
-// A display text by its number in the text table. Name it where it is used; a test finds each in all languages.
+// The id of a display text. Declare it in the file that uses it. A test checks that each text exists in all languages.
 //
 //     static const TextId coolDown = 95002;
 //
@@ -15,14 +15,15 @@
 class TextId {
   public:
     TextId(int id);
-    // In the player's language. A view holds until the next one of the same text.
+    // Returns the text in the player's language. A string_view stays valid until the next conversion of the same
+    // TextId.
     operator std::string() const;
     operator std::string_view() const { return m_text = operator std::string(); }
     template <class... Args>
     std::string operator()(const Args&... args) const {
         return engine::format(operator std::string(), args...);
     }
-    // The numbers of all that the program names.
+    // Returns the ids of all TextIds in the program.
     static const std::set<int>& all();
 
   private:

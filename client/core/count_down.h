@@ -9,16 +9,17 @@
 #include "client/core/singleton.h"
 #include "engine/toolkit/text_field.h"
 
-// Calls back once a second for every registered text field with the seconds left until its end, by the server's clock.
-// Past the end it goes on with negative numbers until the field is removed.
+// Calls back once a second for each registered text field, with the seconds until its end by the server's clock. After
+// the end, the seconds are negative.
 class CountDown : public Singleton<CountDown> {
   public:
     using CallBack = std::function<void(ui::TextField*, int secondsLeft)>;
 
-    // Calls back at once for a new field; a known one only gets the new end and callback.
+    // Also calls back immediately for a new field. If the field is already registered, only replaces its end and
+    // callback.
     void AddCountDown(ui::TextField* field, int time, CallBack callBack);
     void SetCountDown(ui::TextField* field, int time, CallBack callBack);
-    // Takes effect at the end of the tick.
+    // Takes effect after the next callbacks.
     void RemoveCountDown(ui::TextField* field);
     void StartCountDown();
     void StopCountDown();
@@ -39,7 +40,7 @@ class CountDown : public Singleton<CountDown> {
     engine::RoutineHandle dispose;
 };
 
-// Counts down on the device's clock from a scene object, and writes the time left into a text field.
+// Counts down by the device's clock, and writes the remaining time into a text field.
 class TimeCoolDown : public engine::Behaviour {
   public:
     enum TimeType : int {
@@ -59,7 +60,7 @@ class TimeCoolDown : public engine::Behaviour {
         FormatDayORHM,
         FormatDayORHM2
     };
-    // Actions that may pass only once in a while.
+    // Actions that checkTimeSpan() limits to one in a certain time.
     enum ETimeSpanCheckType : int {
         NONE,
         ABYSS,
@@ -74,20 +75,21 @@ class TimeCoolDown : public engine::Behaviour {
     std::function<void()> OnUpdate;
     std::function<void(float secondsLeft)> OnUpdateTime;
     std::function<void()> OnFinish;
-    engine::Ref<engine::Node> eventReceiver;  // gets the message callWhenFinished
+    engine::Ref<engine::Node> eventReceiver;  // receives the message callWhenFinished
     std::string callWhenFinished;
     TimeType mTimeType = FormatShortTimeSpan;
     std::string coolTimePrefix, postfix;
-    bool b_setLabel = false;  // s_setLabel instead, a pattern with {0} for the time
+    bool b_setLabel = false;  // shows the time with the pattern s_setLabel, which contains {0}
     std::string s_setLabel;
     engine::Ref<ui::TextField> mlabel;
     DateTime FinishTime;
 
     static TimeCoolDown* Begin(engine::Node* go, float leftTime);
     static TimeCoolDown* Begin(engine::Node* go, ui::TextField* label, float leftTime);
-    // On a scene object of its own, out of a pool: it keeps the settings of its last user.
+    // Uses a node from a pool. The countdown keeps the settings of its last user.
     static TimeCoolDown* Begin(ui::TextField* label, float leftTime);
-    // Back into the pool. `destoryOnLoad` keeps it there when the pool is cleared.
+    // Returns the node to the pool. Contrary to its name, `destoryOnLoad` keeps the node there when the pool is
+    // cleared.
     void Stop(bool destoryOnLoad);
     static void ClearTCDPool();
     void SetFinishTime(float leftTime);
@@ -97,7 +99,8 @@ class TimeCoolDown : public engine::Behaviour {
     std::string GetCoolTime() const;
     TimeSpan CountTimeSpan() const { return m_countTimeSpan; }
 
-    // Passes when the last pass of its kind is at least `span` seconds ago.
+    // Returns whether an action is allowed now. It is then refused for `span` seconds. The first call after that time
+    // is allowed, too, but doesn't start a new time.
     static bool checkTimeSpan(ETimeSpanCheckType type, int span);
     static bool checkTimeSpanExceeded(ETimeSpanCheckType type, int defaultTimeSpan);
     static bool checkTimeSpanLong(ETimeSpanCheckType type) { return checkTimeSpan(type, TIME_SPAN_LONG); }
@@ -113,7 +116,7 @@ class TimeCoolDown : public engine::Behaviour {
     bool m_destoryOnLoad = false;
 };
 
-// Counts up from a start and writes minutes and seconds, three times a second.
+// Counts up, and writes minutes and seconds into a text field.
 class TimeCounter : public engine::Behaviour {
   public:
     std::function<void()> OnUpdate;

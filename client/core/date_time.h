@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string>
 
-// A span of time in milliseconds with its parts; all of them are zero or negative in a negative span.
+// A time span. In a negative span, all parts are negative or 0.
 struct TimeSpan {
     int64_t milliseconds = 0;
 
@@ -19,19 +19,19 @@ struct TimeSpan {
     bool negative() const { return milliseconds < 0; }
 };
 
-// A date and time of the calendar without a time zone: milliseconds since 1970-01-01 00:00 of the same clock.
+// A date and time without a time zone: milliseconds since 1970-01-01 00:00 in whatever time zone it is meant.
 struct DateTime {
     int64_t milliseconds = 0;
 
-    // The device's own clock.
+    // The date and time of the device, in its own time zone.
     static DateTime Now();
     static DateTime Today();
-    // Months and days count from 1. Throws std::invalid_argument for a day that doesn't exist.
+    // Months and days begin at 1. Throws std::invalid_argument if the day doesn't exist.
     static DateTime Of(int year, int month, int day, int hour = 0, int minute = 0, int second = 0);
-    static DateTime FromUnix(int64_t seconds);  // on the device's clock
+    static DateTime FromUnix(int64_t seconds);  // in the device's time zone
 
     void parts(int& year, int& month, int& day, int& hour, int& minute, int& second) const;
-    // By letters: yyyy MM dd HH mm ss; anything else stands as it is.
+    // Replaces yyyy, MM, dd, HH, mm and ss in the pattern, and keeps everything else.
     std::string ToString(const char* pattern) const;
 
     friend TimeSpan operator-(DateTime a, DateTime b) { return {a.milliseconds - b.milliseconds}; }

@@ -6,21 +6,21 @@
 
 #include "common/wire/codec.h"
 
-// A light cipher (DES in CBC mode) that keeps stored data from curious eyes. It proves nothing: what must be trusted is
-// signed.
+// Encryption of stored data (DES in CBC mode). It only keeps players from reading the data. Data that must be authentic
+// is signed instead.
 struct EncryptoUtils {
-    static std::string_view des_key_key();  // 8 letters each
+    static std::string_view des_key_key();  // both have 8 letters
     static std::string_view des_key_iv();
 
-    // None, with a line in the log, for what wasn't enciphered with this key.
+    // decryptoStream() returns nullopt and logs an error if the data wasn't encrypted with this key.
     static std::string encryptoStream(std::string_view bytes);
     static std::optional<std::string> decryptoStream(std::string_view bytes);
     static void XORBytes(std::string& bytes, std::string_view key);
     static std::string MD5Encrypt(std::string_view bytes);  // 32 lower-case digits
     static bool IsMD5Match(std::string_view bytes, std::string_view expected) { return MD5Encrypt(bytes) == expected; }
 
-    // A record with FIELDS, or any JSON, as a file that only this client reads; with Crypto in the name, enciphered.
-    // None for what is missing or something else.
+    // Write a record with FIELDS, or any JSON, to a file, and read it. The functions with Crypto in their names encrypt
+    // the file. Reading returns nullopt if the file is missing or invalid.
     template <class T>
     static bool serializeData(const T& object, const std::string& path) {
         return save(textOf(object), path);

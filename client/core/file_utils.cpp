@@ -102,7 +102,7 @@ std::string FileUtils::GetFileHash(const std::string& path) {
 
 void FileUtils::CopyDirectory(const std::string& from, const std::string& to) {
     namespace fs = std::filesystem;
-    // All is listed before anything is written: the target may lie in the source.
+    // List everything before writing, because the target may be inside the source.
     std::vector<fs::path> files, folders;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(from))
         if (entry.is_directory() || entry.is_regular_file())

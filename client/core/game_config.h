@@ -2,7 +2,7 @@
 
 #include <string>
 
-// Settings of the whole process. The entry object fills them from the build's settings and the stored preferences.
+// Settings of the whole program. They are set at the start, from the build's settings and the stored preferences.
 struct GameConfig {
     static constexpr int uiDesignWitch = 1080;
     static constexpr int uiDesignHeight = 1920;
@@ -21,7 +21,7 @@ struct GameConfig {
     static inline bool m_IsAIBattle = false;
     static inline bool m_OpenGMInput = false;
     static inline bool m_IsAssetBundle = false;  // assets come from bundles, and scripts must be signed
-    static inline bool m_IsHotFixLua = false;    // patches are installed
-    static inline bool m_PowerOpen = true;
-    static inline bool m_PolicyLogin = false;  // the policy is still to be accepted after this login
+    static inline bool m_IsHotFixLua = false;    // scripts may patch the game
+    static inline bool m_PowerOpen = true;       // costly effects are on
+    static inline bool m_PolicyLogin = false;    // the player still has to accept the privacy policy
 };

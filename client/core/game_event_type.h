@@ -7,8 +7,8 @@
 
 enum class MainUIType;
 
-// The named events of the event bus. Where a text differs from its name, other programs know it
-// by the text.
+// The named events of the event bus. Some have a text that differs from their name, because other programs use that
+// text.
 struct GameEventType {
     static constexpr GameEvent<> EVENT_QUIT_GAME{"EVENT_QUIT_GAME"};
     static constexpr GameEvent<> EVENT_CSV_UPDATE{"EVENT_CSV_UPDATE"};
@@ -46,7 +46,7 @@ struct GameEventType {
     static constexpr GameEvent<> EVENT_CHALLENGE_UPDATE{"EVENT_CHALLENGE_UPDATE"};
     static constexpr GameEvent<> EVENT_LOTTERY_FREE_UPDATE{"EVENT_LOTTERY_FREE_UPDATE"};
 
-    // Answers of the native SDK about accounts; the texts are its own vocabulary.
+    // Events that the native SDK raises about accounts. The SDK defines their texts.
     struct VantrelSDKEvent {
         static constexpr GameEvent<std::string> SDK_LOGIN_SUCCESS{"SDK_LOGIN_SUCCESS"};
         static constexpr GameEvent<> SDK_LOGIN_ERROE{"SDK_LOGIN_ERROE"};
@@ -76,7 +76,7 @@ struct GameEventType {
         static constexpr GameEvent<> AddictedPrevention_Ban_Time{"AddictedPrevention_Ban_Time"};
     };
 
-    // Answers of the native SDK about store, adverts and invitations, and the names of analytics events.
+    // Events that the native SDK raises about the store, adverts and invitations, and names of analytics events.
     struct SDKEvent {
         static constexpr std::string_view GUIDE_STEP = "GUIDE_STEP";  // analytics: the tutorial step number as text
         static constexpr GameEvent<> AD_CLICK{"AD_CLICK"};

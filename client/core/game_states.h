@@ -5,13 +5,12 @@
 
 enum class GamePlayState { Unknow = 0, Update = 1, Login = 2, City = 3, Level = 4, Restart = 5 };
 
-// States that scripts follow. The steps do nothing of their own: a script that replaces them says what they mean, for
-// all machines or for the game's alone. The client itself has no states, its way from the icon to the lobby is a
-// routine.
+// A state machine for scripts. Its methods do nothing until scripts replace them: those of FSMBase for all machines, or
+// those of GameStatesManager for the game's machine alone. The client itself uses no states.
 class FSMBase {
   public:
     virtual ~FSMBase() = default;
-    ScriptTable m_FSMList;  // by their numbers, tables with EnterState(param), ExitState() and RefreshState()
+    ScriptTable m_FSMList;  // states by number; each is a table with EnterState(param), ExitState() and RefreshState()
 
     virtual void EnterState(int newState);
     virtual void EnterPriorState();

@@ -6,8 +6,8 @@
 #include "client/core/singleton.h"
 #include "engine/base/action.h"
 
-// One timer: calls back after a delay, a number of times or for ever (-1). Time beyond the delay is carried over; it
-// fires at most once a frame.
+// A timer that calls back every `delayed` seconds, `times` times or without end (-1). It calls at most once a frame,
+// and carries surplus time over to the next call.
 class TimerItem {
   public:
     TimerItem(int id, float delayed, engine::Action<> callBack, int times)
@@ -16,9 +16,10 @@ class TimerItem {
     int Id() const { return m_Id; }
     bool IsOpen() const { return m_Open; }
     void Open() { m_Open = true; }
-    // Paused: no time gathers.
+    // Pauses the timer.
     void Close() { m_Open = false; }
-    // Starts over with another delay (above 0) and callback (when given); the count stays.
+    // Restarts the timer, also its number of calls so far. Keeps the old delay if `delayed` is 0, and the old callback
+    // if the new one is empty.
     void Reset(float delayed, const engine::Action<>& callBack);
     void Reset(const TimerItem& item) { Reset(item.m_Delayed, item.m_CallBack); }
     void AddTime(float time);
@@ -33,15 +34,15 @@ class TimerItem {
     int m_CurrTimes = 0;
 };
 
-// Runs the timers of the client, each under an id that its owner chose. An id in use refuses a second timer.
+// Runs the client's timers. Their owners choose the ids. AddTimer() returns false if the id is in use.
 class GameTimerManager : public SingletonMono<GameTimerManager> {
   public:
     float GameStartTime = 0;
 
     bool AddTimer(const TimerItem& timer);
-    // On an id in use: that timer starts over with the new one's delay and callback, keeping its count.
+    // If the id is in use, restarts that timer with the new delay and callback. `times` stays as it was.
     void AddOrResetTimer(const TimerItem& timer);
-    // Takes effect at the end of the step.
+    // Takes effect after this frame's callbacks.
     void RemoveTimer(int id);
     void CloseTimer(int id);
     void OpenTimer(int id);

@@ -13,8 +13,8 @@ namespace engine {
 class Node;
 }
 
-// Small conversions that windows and models share. Parsing throws std::invalid_argument for a piece that is no number;
-// an empty text gives an empty list.
+// Small conversions that windows and models share. Parsing throws std::invalid_argument if a part isn't a number. An
+// empty text gives an empty list.
 struct Helper {
     static std::vector<int> StringParseToIntArray(std::string_view text, char separator);
     static std::vector<uint32_t> StringParseTouintArray(std::string_view text, char separator);
@@ -24,16 +24,15 @@ struct Helper {
     static std::string GetMoneyStr(int money);                      // 12,000
     static std::string GetUnitSizeByByte(int64_t size);             // 1.50KB
     static std::string GetHexColorByColor(engine::Color color);     // RRGGBBAA
-    static engine::Color GetColorByColorHex(std::string_view hex);  // missing pairs count as FF
+    static engine::Color GetColorByColorHex(std::string_view hex);  // missing digits count as FF
     static std::string SetColorString(std::string_view text, std::string_view hexColor);
 
-    static std::string FormatTimeSpanMS(TimeSpan span);   // 5:07
-    static std::string FormatTimeSpanMSM(TimeSpan span);  // 05:07:31, hundredths last
-    static std::string FormatTimeSpanHM(TimeSpan span);   // 02:05
-    static std::string FormatTimeSpanHMS(TimeSpan span);  // 26:03:04
-    static std::string FormatAllTime(TimeSpan span);      // 1 02:03:04, 02:03:04 or 03:04
-    static std::string FromateTimeSpan_DH_HM_MS_zh(
-        TimeSpan span);  // the first two parts that aren't 0, with their units
+    static std::string FormatTimeSpanMS(TimeSpan span);             // 5:07
+    static std::string FormatTimeSpanMSM(TimeSpan span);            // 05:07:31, with hundredths of a second at the end
+    static std::string FormatTimeSpanHM(TimeSpan span);             // 02:05
+    static std::string FormatTimeSpanHMS(TimeSpan span);            // 26:03:04
+    static std::string FormatAllTime(TimeSpan span);                // 1 02:03:04, 02:03:04 or 03:04
+    static std::string FromateTimeSpan_DH_HM_MS_zh(TimeSpan span);  // the two largest parts that aren't 0, with units
     static std::string FormatThreeUnit(TimeSpan span);
     static std::string FormatThreeUnitDHM(TimeSpan span);
     static std::string FormatDayORHM(TimeSpan span);
@@ -44,12 +43,12 @@ struct Helper {
     static std::string ConvertTimeToString(uint32_t seconds) { return FormatTimeSpanMS(ConvertTimeToTS(seconds)); }
     static int64_t FormatTimeToLong(DateTime dateTime);  // yyyyMMddHHmmss as a number
 
-    // Only what the node itself shows.
+    // Darkens the sprites of a node, but not those of its children.
     static void GrayBuilding(engine::Node* node, bool gray);
     static void ResetTransform(engine::Node* node);
-    // With all below it that is active, onto a layer of the scene by its name: "Default", or "Heroes", around whom a
-    // battle draws a light line.
+    // Moves a node and its active descendants to a layer of the scene. `maskname` is "Default" or "Heroes"; battles
+    // draw an outline around the heroes' layer.
     static void SetObjectLayermake(engine::Node* tager, std::string_view maskname);
-    // An index by weight, or -1 when no weight is above 0.
+    // Returns a random index, the likelier the higher its weight is. Returns -1 if no weight is above 0.
     static int getRandomValuefromweights(std::span<const int> weights);
 };

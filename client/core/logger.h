@@ -23,11 +23,11 @@ enum class E_LOG_TAG {
     ALL = 1024
 };
 
-// The game's way to the log: information only while it is enabled, warnings and errors always.
+// The game's log. Information is only logged while ENABLED is set, warnings and errors always.
 struct Logger {
     static inline bool ENABLED = false;
-    static inline bool IS_MOBILE = false;            // errors are warnings then
-    static inline std::string LOG_PATH = "log.txt";  // of filed(), in the data folder
+    static inline bool IS_MOBILE = false;            // logs errors as warnings
+    static inline std::string LOG_PATH = "log.txt";  // file for filed(), in the data folder
     static inline E_LOG_TAG m_ignoreTag = E_LOG_TAG::BUFF;
 
     static void info(std::string_view text) {
@@ -45,9 +45,8 @@ struct Logger {
         engine::Log::error(engine::format(pattern, args...));
     }
     static void logException(std::string_view text) { engine::Log::exception(text); }
-    // Gathers texts and appends them to LOG_PATH, some 4096 letters at a time.
+    // Collects texts, and appends them to LOG_PATH whenever they exceed 4096 bytes.
     static void filed(std::string_view text);
-    // Says that its caller was called.
     static void LogCallInfo(const std::source_location& caller = std::source_location::current());
 
   private:

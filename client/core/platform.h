@@ -2,7 +2,7 @@
 
 #include "common/enums.h"
 
-// What this build runs on.
+// The platform and the operating system that the client reports to the server.
 struct SDKUtil {
     static EPlatform GetCurrPlatform() { return EPlatform::Quell; }
     static EOsType GetCurrOSType() { return EOsType::Android; }

@@ -17,11 +17,10 @@ enum class E_LOCAL_DATA {
 };
 enum class E_DailyFlag { LackOfPower = 1, FightLimit = 2 };
 
-// Stored values under typed keys; the key is the member's name.
 struct PlayerPrefsUtil {
     static std::optional<std::string> GetStringPlayerPrefs(E_PlayerPrefs key);
     static void SetStringPlayerPrefs(E_PlayerPrefs key, std::string_view value);
-    // Flags that hold for one day of the device's calendar; `date` is yyyyMMdd, empty for today.
+    // Flags for a single day. `date` is yyyyMMdd, or empty for today by the device's calendar.
     static bool GetDailyFlag(E_DailyFlag flag, std::string_view date = {});
     static void SetDailyFlag(E_DailyFlag flag, bool value, std::string_view date = {});
 };

@@ -1,4 +1,3 @@
-// What scripts can do with files.
 #include "client/core/encrypto_utils.h"
 #include "client/core/file_utils.h"
 #include "client/core/for_scripts.h"
@@ -51,7 +50,7 @@ OFFER_AS("ZipUtils::Decompress",
                                   entryCallback, saveLocal);
          });
 
-// Both classes have them.
+// Offers a function in both classes.
 #define OFFER_KEPT(name, function)          \
     OFFER_AS("FileUtils::" name, function); \
     OFFER_AS("EncryptoUtils::" name, function)

@@ -5,7 +5,8 @@
 #include "client/core/listening.h"
 #include "client/core/singleton.h"
 
-// A feature's data: holds it, sends its requests, hears the replies. Every model registers its listeners in OnEnter.
+// Base of a feature's model, which keeps the feature's data, sends its requests and receives the replies. OnEnter()
+// registers the listeners.
 class IModleProx {
   public:
     virtual ~IModleProx() = default;
@@ -14,45 +15,46 @@ class IModleProx {
     virtual void OnExit() { m_listening.stop(); }
     virtual void OnUpdate() {}
     virtual void saveData() {}
-    // The player leaves: what was his goes, and the model is as at the start of the program.
+    // Runs when the player logs out. Deletes their data, so that the model is as at the start of the program.
     virtual void Forget() = 0;
 
   protected:
     Listening m_listening;
 };
 
-// A feature's controller: opens and closes its windows, acts for the player, reacts to events.
+// Base of a feature's controller, which opens and closes the feature's windows, carries out what the player does there,
+// and reacts to events.
 class IGameSystem {
   public:
     virtual ~IGameSystem() = default;
     virtual void OnEnter() = 0;
     virtual void OnUpdate() {}
     virtual void OnExit() { m_listening.stop(); }
-    // As for models; a controller keeps little of a player.
+    // Runs when the player logs out. Most controllers have no data to delete.
     virtual void Forget() {}
 
   protected:
     Listening m_listening;
 };
 
-// Creates the models and controllers of the whole client in their order, lets each register its listeners, and steps
-// them every frame. Replies rely on the order: all models hear them before the first controller does.
+// Creates all models and controllers of the client, registers their listeners, and updates them in each frame. Their
+// order matters, because all models must receive a reply before the first controller does.
 class SystemRegistry : public Singleton<SystemRegistry> {
   public:
     void InitGame();
     void OnUpdate();
-    // Installs the patches of all models and controllers that scripts may mend.
+    // Installs the scripts' patches for all models and controllers that can be patched.
     void RegistryTSingleHotFix();
 
     const std::vector<IModleProx*>& models() const { return mModleProxList; }
     const std::vector<IGameSystem*>& controllers() const { return mSystemList; }
 
   private:
-    // The lists of all features stand in client/app/features.h.
+    // Defined in client/app/features.cpp.
     void registryModleProx();
     void registryGameSystem();
 
     std::vector<IGameSystem*> mSystemList;
     std::vector<IModleProx*> mModleProxList;
-    std::vector<void (*)()> m_steps;  // of all models, then of all controllers
+    std::vector<void (*)()> m_steps;  // update functions of all models, then of all controllers
 };

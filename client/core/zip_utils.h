@@ -4,16 +4,16 @@
 #include <string>
 #include <string_view>
 
-// Zip archives for features and scripts.
 struct ZipUtils {
-    // The entry's bytes, the folder with a "/" at its end, and the file's name without folders.
+    // Receives a file's content, its folder with a "/" at the end, and its name.
     using EntryCallback =
         std::function<void(const std::string& bytes, const std::string& folder, const std::string& name)>;
 
-    // Unpacks into `dir` below the data folder, or only hands each file on. Throws std::runtime_error for what is no
-    // archive. Entries that lead out of the folder are skipped, with a line in the log.
+    // Unpacks an archive into the folder `dir` of the data folder. Without `saveLocal`, only passes the files to the
+    // callback. Skips and logs entries that lead out of the folder. Throws std::runtime_error if the archive is
+    // invalid.
     static void Decompress(std::string dataBytes, const std::string& dir, const EntryCallback& entryCallback,
                            bool saveLocal);
-    // The files of a folder, or, with a pattern, those of its whole tree that fit it.
+    // Packs the files of a folder. With a pattern, packs all files with matching names, also those in subfolders.
     static void Compress(const std::string& filesPath, const std::string& zipFilePath, std::string_view filters = {});
 };

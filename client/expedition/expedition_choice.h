@@ -11,7 +11,8 @@
 #include "ui_packages/ExpeditionUI/UI_HeroCom.h"
 #include "ui_packages/ExpeditionUI/UI_QuickDispatchItem.h"
 
-// Who goes along: all heroes in four queues, one for each colour. A tap changes the errand's team at once.
+// Lets the player choose the team for an expedition. Shows the heroes in four columns, one for each colour. A tap
+// changes the team immediately.
 class ExpeditionHeroView : public UIWindowBase<ExpeditionUI::UI_ExpeditionHeroView> {
   public:
     void UpdateUI();
@@ -23,7 +24,7 @@ class ExpeditionHeroView : public UIWindowBase<ExpeditionUI::UI_ExpeditionHeroVi
     void OnHide() override;
 
   private:
-    // Null where a colour's queue is shorter than the others.
+    // Returns null if this colour has fewer heroes than another one.
     HeroRef GetHeroInfoByListIndex(int index) const;
     void HeroItemRender(int index, ExpeditionUI::UI_HeroCom& card);
     void SelectHero(const HeroRef& hero);
@@ -32,7 +33,7 @@ class ExpeditionHeroView : public UIWindowBase<ExpeditionUI::UI_ExpeditionHeroVi
     std::vector<std::vector<HeroRef>> m_queues;  // green, red, blue, yellow
 };
 
-// Which hero of which guild member lends a hand. Nothing counts before the player says so.
+// Lets the player choose a hero of a guild member as a helper. The choice counts when the player confirms it.
 class ExpeditionAssistView : public UIWindowBase<ExpeditionUI::UI_ExpeditionAssistView> {
   public:
     void RefreshView();
@@ -50,10 +51,10 @@ class ExpeditionAssistView : public UIWindowBase<ExpeditionUI::UI_ExpeditionAssi
     void OnOkBtnClick();
 
     std::string tempUid, tempNickName;
-    HeroRef tempHeroData;  // null: nobody
+    HeroRef tempHeroData;  // null: no helper
 };
 
-// All teams that were picked, before they leave together.
+// Shows all chosen teams before they leave together.
 class ExpeditionQuickDispatchView : public UIWindowBase<ExpeditionUI::UI_ExpeditionQuickDispatchView> {
   public:
     void RefreshView();

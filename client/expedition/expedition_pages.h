@@ -7,7 +7,7 @@
 #include "ui_packages/ExpeditionUI/UI_ExpeditionLvInfoItem.h"
 #include "ui_packages/ExpeditionUI/UI_ExpeditionView.h"
 
-// The list of errands as a window of its own, for scripts. Players have it on the page of tasks.
+// The list of expeditions as a separate window. Only scripts open it; players have the list in a tab of the tasks page.
 class ExpeditionView : public UIWindowBase<ExpeditionUI::UI_ExpeditionView> {
   public:
     void RefreshView();
@@ -24,7 +24,7 @@ class ExpeditionView : public UIWindowBase<ExpeditionUI::UI_ExpeditionView> {
     void UpdateRemainTime();
 };
 
-// What the level of expeditions brings now, what the next one will, and the way there.
+// Shows what the expedition level offers now, what the next one will offer, and how far away it is.
 class ExpeditionLevelUpView : public UIWindowBase<ExpeditionUI::UI_ExpeditionLevelUpView> {
   public:
     void SetData();
@@ -38,7 +38,6 @@ class ExpeditionLevelUpView : public UIWindowBase<ExpeditionUI::UI_ExpeditionLev
     void SetLevelInfo(ExpeditionUI::UI_ExpeditionLvInfoItem& panel, int level);
 };
 
-// The rules.
 class ExpeditionHelpView : public UIWindowBase<ExpeditionUI::UI_ExpeditionHelpView> {
   protected:
     void OnInit() override;

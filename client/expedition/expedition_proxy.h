@@ -11,19 +11,20 @@
 
 struct ExpeditionRewardConfig;
 
-// An errand. `index` is its place in the server's list, by which both know it.
+// An expedition, which some names call an errand. `index` is its position in the server's list, by which client and
+// server identify it.
 struct ExpeditionData {
     int id = 0, index = 0, itemId = 0, count = 0;
     int remainTime = 0;  // seconds
     const ExpeditionRewardConfig* cfg = nullptr;
     EExpeditionState state = EExpeditionState::NotFight;
-    std::shared_ptr<HeroTeamData> dispatchHeroTeam;  // whom the player has chosen for it; windows change this very team
-    int guildAssistPlayerIndex = -1;                 // who lends him a hero
+    std::shared_ptr<HeroTeamData> dispatchHeroTeam;  // chosen by the player; the windows change this object
+    int guildAssistPlayerIndex = -1;                 // position of the helper in `assistPlayerDatas`, or -1
     std::string guildAssistUid, guildAssistNickName;
     HeroRef guildAssistHero;
 
-    int power() const;    // that it asks for, less what talents take off
-    int seconds() const;  // that it takes, likewise
+    int power() const;    // power that the team needs; talents reduce it
+    int seconds() const;  // duration; talents reduce it
     int helperPower() const { return guildAssistHero ? guildAssistHero->combat : 0; }
     void ClearAssist();
 };
@@ -31,60 +32,60 @@ using ExpeditionRef = std::shared_ptr<ExpeditionData>;
 
 struct ExpeditionAssistPlayerData {
     std::string uid, nickName, guildName;
-    std::string guildId;  // the guild's badge
+    std::string guildId;  // id of the guild's badge
     int avatarId = 0, avatarFrameId = 0, cup = 0;
     HeroTeamData heroes;
 };
 struct ExpeditionModel {
-    bool openging = false;  // times count down
+    bool openging = false;  // expeditions are available to the player
     int canRewardCount = 0, notFightCount = 0, dispatchCount = 0;
     int level = 0, exp = 0, refreshGem = 0, remainTime = 0;
     int guildAssistCount = 0, guildAssistLimit = 0, guildAssistRemainTime = 0;
     std::vector<ExpeditionAssistPlayerData> assistPlayerDatas;
-    // Those to collect, then those to send, then those on the road; all new with each list. What the player has
-    // prepared for an errand stays with it.
+    // Sorted: first those with a reward to take, then those that haven't started, then those under way. Each reply
+    // replaces all objects, but keeps the chosen teams.
     std::vector<ExpeditionRef> expedtionDatas;
 };
 
-// Holds expeditions: errands for heroes who don't fight. The server decides all of it.
+// The model of expeditions, on which heroes earn rewards while they don't fight.
 class ExpeditionProxy : public TSingletonHotfix<ExpeditionProxy>, public IModleProx {
   public:
     ExpeditionModel data;
-    int currSelectExpeditionIndex = -1;  // of the window that sends a team
+    int currSelectExpeditionIndex = -1;  // the expedition that is being prepared, or -1
 
     void OnEnter() override;
     void Forget() override;
 
-    // Teams that are back or could leave, for the tab of the tasks.
+    // Returns the number for the badge: rewards to take, and expeditions that could start.
     int RedPoint() const;
     ExpeditionRef GetExpeditionDataByIndex(int index) const;
-    // Null without an open window, and when somebody has gone there already.
+    // Returns the expedition that is being prepared. Null if there is none, or if it has started already.
     ExpeditionRef GetCurrSelectExpeditionData() const;
 
     void ExpeditionDataRqst();
     void ExpeditionRefreshRqst();
-    void ExpeditionRewardRqst(int index);  // -1: all
+    void ExpeditionRewardRqst(int index);  // -1: takes all rewards
     void ExpeditionDispatchRqst(const std::vector<ExpeditionDispatch>& dispatchList);
     void ExpeditionGuildHelperListRqst();
 
     // ---- Teams (expedition_teams.cpp)
 
-    using Teams = std::map<int, std::shared_ptr<HeroTeamData>>;  // by the errand's index
-    // He is in town and doesn't fight.
+    using Teams = std::map<int, std::shared_ptr<HeroTeamData>>;  // by the index of the expedition
+    // Returns whether the hero is neither on an expedition nor in the team for fights.
     static bool MayGo(const HeroInfoData& hero);
-    static std::vector<HeroRef> AtHome(E_HeroColor colour);  // strongest first
-    // The weakest heroes who reach this power together, one of each colour; null when nobody does. The lists begin with
-    // the strongest.
+    static std::vector<HeroRef> AtHome(E_HeroColor colour);  // those who can go, strongest first
+    // Returns a team with at least this power, one hero of each colour, or null if that's impossible. Prefers weak
+    // heroes, so that strong ones stay available. The lists must begin with the strongest hero.
     static std::shared_ptr<HeroTeamData> GetHeroTeamMinPower(int power, const std::vector<HeroRef>& green,
                                                              const std::vector<HeroRef>& red,
                                                              const std::vector<HeroRef>& blue,
                                                              const std::vector<HeroRef>& yellow);
     std::shared_ptr<HeroTeamData> GetHeroTeamDataByExpeditionTask(int index) const;
-    // For as many as possible, most stars first, and nobody twice.
+    // Returns teams for as many expeditions as possible, those with the most stars first. No hero is in two teams.
     Teams GetTasksHeroTeams() const;
-    // Prepares teams for all that wait. False: there is none.
+    // Chooses teams for all expeditions that haven't started. Returns false if no team is possible.
     bool GetQuickDispatchData();
-    // Errands whose prepared team can go, and the request for all of them.
+    // Returns the expeditions whose chosen team can leave now. QuickDispatchTask() sends all of them.
     std::vector<ExpeditionRef> ReadyToLeave() const;
     void QuickDispatchTask();
     void SetExpeditionSelectTeam(int index, const std::shared_ptr<HeroTeamData>& team);
@@ -103,5 +104,5 @@ class ExpeditionProxy : public TSingletonHotfix<ExpeditionProxy>, public IModleP
     void CatchUp();
     void CallBackAbsent();
 
-    int m_listTime = 0;  // the server's, of the list that shows
+    int m_listTime = 0;  // server time of the shown list
 };

@@ -27,7 +27,7 @@ void ExpeditionSys::OnEnter() {
     m_listening.to(this, &ExpeditionSys::ExpeditionLevelUpRspd);
     m_listening.to(this, &ExpeditionSys::ExpeditionGuildHelperListRspd);
     m_listening.to(GameEventType::EVENT_EXPEDITION_UPDATE, this, &ExpeditionSys::RefreshExpeditionView);
-    // Whether a team could leave depends on who is in town, and on what talents take off.
+    // The number on the badge depends on which heroes are free, and on talents that reduce the needed power.
     m_listening.to(heroProxy::inst().changed, this, &ExpeditionSys::CountNews);
     m_listening.to(TalentProxy::inst().changed, this, &ExpeditionSys::CountNews);
 }
@@ -112,9 +112,9 @@ void ExpeditionSys::CollectAll() {
     ExpeditionProxy::inst().ExpeditionRewardRqst(all);
 }
 
-// ---- Replies, which the model has heard already
+// ---- Replies, which the model has already stored
 
-// What shows may be old.
+// Shows why a request was refused, and requests the current list.
 void ExpeditionSys::Refused(const std::string& message) {
     FloatTipsController::inst().ShowRefusal(message);
     ExpeditionProxy::inst().ExpeditionDataRqst();
@@ -126,7 +126,7 @@ void ExpeditionSys::ExpeditionDataRspd(const GC_Expedition_Data_Rspd&) {
 
 void ExpeditionSys::ExpeditionRefreshRspd(const GC_Expedition_Refresh_Rspd& reply) {
     if (reply.errorCode != 0) return Refused(reply.message);
-    // The new ones stand above those on the road.
+    // Scroll to the top of the list, where the new expeditions are.
     if (TaskView* view = uiWindowManager::inst().Showing<TaskView>())
         view->mContentPane()->m_expeditionItemList->scrollToView(0);
     PlayExpeditionViewItemListAnim();

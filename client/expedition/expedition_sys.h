@@ -3,12 +3,12 @@
 #include "client/core/system_registry.h"
 #include "common/messages/expedition.h"
 
-// Drives the expeditions' windows. Players meet them on the page of tasks.
+// The controller of expeditions. Players find them in a tab of the tasks page.
 class ExpeditionSys : public Singleton<ExpeditionSys>, public IGameSystem {
   public:
     void OnEnter() override;
 
-    // For scripts: a page of its own.
+    // Opens a separate window. Only scripts call it.
     void ShowExpeditionView();
     void ShowExpeditionDispatchView(int index);
     void ShowExpeditionHeroView();
@@ -18,7 +18,7 @@ class ExpeditionSys : public Singleton<ExpeditionSys>, public IGameSystem {
     void ShowExpeditionHelpView();
     void RefreshDispatchView();
 
-    // What the buttons around the list do. Each says why it can't.
+    // Actions of the buttons around the list. Each one tells the player if it isn't possible.
     void ExchangeErrands();
     bool MaySendEverybody() const;
     void SendEverybody();

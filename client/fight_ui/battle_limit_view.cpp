@@ -36,7 +36,7 @@ void BattleLimitView::AddListeners() {
 
 void BattleLimitView::OnShown() {
     PATCHABLE(BattleLimitView::OnShown);
-    ActivityProxy::inst().ActivityDataRqst();  // the last wins count, too
+    ActivityProxy::inst().ActivityDataRqst();  // includes the latest wins
     SetData();
 }
 
@@ -45,7 +45,7 @@ void BattleLimitView::ActivityDataRspd(const GC_Activity_Data_Rspd& reply) {
     SetData();
 }
 
-// Without a card it tells what today's wins would have brought with one.
+// Players without a month card see what it would have added to today's rewards.
 void BattleLimitView::SetData() {
     PATCHABLE(BattleLimitView::SetData);
     constexpr Parameter largerRewards{11011}, timesPaid{11012};

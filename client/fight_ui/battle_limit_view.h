@@ -6,11 +6,12 @@
 
 struct GC_Activity_Data_Rspd;
 
-// Fights bring no more gold and runes today. The player may fight on, and may ask not to be told again today.
+// Tells the player that fights bring no more gold and runes today. They can fight anyway, and can switch off this
+// notice for the day.
 class BattleLimitView : public UIWindowBase<BattleMainUI::UI_BattleLimtiView> {
   public:
     BattleLimitView() { CloseOnEscape(); }
-    // The fight that was stopped.
+    // Sets the type of the fight that the player wants to start.
     void SetMatchType(EMatchType matchType);
 
   protected:

@@ -6,14 +6,14 @@
 
 struct ChooseHero;
 
-// The draft of heroes before some fights: for each colour one of the two players picks from a pair, and the other hero
-// fights for the rival. The server decides who picks and for how long.
+// The draft of heroes before some fights. For each colour, one player chooses between two heroes, and the other player
+// gets the remaining one. The server decides who chooses, and for how long.
 class ChooseHeroView : public UIWindowBase<pvpplay::UI_ChooseHeroUI> {
   public:
     void RefreshUI();
-    // Shows the player's own pick, slot 1 to 4, and asks for the draft again.
+    // Moves the hero that the player has just chosen into slot `whitch`, 1 to 4. Then requests the draft's state again.
     void ChooseResultCallBack(int whitch);
-    // The draft is over.
+    // Stops the requests and closes the window, because the draft is over.
     void StopDataRqstCor();
 
   protected:
@@ -29,8 +29,8 @@ class ChooseHeroView : public UIWindowBase<pvpplay::UI_ChooseHeroUI> {
     engine::Routine ChooseHeroDataRqst();
     engine::Routine HideChooseView();
 
-    engine::RoutineHandle delayTimeContinue;  // asks for the draft
+    engine::RoutineHandle delayTimeContinue;  // requests the draft's state every second
     engine::RoutineHandle hideContinue;
     engine::Vec2 m_originLeft, m_originRight;
-    bool m_IsMove = false;  // a pick flies into its slot
+    bool m_IsMove = false;  // a chosen hero is moving into its slot
 };

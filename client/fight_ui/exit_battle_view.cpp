@@ -14,7 +14,7 @@ void ExitBattleView::OnInit() {
     mContentPane()->m_closeBtn->onClick.set({this, &ExitBattleView::LeaveTraining});
 }
 
-// Counts as lost, whatever the server answers.
+// Ends the fight as a defeat, without waiting for the server's reply.
 void ExitBattleView::LeaveTraining() {
     PATCHABLE(ExitBattleView::LeaveTraining);
     GamePlayController::inst().onPieceResetSize();

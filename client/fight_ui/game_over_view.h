@@ -10,18 +10,18 @@ enum class EAdType;
 enum class ECupRankProtectType;
 struct GC_Fight_ChestKey_Rspd;
 
-// What the fight brought: won or lost, the cups, runes, gold and a chest, and at most one offer to get more out of it.
-// The lobby stands below it already.
+// Shows the result of a fight: victory or defeat, the cups, runes, gold and chest, and at most one offer. The lobby is
+// already open below this window.
 class GameOverView : public UIWindowBase<pvpplay::UI_gameoverUI> {
   public:
     GameOverView() { CloseOnEscape(); }
-    // The outcome, when the window opens; RefreshUI() follows with all the rest.
+    // Shows victory or defeat. RefreshUI() shows everything else.
     void SetInfo(bool isWin);
     void RefreshUI();
-    // The offer that saves cups or rank took effect.
+    // Runs when the player has saved their cups or their rank.
     void CupProtect();
     void SetAdReward();
-    // For scripts: there is no offer any more.
+    // Removes the offer. Only scripts call it.
     void ChestOver();
 
   protected:
@@ -47,7 +47,6 @@ class GameOverView : public UIWindowBase<pvpplay::UI_gameoverUI> {
     void OfferAd(Offer offer, Tips tip, EAdType type, int fight);
     void ShowExtra(Offer offer, Tips tip, const engine::Action<>& take);
     void ScoreChange();
-    // Counts while the cups' animation plays.
     void CountCups(int from, int to, std::function<void(int)> show);
     void ShowNewRank();
     void PredictRank();

@@ -4,10 +4,10 @@
 #include "engine/scene/routine.h"
 #include "ui_packages/pvpplay/UI_GiveUpUI.h"
 
-// The menu of a running fight: surrender, emotes and phrases.
+// The menu of a fight: give up, or send an emote or a phrase.
 class GiveUpView : public UIWindowBase<pvpplay::UI_GiveUpUI> {
   public:
-    // Surrender is possible in the player's own turns, from the second round on.
+    // Enables the button to give up, in the player's own turns from the second round on.
     void SetBtnState();
 
   protected:

@@ -49,7 +49,7 @@ void LackOfPowerView::SetInfo() {
     view.m_targetBaseLvTxt->setText(std::to_string(targetLevel));
     view.m_targetHeroLvTxt->setText(Helper::GetMoneyStr(targetPower));
 
-    // Only what is missing counts.
+    // Power and levels above the target don't count.
     const int missingPower = std::max(0, targetPower - power), missingLevels = std::max(0, targetLevel - player.level);
     const int usual = valueOf(usualChance);
     const int chance = usual - valueOf(lostPerPower) * missingPower - valueOf(lostPerLevel) * missingLevels;

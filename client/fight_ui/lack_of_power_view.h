@@ -3,7 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/BattleMainUI/UI_LackOfPowerUI.h"
 
-// Warns once a day, before a fight, that the rivals of this rank are stronger, and estimates the chance to win.
+// Warns the player once a day that the rivals of their rank are stronger, and estimates the chance to win.
 class LackOfPowerView : public UIWindowBase<BattleMainUI::UI_LackOfPowerUI> {
   public:
     LackOfPowerView() { CloseOnEscape(); }

@@ -7,12 +7,12 @@
 #include "ui_packages/BattleMainUI/UI_matchheroItem.h"
 #include "ui_packages/BattleMainUI/UI_MatchingView.h"
 
-// The search for a rival, and the page that shows both before the fight.
+// Shows the search for a rival, and then both players before the fight.
 class MatchingBattleView : public UIWindowBase<BattleMainUI::UI_MatchingView> {
   public:
-    // The search has its key: the countdown of PvpDataProxy::m_MatchTime begins.
+    // Starts the countdown of the search, from PvpDataProxy::m_MatchTime.
     void SetMatchTime();
-    // The search is over: the versus page and then the fight, or nobody was found.
+    // Ends the search. Shows both players and starts the fight, or tells the player that nobody was found.
     void StopReduceTIme(bool isStart);
 
     static std::string ChangeTimeTo(int seconds);  // "1m05s"

@@ -16,59 +16,60 @@ struct UI_goldVfxCom;
 struct OneHero;
 struct RoleInfo;
 
-// The screen of one fight: both players with their bases, the round, whose turn it is, and what flies between them. It
-// lives in the battle's scene; GamePlayController's `ui` leads to it, and is none outside fights. Without its component
-// nothing here does anything.
+// The screen of a fight: both players with their bases, the round, and all effects. It belongs to the battle's scene.
+// During a fight, GamePlayController::ui refers to it. As long as `mView` is null, its methods do nothing.
 class playui : public engine::Behaviour {
   public:
     playui() { constructed(this); }
 
     engine::Ref<pvpplay::UI_play> mView;
-    bool m_PlayBGM = false;           // the battle's music was started
-    std::vector<int> m_moveSkillIds;  // skills on the drawn line
+    bool m_PlayBGM = false;           // the battle's music has started
+    std::vector<int> m_moveSkillIds;  // skills that the drawn line activates
 
     void InitStart();
-    // Both players as the fight model has them.
+    // Shows both players with the data of the fight model.
     void UpdateInfoUI();
-    // What lies on both bases.
+    // Shows the icons of the lasting effects on both bases.
     void ShowBaseBuffs();
-    // A base has other hit points now: shows the blow or the healing.
+    // Shows new hit points of a base, with an effect for the damage or the healing.
     void updateBaseHp(bool isSelf, int lastHP, int talentID = 0, int talentNum = 0);
     void onChangeState(int bouts);
     void ShowRound(bool selfRound);
     void RemainUITime(int roundid, bool isShow);
     void SetRound(int roundid);
-    // How strong the drawn line is; 0 hides it. It stands above the line's last piece, on a plate of its colour.
+    // ShowPieceTip() shows the power of the drawn line, or hides it if `count` is 0. PlacePieceTip() moves that number
+    // above the line's last piece.
     void ShowPieceTip(int count);
     void PlacePieceTip(const piecesprite& last, PieceType colour);
     void ToGiveUp(int roundid);
     void SetOvertimeFlag(bool open);
-    // Whoever comes back in extra time sees how much of it is left.
+    // Restores the count of extra rounds when the player returns to a fight.
     void ResumeExtraTime(int roundId);
     void HideRemainTimeUI();
-    // The heroes alone, as the outline's camera sees them, above the board.
+    // Shows the heroes again above the board, as the camera for their outlines sees them.
     void SetOutLine();
 
-    // The row of skills that the drawn line brings.
+    // Adds a skill to the list of those that the drawn line activates.
     void ShowMoveSkillPieces(int skillID);
     void MoveSkillRender(int index, ui::Widget* item);
     void RemoveItemMoveSkill(int skillID);
     void RemoveAllItemSkill();
-    void MoveSkillPieces();  // the line was sent
+    void MoveSkillPieces();  // runs when the line was sent
     void HideMoveSkillPieces(piecesprite* hero = nullptr);
-    // The hero cries out what he brings; hero 0 hides it.
+    // Shows a hero with the battle cry of the skill. Hero 0 hides it.
     void ShowSkillCGPieces(int heroID, bool isDelay);
-    // Over his own half, where neither he nor his target stands.
+    // Moves this picture to a place where it covers neither the hero nor the target.
     void PlaceCutIn(const piecesprite& caster);
 
     void ShowEmo(bool isSelf, int id);
     void ShowPhrase(bool isSelf, int id);
     void ShowDisConnected(bool show);
     void EnemyGiveUp(bool show);
-    // Nobody may do anything until the next turn.
+    // Hides whose turn it is, until the next turn begins.
     void TurnIsDrawn();
     void ShowGameResult(bool isWin);
-    // Of whose turn it is: nothing hits that base now. Null when the fight is over.
+    // Returns the bar of the player whose turn it is. That base can't be attacked now, so a text may cover the bar.
+    // Null after the fight.
     const ui::Widget* BarNobodyNeeds() const;
 
   protected:
@@ -77,14 +78,14 @@ class playui : public engine::Behaviour {
 
   private:
     engine::Vec2 placeOf(const engine::Node& onBoard) const;
-    // What a player has on the screen. Both have the same, on opposite edges.
+    // The widgets of one player. Both players have the same ones, at opposite edges of the screen.
     struct Side {
         const RoleInfo& role;
         ui::ProgressBar *bar, *extra;  // hit points of the base, and those above its maximum
         ui::Widget* barTitle;
         ui::TextField *name, *number;
         ui::List *team, *buffs;
-        std::array<ui::Loader*, 2> head, frame;  // the second one is the echo that grows and fades
+        std::array<ui::Loader*, 2> head, frame;  // the second one is a copy that grows and fades out
         ui::Graph *glow, *blow;
         ui::Controller* damage;
         ui::Switch<> talentShown;
@@ -117,7 +118,7 @@ class playui : public engine::Behaviour {
     void ResultAniEnd(bool isWin);
     void LeaveBattle();
 
-    std::array<int, 2> m_shownHp{};  // of the own base and the rival's; below 0 after the last blow
-    int m_ExtraRoundId = 0;          // the round with which extra time ends
-    std::deque<engine::Ref<pvpplay::UI_goldVfxCom>> pool;  // coins that fly no more
+    std::array<int, 2> m_shownHp{};  // shown hit points: own base, rival's base; below 0 after the last hit
+    int m_ExtraRoundId = 0;          // extra time ends when this round begins
+    std::deque<engine::Ref<pvpplay::UI_goldVfxCom>> pool;  // coins to use again
 };

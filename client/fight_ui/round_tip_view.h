@@ -4,7 +4,7 @@
 #include "engine/scene/routine.h"
 #include "ui_packages/BattleMainUI/UI_RoundChangeView.h"
 
-// Says for a moment whose turn it is. The battle's screen has a banner of its own; this one is for scripts.
+// Briefly shows whose turn it is. Only scripts open it, because the screen of a fight has its own banner.
 class RoundTipView : public UIWindowBase<BattleMainUI::UI_RoundChangeView> {
   public:
     void SetTipTxt(bool isCampA);

@@ -8,12 +8,12 @@
 
 class piecesprite;
 
-// What a skill piece does, while a finger rests on it, and who or what another one is that was tapped.
+// Explains a skill piece while the player holds a finger on it, or any other piece that they have tapped.
 class SkillInfoTipView : public UIWindowBase<BattleMainUI::UI_SkillTipView> {
   public:
     void SetSkillInfo(int skillid, piecesprite* piece);
     void Tell(const std::string& text, piecesprite* piece);
-    // Long enough to read it, unless something else is asked for.
+    // Hides the text after a few seconds.
     void StayForAWhile();
 
   protected:

@@ -3,7 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/BattleMainUI/UI_UnlockNewModeView.h"
 
-// Tells once that free fights are open now.
+// Tells the player once that free fights are available now.
 class UnlockNewModeView : public UIWindowBase<BattleMainUI::UI_UnlockNewModeView> {
   public:
     UnlockNewModeView() { CloseOnEscape(); }

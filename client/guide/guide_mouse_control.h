@@ -9,10 +9,11 @@ class Sprite;
 }
 class LineRibbon;
 
-// The hand that draws a line over the board, again and again, to show how it's done. It makes way for the finger.
+// The hand that draws a line over the board, again and again, as an example for the player. It is hidden while the
+// player touches the screen.
 class GuideMouseControl : public SingletonMono<GuideMouseControl> {
   public:
-    // Along these cells, column and row each. In the viewer's own turn only.
+    // Starts drawing along these cells (column and row). Does nothing during the rival's turn.
     void SetMove(const std::vector<engine::Vec3>& cells);
     void SetMouseEnable(bool on);
     void UpdateMouse();
@@ -20,9 +21,9 @@ class GuideMouseControl : public SingletonMono<GuideMouseControl> {
   private:
     void Light(size_t pieces);
 
-    std::vector<engine::Vec3> tempVec3;  // the way over the board
+    std::vector<engine::Vec3> tempVec3;  // the line's points on the board
     std::vector<engine::Vec3> m_cells;
-    size_t m_lit = 0;  // pieces that it has passed
+    size_t m_lit = 0;  // number of pieces that the hand has selected
     float m_Time = 0;
     bool m_StartMouse = false;
     engine::Ref<engine::Sprite> m_hand;

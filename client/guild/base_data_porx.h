@@ -9,8 +9,8 @@ struct BaseData {
     FIELDS(BaseData, baseShop, baseGold)
 };
 
-// The gold mine with a shop of its own, for scripts that open one: they call its requests, and have its handlers hear
-// the replies. The game itself keeps the mine in GuildProxy, and this stays empty.
+// The gold mine for scripts that give it a shop. They call the requests here, and pass the replies to the handlers. The
+// game itself uses GuildProxy, so this model is empty without such scripts.
 class BaseDataPorx : public Singleton<BaseDataPorx>, public IModleProx {
   public:
     BaseData baseData;

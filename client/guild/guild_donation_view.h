@@ -13,7 +13,7 @@
 
 struct Heroconfig;
 
-// Who in the guild needs which cards, and what it brings to give some.
+// Lists the members who need hero cards, and the week's rewards for giving some.
 class GuildDonationView : public UIWindowBase<Guild::UI_Guild_DonationUI> {
   public:
     void RefreshUI();
@@ -38,10 +38,10 @@ class GuildDonationView : public UIWindowBase<Guild::UI_Guild_DonationUI> {
         bool isOver = false;
     };
     std::vector<Row> m_rows;
-    std::vector<DonationActivityConfigItem> configList;  // the week's gifts
+    std::vector<DonationActivityConfigItem> configList;  // the week's rewards
 };
 
-// Of which hero the guild shall give some cards.
+// Lets the player ask the guild for cards of one hero.
 class GuildDonateRqstView : public UIWindowBase<Guild::UI_Guild_DonateRqstUI> {
   public:
     void RefreshUI();

@@ -6,12 +6,12 @@
 #include "ui_packages/Guild/UI_Guild_GoldLevelUpUI.h"
 #include "ui_packages/Guild/UI_Guild_GoldUI.h"
 
-// The player's gold mine: what lies in the cart, what comes in an hour, and what the next level takes.
+// Shows the player's gold mine: the gold to collect, the gold per hour, and what the next level costs.
 class GuildGoldView : public UIWindowBase<Guild::UI_Guild_GoldUI> {
   public:
     void RefreshUI();
     void LevelUp();
-    // For scripts: the next level for this much gold, without the question about its runes.
+    // For scripts: levels up the mine for this much gold, without a check of the runes.
     void OnClickLevelUp(int gold);
 
   protected:
@@ -23,12 +23,12 @@ class GuildGoldView : public UIWindowBase<Guild::UI_Guild_GoldUI> {
   private:
     void SetGoldCarData();
     void SetUpgradData();
-    bool SetRuneCount(ui::TextField* text, int needCount, int count);  // whether they are enough
+    bool SetRuneCount(ui::TextField* text, int needCount, int count);  // returns whether there are enough runes
     void ShowAdvert();
     std::string m_levelUpTitle;
 };
 
-// Asks before the mine grows, and offers what is missing.
+// Asks the player to confirm the mine's next level, and offers to buy missing runes and gold.
 class GuildGoldLevelUpView : public UIWindowBase<Guild::UI_Guild_GoldLevelUpUI> {
   protected:
     void OnInit() override;

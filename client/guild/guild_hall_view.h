@@ -9,7 +9,7 @@
 #include "ui_packages/Guild/UI_eventItem.h"
 #include "ui_packages/Guild/UI_Guild_HallUI.h"
 
-// The house of the player's guild: each room is a feature, and in the middle everybody talks.
+// The main page of the player's guild, with a button for each guild feature, the chat and the latest events.
 class GuildHallView : public UIWindowBase<Guild::UI_Guild_HallUI>, public LobbyPage {
   public:
     void RefreshUI();
@@ -35,6 +35,6 @@ class GuildHallView : public UIWindowBase<Guild::UI_Guild_HallUI>, public LobbyP
     void ChatDataRspd(const GC_Guild_Chat_Rspd& reply);
     void OnSwipeGesture(engine::Vec2 way);
 
-    int m_lastSeen = 0;  // the newest line that has made its entrance
-    std::string m_said;  // on its way to the server
+    int m_lastSeen = 0;  // id of the newest event that has been shown
+    std::string m_said;  // the chat message that is being sent
 };

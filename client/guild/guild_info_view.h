@@ -8,7 +8,7 @@
 #include "ui_packages/Guild/UI_GuildInfoUI.h"
 #include "ui_packages/Guild/UI_memberItem.h"
 
-// A guild's house from near: its rules, who lives there, and the way in or out.
+// Details of a guild: its rules, its members, and the buttons to join or leave.
 class GuildInfoView : public UIWindowBase<Guild::UI_GuildInfoUI> {
   public:
     void SetGuildInfo();
@@ -24,12 +24,12 @@ class GuildInfoView : public UIWindowBase<Guild::UI_GuildInfoUI> {
     void memberRender(int index, Guild::UI_memberItem& row);
     void OpenMember(int index);
     void Join();
-    void LevelGuild();
+    void LevelGuild();  // leaves the guild
     void GuildDataRspd(const GC_Guild_Data_Rspd& reply);
     void GuildInfoRspd(const GC_Guild_DetailData_Rspd& reply);
     void EnterDataRspd(const GC_Guild_Enter_Rspd& reply);
 
     std::vector<GuildMember> m_MemberList;  // most cups first
-    std::string m_exitText;                 // of the button, as long as others live there
-    std::string m_joinText;                 // of the button, before he has rung
+    std::string m_exitText;                 // title of the exit button while the guild has other members
+    std::string m_joinText;                 // title of the join button before the player asks to join
 };

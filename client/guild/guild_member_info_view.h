@@ -9,7 +9,7 @@
 
 struct GuildMemberInfo;
 
-// Another player as his neighbours see him, and what the viewer's job lets him do.
+// Details of another player, with buttons for what the viewer's job in the guild allows.
 class GuildMemberInfoView : public UIWindowBase<Guild::UI_Guild_MemberInfoUI> {
   public:
     void SetCurMemberID(const std::string& userid);

@@ -12,7 +12,7 @@
 struct GC_Match_Register_Rspd;
 struct GC_User_DataChange_Rspd;
 
-// A player whom somebody has looked up.
+// Details of a player who was looked up.
 struct GuildMemberInfo {
     std::string userId;
     std::string nickName;
@@ -21,39 +21,39 @@ struct GuildMemberInfo {
     std::string guildId, guildName, guildBadge;
     int guildCup = 0;
     EGuildJob memberJob = EGuildJob::Common;
-    int onlineTime = 0;  // Unix second; 0: he is there
+    int onlineTime = 0;  // when they were last online, in Unix seconds; 0: they are online
     int canImpeach = 0;
 };
 
-// Holds all that the client knows of guilds. Its methods stand by topic: who belongs to it in guild_proxy.cpp, gifts,
-// shops and the mine in guild_economy.cpp, the team battle in team_battle.cpp.
+// Model of everything about guilds. Its methods are in three files: membership and chat in guild_proxy.cpp, donations,
+// shops and the gold mine in guild_economy.cpp, and the team battle in team_battle.cpp.
 class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
   public:
     void OnEnter() override;
     void Forget() override;
 
-    // ---- Who belongs to it
-    GuildData mData;      // the player's own; without a guildId there is none
-    GuildData GuildInfo;  // the one that was looked at last
+    // ---- Membership and chat
+    GuildData mData;      // the player's own guild; without one, its guildId is empty
+    GuildData GuildInfo;  // the guild that was looked up last
     std::vector<GuildSimpleData> mSearchData;
     std::vector<GuildRecruitData> mRecruitData;
     std::vector<GuildEvent> GuildEvents;  // the newest 20, oldest first
     std::vector<GuildApply> ApplyList;
-    std::set<std::string> RungAt;  // guilds whose officers have to answer him
+    std::set<std::string> RungAt;  // ids of guilds that the player has asked to join, and that haven't answered yet
     ::GuildMemberInfo CurMemberInfo;
     int m_guildTeamBattleOpening = 0, m_guildTeamBattleUnlock = 0, m_guildRecruitRemainTime = 0;
-    // Whose own guild this is, and what he may do in it; a mere member without one.
+    // Returns the player's job in their guild, or Common if they have no guild.
     EGuildJob OwnJob() const;
     void GetGuildRqst();
     void SearchRqst(const std::string& str, int nocheck);
     void GuildInfoRqst(int id);
     void GuildMemberInfo(const std::string& userId);
-    bool IsMemberKnown() const;  // whom he has looked up last
+    bool IsMemberKnown() const;  // whether CurMemberInfo is about the player who was looked up last
     void CreateRqst(const std::string& name, const std::string& desc, EGuildEnter joinType, int cups,
                     const std::string& badge);
     void SettingRqst(const std::string& badge, const std::string& desc, EGuildEnter setting, int cups);
     void EnterRqst(const std::string& guildId, bool isShowTips);
-    void LevelRqst();  // leaves it
+    void LevelRqst();  // leaves the guild
     void DisbandRqst();
     void KickRqst(const std::string& userId);
     void ChangeJobRqst(const std::string& userId, EGuildJob job);
@@ -64,13 +64,13 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void ChatRqst(const std::string& text);
     void EventListRqst();
 
-    // ---- Gifts, shops and the mine
+    // ---- Donations, shops and the gold mine
     GC_Guild_DonateList_Rspd DonateList;
     BaseGold baseData;
     std::vector<GuildShopItem> mysteryShopList, guildShopList;
     int mysteryShopRefreshTime = 0, guildShopRefreshTime = 0;  // seconds
-    void DonateListRqst();                                     // and opens the window once they are here
-    void LookForCardRequests();                                // the same for who only wants to know
+    void DonateListRqst();                                     // loads the card requests, then opens their window
+    void LookForCardRequests();                                // loads the card requests, without opening a window
     void DonateRqst(int requestId, const std::string& userId, int itemId, int count,
                     const std::function<void()>& callBack);
     void DonateRequestRqst(int itemId, int count);
@@ -78,7 +78,7 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void GetDonateRewardEvent(int donationId);
     void GetGuildShopListRqst();
     void GuildShopBuyRqst(E_GuildShopType type, int id);
-    void BaseEvent();
+    void BaseEvent();  // loads the gold mine
     void GetGoldEvent();
     void LevelUpGoldEvent(int useGem);
     bool IsMineFull() const;
@@ -89,16 +89,16 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     GC_Guild_TeamBattlePersonRank_Rspd m_GuildTeamPersonRank;
     GC_Guild_TeamBattleRewardList_Rspd m_GuildTeamRewardData;
     GC_Guild_TeamBattleHeroList_Rspd m_GuildTeamHeroList;
-    void GetGuild_TeamBattleDataRqst();  // and opens the map once it is here
-    void LookAtTeamBattle();             // the same for who has it open
+    void GetGuild_TeamBattleDataRqst();  // loads the battle's data, then opens its map
+    void LookAtTeamBattle();             // loads the battle's data, without opening the map
     void GetGuild_TeamBattleJoinRqst();
-    void GetGuild_TeamBattleRewardListRqst();  // and opens the window
+    void GetGuild_TeamBattleRewardListRqst();  // loads the rewards, then opens their window
     void GetGuild_TeamBattleRewardClaimedRqst(int index);
     void GetGuild_TeamBattleGuildRankRqst();
     void GetGuild_TeamBattlePersonRankRqst();
     void GetGuild_TeamBattleHeroListRqst();
-    bool HasTeamPrizes() const;  // that he can collect
-    void TeamFightIsOver();      // what it has brought is told with the next numbers
+    bool HasTeamPrizes() const;  // whether there are rewards that the player can claim
+    void TeamFightIsOver();      // the next reply with the battle's data announces what this fight has achieved
 
   private:
     // ---- guild_proxy.cpp
@@ -119,8 +119,8 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void SetGuild(const GuildData& guild);
     int m_wantedGuild = 0;
     std::string m_wantedMember, m_askedMember;
-    std::string m_askedGuild;  // to let him in
-    int64_t m_recruitAt = 0;   // by the server's clock: when another text may hang outside
+    std::string m_askedGuild;  // the guild that the last request to join is for
+    int64_t m_recruitAt = 0;   // when the guild can publish another text to find members, by the server's clock
 
     // ---- guild_economy.cpp
     void ListenForEconomy();
@@ -136,9 +136,9 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void BaseDataRspd(const GC_Base_Data_Rspd& reply);
     void GoldGetRspd(const GC_Base_GoldReward_Rspd& reply);
     void GoldLevelUpRspd(const GC_Base_GoldLvUp_Rspd& reply);
-    std::function<void()> danationRastCallback;  // of the last card given
-    bool m_opensDonations = false;               // with the next list
-    int64_t m_askAgainAt = 0;                    // by the server's clock: when he may ask for cards again
+    std::function<void()> danationRastCallback;  // runs when the server has accepted the card given last
+    bool m_opensDonations = false;               // the next list opens its window
+    int64_t m_askAgainAt = 0;                    // when the player can ask for cards again, by the server's clock
 
     // ---- team_battle.cpp
     void ListenForTeamBattle();
@@ -154,7 +154,7 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void LookForTeamPrizes();
     void LookFromHall(const GC_Guild_Data_Rspd& reply);
     void TellOfTeamFight(const GC_Guild_TeamBattleData_Rspd& before);
-    bool m_opensTeamMap = false, m_opensTeamPrizes = false;  // with the next answer
-    int m_teamMapAge = 0;                                    // seconds since the last one
+    bool m_opensTeamMap = false, m_opensTeamPrizes = false;  // the next reply opens the window
+    int m_teamMapAge = 0;                                    // seconds since the last request for the battle's data
     bool m_tellsOfTeamFight = false;
 };

@@ -7,7 +7,7 @@
 #include "ui_packages/Guild/UI_Guild_ReviewUI.h"
 #include "ui_packages/Guild/UI_joinRqstItem.h"
 
-// At the guild's door: the text for who looks for a home, and those who have rung.
+// For the guild's officers: the text to find new members, and the requests to join.
 class GuildReviewView : public UIWindowBase<Guild::UI_Guild_ReviewUI> {
   public:
     void RefreshUI();
@@ -27,5 +27,5 @@ class GuildReviewView : public UIWindowBase<Guild::UI_Guild_ReviewUI> {
     void AuditRspd(const GC_Guild_Audit_Rspd& reply);
     void ApplyListRspd(const GC_Guild_ApplyList_Rspd& reply);
 
-    bool m_isNew = false;  // who waits isn't known yet
+    bool m_isNew = false;  // just opened, and the requests to join haven't arrived yet
 };

@@ -5,7 +5,7 @@
 #include "ui_packages/Guild/UI_guildShopItem.h"
 #include "ui_packages/Guild/UI_GuildShopView.h"
 
-// Both shops of the guild, a tab each, and what the player can pay with.
+// The two shops of the guild, each on a tab, and the currencies that the player has for them.
 class GuildShopView : public UIWindowBase<Guild::UI_GuildShopView> {
   public:
     void SetType(E_GuildShopType type);

@@ -15,10 +15,10 @@
 #include "ui_packages/Guild/UI_heroitem.h"
 #include "ui_packages/Guild/UI_teamHeroItem.h"
 
-// Who goes to a camp, by colour. These records are the line-up's own: the bonus hero is stronger in it than at home.
+// The player's team for a camp, by colour. Its heroes are copies, as one of them is stronger at this camp.
 using LineUp = std::map<E_HeroColor, HeroRef>;
 
-// One of the four camps: who holds it, how far it is taken, and the player's line-up for it.
+// One of the four camps: its defenders, the guild's progress, and the player's team for it.
 class GuildTeamBattleView : public UIWindowBase<Guild::UI_Guild_TeamBattleView> {
   public:
     void RefreshUI(GuildSpotType type, const GuildTeamBattleLevel& data);
@@ -39,17 +39,18 @@ class GuildTeamBattleView : public UIWindowBase<Guild::UI_Guild_TeamBattleView> 
     void OnBattleClick();
 
     std::vector<int> m_HeroIDs;  // green, red, blue, yellow
-    int allcombat = 0;           // theirs together
+    int allcombat = 0;           // power of these heroes together
     GuildTeamBattleLevel m_SpotData;
     GuildSpotType m_type = GuildSpotType::SpotGreen;
 };
 
-// All heroes in four queues, one for each colour, and how many fights each has left in this battle.
+// Lets the player choose a team. Shows their heroes in four columns, one for each colour, with the fights that each has
+// left in this battle.
 class GuildTeamChooseHeroView : public UIWindowBase<Guild::UI_Guild_TeamChooseHeroView> {
   public:
     void RefreshUI() {}
     void SetSuperHero(int heroid, int target);
-    // Nobody is chosen any more.
+    // Clears the selection.
     void DefaultStates();
 
   protected:
@@ -59,7 +60,7 @@ class GuildTeamChooseHeroView : public UIWindowBase<Guild::UI_Guild_TeamChooseHe
   private:
     void ShowHeroes();
     void HeroListRspd(const GC_Guild_TeamBattleHeroList_Rspd& reply);
-    // Null where a colour's queue is shorter than the others.
+    // Returns null for a free cell, where a colour has fewer heroes than another.
     HeroRef GetHeroInfoByListIndex(int index) const;
     void HeroRender(int index, Guild::UI_teamHeroItem& cell);
     void SelectHero(const HeroRef& hero);
@@ -70,7 +71,7 @@ class GuildTeamChooseHeroView : public UIWindowBase<Guild::UI_Guild_TeamChooseHe
     int m_SuperHeroID = 0, targetCombat = 0;
 };
 
-// The castle, which each player storms once.
+// The castle, for which each player can fight once.
 class GuildTeamFinalView : public UIWindowBase<Guild::UI_Guild_TeamFinalBattleView> {
   public:
     void RefreshUI() {}

@@ -9,7 +9,7 @@
 #include "ui_packages/Guild/UI_Guild_TeamWorkView.h"
 #include "ui_packages/Guild/UI_spotItem.h"
 
-// The map of the team battle: four camps, and the castle behind them. Between two battles a notice lies over it.
+// The map of the team battle, with four camps and the castle. Between two battles, a notice covers it.
 class GuildTeamWorkView : public UIWindowBase<Guild::UI_Guild_TeamWorkView> {
   public:
     void RefreshUI();
@@ -31,7 +31,6 @@ class GuildTeamWorkView : public UIWindowBase<Guild::UI_Guild_TeamWorkView> {
     void OnFinalSpotClick();
 };
 
-// Its rules.
 class GuildTeamTipView : public UIWindowBase<Guild::UI_Guild_TeamTipView> {
   public:
     void RefreshUI() {}
@@ -41,7 +40,7 @@ class GuildTeamTipView : public UIWindowBase<Guild::UI_Guild_TeamTipView> {
     void AddListeners() override { CloseOnEscape(); }
 };
 
-// Those of the castle, for scripts to open.
+// The rules of the castle. Only scripts open this window.
 class GuildTeamFinalTipView : public UIWindowBase<Guild::UI_Guild_TeamFinalTipView> {
   public:
     void RefreshUI() {}

@@ -8,10 +8,11 @@
 #include "ui_packages/Guild/UI_recruitItem.h"
 #include "ui_packages/Guild/UI_searchGuildItem.h"
 
-// All guilds, and those that look for people: the tab's page for who is in none. Members may look on, too.
+// Lists all guilds, and those that look for members. Players without a guild see it on the guild tab; members can open
+// it.
 class GuildView : public UIWindowBase<Guild::UI_GuildUI>, public LobbyPage {
   public:
-    // 0: all; 1: those with room.
+    // 0: all guilds; 1: guilds that look for members.
     void SwitchViewType(int index);
     void SetSearchResult();
     void CrossMovie(MovieType type) override;
@@ -31,7 +32,7 @@ class GuildView : public UIWindowBase<Guild::UI_GuildUI>, public LobbyPage {
     void OnSwipeGesture(engine::Vec2 way);
 };
 
-// The same tab before the player's rank opens it.
+// The guild tab's page for players whose rank is too low for guilds.
 class GuildLockView : public UIWindowBase<Guild::UI_Guild_LockUI>, public LobbyPage {
   public:
     void CrossMovie(MovieType type) override;

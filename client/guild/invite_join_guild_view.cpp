@@ -24,6 +24,6 @@ void InviteJoinGuildView::GoToGuilds() {
 void InviteJoinGuildView::OnHide() {
     PATCHABLE(InviteJoinGuildView::OnHide);
     if (mContentPane()->m_notTipCon.isOn()) isUnwanted.set(true);
-    // It may have led to the guilds, where nothing else opens by itself.
+    // The player may be on the guild tab now, where nothing else should open by itself.
     if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();
 }

@@ -7,7 +7,7 @@
 #include "common/messages/rewards.h"
 #include "ui_packages/Guild/UI_ScoreDetailView.h"
 
-// Shows in a bubble below a tapped gift what is in it.
+// Shows the contents of a tapped reward in a bubble below it.
 class ScoreDetailController : public Singleton<ScoreDetailController> {
   public:
     std::vector<OneItem> items;

@@ -4,7 +4,7 @@
 #include "ui_packages/Guild/UI_littleheroitem.h"
 #include "ui_packages/Guild/UI_UserSampleInfoView.h"
 
-// A short look at somebody's heroes, beside the row that was tapped.
+// A small card with another player's heroes, beside the row that was tapped.
 class UserSampleInfoView : public UIWindowBase<Guild::UI_UserSampleInfoView> {
   public:
     void RefreshUI();

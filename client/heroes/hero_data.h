@@ -14,11 +14,11 @@ enum class E_HeroState { None = 0, ExpeditionDispatch = 1 };
 struct HeroInfoData;
 using HeroRef = std::shared_ptr<HeroInfoData>;
 
-// A hero as the windows show him: his row of the hero table, and how far the player has brought him. The line-up and
-// the collection share one record, so that what changes shows in both.
+// Data of a hero: the row of the hero table, and the player's progress with the hero. The team and the collection share
+// one record, so a change shows in both.
 struct HeroInfoData {
     int ID = 0;
-    std::string name;  // in the player's language, as describe
+    std::string name;  // in the player's language, like `describe`
     E_HeroColor colour = E_HeroColor::NONE;
     int quality = 0;
     int limit_rank = 0;
@@ -29,33 +29,33 @@ struct HeroInfoData {
     std::string icon;
     std::string resource;
     std::string resource2;
-    int heroTrialLevel = 0;  // trials he has passed
-    int combat = 0;          // power; 0 for a hero that the player doesn't own, as his rank
-    int rank = 0;            // his level
+    int heroTrialLevel = 0;  // number of trials that the hero has passed
+    int combat = 0;          // power; 0 if the player doesn't own the hero
+    int rank = 0;            // level, not the player's rank; 0 if the player doesn't own the hero
     E_HeroState state = E_HeroState::None;
     int expeditionRemainTime = 0;  // seconds
 
     FIELDS(HeroInfoData, ID, name, colour, quality, limit_rank, power_base, power_add, describe, skill, icon, resource,
            resource2, heroTrialLevel, combat, rank, state, expeditionRemainTime)
 
-    // Null for an id without a hero.
+    // Returns null if there is no such hero.
     static HeroRef GetHeroInfoData(int heroId);
-    // Level and power again from the inventory.
+    // Updates level and power from the inventory.
     void UpdateHeroInfoData();
-    // What it takes from this player, whose talents may make it cheaper.
+    // Returns what the next level costs this player. Talents may have made it cheaper.
     HeroLevelCost NextLevelCost() const;
-    // What the player learns from a hero's rise to the level after this one.
+    // Returns how much experience the player gets when a hero of this level rises to the next one.
     static int ExperienceOfRise(int heroId, int level);
     // Whether the player has the cards, the gold and the runes for the next level.
     bool CheckLevelUp() const;
 };
 
-// One hero of each colour. A colour without a hero is there too, as null.
+// A team with one hero of each colour. `heroes` has all four colours; null means that there is no hero.
 struct HeroTeamData {
     std::map<E_HeroColor, HeroRef> heroes;
 
     HeroTeamData(HeroRef green, HeroRef red, HeroRef blue, HeroRef yellow);
-    // Of two heroes of one colour the later one counts.
+    // If there are two heroes of the same colour, the later one is used.
     explicit HeroTeamData(const std::vector<HeroRef>& heroesData = {});
     bool CheckTeamFull() const;
     int GetTeamPower() const;

@@ -8,8 +8,8 @@
 
 struct SkillConfig;
 
-// One hero: how strong he is and will be, what he can do, who he is, and what the player can do for him. His figure
-// plays his skill again and again.
+// Details of a hero: power, skill and description, and buttons to level up the hero, add them to the team or start a
+// trial. The hero repeats an animation of the skill.
 class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
   public:
     HeroInfoView() { CloseOnEscape(); }
@@ -31,12 +31,13 @@ class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
     void GetCards();
     void AddToTeam();
     void OnTrialBtnClick();
-    // What was wanted has happened; by now the page may be another hero's.
+    // Runs when a hero has reached a new level or joined the team. Closes the window, unless it shows another hero by
+    // now.
     void Done(int heroId);
     void LevelRefused(const GC_Hero_LevelUp_Rspd& reply);
     void TeamRefused(const GC_Hero_AddTeam_Rspd& reply);
 
-    // The two pages about him (hero_info_pages.cpp).
+    // The pages with the skill and the description (hero_info_pages.cpp).
     const SkillConfig* Skill() const;
     HeroUI::UI_infoDescItem* Page(int index) const;
     void ShowPages();
@@ -50,7 +51,7 @@ class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
     void SetInfoTypeChangeEnd();
     void TypeInfoChanged(int index);
 
-    HeroRef m_CurHero = std::make_shared<HeroInfoData>();  // without an id until he is set
-    float m_BeginTouch = 0;                                // scrolled so far when the finger came, in percent
+    HeroRef m_CurHero = std::make_shared<HeroInfoData>();  // the ID is 0 before SetData()
+    float m_BeginTouch = 0;                                // scroll position when the touch began, in percent
     engine::RoutineHandle m_skill;
 };

@@ -4,8 +4,8 @@
 #include "common/messages/rewards.h"
 #include "ui_packages/HeroUI/UI_HeroLevelUp.h"
 
-// Celebrates the level that a hero has just reached: his card lights up, the cards are used up, his power and the
-// player's experience count upwards.
+// Celebrates a hero's new level: the card lights up, the used cards are taken off, and the hero's power and the
+// player's experience count up.
 class HeroLevelUpView : public UIWindowBase<HeroUI::UI_HeroLevelUp> {
   public:
     HeroLevelUpView() { CloseOnEscape(); }
@@ -18,7 +18,7 @@ class HeroLevelUpView : public UIWindowBase<HeroUI::UI_HeroLevelUp> {
   private:
     void Tapped();
     void SetInfo();
-    // The steps of the transition "Show".
+    // The steps of the animation, in this order.
     void SetNewLevelInfo();
     void BarStartSub();
     void InfoUpShow();
@@ -26,7 +26,7 @@ class HeroLevelUpView : public UIWindowBase<HeroUI::UI_HeroLevelUp> {
     void CountExperience();
     int Power(int level) const;
 
-    OneItem m_hero;  // at his new level
+    OneItem m_hero;  // at the new level
     int m_cards = 0, m_experience = 0;
-    double m_since = 0;  // when it opened
+    double m_since = 0;  // when the window opened
 };

@@ -103,7 +103,7 @@ void heroProxy::TraingEvent() {
     PATCHABLE(heroProxy::TraingEvent);
 }
 
-// The hero's record; a new one joins the collection. Null for an id without a hero.
+// Returns the hero's record, and adds it to the collection if it is new. Returns null if there is no such hero.
 HeroRef heroProxy::Known(int heroId) {
     PATCHABLE(heroProxy::Known, heroId);
     if (HeroRef hero = GetHeroById(heroId)) return hero;
@@ -121,7 +121,7 @@ void heroProxy::TakeItem(const OneItem& item) {
     hero->expeditionRemainTime = item.expeditionRemainTime;
 }
 
-// The line-up keeps its old records until the server names it again, which it does right after.
+// Replaces the collection. The team keeps its old records until the server sends the team, which it does next.
 void heroProxy::ItemDataRspd(const GC_Item_Data_Rspd& reply) {
     PATCHABLE(heroProxy::ItemDataRspd, reply);
     if (reply.errorCode != 0) return;
@@ -183,7 +183,7 @@ void heroProxy::LevelUPHerosRspd(const GC_Hero_LevelUpList_Rspd& reply) {
     HeroListEvent();
 }
 
-// Expeditions end on the server, which tells by the hero's item.
+// Only counts down what windows show. When an expedition ends, the server sends the hero's item.
 void heroProxy::UpdateRemainTime() {
     PATCHABLE(heroProxy::UpdateRemainTime);
     for (const auto& [id, hero] : HeroData.heroes)

@@ -11,23 +11,24 @@ struct GC_Item_Change_Rspd;
 struct GC_Item_Data_Rspd;
 struct OneHero;
 
-// The player's heroes, his line-up, and the requests about them. Heroes are items of the inventory, so this hears what
-// the inventory hears, after it. The line-up comes from the server alone.
+// Model of the player's heroes and of their team. Heroes are items, so this model also handles the inventory's replies,
+// after ItemProxy. Only the server changes the team.
 class heroProxy : public TSingletonHotfix<heroProxy>, public IModleProx {
   public:
     HeroModel HeroData;
-    OneItem LvUpData;  // the hero that has just risen by himself, at his new level
+    OneItem LvUpData;  // the hero for HeroLevelUpView, at the new level
     // Windows that show heroes listen to these while they are open.
     engine::Event<> changed;
-    engine::Event<int> levelled;  // a hero's id, after `changed`
-    engine::Event<int> joined;    // the same, who has just taken his place in the team
+    engine::Event<int> levelled;  // id of a hero with a new level; raised after `changed`
+    engine::Event<int> joined;    // id of a hero who has just joined the team
 
     void OnEnter() override;
     void Forget() override;
 
     HeroRef GetHeroById(int heroId) const;
-    // Strongest first; null for what is no colour. Without a slot, since a list that a script returns is gone with its
-    // call: scripts replace GetHeroesByColor, which fills these.
+    // Returns the heroes of a colour, strongest first, or null if there is no such colour. Scripts can't replace this
+    // method, because a list that a script returns is freed after the call. They can replace GetHeroesByColor(), which
+    // fills these lists.
     const std::vector<HeroRef>* GetHeroesListByColor(E_HeroColor color) const {
         const auto list = allColorHeroes.find(color);
         return list == allColorHeroes.end() ? nullptr : &list->second;
@@ -35,9 +36,9 @@ class heroProxy : public TSingletonHotfix<heroProxy>, public IModleProx {
     int GetHeroesCountByColro(E_HeroColor color) const;
     std::vector<HeroRef> GetHeroesByColor(E_HeroColor color) const;
     bool CheckInTeam(int heroid) const;
-    // Somebody in the line-up can rise.
+    // Returns whether a hero of the team can level up.
     bool CheckBattleHeroUpgrade() const;
-    // Another player's hero; null for an unknown one.
+    // Returns the data of another player's hero, or null if there is no such hero.
     static HeroRef OneHero2HeroInfoData(const OneHero& data);
     void SetHeroTrialLevel(int heroId, int trialLv);
 
@@ -45,7 +46,7 @@ class heroProxy : public TSingletonHotfix<heroProxy>, public IModleProx {
     void LevelUPEvent(int heroId, int type);
     void LevelUpHeroListEvent(const std::vector<int>& heroLists, int usegem);
     void AddTeamEvent(int heroId);
-    void TraingEvent();  // for scripts to fill
+    void TraingEvent();  // empty; scripts can replace it
 
   private:
     void ItemDataRspd(const GC_Item_Data_Rspd& reply);

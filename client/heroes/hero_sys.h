@@ -5,19 +5,19 @@
 
 struct GC_Hero_LevelUp_Rspd;
 
-// Drives the hero windows: the page, one hero, his rise and his trials. Counts who can rise for the tab's red point.
+// Controller of the hero windows. It also counts the heroes that can level up, for the tab's badge.
 class HeroSys : public TSingletonHotfix<HeroSys>, public IGameSystem {
   public:
     void OnEnter() override;
 
     void ShowHeroView();
-    // Also for a hero that the player doesn't own yet.
+    // The player needn't own the hero.
     void ShowHeroInfo(const HeroRef& hero);
     void HideHeroInfo();
     void ShowHeroTrialView(int heroId);
     void ShowHeroTrialGameOver();
 
-    // Of the line-up: all together, and the strongest one's; 0 without one.
+    // Return the power of the whole team and of its strongest hero, or 0 if the team is empty.
     int GetCurCombat() const;
     int GetCurMaxCombat() const;
 

@@ -5,7 +5,7 @@
 #include "ui_packages/HeroUI/UI_HeroTrialWinView.h"
 #include "ui_packages/HeroUI/UI_trialItem.h"
 
-// The ladder of one hero's trials: what each asks and brings, and the way into the next one.
+// Lists the trials of a hero with their requirements and rewards, and starts the next one.
 class HeroTrialView : public UIWindowBase<HeroUI::UI_HeroTrialView> {
   public:
     HeroTrialView() { CloseOnEscape(); }
@@ -23,7 +23,7 @@ class HeroTrialView : public UIWindowBase<HeroUI::UI_HeroTrialView> {
     int _heroId = 0;
 };
 
-// A trial is won: its reward, and back to the ladder.
+// Shows the reward of a trial that the player has won. Then leads back to the list of trials.
 class HeroTrialWinView : public UIWindowBase<HeroUI::UI_HeroTrialWinView> {
   public:
     HeroTrialWinView() { CloseOnEscape(); }

@@ -8,14 +8,14 @@
 #include "ui_packages/BattleMainUI/UI_HeroUpTips.h"
 #include "ui_packages/HeroUI/UI_heroitem.h"
 
-// Before a fight: somebody in the team could be stronger. New players raise them all with one tap, others go to their
-// heroes.
+// Reminds the player before a fight that heroes of the team can level up. New players level up all of them with one
+// tap; others are led to the hero page.
 class HeroUpTipsView : public UIWindowBase<BattleMainUI::UI_HeroUpTips>, public GuideTargets {
   public:
     HeroUpTipsView() { CloseOnEscape(); }
-    // A part by its name, or a card by its place.
+    // Returns a widget by its name, or a hero's card by its position.
     ui::Widget* GetGObject(const std::string& name) override;
-    // Somebody in the team has the cards for his next level.
+    // Returns whether a hero of the team has enough cards for the next level.
     bool CheckHeroUpgrade() const;
 
   protected:
@@ -32,5 +32,5 @@ class HeroUpTipsView : public UIWindowBase<BattleMainUI::UI_HeroUpTips>, public 
     void LevelUpAllHeros();
     void Refused(const GC_Hero_LevelUpList_Rspd& reply);
 
-    std::vector<int> m_CurViewHeros;  // who has enough cards
+    std::vector<int> m_CurViewHeros;  // ids of the heroes that can level up
 };

@@ -9,13 +9,12 @@
 #include "ui_packages/HeroUI/UI_HeroUI.h"
 #include "ui_packages/HeroUI/UI_HeroUI_Content.h"
 
-// The lobby's page of heroes: the team above, and below it all heroes there are, a column for each colour. New heroes
-// of the table appear by themselves.
+// The lobby's hero page: the player's team at the top, and below it all heroes, in a column for each colour.
 class HeroView : public UIWindowBase<HeroUI::UI_HeroUI>, public LobbyPage, public GuideTargets {
   public:
     void RefreshUI();
     void CrossMovie(MovieType type) override;
-    // A part by its name, or a hero of the team by his place.
+    // Returns a widget by its name, or the card of a team's hero by its position.
     ui::Widget* GetGObject(const std::string& name) override;
 
   protected:
@@ -41,5 +40,5 @@ class HeroView : public UIWindowBase<HeroUI::UI_HeroUI>, public LobbyPage, publi
 
     HeroUI::UI_HeroUI_Content* hero_Pane = nullptr;
     Order curSortType = Order::Rank;
-    std::vector<HeroRef> hConfig;  // the grid; null where a colour has fewer heroes than another
+    std::vector<HeroRef> hConfig;  // the cells of the grid; null where a colour has fewer heroes than another
 };

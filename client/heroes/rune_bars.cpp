@@ -15,7 +15,7 @@ void ShowRuneBars(HeroUI::UI_runeBarCom& green, HeroUI::UI_runeBarCom& red, Hero
                 {red, runes.spriteRed, runes.spriteRedLimit},
                 {blue, runes.spriteBlue, runes.spriteBlueLimit},
                 {yellow, runes.spriteYellow, runes.spriteYellowLimit}};
-    constexpr int least = 5;  // an emptier bar would have no shape
+    constexpr int least = 5;  // a shorter bar would lose its shape
     for (int colour = 0; const auto& [bar, count, limit] : bars) {
         bar.m_color->setSelectedIndex(colour);
         bar.m_runeBar->m_color->setSelectedIndex(colour++);

@@ -40,7 +40,7 @@ void TalentProxy::CatchUp() {
     if (data.TalentPoint > 0 || !data.TalentDict.empty()) GetTalentData();
 }
 
-// Every level of the player brings a point.
+// The player gets a talent point with each new level.
 void TalentProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
     if (reply.errorCode == 0 && reply.dataType == EUserDataChangeType::Level) GetTalentData();
 }
@@ -85,7 +85,7 @@ void TalentProxy::SetTalentDataDict(const std::vector<OneTalent>& talents) {
     for (const OneTalent& talent : talents) Learn(talent);
 }
 
-// One that the table doesn't have is left out.
+// Adds or updates a learnt talent. Ignores talents that the talent table doesn't have.
 void TalentProxy::Learn(const OneTalent& talent) {
     const TalentConfig* row = TalentConfigManager::Instance().GetConfig(talent.talentId);
     if (!row) return;

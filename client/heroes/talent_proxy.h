@@ -15,13 +15,13 @@ struct TalentData {
 };
 
 struct TalentModel {
-    int TalentPoint = 0;                                         // to spend
+    int TalentPoint = 0;                                         // points that the player can still spend
     bool FreeReset = false;                                      // the next reset costs nothing
     int ResetPrice = 0;                                          // gems
-    std::map<E_TalentType, std::vector<TalentData>> TalentDict;  // what is learnt, by tree
+    std::map<E_TalentType, std::vector<TalentData>> TalentDict;  // learnt talents, by tree
 };
 
-// What the player has learnt. The server decides what may be learnt, and tells everything anew.
+// Model of the talents that the player has learnt. The server decides what can be learnt, and sends the result.
 class TalentProxy : public Singleton<TalentProxy>, public IModleProx {
   public:
     TalentModel data;
@@ -32,7 +32,7 @@ class TalentProxy : public Singleton<TalentProxy>, public IModleProx {
     void Forget() override;
 
     int LevelOf(int talentId) const;
-    // What all learnt talents add to one effect of the talent table.
+    // Returns the sum of what all learnt talents add to an effect. Effects are numbers of the talent table.
     int ValueOf(int effect) const;
 
     void GetTalentData();

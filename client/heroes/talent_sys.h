@@ -2,7 +2,7 @@
 
 #include "client/core/system_registry.h"
 
-// Opens the talent window, over the page of heroes.
+// Opens the talent window above the hero page.
 class TalentSys : public Singleton<TalentSys>, public IGameSystem {
   public:
     void OnEnter() override {}

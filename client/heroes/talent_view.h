@@ -8,7 +8,7 @@
 
 struct TalentConfig;
 
-// Three trees of talents that grow upwards. It slides over the page of heroes and back.
+// The talents, in three trees that grow upwards. The window slides in over the hero page, and out again.
 class TalentView : public UIWindowBase<TalentUI::UI_TalentView>, public LobbyPage {
   public:
     TalentView() { CloseOnEscape(); }
@@ -33,6 +33,6 @@ class TalentView : public UIWindowBase<TalentUI::UI_TalentView>, public LobbyPag
     void Learnt(const GC_Talent_LevelUp_Rspd& reply);
     void ResetDone(const GC_Talent_Reset_Rspd& reply);
 
-    int currentSelectIndex = 0;                // a cell
-    const TalentConfig* m_selected = nullptr;  // the talent in it
+    int currentSelectIndex = 0;                // cell in the grid, from 0
+    const TalentConfig* m_selected = nullptr;  // the talent in this cell
 };

@@ -5,7 +5,7 @@
 
 struct GC_User_DataChange_Rspd;
 
-// Drives the window of the player's level, and celebrates a new one.
+// Controller of the player's level. Opens its window on request, and to celebrate a level-up.
 class BaseHomeSys : public Singleton<BaseHomeSys>, public IGameSystem {
   public:
     void OnEnter() override;
@@ -17,5 +17,5 @@ class BaseHomeSys : public Singleton<BaseHomeSys>, public IGameSystem {
     void Celebrate();
     void AwaitShopReward();
     engine::RoutineHandle m_shopReward;
-    bool m_levelWaits = false;  // until the player has nothing but the lobby before him
+    bool m_levelWaits = false;  // the player hasn't seen their new level yet
 };

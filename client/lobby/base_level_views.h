@@ -4,10 +4,10 @@
 #include "ui_packages/BaseHomeUI/UI_BaseHomeCar.h"
 #include "ui_packages/ShopUI/UI_baseLevelDeatilCom.h"
 
-// The player's level: what it gives, and what the next one will.
+// Shows the player's level, its benefits, and those of the next level.
 class BaseBaseCarView : public UIWindowBase<BaseHomeUI::UI_BaseHomeCar> {
   public:
-    // The level that he has just reached: what it has brought, not what the next one will.
+    // Shows the level that the player has just reached, compared with the one before.
     void Celebrate();
     void ShowVfx();
 
@@ -20,11 +20,11 @@ class BaseBaseCarView : public UIWindowBase<BaseHomeUI::UI_BaseHomeCar> {
   private:
     void SetBaseCarData();
     void SetFushiData();
-    int m_level = 1;      // from which the window looks to the next one
-    std::string m_title;  // when there is nothing to celebrate
+    int m_level = 1;      // the window compares this level with the next one
+    std::string m_title;  // the usual title, which Celebrate() replaces
 };
 
-// All levels with their gifts.
+// Lists all player levels with their rewards.
 class BaseLevelDeatilTipView : public UIWindowBase<ShopUI::UI_baseLevelDeatilCom> {
   protected:
     void OnInit() override;

@@ -37,24 +37,24 @@ enum class E_RankingType { CupRanking, SeasonRanking, GuildRanking };
 enum class E_SeasonRankingState { Underway, Accounting, Reward };
 enum class EWeekRankStatus;
 
-// Which step of the rune box a question is about.
+// What RuneBoxTipsView asks the player to confirm.
 enum class E_RuneBoxTipsType { Active = 0, Upgrade = 1 };
 
-// Drives the lobby: opens its windows, sends its small requests, shows what the player gained, and leads into battles
-// and out of them. Everything here does nothing where its window isn't up.
+// Controller of the lobby: opens its windows, sends short requests, shows what the player has gained, and starts and
+// ends battles. Functions that refresh a window do nothing while it is closed.
 class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem {
   public:
     void OnEnter() override;
 
-    // The lobby at the page between two fights.
+    // Opens the lobby on its main page.
     void ShowBattleMianView();
-    // Plays the gains that nobody has seen yet, once nothing lies over the lobby.
+    // Animates new gold, gems and runes, unless another window covers the lobby.
     void ShowGetAsset();
     void ShowGetRune();
-    // Shows the new place on the road of ranks, once the fight's result has gone.
+    // Opens the list of ranks if the player has a new rank to see and no other window is open.
     void CheckRankSkip();
     void ShowSettingView();
-    // The rename page of the settings.
+    // Opens the settings on the page for a new name.
     void OpenChangeName();
     void ShowBindView();
     void ShowBindTipsView();
@@ -68,11 +68,11 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void ShowLackOfPowerView();
     void ShowBattleLimitView(EMatchType type);
     bool ShowUnlockNewModeView();
-    // Windows of other features, which look here for what the player tapped and where.
+    // Windows of other features. The rankings show what seasonState and rankingType say.
     void ShowAchievementView();  // tasks/achieve_view.cpp
     void ShowHistoryView();
     void ShowRankInfoView();
-    // The same, where the first gift waits that the player can collect.
+    // Opens the list of ranks at the first reward that the player can claim.
     void ShowWaitingGifts();
     void ShowRankingView(E_RankingType type);
     void ShowMazePassView(E_OrderFrom from);
@@ -85,41 +85,41 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void RefrshRankingView();
     void RefrshWeekRewardView();
     E_SeasonRankingState seasonState = E_SeasonRankingState::Underway;
-    E_RankingType rankingType = E_RankingType::CupRanking;  // the tab that shows, also the next time
+    E_RankingType rankingType = E_RankingType::CupRanking;  // the open tab, kept for the next time
 
-    // The hall of challenges, offered once when it opens (challenges/).
+    // The invitation to the challenges (challenges/join_prompt.cpp).
     bool CheckChallengeJoin();
     bool OpenJoinChallengeView();
 
-    // News that open by themselves come one after the other, while the player has nothing but the lobby before him.
+    // Returns whether a window may open by itself: the player sees only the lobby, and nothing is being celebrated.
     bool MayCelebrate();
-    // Each second, and when the lobby comes up. Never at an answer: what was in a chest may come behind it.
+    // Shows the next news, such as a new rank or an offer. Runs each second and when the lobby opens, but not when a
+    // reply arrives: the reply after it may bring the contents of a chest, which come first.
     void CelebrateNext();
 
-    // Redraw what shows.
     void RefreshBattleChest();
     void RefreshHeadRedPoint();
     void RefreshRuneBoxView();
     void RefreshActivity();
     void RefreshFriendlyBattleState();
-    // The number on the tab of the tasks.
+    // Counts what the player can claim on the task tab, and shows it as the tab's badge.
     void CheckTaskRed();
 
-    // Fights. The road into one leads over the daily limit and the search for a rival.
-    engine::Ref<engine::Node> m_CurBattlePrefab;  // the battle's scene, once there was a fight
-    bool m_IsInbattle = false;                    // from a battle's entry to its exit
-    bool _isFriendlyBattleMatch = false;          // how the search looks
+    // Battles. First comes the check of the daily limit, then the search for a rival.
+    engine::Ref<engine::Node> m_CurBattlePrefab;  // the scene of all battles; null before the first one
+    bool m_IsInbattle = false;                    // from SetBattleStart() to CloseGameOver()
+    bool _isFriendlyBattleMatch = false;          // the search is for a friend who was invited, not for any rival
     void ShowBattleMatchingView();
     void ShwoFreeBattleMarchingView();
     void ShowChallengeMatchingView(EMatchType type);
     void ShowMatchingView(bool isFriendlyBattleMatch);
     void SetBattleStart();
-    // May run more than once for one battle.
+    // Closes the battle, and opens the lobby or the hero page. A second call for the same battle does no harm.
     void CloseGameOver(bool isShowMainView, bool isShowHeroView);
     void ShowRoundTip();
     void OpenSkillInfoView(int id, piecesprite* piece);
     void HideSkillInfoView();
-    // Other words over a piece, for as long as they take to read.
+    // Shows a text above a piece for a few seconds.
     void OpenPieceInfoView(const std::string& text, piecesprite* piece);
     void OpenExitBattleView();
 
@@ -127,7 +127,7 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void ChangeHead(int headId, int headFrame);
     void BuyHead(int headId);
     void CodeRewardRqst(const std::string& code);
-    // At most once in so many seconds.
+    // Does nothing if the last request was less than `interval` seconds ago.
     void GetBattleChestInfo(int interval);
     void UnlockBattleChest(int index);
 
@@ -138,7 +138,7 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void UserChangeNameRspd(const GC_User_ChangeName_Rspd& reply);
     void SetHeadRspd(const GC_User_SetHead_Rspd& reply);
     void CodeRewardRspd(const GC_ActiveCode_Reward_Rspd& reply);
-    // Redraw or close what a reply was about (lobby_replies.cpp).
+    // Handlers that refresh or close windows (lobby_replies.cpp).
     void ListenForLobby();
     void RefreshUser();
     template <class Reply>
@@ -175,5 +175,6 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
 
     // ---- challenges/join_prompt.cpp
     void ListenForChallenges();
-    bool m_IsShowJoinChallge = false;  // a fight's result was in the way: not again in this run
+    bool m_IsShowJoinChallge =
+        false;  // the invitation came while a fight's result was open: don't repeat it before the next start
 };

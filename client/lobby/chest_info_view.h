@@ -6,7 +6,7 @@
 struct BattleChest;
 struct BattleChestInfo;
 
-// One of the lobby's chests: what is in it, and every way to open it: waiting, gems, keys, an advert, the queue.
+// Shows what is in one of the lobby's chests, and every way to open it: waiting, gems, keys, an advert or the queue.
 class ChestInfoView : public UIWindowBase<BattleMainUI::UI_ChestInfo> {
   public:
     void SetInfo();

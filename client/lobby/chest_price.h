@@ -2,7 +2,7 @@
 
 #include "client/config/world_par_config.h"
 
-// Gems that open a chest at once: a price for each started ten minutes.
+// Returns the price in gems to open a chest immediately: a price for each 10 minutes that are left, rounded up.
 inline int gemsToOpenNow(int seconds) {
     constexpr Parameter priceOfTenMinutes{30003};
     return seconds < 1 ? 0 : (seconds + 599) / 600 * valueOf(priceOfTenMinutes);

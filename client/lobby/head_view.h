@@ -8,10 +8,10 @@
 
 struct HeadPortraitConfig;
 
-// The player chooses a face and a frame among those he owns.
+// Lets the player choose an avatar and a frame from those they own.
 class HeadView : public UIWindowBase<BattleMainUI::UI_HeadView> {
   public:
-    // Forgets a choice that wasn't confirmed.
+    // Also resets a choice that the player hasn't confirmed.
     void RefreshView();
 
   protected:
@@ -20,11 +20,11 @@ class HeadView : public UIWindowBase<BattleMainUI::UI_HeadView> {
     void OnShown() override;
 
   private:
-    // Faces and frames behave alike.
+    // The avatars or the frames that the player can choose from.
     struct Kind {
         std::vector<const HeadPortraitConfig*> owned;
         int selected = 0;
-        int worn = 0;  // id
+        int worn = 0;  // id of the one in use
     };
     Kind* Tab();
     void OnLabelSelectedCtrlChange();

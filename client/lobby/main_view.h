@@ -10,37 +10,38 @@
 enum class MainUIType { ShopUI = 0, HeroUI = 1, FightUI = 2, Guild = 3, Task = 4 };
 enum class E_MainViewRelevanceView { SHOP = 0, HERO = 1, BATTLE_MAIN = 2, UNION = 3, TASK = 4 };
 
-// How a page of the lobby comes and goes.
+// How a page of the lobby moves: LEFTIN comes in from the left, LEFTOUT leaves to the left.
 enum class MovieType { LEFTIN = 0, LEFTOUT = 1, RIGHTIN = 2, RIGHTOUT = 3 };
 
-// What the page windows of the tabs share. Their layouts have the transitions leftin, leftout, rightin and rightout.
-// Only the main frame shows and hides them.
+// Base of all windows that are pages of the lobby. Their layouts need the transitions leftin, leftout, rightin and
+// rightout. Only MainView shows and hides these windows.
 class LobbyPage {
   public:
-    // A feature says for its tab which window belongs there now, by its class:
-    // static const bool isOnTab = LobbyPage::Register(E_MainViewRelevanceView::SHOP, [] { return "ShopView"; });
+    // Registers the page of a tab. The callback returns its window's class, which may change with the player's
+    // progress:
+    //     static const bool isOnTab = LobbyPage::Register(E_MainViewRelevanceView::SHOP, [] { return "ShopView"; });
     static bool Register(E_MainViewRelevanceView tab, std::function<std::string()> window);
 
     virtual ~LobbyPage() = default;
     virtual void CrossMovie(MovieType movie) = 0;
-    // In its place at once, whatever moved it.
+    // Stops all movement and puts the page into its final position.
     static void Stand(ui::Window& page);
 
   protected:
-    // Who leaves is hidden at the end of the slide; `arrived` runs for who comes.
+    // Moves a page in or out. At the end, a page that leaves is hidden; for one that comes in, `arrived` runs.
     static void Slide(ui::Window& page, MovieType movie, const engine::Action<>& arrived = {});
 };
 
-// The frame around every lobby page: five tabs with red points, gold and gems, level and experience, and the animations
-// of what the player gains. The page that shows is always that of the lit tab.
+// The frame around each page of the lobby: five tabs with badges, the player's gold, gems and level, and animations of
+// what they gain. The page always belongs to the selected tab.
 class MainView : public UIWindowBase<MainUI::UI_MainUI>, public GuideTargets {
   public:
-    // The lobby at this tab, wherever the player comes from.
+    // Opens the lobby on this tab.
     static void Open(E_MainViewRelevanceView view);
     void ChangeUIView(E_MainViewRelevanceView view);
-    // For a tab with several windows: another one may belong there now.
+    // Shows the right page again if the tab has several, such as after the player has joined a guild.
     void RefreshPage();
-    // A finished stroke over a page: to the side it changes the tab.
+    // Runs after a swipe over a page. A horizontal one opens the next tab.
     void SwipeView(engine::Vec2 way);
     void RefreshUI();
     void GoldChange(int oldNum, int newNum);
@@ -48,7 +49,7 @@ class MainView : public UIWindowBase<MainUI::UI_MainUI>, public GuideTargets {
     void ExpChange(int changeExp);
     void StoneAdd(int greenNum, int redNum, int blueNum, int yellowNum);
     ui::Widget* GetBottomButton(int index);
-    // A part by its name, or a tab by its number.
+    // Returns a widget by its name, or the button of a tab by its number; null for the open tab.
     ui::Widget* GetGObject(const std::string& name) override;
     engine::Vec2 GetHeroesPos();
 
@@ -75,7 +76,7 @@ class MainView : public UIWindowBase<MainUI::UI_MainUI>, public GuideTargets {
     void ShowBaseHomeView();
 
     int cur_uiType = 2;
-    engine::Ref<ui::Window> m_page;  // of the lit tab
-    Listening m_wayBack;             // to the back key, on other tabs than the fight's
+    engine::Ref<ui::Window> m_page;  // the page that shows
+    Listening m_wayBack;             // for the back key, on all tabs except the battle tab
     engine::Ref<engine::Node> goldVfxGo, gemsVfxGo, expStatr;
 };

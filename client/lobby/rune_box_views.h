@@ -10,13 +10,13 @@ namespace engine {
 class Animator;
 }
 
-// A chest that the player pays with runes: he wakes it up, upgrades it and opens it, and after a while there is a new
-// one.
+// The rune box, a chest that costs runes. The player wakes it up, can upgrade it, and opens it. Some time later there
+// is a new one.
 class RuneBoxView : public UIWindowBase<BattleMainUI::UI_RuneBoxUI> {
   public:
     void RefreshUI();
     void ChestLevelUpVfx(bool isBest);
-    // There is something to do: it is awake, or the player has the runes to wake it.
+    // Returns whether the player can open the box or has the runes to wake it up.
     static bool HasNews();
 
   protected:
@@ -32,7 +32,7 @@ class RuneBoxView : public UIWindowBase<BattleMainUI::UI_RuneBoxUI> {
     int m_shownChest = 0;
 };
 
-// What a step of the rune box costs. Missing runes can be had for gems.
+// Asks the player to pay runes to wake up or upgrade the box. Missing runes can be bought with gems.
 class RuneBoxTipsView : public UIWindowBase<BattleMainUI::UI_RuneBoxTipsUI> {
   protected:
     void OnInit() override;

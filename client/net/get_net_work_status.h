@@ -6,20 +6,20 @@
 #include "client/core/singleton.h"
 #include "engine/toolkit/text_field.h"
 
-// How the device is connected, for scripts.
+// Tests the device's internet connection, for scripts.
 class GetNetWorkStatus : public Singleton<GetNetWorkStatus> {
   public:
     static constexpr int INTERNET_CONNECTION_MODEM = 1, INTERNET_CONNECTION_LAN = 2;
-    engine::Ref<ui::TextField> text;  // shows the verdict of btnJudge_Click
+    engine::Ref<ui::TextField> text;  // shows the result of btnJudge_Click()
 
-    // The kinds of connection that are up, added; none without any.
+    // Returns the sum of all kinds of connection that are up, or nullopt if there are none.
     static std::optional<int> InternetGetConnectedState();
-    // One ping to the game's own server or to the host that everybody knows; what scripts could ask for by another name
-    // would tell its owner whatever stands in that name. The game stands still until it is answered, for three seconds
-    // at most.
+    // Returns whether a host answers a ping. Blocks the game for up to three seconds. Only the game server and one
+    // well-known host are allowed: a script could otherwise hide data in a host's name, and send it to the owner of
+    // that name.
     static bool PingNetAddress(const std::string& host);
-    // 1 without a connection, 2 and 3 by modem and by network when the host answers, 4 and 5 when it doesn't.
+    // Returns 1 without a connection. Returns 2 (modem) or 3 (network) if the host answers, and 4 or 5 if it doesn't.
     static int GetNetConnectedState(const std::string& host);
-    // Asks for a well-known host and writes how it went.
+    // Pings a well-known host, and shows the result in `text`.
     void btnJudge_Click();
 };

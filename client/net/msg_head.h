@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-// The binary messages of an older protocol, which scripts may still speak: a head of 20 bytes, numbers with the lowest
-// byte first, at most 1024 bytes. Nothing is read or written beyond the bytes that there are.
+// A binary message of an older protocol, which scripts may still use. It has a head of 20 bytes, and 1024 bytes at
+// most. Numbers are little-endian.
 class MsgHead {
   public:
     static constexpr int MSG_HEAD_SIZE = 20, INNER_BUFF_SIZE = 1024;
@@ -17,24 +17,24 @@ class MsgHead {
     int curBufPos = 0;  // where the next value is written or read
     std::string innerBuf = std::string(INNER_BUFF_SIZE, '\0');
 
-    // Begins a message with its head and the next sequence number.
+    // Starts a new message by writing its head, with the next sequence number.
     bool SetHead(uint16_t inMsgLen, uint16_t inMsgCmd);
-    // False, with nothing written, when it would reach the buffer's end. A number has 1, 2, 4 or 8 bytes.
+    // Return false and write nothing if there isn't enough room. `size` is 1, 2, 4 or 8 bytes.
     bool Write(int64_t value, int size);
     bool WriteText(int length, std::string_view text);
     bool FillTail(int finalSize);
 
     bool HeadFromByte(std::string_view bytes, int offset);
-    // None behind the end of the bytes.
+    // Return nullopt if there aren't enough bytes.
     std::optional<int64_t> Read(std::string_view bytes, int size, bool isSigned);
     std::optional<std::string> ReadText(std::string_view bytes, int length);
 
     static bool ResetMseSeq();
     bool PrepareResendSeqID();
-    // Takes the next number of the requests that the client sends.
+    // Sets keyMsgSeq to the next sequence number of the client's own requests.
     void IncKeyMsgSeq();
 
-    // The next packet of a stream, none when it isn't whole.
+    // A packet from a stream. The functions below return the next one, or nullopt if it isn't complete yet.
     struct Packet {
         int msgLen = 0, msgCmd = 0;
         uint32_t msgSeq = 0;
@@ -42,12 +42,13 @@ class MsgHead {
         bool isEncryptSt = false;
     };
     static std::optional<Packet> TryGetMsgHeadDecrypt(std::string_view bytes);
-    // The same; once in a stream it may also be the encryption status, which the packet then says.
+    // Also recognises the encryption status (StEncDec), and marks the packet as one. If `isEncryptSt` is set, it needs
+    // at least 20 bytes for that.
     static std::optional<Packet> TryGetMsgHead(std::string_view bytes, bool isEncryptSt);
 
-    // MD5 of the three together, 16 bytes; none when they are longer than 255 bytes.
+    // Returns the MD5 of the three texts together, as 16 bytes. Returns nullopt if they are longer than 255 bytes.
     static std::optional<std::string> build_md5(std::string_view id, std::string_view passwrd, std::string_view random);
-    static std::string md5_trans_unchar(std::string_view md5Rst);  // its first 10 digits
+    static std::string md5_trans_unchar(std::string_view md5Rst);  // the first 10 hexadecimal digits of an MD5
     static std::string hash_passwd(std::string_view inAccountName, std::string_view inPasswd);
     static std::optional<std::string> SimpleCrypt(std::string_view inPwd, std::string_view inRand1);
 
@@ -55,7 +56,7 @@ class MsgHead {
     static inline uint32_t msgSeqBase = 0;
 };
 
-// Tells the other side that what follows is enciphered.
+// Announces that the following messages are encrypted.
 struct StEncDec {
     static constexpr uint16_t THIS_PKG_LEN = 6;
     uint16_t pkgLen = THIS_PKG_LEN;
@@ -64,5 +65,5 @@ struct StEncDec {
     void SetToValidStruct() { *this = {}; }
     void SetToInvalidStruct() { *this = {0, 0, 0, 0, 0}; }
     bool IsValidStEncDec() const;
-    std::string GetBytes() const;  // with ten more, all 0
+    std::string GetBytes() const;  // followed by ten bytes of 0
 };

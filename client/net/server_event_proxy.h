@@ -7,12 +7,12 @@
 #include "client/core/system_registry.h"
 #include "common/messages/server.h"
 
-// Keeps what the server announced until a window comes to show it; of each kind the latest.
+// Keeps the latest event of each kind that the server has sent, until a window shows it.
 class ServerEventProxy : public Singleton<ServerEventProxy>, public IModleProx {
   public:
     void OnEnter() override;
     void Forget() override { data.clear(); }
-    // Takes it away; the other one leaves it.
+    // Return the event's data. Get also removes it, Peek doesn't.
     std::optional<std::string> GetServerEventDataByType(EServerEventType type);
     std::optional<std::string> PeekServerEventDataByType(EServerEventType type) const;
 

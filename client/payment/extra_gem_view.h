@@ -3,11 +3,11 @@
 #include "client/payment/offer_window.h"
 #include "ui_packages/BattleMainUI/UI_ExtraGemView.h"
 
-// Tells that packs hold more gems for a while, and leads to them.
+// Announces a period in which packs of gems contain extra gems, and leads to the shop's gems.
 class ExtraGemView : public OfferWindow<BattleMainUI::UI_ExtraGemView> {
   public:
     void SetData();
-    // What is left of it; closes the window at its end.
+    // Shows the time left, or closes the window if the period has ended.
     void SetTime();
 
   protected:
@@ -16,5 +16,6 @@ class ExtraGemView : public OfferWindow<BattleMainUI::UI_ExtraGemView> {
 
   private:
     void SeeGems();
+    // Switches whether the window may open by itself.
     void SetDefaultShowView();
 };

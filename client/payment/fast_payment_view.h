@@ -3,7 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/ShopUI/UI_FastPaymentUI.h"
 
-// One pack of gems, for whoever runs out of them after a fight.
+// Sells one pack of gems to players who lack gems after a fight.
 class FastPaymentView : public UIWindowBase<ShopUI::UI_FastPaymentUI> {
   protected:
     void OnInit() override;

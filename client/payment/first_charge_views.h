@@ -4,10 +4,10 @@
 #include "ui_packages/BattleMainUI/UI_DaillyOfferUI.h"
 #include "ui_packages/BattleMainUI/UI_FirstChargeView.h"
 
-// The welcome basket, which can be bought once.
+// Sells the offer for a player's first purchase. It can be bought once.
 class FirstChargeView : public OfferWindow<BattleMainUI::UI_FirstChargeView> {
   public:
-    // Closes the window once the offer is over.
+    // Closes the window if the offer isn't on sale.
     void SetData();
 
   protected:
@@ -17,10 +17,11 @@ class FirstChargeView : public OfferWindow<BattleMainUI::UI_FirstChargeView> {
   private:
     void setChargeReward();
     void setDailyReward();
+    // Switches whether the window may open by itself.
     void SetDefaultShowView();
 };
 
-// What each morning brings to who has bought it.
+// Shows the gift that players can take each day after they have bought the first offer.
 class DaillyOfferView : public OfferWindow<BattleMainUI::UI_DaillyOfferUI> {
   public:
     void SetData();

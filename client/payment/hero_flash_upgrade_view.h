@@ -10,12 +10,12 @@
 struct HeroFlashUpgradeData;
 struct OneHero;
 
-// A lesson that brings a hero to a certain level at once. The player chooses who will learn.
+// Sells an upgrade that raises a hero directly to a certain level. The player chooses the hero.
 class HeroFlashUpgradeView : public OfferWindow<BattleMainUI::UI_HeroFlashUpgrade> {
   public:
-    E_HeroQulity qulity{};  // of the heroes that it is for
+    E_HeroQulity qulity{};  // quality of the heroes to choose from
 
-    // Closes the window when there is no such lesson.
+    // Shows the offer for heroes of this quality, or closes the window if there is none.
     void SetInfo(E_HeroQulity quality);
     void SetInfo();
 

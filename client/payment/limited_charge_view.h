@@ -7,10 +7,10 @@
 
 struct LimitedPackage;
 
-// Packages that stay for a while, one at a time. Tabs choose between them.
+// Sells packages that are available for some hours. Shows one package at a time, with a tab for each.
 class LimitedChargeView : public OfferWindow<BattleMainUI::UI_LimitedChargeView> {
   public:
-    // Keeps the package that the player looks at, or shows the first one. Closes the window when none is left.
+    // Shows the selected package, or else the first one. Closes the window if there are no packages.
     void SetData();
 
   protected:
@@ -24,5 +24,5 @@ class LimitedChargeView : public OfferWindow<BattleMainUI::UI_LimitedChargeView>
     void SetBattleChestCountDownText();
 
     int m_CurSelectIndex = 0;
-    int m_shopId = 0;  // of the package that shows
+    int m_shopId = 0;  // shop id of the selected package
 };

@@ -7,7 +7,7 @@
 #include "ui_packages/ShopUI/UI_mazePassRewardItem.h"
 #include "ui_packages/ShopUI/UI_mazePassView.h"
 
-// Sells the season pass, and shows what it adds to the season's free gifts.
+// Sells the season pass ("maze pass"), and lists the rewards that it adds to the free ones.
 class MazePassInfoView : public UIWindowBase<ShopUI::UI_mazePassView> {
   protected:
     void OnInit() override;

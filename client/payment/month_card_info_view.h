@@ -3,10 +3,10 @@
 #include "client/payment/pass_window.h"
 #include "ui_packages/ShopUI/UI_MonthCardInfoView.h"
 
-// The month card: what it brings, its price, and how long it still lasts.
+// Sells the month card, and shows its benefits and the time left.
 class MonthCardInfoView : public PassWindow<ShopUI::UI_MonthCardInfoView> {
   public:
     void setData() override;
-    // For scripts that have a text of this window count down: writes the seconds left.
+    // Writes the seconds left into a text. Only scripts use it, for a countdown in this window.
     void SetCountDownText(ui::TextField* text, int time);
 };

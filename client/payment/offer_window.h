@@ -9,8 +9,8 @@
 #include "common/messages/payment.h"
 #include "engine/toolkit/loader.h"
 
-// What every paid offer has in common: a window onto the town, with the goods on its sill. A tap beside it, its cross
-// and the back key close it. Then whatever else waits to open by itself may come.
+// Base class of the windows for offers. A tap beside the window, its close button and the back key close it. After
+// that, the next window that waits in AutoPopViewSys may open.
 template <class T>
 class OfferWindow : public UIWindowBase<T> {
   protected:
@@ -36,18 +36,18 @@ class OfferWindow : public UIWindowBase<T> {
         PATCHABLE(OfferWindow::OnHide);
         if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();
     }
-    // Whether the player came to it or it came to him. Ask at the tap.
+    // Returns AutoPop if the window opened by itself. Call this at the tap, as isAutoPop is set only after OnShown().
     E_OrderFrom OrderFrom() const { return this->isAutoPop ? E_OrderFrom::AutoPop : E_OrderFrom::NONE; }
 };
 
-// One kind of goods on the sill: its picture, and how many. What isn't in the package isn't there.
+// Shows an item in an offer: its picture and its number. Hides both if the number is 0. In the layouts, these items
+// stand on a window sill.
 void ShowOnSill(ui::Widget* picture, ui::Widget* number, int count);
-// A chest, which can be looked into.
+// Shows a chest, or hides it if the id is 0. A tap opens a window with the chest's contents.
 void ShowOnSill(ui::Loader* picture, ui::Widget* number, int chestId, int count);
 
-// Whether what comes with a payment may open now. The store may confirm it much later, and neither a fight nor the
-// search for one is interrupted.
+// Returns whether a window may open after a payment, which the store may confirm much later, even during a fight.
 bool MayOpenAfterPayment();
 
-// "2h 5m", "5m 20s" or "20s". Hours may be more than a day's.
+// Returns the remaining time as text: "2h 5m", "5m 20s" or "20s". Days are written as hours.
 std::string OfferTime(int seconds);

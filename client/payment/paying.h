@@ -8,11 +8,11 @@ namespace engine::ui {
 class Widget;
 }
 
-// A button that sells for real money: `text`, which may be the button itself, says the price, and a tap orders it.
-// Where the purchase began is asked for at the tap. `amount` is in hundredths, for as long as the store says no price.
+// Makes a button sell an offer for real money. `text` shows the price, and may be the button itself. `amount` is a
+// price in hundredths, used until the app store reports one. `from` returns where the player found the offer.
 void PayButton(engine::ui::Widget* button, engine::ui::Widget* text, int shopId, int amount,
                std::function<E_OrderFrom()> from = {});
 
-// Buys when the player has so many of the item. Missing gold and runes are offered for gems, and bought with them it
-// goes on; of anything else he is told that it isn't enough.
+// Calls `buy` if the player has enough of the item. If gold or runes are missing, offers to buy them with gems, and
+// calls `buy` after that purchase. For other items, a tip says that there isn't enough.
 void PayWithItem(int itemId, int price, const std::function<void()>& buy, EGemBuyCoin reason = EGemBuyCoin::GuildShop);

@@ -5,12 +5,12 @@
 #include "ui_packages/BattleMainUI/UI_RemainChargeView.h"
 #include "ui_packages/BattleMainUI/UI_remainweekItem.h"
 
-// Packages for money, new ones each day, and on a second page those of the week for game money.
+// Sells daily packages, which cost real money. A second page sells weekly packages, which cost gold or gems.
 class RemainChargeView : public OfferWindow<BattleMainUI::UI_RemainChargeView> {
   public:
-    // Draws the page that shows. Closes the window once there are no packages for the day.
+    // Updates the visible page. Closes the window if there are no daily packages.
     void RefreshUI();
-    // Buys a package of the week, or offers gems for what the player lacks.
+    // Buys a weekly package. If the player lacks gold, offers to buy it with gems.
     void OnItemClick(int packageId);
 
   protected:

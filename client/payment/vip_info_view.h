@@ -3,7 +3,7 @@
 #include "client/payment/pass_window.h"
 #include "ui_packages/ShopUI/UI_VipInfoView.h"
 
-// The subscription: what it brings, and its price.
+// Sells the subscription ("vip"), and shows its benefits.
 class VipInfoView : public PassWindow<ShopUI::UI_VipInfoView> {
   public:
     void setData() override;

@@ -218,7 +218,7 @@ void gameDataPorx::AdEndRspd(const GC_Ad_End_Rspd& data) {
 }
 
 void gameDataPorx::RemainTimeUpdate() {
-    // With the next day the rewards begin anew.
+    // A new day has begun, so the server has reset the count of fight rewards.
     if (_data.fightRewardRemainTime > 0 && --_data.fightRewardRemainTime == 0) SendGetUserDataRsst();
 }
 

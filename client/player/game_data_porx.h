@@ -15,10 +15,10 @@ struct GC_Item_GemBuyCoin_Rspd;
 struct GC_Fight_RewardCount_Rspd;
 struct GC_Ad_End_Rspd;
 
-// The fight that was left unfinished, or empty.
+// The room key of an unfinished fight, or empty.
 constexpr engine::Preference<std::string> storedRoom{"roomKey"};
 
-// The player's own account as the server last told it.
+// The player's data, as the server last sent it.
 struct gameData {
     std::string nickName;
     int avatarIcon = 0;
@@ -30,13 +30,13 @@ struct gameData {
     int level = 0;
     int rank = 0;
     int exp = 0;
-    std::string guildId;  // empty: in no guild
+    std::string guildId;  // empty if the player isn't in a guild
     int guideID = -1;
     bool canFreeName = false;
     int rankMax = 0;
-    bool rankMaxChange = false;  // the last change of rank was a new best
+    bool rankMaxChange = false;  // the last change of `rank` was a new record
     RuneData runeData;
-    // Adverts left to watch.
+    // Adverts that the player can still watch, by purpose.
     int adFreeChestCount = 0;
     int adGoldCarCount = 0;
     int adFightRewardCount = 0;
@@ -45,19 +45,19 @@ struct gameData {
     int adTaskRefreshCount = 1;
     int adExpeditionRefreshCount = 1;
     int adShopCardRefreshCount = 1;
-    // Fight rewards of the current period.
+    // Fights bring rewards only a limited number of times a day.
     int fightRewardCount = 0;
     int fightRewardCountLimit = 0;
-    int fightRewardRemainTime = 0;  // seconds
+    int fightRewardRemainTime = 0;  // seconds until the next day
 };
 
-// Keeps the player's data up to date from the full reply and from the changes that the server pushes. Every feature
-// reads it; windows that show player values listen to `changed` while they are open.
+// The model of the player's data. The server sends all of it at the login, and each change later. `changed` is raised
+// after every update.
 class gameDataPorx : public Singleton<gameDataPorx>, public IModleProx {
   public:
     gameData _data;
-    bool firstGetUserData = true;  // the login is still to be reported to the native side
-    bool m_IsReFight = false;      // an unfinished fight is being taken up again
+    bool firstGetUserData = true;  // the login hasn't been reported to the native SDK yet
+    bool m_IsReFight = false;      // the player is returning to an unfinished fight
     engine::Event<> changed;
 
     void OnEnter() override { AddListeners(); }
@@ -65,15 +65,15 @@ class gameDataPorx : public Singleton<gameDataPorx>, public IModleProx {
 
     void SendGetUserDataRsst();
     void FightRewardCountRqst();
-    // Asks the server about the fight that was left unfinished, if there is one.
+    // Asks the server whether an unfinished fight is still running. Does nothing if there is none.
     void ContinueRsst();
 
     bool CheckCurrencyCount(E_CurrencyType currencyType, int num) const;
     int GetRuneCountByColor(E_HeroColor color) const;
-    // By item id: 1 experience, 2 gold, 3 gems, 4 to 7 red, yellow, blue and green runes, 8 cups, 18 guild coins;
-    // others are looked up in the inventory.
+    // Returns how many of an item the player has. The ids of the player's own values are 1 experience, 2 gold, 3 gems,
+    // 4 to 7 red, yellow, blue and green runes, 8 cups, 18 guild coins.
     int GetItemCount(int itemId) const;
-    // False, and nothing changed, when the sum would be below 0.
+    // Adds to the player's gold. Returns false and changes nothing if the sum would be negative or too large.
     bool RefreshGold(int gold);
     bool RefreshGems(int gemsAmount);
 

@@ -25,7 +25,7 @@ enum class ABType {
     Info = 256
 };
 
-// An open bundle. Assets are asked for by name, without the file's ending.
+// An open bundle. Its assets are named without the file extension.
 class AssetBundleItem {
   public:
     AssetBundleItem(ABType type, std::shared_ptr<engine::Archive> bundle) : type(type), currentAB(std::move(bundle)) {}
@@ -41,26 +41,26 @@ class AssetBundleItem {
     std::map<std::string, std::string> ht;
 };
 
-// Opens bundles when something in them is first asked for, and keeps them open. A bundle comes from the data folder
-// when an update has raised the version of the assets above the app's own, or else from the app.
+// Opens bundles when they are first needed, and keeps them open. If an update is installed, its bundles in the data
+// folder are used before those of the app.
 class AssetBundleManager : public Singleton<AssetBundleManager> {
   public:
-    // From now on the engine's assets come from bundles.
+    // Makes the engine load its assets from bundles.
     void Serve();
 
-    // "UIRes/LoadingUI"; null when neither folder has it.
+    // Returns a bundle such as "UIRes/LoadingUI", or null if it doesn't exist.
     std::shared_ptr<AssetBundleItem> GetAssetBundle(ABType type, const std::string& abName);
-    // "A/B/C" is asset C of the bundle A/B, "A/B" asset B of A/A.
+    // Splits a resource path: "A/B/C" is the asset C of the bundle "A/B", and "A/B" is the asset B of "A/A".
     static void GetAssetPathAndAssetNameByResPath(const std::string& resPath, std::string& bundlePath,
                                                   std::string& assetName);
     static ABType ResType2AbType(ResType type);
-    // "a/b/c.txt" is the text c of the bundle b.
+    // Returns the text of an asset: "a/b/c.txt" is the asset c of the bundle b.
     std::optional<std::string> GetConfigByAB(const std::string& configPath);
 
-    // `abName` is a key: "UIRes/loadingui.kelx". What was unloaded stays away for the rest of the run.
+    // Unloads a bundle for the rest of the run. `abName` is its key, such as "UIRes/loadingui.kelx".
     void UnloadAssetBundle(const std::string& abName);
     void UnloadAllAssetBundle() { assetBundleDic.clear(); }
-    // What is asked for again is opened anew.
+    // Closes the bundles of the UI packages. They are opened again when they are needed.
     void RemoveAllUIAssetBundle();
     void RemoveUIAssetBundle(const std::string& key);
 

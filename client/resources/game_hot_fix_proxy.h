@@ -7,17 +7,17 @@
 #include "client/resources/patch_item.h"
 #include "engine/base/action.h"
 
-// Brings the script patches up to date once the bundles are: fetches the list that the resource server names, and each
-// file that changed. Nobody waits for it; patches are installed when they arrive. A game that runs from the checkout
-// takes those in content/scripts/luaHotfix/.
+// Updates the script patches after the bundles: downloads the list of patches that the resource server names, and the
+// files that have changed. The game doesn't wait for this, and installs patches when they arrive. If it runs from the
+// source tree, it uses the patches in content/scripts/luaHotfix/ instead.
 class GameHotFixProxy : public Singleton<GameHotFixProxy>, public IModleProx {
   public:
-    bool hotFix = false;  // the step has ended
-    // All patches of this run, to be installed.
+    bool hotFix = false;  // the update of the patches has ended, even if it failed
+    // Raised with all patches of this run when they are ready to be installed.
     engine::Event<const std::vector<PatchItem>&> PatchesArrived;
 
     void OnEnter() override;
-    void Forget() override {}  // patches are for all players
+    void Forget() override {}  // patches don't depend on the player
 
   private:
     void checkHotFixUpdate();
@@ -32,6 +32,6 @@ class GameHotFixProxy : public Singleton<GameHotFixProxy>, public IModleProx {
     void applyPatchComplete();
 
     std::vector<PatchItem> m_remotePatchList, m_dlPatchList, m_failedPatchList;
-    bool m_hasList = false;  // the server's, of this run
-    int m_rounds = 0;        // tries that are left
+    bool m_hasList = false;  // the server's list has arrived
+    int m_rounds = 0;        // rounds of downloads that are left
 };

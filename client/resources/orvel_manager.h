@@ -10,46 +10,47 @@
 #include "client/resources/patch_item.h"
 #include "engine/script/script.h"
 
-// One patch that the game knows of: a module that replaces methods of a class when it is loaded.
+// A patch: a script module that replaces methods of a class when it is loaded.
 struct HotfixItem {
     bool enabled = false;
     bool use_script_env = false;
-    engine::ScriptValue script_table;  // its own, if it has one
+    engine::ScriptValue script_table;  // the patch's own environment; empty if it uses the global one
     std::string file;                  // the module
 };
 
-// The game's scripts: the entry module, which adds to the game, and patches, which mend its classes. What goes wrong in
-// them is logged and costs nothing else. docs/scripts.md tells what scripts can do.
+// Runs the game's scripts: the entry module, which adds features, and patches, which replace methods of C++ classes.
+// Errors in scripts are logged, and the game goes on. See docs/scripts.md.
 class OrvelManager : public Singleton<OrvelManager> {
   public:
     static constexpr const char* controllerPatches = "luaHotfix/controler/";
     static constexpr const char* windowPatches = "luaHotfix/ui/";
 
-    bool luaStart = false;  // scripts may set it: the environment is then stepped every frame
+    bool luaStart = false;  // scripts set it so that Update() runs in each frame
 
     // Runs the entry module.
     void Start();
-    // Loads a module and calls Init and Run of the global table that bears its last name. Throws ScriptError, as
-    // DoString does.
+    // Loads a module such as "Manager.GameStart", and calls Init and Run of its global table GameStart. Like
+    // DoString(), throws ScriptError if the script fails.
     void RunLua(const std::string& module);
     void DoString(std::string_view text, const std::string& chunk);
-    // None without such a global.
+    // Returns an empty value if there is no such global.
     engine::ScriptValue GetGlobal(const std::string& name);
     void Update();
-    // The next use begins with a new environment and without patches.
+    // Removes all patches and ends the script environment. The next use creates a new one.
     void Dispose();
 
     void SetHotfixList(const std::vector<PatchItem>& patches);
-    // Installs the patch of that name, if there is one; once in a run. One that fails leaves its class as it was.
+    // Installs the patch with this name, such as "luaHotfix/ui/MailView", at most once in a run. Does nothing if there
+    // is none. If the patch fails, the methods that it has replaced are restored.
     template <class T>
     void Hotfix(const std::string& key, T& target, bool useScriptEnv = false) {
         const engine::ScriptValue::Argument self{&engine::scriptType<T>, &target};
         install(key, useScriptEnv ? &self : nullptr);
     }
     void DisposeHotfix(const std::string& key);
-    // The table of a patch that has its own: it finds the globals too, and its target as `self`.
+    // Returns an environment for one patch: a table that also finds the globals, and has the patched object as `self`.
     engine::ScriptValue getNewScriptEnviroment(const engine::ScriptValue::Argument& target);
-    // Replaces a method, or gives its body back when `function` is none. Throws when no method has the name.
+    // Replaces a method by a script function, or restores it if `function` is empty. Throws if there is no such method.
     void Replace(const std::string& className, const std::string& method, const engine::ScriptValue& function);
 
   private:
@@ -60,6 +61,6 @@ class OrvelManager : public Singleton<OrvelManager> {
     std::unique_ptr<engine::Script> m_luaEnv;
     std::map<std::string, HotfixItem> m_hotfixMarkDict;
     std::set<std::string> m_hotfixedList;                 // modules of patches that were loaded in this run
-    std::vector<PatchSlotBase*>* m_installing = nullptr;  // what the patch that is being loaded has replaced
+    std::vector<PatchSlotBase*>* m_installing = nullptr;  // replaced by the patch that is being loaded
     double lastGCTime = 0;
 };

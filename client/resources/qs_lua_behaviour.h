@@ -8,13 +8,13 @@
 #include "engine/scene/touchable.h"
 #include "engine/scene/world_text.h"
 
-// Gives a place in the scene to the scripts: it runs a module of theirs when it wakes. A module that replaces `start`
-// gets the behaviour, and through the lists what its maker wants it to use.
+// A component that runs a script module when its node becomes active. The module can replace start() to receive this
+// object, and finds in the lists the objects that it needs.
 class QSLuaBehaviour : public engine::Behaviour {
   public:
     QSLuaBehaviour() { constructed(this); }
 
-    std::string m_luaName;  // the chunk, as messages name it
+    std::string m_luaName;  // name of the module in error messages
     std::string m_luaPath;  // the module
     std::vector<engine::Ref<engine::WorldText>> m_texts;
     std::vector<engine::Ref<engine::Touchable>> m_btns;

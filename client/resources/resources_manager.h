@@ -15,28 +15,28 @@ namespace engine {
 struct Picture;
 }
 
-// What a path stands for.
+// The kind of asset at a path.
 enum class ResType { sprite = 1, text = 2, prefab = 4, UIIcon = 8, Music = 16, XML = 32, Lua = 64, Info = 128 };
 
-// One load in the background. Once `isRight`, `asset` is final; it is empty when nothing stands at the path.
+// A load in the background. Once it `isRight`, `picture` or `text` holds the asset, or is empty if there is none.
 struct LoadParm {
     using CallBack = std::function<void(LoadParm&)>;
 
     ResType type = ResType::prefab;
     std::string fullPath;
     bool isRight = false;
-    std::shared_ptr<const engine::Picture> picture;  // sprite, UIIcon
-    std::optional<std::string> text;                 // the others
+    std::shared_ptr<const engine::Picture> picture;  // for sprite and UIIcon
+    std::optional<std::string> text;                 // for all other types
     std::vector<CallBack> onLoaded;
 };
 
-// The one place that turns a resource path into an asset: at once, or in the background with a callback from the frame
-// step. What was loaded in the background stays known for the whole run.
+// Loads assets by their paths, immediately or in the background. Keeps what was loaded in the background for the whole
+// run.
 class ResourcesManager : public SingletonMono<ResourcesManager> {
   public:
     std::optional<std::string> LoadText(const std::string& path);
     std::shared_ptr<const engine::Picture> LoadPicture(const std::string& path);
-    // A path that was loaded before calls back at once; requests for one that is loading join it.
+    // Calls `loaded` immediately if the asset was loaded before, or else from update() when it is ready.
     void LoadResAsync(const std::string& path, ResType type, LoadParm::CallBack loaded);
 
   protected:
@@ -47,7 +47,7 @@ class ResourcesManager : public SingletonMono<ResourcesManager> {
     std::deque<std::unique_ptr<LoadParm>> LoaderList;
 };
 
-// Fetches UI pictures that are no package items: their addresses are paths below "Textures/".
+// Loads UI pictures that belong to no package. Their URLs are paths below "Textures/".
 class ResGloader : public ui::Loader {
   protected:
     void LoadExternal() override;

@@ -4,7 +4,7 @@
 
 #include "client/core/singleton.h"
 
-// Commands whose replies belong to scripts alone: their global list MsgWhiteList, as it was when it was first read.
+// Tells which commands' replies only scripts handle. Their global list MsgWhiteList names them, and is read once.
 class CSCallLuaConfig : public Singleton<CSCallLuaConfig> {
   public:
     bool BlackListContainsMsgcmd(int msgcmd) { return contains(_msgBlackList, msgcmd); }

@@ -3,14 +3,12 @@
 #include <optional>
 #include <string>
 
-// Where the script environment gets the text of its modules: "Manager.GameStart", or "luaHotfix/ui/MailView" for a
-// patch. A game that runs from the checkout reads content/scripts/, with dots as slashes and ".lua" behind. What
-// players get comes from the bundles and from the downloaded patches, and is handed out only when this project signed
-// it.
+// Loads the text of script modules, such as "Manager.GameStart", or "luaHotfix/ui/MailView" for a patch. If the game
+// runs from the source tree, it reads content/scripts/. Players' apps read the bundles and the downloaded patches, and
+// accept only scripts that this project has signed.
 struct ScriptSource {
-    // None when there is no such module. Throws std::runtime_error with the reason when there is one that isn't whole
-    // or isn't ours.
+    // Returns nullopt if there is no such module. Throws std::runtime_error if it is damaged or not signed by us.
     static std::optional<std::string> load(const std::string& module);
-    // The text of a script as players get it; throws likewise. `path` is the module's with slashes.
+    // Returns the text of a published script, or throws like load(). `path` is the module's name with slashes.
     static std::string open(const std::string& bytes, const std::string& path);
 };

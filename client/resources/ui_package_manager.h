@@ -8,13 +8,12 @@ namespace engine::ui {
 class Package;
 }
 
-// Makes the UI packages known to the toolkit, with the client's classes, image loader and click sound, and brings their
-// texts in the player's language.
+// Loads the UI packages, and sets up the UI toolkit: the client's component classes, image loader and click sound.
 class UIPackageManager : public Singleton<UIPackageManager> {
   public:
-    // `path` is "UIRes/" and the package's name. A known package is returned as it is.
+    // Loads a package, or returns it if it is already loaded. `path` is "UIRes/" and the package's name.
     engine::ui::Package* AddUIPackage(const std::string& path);
-    // The packages of the loading screen, the message boxes and the login.
+    // Loads the packages of the loading screen, the message boxes and the login.
     void AddHotUpdatePackage();
     void AddPackages();
     void AddPackages(const std::string& packname) { AddUIPackage("UIRes/" + packname); }

@@ -18,41 +18,41 @@ class Texture;
 
 enum class E_DOWNLOAD_TYPE { Bytes, Texture, Assetbundle, Text, Audio, SelfAssetBundle, NUM };
 
-// What arrived, as the item's type asks for it.
+// A finished download. The item's type decides which member is set.
 struct Download {
     std::string bytes;                         // Bytes, Text
     std::shared_ptr<engine::Texture> texture;  // Texture
     std::shared_ptr<engine::Archive> bundle;   // Assetbundle
     std::shared_ptr<engine::AudioClip> audio;  // Audio
-    int64_t size = 0;                          // of the file
+    int64_t size = 0;                          // of the file, in bytes
 };
 
-// One file to fetch: into memory, or, with a `save_path`, into a file that takes that place once it is whole. What
-// isn't of the type counts as failed. An Assetbundle that stands there with the right md5 isn't fetched again.
+// A file to download: into memory, or to `save_path`, where it appears once it is complete. The download fails if the
+// file isn't of the type. An Assetbundle that is already at `save_path` with the right md5 isn't downloaded again.
 struct DownloadItem {
-    std::string path;  // its address
+    std::string path;  // the URL
     std::string save_path;
     E_DOWNLOAD_TYPE download_type = E_DOWNLOAD_TYPE::Bytes;
-    std::string md5;     // of a saved file, in the short form; one that differs counts as failed
-    int size = 4 << 20;  // more bytes than these aren't taken
-    double stall = 10;   // seconds in which nothing arrives, and it counts as failed; for a text in twice as many
+    std::string md5;     // expected hash of a saved file, as FileUtils::GetFileHash() returns it; empty: any
+    int size = 4 << 20;  // largest number of bytes to accept
+    double stall = 10;   // seconds without data until it fails; in memory, twice as long in all
     std::function<void(const DownloadItem&, const Download& got)> callback;
     std::function<void(const DownloadItem&, const std::string& error)> failedCallback;
 
     int retry = 0;
-    int status = 0;  // HTTP's, of the last try
+    int status = 0;  // HTTP status of the last try
 };
 
-// Fetches files one after another, each with up to three more tries. What callbacks add is fetched in the same run.
+// Downloads files one after another, and retries each up to three times. Callbacks may add files to the same run.
 class VexorDownloader : public Singleton<VexorDownloader> {
   public:
     static constexpr int MAX_RETRY = 3;
 
     void addLoadTask(DownloadItem item);
-    // While a run is going on, only an end callback is taken, when it has none yet.
+    // Starts a run, which calls `completeCallback` at its end. A run that is going on only takes a missing callback.
     void downloadStart(std::function<void()> completeCallback);
     int64_t GetCurrentUWRBytes() const;
-    // Ends the run without a word to anybody; not from inside a callback.
+    // Ends the run without calling any callback. Don't call this from a callback.
     void Stop();
 
   private:
@@ -64,7 +64,7 @@ class VexorDownloader : public Singleton<VexorDownloader> {
 
     std::deque<DownloadItem> m_loadItems;
     std::unique_ptr<engine::HttpRequest> curuwr;
-    double m_since = 0;  // when the present request began
+    double m_since = 0;  // when the current request began, in seconds
     std::function<void()> m_completeCallback;
     engine::RoutineHandle m_run;
 };

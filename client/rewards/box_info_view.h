@@ -6,7 +6,7 @@
 
 struct BoxInfoData;
 
-// Tells what a chest holds before it is opened or bought.
+// Shows what a chest contains before the player opens or buys it.
 class BoxInfoView : public UIWindowBase<ShopUI::UI_BoxInfo> {
   protected:
     void OnInit() override;

@@ -8,12 +8,13 @@ class Graph;
 class Loader;
 }  // namespace engine::ui
 
-// A chest as players meet it everywhere: the drawing Box/chest, whose kind is one of its pages. It waits, shakes,
-// trembles and opens.
+// The picture of a chest, which all windows use. It comes from the layout Box/chest, which has a page for each kind of
+// chest, and clips to shake and open it.
 struct ChestFigure {
-    // Into a slot, closed and still.
+    // Shows a closed chest that doesn't move.
     static void Show(engine::ui::Loader* place, int chestId);
     static void Shake(engine::ui::Loader* place);
-    // Into a window, as wide as the graph and standing on its lower edge. The animator plays its clips.
+    // Shows a chest as wide as the graph, standing on its lower edge. Returns the animator, which plays the chest's
+    // clips.
     static engine::Animator* Place(engine::ui::Graph* holder, int chestId);
 };

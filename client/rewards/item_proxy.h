@@ -8,8 +8,8 @@
 
 struct HeadPortraitConfig;
 
-// The inventory, as the server last told it: heroes with their cards and level, avatars and frames, keys and tickets.
-// What was owned once stays listed, with a count of 0.
+// The inventory, as the server last sent it: heroes with their cards and levels, avatars, frames, keys and tickets.
+// Items that the player has used up stay in it with a count of 0.
 class ItemProxy : public Singleton<ItemProxy>, public IModleProx {
   public:
     std::map<int, OneItem> itemDatas;
@@ -17,14 +17,15 @@ class ItemProxy : public Singleton<ItemProxy>, public IModleProx {
     void OnEnter() override;
     void Forget() override { itemDatas.clear(); }
 
-    const OneItem* GetItemData(int itemId) const;  // null for what was never owned
+    const OneItem* GetItemData(int itemId) const;  // null if the player has never had it
     int GetItemCount(int itemId) const;
     bool CheckHavingItem(int itemId) const { return itemDatas.contains(itemId); }
     bool CheckHavingAndHero(int itemId) const;
-    // Of an owned hero, else 0: his power, and the cards that his next level takes.
+    // GetFighting() returns the power of a hero, GetLevelUpCount() the cards for the next level. Both return 0 if the
+    // player doesn't own the hero.
     int GetFighting(int itemId) const;
     int GetLevelUpCount(int itemId) const;
-    // Owned avatars and frames, in the table's order.
+    // Returns the player's avatars and frames, in the order of the table.
     std::vector<const HeadPortraitConfig*> GetHeadList() const;
 
   private:

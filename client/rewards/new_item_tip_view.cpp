@@ -19,17 +19,17 @@ static const TextId newFace = 96013, newFrame = 96014;
 
 void NewItemTipView::Announce(int itemId) {
     uiWindowManager& windows = uiWindowManager::inst();
-    // What the player sees next, or sees already, says so itself.
+    // The chest or the lucky wheel shows the item, and marks it as new.
     if (windows.IsAlreadyShowed("OpenBoxView") || windows.IsAlreadyShowed<LuckyWheelView>() ||
         OpenBoxProxy::inst().Waits(itemId)) {
         OpenBoxProxy::inst().newItems.insert(itemId);
         return;
     }
-    // Nobody is interrupted in a fight or at its result. The lobby tells it afterwards.
+    // Don't interrupt a fight or its result. The lobby presents the item afterwards.
     if (GamePlayController::isInBattle || windows.IsAlreadyShowed("GameOverView"))
         return OpenBoxProxy::inst().notes.push_back(itemId);
     if (!windows.IsAlreadyShowed<BattleMainView>()) return;
-    // The road of cups has a new rank to itself.
+    // The list of ranks is presenting a new rank, so wait until it is closed.
     if (const RankInfoView* road = windows.Showing<RankInfoView>(); road && road->TellsNewRank())
         return OpenBoxProxy::inst().notes.push_back(itemId);
     if (NewItemTipView* tip = windows.ShowWindow<NewItemTipView>()) tip->SetItemInfo(itemId);
@@ -57,11 +57,11 @@ void NewItemTipView::SetItemInfo(int itemid) {
     if (!row) return Hide();
     mContentPane()->m_itemname->setText(UIHepler::GetString(row->name));
     mContentPane()->m_icon->setUrl(UIHepler::GetItemBigIcon(itemid));
-    // A frame comes with the player in it.
+    // Show a frame around the player's own avatar.
     const HeadPortraitConfig* head = HeadPortraitConfigManager::Instance().GetConfig(itemid);
     const bool isFrame = head && head->is_frame == 1;
     mContentPane()->m_face->setUrl(isFrame ? UIHepler::GetItemBigIcon(gameDataPorx::inst()._data.avatarIcon) : "");
-    // A face has the name of its hero, who may still be a stranger.
+    // An avatar has the name of its hero, whom the player may not know yet. So say that it is an avatar.
     const std::string kind = !head ? "" : std::string(isFrame ? newFrame : newFace) + "\n";
     mContentPane()->m_where_use->setText(kind + UIHepler::GetString(row->dec));
 }

@@ -9,7 +9,7 @@
 #include "client/core/system_registry.h"
 #include "common/messages/rewards.h"
 
-// Out of a chest, card by card, or all at once.
+// Whether the items come out of a chest one by one, or are all listed together.
 enum class E_ItemShowType { OpenChest = 0, ShowAll = 1 };
 
 struct OpenBoxModel {
@@ -18,14 +18,14 @@ struct OpenBoxModel {
     int chestId = 0;
 };
 
-// What the reward reveal shows, and what came while it did.
+// The rewards that OpenBoxView is showing, and those that it shows later.
 class OpenBoxProxy : public Singleton<OpenBoxProxy>, public IModleProx {
   public:
     std::optional<OpenBoxModel> data;
     std::deque<OpenBoxModel> later;
-    std::deque<OpenBoxModel> ofRanks;  // chests of new ranks, which the lobby celebrates first
-    std::set<int> newItems;            // of what the reveal shows, what the player never had before
-    std::deque<int> notes;             // of new things, which wait until the player has seen his new rank
+    std::deque<OpenBoxModel> ofRanks;  // chests for new ranks; the lobby presents the rank first
+    std::set<int> newItems;            // those of all these items that the player has never had before
+    std::deque<int> notes;             // new items that NewItemTipView presents later
 
     void OnEnter() override {}
     void Forget() override {
@@ -35,14 +35,14 @@ class OpenBoxProxy : public Singleton<OpenBoxProxy>, public IModleProx {
         newItems.clear();
         notes.clear();
     }
-    // It lies in a chest that is still to be revealed.
+    // Returns whether the item is in a chest that is shown later.
     bool Waits(int itemId) const {
         const auto holds = [itemId](const OpenBoxModel& chest) {
             return std::ranges::count(chest.itemList, itemId, &OneItem::itemId) > 0;
         };
         return std::ranges::any_of(later, holds) || std::ranges::any_of(ofRanks, holds);
     }
-    // So many lie in chests that are still to be revealed.
+    // Returns how many of this item are in chests that are shown later.
     int Unseen(int itemId) const {
         int count = 0;
         for (const std::deque<OpenBoxModel>* chests : {&later, &ofRanks})

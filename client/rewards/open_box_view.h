@@ -9,9 +9,9 @@ namespace engine {
 class Animator;
 }
 
-// Shows what the player has just received. A chest opens once for each card, longer for rarer ones; the card turns over
-// and flies into the list. One tap goes on, the skip button shows the rest at once. At the end each card flies to where
-// it is kept.
+// Shows what the player has just received. The chest opens for each card, longer for rarer ones. The card turns over
+// and flies into the list. A tap continues, and the skip button lists all remaining cards. At the end, each card flies
+// to where it is kept.
 class OpenBoxView : public UIWindowBase<ShopUI::UI_OpenBoxUI> {
   protected:
     void OnInit() override;
@@ -24,7 +24,6 @@ class OpenBoxView : public UIWindowBase<ShopUI::UI_OpenBoxUI> {
     void ShowAllItems();
     void LoadBoxModel(int chestId);
 
-    // Card by card.
     void ShowItem();
     void SetItemType(const OneItem& item);
     void OpenChestModelAni(const OneItem& item);
@@ -39,7 +38,6 @@ class OpenBoxView : public UIWindowBase<ShopUI::UI_OpenBoxUI> {
     void SetCurrAnimSpeed(double speed);
     void PlayRewardSound();
 
-    // The list.
     void ShowAllItesm();
     engine::Routine ShowItems();
     void ShowDisplayReward();
@@ -50,10 +48,10 @@ class OpenBoxView : public UIWindowBase<ShopUI::UI_OpenBoxUI> {
 
     std::vector<OneItem> itemList;
     OneItem currentItem;
-    size_t m_next = 0;         // item that the chest gives next
-    size_t currItemIndex = 0;  // cards in the list
-    bool m_waits = false;      // for a tap, the card shows its face
-    bool m_goesOn = false;     // somebody tapped before it did
+    size_t m_next = 0;         // index of the next item from the chest
+    size_t currItemIndex = 0;  // number of cards in the list
+    bool m_waits = false;      // the card has turned and waits for a tap
+    bool m_goesOn = false;     // the player tapped before the card had turned
     bool m_leaves = false;
     double currAnimSpeed = 1;
     engine::Ref<engine::Animator> m_chest;

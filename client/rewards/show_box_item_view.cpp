@@ -3,7 +3,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "ui_packages/ShopUI/UI_ShowBoxItemUI.h"
 
-// A list of items that scripts fill; the way out leads to the main frame.
+// A list of items that scripts fill. When it closes, the main window opens.
 class ShowBoxItemView : public UIWindowBase<ShopUI::UI_ShowBoxItemUI> {
   public:
     ShowBoxItemView() { CloseOnEscape(); }

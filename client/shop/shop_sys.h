@@ -41,7 +41,7 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     // Buys an offer for gold or gems. If the player has too little, opens the tab that sells more.
     void BuyCommodity(int shopId, E_ShopBuyType type, int itemId, E_CurrencyType currency, int price,
                       bool isClose = false);
-    // Buys an offer for real money. `from` tells the server where the player found the offer.
+    // Buys an offer that costs real money. `from` tells the server where the player found the offer.
     void RechargeBuy(int shopId, E_OrderFrom from);
     // Returns the `from` to pass for a purchase on the shop page.
     E_OrderFrom GetShopOrderFrom() const;
@@ -75,7 +75,7 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void PopBaseLevelDeatilView(float posY);
 
     // ---- Rewards
-    // Show items that the player has just received: one by one out of a chest, or all at once.
+    // Show items that the player has just received: one by one out of a chest, or all together.
     void ShowOpenChest(const std::vector<OneItem>& items, int chestId);
     void ShowGotItems(const std::vector<OneItem>& items);
     // Opens the next chest that the player got for a new rank. Returns false if there is none.

@@ -33,7 +33,7 @@ class freeBoxUI : public ShopTab<ShopUI::UI_freeBox> {
   public:
     void RefreshGCom() override;
 };
-// A package for real money, on sale for a limited time after the player has reached a new rank.
+// A package that costs real money, on sale for a limited time after the player has reached a new rank.
 class RankBoxUI : public ShopTab<ShopUI::UI_recommendCom> {
   public:
     void RefreshGCom() override;
@@ -52,7 +52,7 @@ class BoxShopUI : public ShopTab<ShopUI::UI_boxCom> {
     void SetFortuneChest(ShopUI::UI_boxItemCom& boxCom);
 };
 
-// ---- Items (ware_tabs.cpp)
+// ---- Items (item_tabs.cpp)
 
 class CardShopUI : public ShopTab<ShopUI::UI_cardCom> {
   public:
@@ -86,7 +86,7 @@ class AvatarShopUI : public ShopTab<ShopUI::UI_avatarCom> {
   private:
     void SetHead(const ShopHeadItem& head, ShopUI::UI_avatarItemCom& item);
 };
-// Packages for real money, which change every week. Some are for subscribers only.
+// Packages that cost real money and change every week. Some are for subscribers only.
 class SupplyGiftUI : public ShopTab<ShopUI::UI_supplyGiftCom> {
   public:
     void RefreshGCom() override;

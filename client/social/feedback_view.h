@@ -3,7 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/MailUI/UI_feedbackView.h"
 
-// The player writes to the makers. What he wrote stays until it is sent.
+// Lets the player write to the developers. The text stays in the window until it has been sent.
 class FeedbackView : public UIWindowBase<MailUI::UI_feedbackView> {
   public:
     void ClearFeedbackTxt();

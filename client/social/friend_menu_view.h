@@ -5,7 +5,7 @@
 #include "ui_packages/FriendUI/UI_FriendMenuView.h"
 #include "ui_packages/FriendUI/UI_FriendNoticeBarView.h"
 
-// What one can do with a friend: it opens in his row.
+// The menu in a friend's row. It opens the friend's profile or guild, or invites them to a battle.
 class FriendMenuView : public UIWindowBase<FriendUI::UI_FriendMenuView> {
   public:
     void RefreshView(const FriendData& data);
@@ -23,7 +23,7 @@ class FriendMenuView : public UIWindowBase<FriendUI::UI_FriendMenuView> {
     FriendData _friendData;
 };
 
-// Says for a moment who is at the door.
+// A short notice that a friend has invited the player to a battle.
 class FriendNoticeBarView : public UIWindowBase<FriendUI::UI_FriendNoticeBarView> {
   protected:
     void OnShown() override;

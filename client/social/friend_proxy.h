@@ -15,23 +15,23 @@ struct FriendData {
     bool self = false, activeVip = false, online = false, platfromFriend = false;
 };
 
-// An invitation to a friendly battle.
+// An invitation to a friendly battle, sent or received by the player.
 struct FriendlyBattleData {
-    bool opening = false;     // it waits for its answer
-    bool owner = false;       // it is the player's own
-    bool popInvitee = false;  // he hasn't been told of it yet
-    int eventTime = 0;        // of the last news
+    bool opening = false;     // the invitation waits for an answer
+    bool owner = false;       // the player has sent it
+    bool popInvitee = false;  // the notice about it has to be shown
+    int eventTime = 0;        // of the last event; see GC_Friend_FightEvent_Rspd
     EMatchType matchType = EMatchType::Fight;
-    std::optional<FriendData> friendData;  // whom he invited, or who invited him
+    std::optional<FriendData> friendData;  // the other player
 };
 struct FriendModels {
-    std::vector<FriendData> friendsList;  // with the player himself
+    std::vector<FriendData> friendsList;  // including the player
     FriendlyBattleData friendlyBattleData;
     std::string friendInviteUrl, urlTitle, urlDesc, urlIcon;
     bool wxInviteOpening = false;
 };
 
-// Holds friends, and the one invitation between two of them. The server keeps it; news of it come with the heartbeat.
+// Holds the player's friends, and the only open invitation to a battle. The heartbeat announces its changes.
 class FriendProxy : public Singleton<FriendProxy>, public IModleProx {
   public:
     FriendModels data;
@@ -39,14 +39,14 @@ class FriendProxy : public Singleton<FriendProxy>, public IModleProx {
     void OnEnter() override;
     void Forget() override { data = {}; }
 
-    // A friendly battle waits for its answer, whoever has invited.
+    // Returns whether an invitation waits for an answer, whoever has sent it.
     bool isBattleOpening() const { return data.friendlyBattleData.opening; }
-    // Most cups first; the first one sorts the model's own list.
+    // Both return the friends with the most cups first. GetSortFriends() also sorts data.friendsList.
     std::vector<FriendData>& GetSortFriends();
     std::vector<FriendData> GetOnlineFriends() const;
 
     void FriendDataRqst();
-    // Tells whose invitation brought the player into the game.
+    // Sends the code of the link that brought the player into the game, if there is one.
     void FriendInviteRqst();
     void FriendFightRequestRqst(const std::string& friendUid, EMatchType type);
     void FriendFightAcceptRqst(const std::string& uid);

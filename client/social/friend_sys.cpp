@@ -46,7 +46,7 @@ void FriendSys::HideFriendlyBattleView() {
 
 void FriendSys::ShowFriendNoticeBarView() {
     uiWindowManager& windows = uiWindowManager::inst();
-    // The lit sign in the lobby tells it afterwards.
+    // Don't interrupt a fight. An icon in the lobby shows the invitation later.
     if (BattleMainSys::inst().m_IsInbattle || !windows.IsAlreadyShowed("MainView")) return;
     if (windows.IsAlreadyShowed("GameOverView") || windows.IsAlreadyShowed("GuideView")) return;
     if (windows.IsAlreadyShowed<FriendNoticeBarView>()) return;
@@ -57,7 +57,7 @@ void FriendSys::ShowFriendlyBattleOverView() {
     uiWindowManager::inst().ShowWindow<FriendlyBattleOverView>();
 }
 
-// ---- Replies, which the model has heard already
+// ---- Replies, which the model has already stored
 
 void FriendSys::InvitationChanged() {
     RefreshFriendView();

@@ -3,14 +3,14 @@
 #include "client/core/system_registry.h"
 #include "client/social/friend_proxy.h"
 
-// Drives the friends' windows and the way into a friendly battle.
+// Opens and updates the windows of friends and friendly battles.
 class FriendSys : public Singleton<FriendSys>, public IGameSystem {
   public:
     void OnEnter() override;
 
     void ShowFriendView();
     void RefreshFriendView();
-    // At the height of the row that was tapped.
+    // Opens the menu at the height of the tapped row.
     void PopFriendMenu(const FriendData& data, float posY);
     void ShowFriendlyBattleView(const FriendData& data);
     void HideFriendlyBattleView();

@@ -5,7 +5,7 @@
 #include "ui_packages/FriendUI/UI_FriendlyBattleOverView.h"
 #include "ui_packages/FriendUI/UI_FriendlyBattleView.h"
 
-// How to play with a friend: a classic fight, or what is on in town.
+// Invites a friend to a normal fight, or to one of the special modes that are open now.
 class FriendlyBattleView : public UIWindowBase<FriendUI::UI_FriendlyBattleView> {
   public:
     void SetFriendData(const FriendData& data);
@@ -25,7 +25,7 @@ class FriendlyBattleView : public UIWindowBase<FriendUI::UI_FriendlyBattleView> 
     FriendData _friendData;
 };
 
-// Who won, and a cake for both.
+// Shows the result of a friendly battle.
 class FriendlyBattleOverView : public UIWindowBase<FriendUI::UI_FriendlyBattleOverView> {
   protected:
     void OnInit() override;

@@ -6,7 +6,7 @@
 
 #include "engine/base/fields.h"
 
-// Whether a letter still wants the player: it is unread, or something is in it.
+// UNREAD: the mail needs the player's attention, because it is unread or its items aren't collected.
 enum class E_MailStaus { UNREAD, READ };
 
 struct MailDetailData {
@@ -23,17 +23,17 @@ struct GameItem {
 
 struct MailData {
     int id = 0;
-    std::vector<MailDetailData> mailContentDict;  // one for each language
+    std::vector<MailDetailData> mailContentDict;  // the texts, one entry for each language
     E_MailStaus staus = E_MailStaus::UNREAD;
-    bool accachment = false;  // something came with it, whether collected or not
+    bool accachment = false;  // the mail has an attachment: items, collected or not
     std::vector<GameItem> itemList;
     int64_t createTime = 0, expiredTime = 0;  // Unix seconds
 
     int64_t remainTime() const;
-    // In the player's language if it was written in that, else in another one; empty texts where there are none.
+    // Returns the texts in the player's language, or else in the default language, or else in any.
     const MailDetailData& Detail() const;
 };
 
 struct MailModel {
-    std::vector<MailData> MailDict;  // as they came; one that changes keeps its place
+    std::vector<MailData> MailDict;  // in the order of their arrival
 };

@@ -6,7 +6,7 @@
 
 #include "client/social/mail_data.h"
 
-// The letter box as a file: an object graph in the MS-NRBF record format.
+// Returns the mails as a file: an object graph in the MS-NRBF record format.
 std::string WriteMails(const MailModel& mails);
-// None for anything else.
+// Returns nullopt if `file` isn't such a file.
 std::optional<MailModel> ReadMails(std::string_view file);

@@ -8,10 +8,10 @@
 
 struct MailData;
 
-// One letter with what came with it.
+// Shows one mail and its items.
 class MailInfoView : public UIWindowBase<MailUI::UI_mailInfoView> {
   public:
-    // Closes the window when the letter isn't there any more.
+    // Closes the window if the mail no longer exists.
     void SetMailData(int mailId);
     void RefreshView();
     void DeleteBtnClickRemainTime(int seconds);

@@ -8,32 +8,32 @@
 #include "client/social/mail_data.h"
 #include "common/messages/social.h"
 
-// The player's letter box, as the server last told it, and what he writes to the makers. A copy on the device shows it
-// at once at the next login.
+// Holds the player's mails, and sends their feedback. With the copy on the device, the mails are visible immediately
+// after a login.
 class MailProxy : public TSingletonHotfix<MailProxy>, public IModleProx {
   public:
     MailModel mailDatas;
-    int64_t lastFeedbackServerTime = 0;  // when the makers last got his words, Unix second
+    int64_t lastFeedbackServerTime = 0;  // Unix second of the last feedback
 
     void OnEnter() override;
     void Forget() override;
     void saveData() override;
 
-    // Null for one that isn't there.
+    // Returns null if there is no mail with this id.
     const MailData* GetMailData(int mailId) const;
     int GetMailMaxId() const;
-    // Those that want the player first, then the newest.
+    // Returns the ids of all mails: first those that need attention, and in both groups the newest first.
     std::vector<int> GetMailDataSortedKeys() const;
-    // Letters that want him. EVENT_MAIL_RED_POINT tells when that changes.
+    // Returns the number of mails that need attention. EVENT_MAIL_RED_POINT announces changes.
     int UnreadCount() const;
-    // Something can be collected.
+    // Returns whether a mail has items to collect.
     bool isCliam() const;
-    // Takes away those whose time is over, and tells whether there were any.
+    // Deletes expired mails, and returns whether there were any.
     bool checkExpiredMail();
 
     void MailListRqst();
     void ReadMail(int mailId);
-    void ClaimMailAttachment(int mailId);  // 0: of all letters
+    void ClaimMailAttachment(int mailId);  // 0: of all mails
     void DeleteMail(int mailId);
     void SendFeedback(const std::string& feedbackStr);
 
@@ -51,5 +51,5 @@ class MailProxy : public TSingletonHotfix<MailProxy>, public IModleProx {
     void MailReadRspd(const GC_Mail_Read_Rspd& reply);
     void UserFeedbackRspd(const GC_User_Feedback_Rspd& reply);
 
-    bool m_isOld = false;  // the next list takes the place of all that is here
+    bool m_isOld = false;  // the next list from the server replaces all mails
 };

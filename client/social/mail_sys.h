@@ -3,8 +3,7 @@
 #include "client/core/system_registry.h"
 #include "common/messages/social.h"
 
-// Opens the letter box, its letters and the window in which the player writes to the makers; keeps them and the lobby's
-// red point up to date.
+// Opens the windows of the mails and of the feedback. Keeps them and the lobby's badge ("red point") up to date.
 class MailSys : public TSingletonHotfix<MailSys>, public IGameSystem {
   public:
     void OnEnter() override;
@@ -14,10 +13,10 @@ class MailSys : public TSingletonHotfix<MailSys>, public IGameSystem {
     void ShowFeedbackView();
     void ReflashMailView();
     void RefalshMailInfoView();
-    // Tells the lobby how many letters want the player.
+    // Tells the lobby how many mails need attention.
     void CheckMailRedPoint();
     void LoadLocalMailData();
-    // The heartbeat has brought news.
+    // Runs when the heartbeat announces new mails.
     void RecMailEventsRqst();
 
   private:

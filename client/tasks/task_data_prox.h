@@ -31,7 +31,7 @@ class TaskDataProx : public Singleton<TaskDataProx>, public IModleProx {
     void TaskRqstEvent();
     void RefreshEvent(int taskId, int useGem);
     void RewardEvent(int taskId);  // collects a task's reward; 0: the chest for all tasks
-    void RefreshAllTask();         // pays gems to get new tasks at once
+    void RefreshAllTask();         // pays gems to get new tasks immediately
 
   private:
     void CatchUp();

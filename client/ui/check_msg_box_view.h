@@ -3,7 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/MsgBoxUI/UI_CheckMsgBox.h"
 
-// The message box with a check box, whose state the caller gets at every close.
+// A message box with a check box. The caller receives the state of the check box when the window closes.
 class CheckMsgBoxView : public UIWindowBase<MsgBoxUI::UI_CheckMsgBox> {
   public:
     CheckMsgBoxView() { CloseOnEscape(); }
@@ -17,5 +17,5 @@ class CheckMsgBoxView : public UIWindowBase<MsgBoxUI::UI_CheckMsgBox> {
   private:
     void OkClick();
     void CancelClick();
-    bool OkBtnHide = false;  // a button closes the box; its action has run
+    bool OkBtnHide = false;  // a button has closed the box, and its action has run
 };

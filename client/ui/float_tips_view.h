@@ -6,12 +6,12 @@
 #include "ui_packages/MsgBoxUI/UI_float_com.h"
 #include "ui_packages/MsgBoxUI/UI_floatTipsUI.h"
 
-// The layer on which floating tips appear.
+// The window in which tips appear. It never catches taps.
 class FloatTipsView : public UIWindowBase<MsgBoxUI::UI_floatTipsUI> {
   public:
     void ShowFloatingItem(const std::string& text);
     void ClearTipsItem();
-    void MakeRoom();  // a window has opened, and may ask something
+    void MakeRoom();  // moves the tip away from a message box that has just opened
     bool IsTipShowing() const;
 
   protected:
@@ -28,7 +28,7 @@ class FloatTipsView : public UIWindowBase<MsgBoxUI::UI_floatTipsUI> {
     void Place(Item& item);
 
     engine::Ref<Item> tipItem;
-    std::vector<Item*> FloatingShowItemList;  // idle ones of the queue
+    std::vector<Item*> FloatingShowItemList;  // unused tips of the queue
     engine::RoutineHandle m_queue;
     engine::Routine ShowQueue();
 };

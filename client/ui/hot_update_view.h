@@ -6,14 +6,13 @@
 #include "engine/base/ref.h"
 #include "engine/toolkit/ui.h"
 
-// Shows how far an update is, on a component that it is given: HotUpdata's "HotUpdateUI", or another one with a text
-// "n3" and a progress bar "bar". Players see the loading screen instead; this is for scripts that update something
-// themselves.
+// For scripts that load their own updates: shows the progress in a component with a text "n3" and a progress bar "bar",
+// such as "HotUpdateUI" of the package HotUpdata. The game itself uses the loading screen.
 class HotUpdateView {
   public:
     explicit HotUpdateView(ui::Component* component) : view(component) {}
 
-    // Before the first use.
+    // Call this before the other methods.
     void init();
     void AddListeners();
     void RemoveListeners() { m_listening.stop(); }
@@ -21,7 +20,7 @@ class HotUpdateView {
     void SetProgressBarValue(double value);  // percent
 
     engine::Ref<ui::Component> view;
-    // Its children, where it has them.
+    // Children of `view`; null if it doesn't have them.
     engine::Ref<ui::Widget> m_bg, m_n1, m_n3, m_loading;
     engine::Ref<ui::ProgressBar> m_bar;
 

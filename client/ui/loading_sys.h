@@ -5,7 +5,7 @@
 #include "client/core/system_registry.h"
 #include "engine/base/action.h"
 
-// Drives the loading screen. Calls while it doesn't show are dropped.
+// Controls the loading screen. While it is closed, the calls that change it have no effect.
 class LoadingSys : public Singleton<LoadingSys>, public IGameSystem {
   public:
     engine::Event<> PictureClick, RightAgeClick;
@@ -14,7 +14,7 @@ class LoadingSys : public Singleton<LoadingSys>, public IGameSystem {
     void ShowLoadingView();
     void SetLoadingValue(double value, bool isAni);  // percent
     void SetLoadingTips(const std::string& tips);
-    // Makes room for the login windows, which lie above the picture.
+    // Hides the progress and the texts, so that the login windows can open above the picture.
     void HideLoadingInfo();
     void SetRightAgeBtnCtrl(bool isShow);
 };

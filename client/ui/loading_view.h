@@ -3,8 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/LoadingUI/UI_loadingUI.h"
 
-// The loading screen: picture, progress, version, age rating. It covers the client from its start until the lobby
-// opens.
+// The loading screen: picture, progress, version, age rating. It stays until the lobby opens.
 class LoadingView : public UIWindowBase<LoadingUI::UI_loadingUI> {
   public:
     void SetProgressBarValue(double value, bool isAni);

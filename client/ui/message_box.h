@@ -4,8 +4,8 @@
 #include "engine/toolkit/button.h"
 #include "engine/toolkit/text_field.h"
 
-// What a message box shows with and without a check box: their layouts name these parts alike. `close` is what a tap
-// beside the box does, unless only code closes it.
+// Fills in the parts that message boxes with and without a check box have in common. `close` runs at a tap beside the
+// box, unless only code may close it.
 template <class Layout>
 void fillMessageBox(Layout& view, engine::Action<engine::ui::TouchEvent&> close) {
     using Buttons = typename Layout::ShowBtn;

@@ -11,10 +11,10 @@ enum class E_MsgFlag { NONE = 0, GiveUp = 1, AddictedPreventionTips = 10001 };
 
 enum class EGemBuyCoin;
 
-// What a message box says and does. Without an OK action it has no button, without a cancel text only one.
+// The content of a message box. Without okBtnClick the box has no button, without cancelBtnText only one.
 struct MsgBoxContent {
     using Callback = std::function<void()>;
-    static inline const TextId ok = 92004, cancel = 92003;  // what most buttons say
+    static inline const TextId ok = 92004, cancel = 92003;  // the texts of most buttons
 
     std::string title;
     std::string content;
@@ -22,30 +22,30 @@ struct MsgBoxContent {
     Callback okBtnClick;
     std::string cancelBtnText;
     Callback cancelClick;
-    bool okClose = false;    // the buttons only run their actions: code closes the box
-    bool allCancel = false;  // every close but the OK button's counts as cancel
+    bool okClose = false;    // the buttons only run their actions, and code closes the box
+    bool allCancel = false;  // closing the box without a button runs cancelClick
     E_MsgFlag flag = E_MsgFlag::NONE;
-    // Boxes with a check box.
+    // Used only by ShowCheckMsgBox().
     std::string checkBoxTxt;
-    std::function<void(bool)> checkCallBack;  // gets its state at every close
+    std::function<void(bool)> checkCallBack;  // receives the state of the check box when the box closes
 };
 
-// Opens the one message box with a question or notice; a box that shows already takes over the new content in place.
+// Opens the message box. There is only one: if it is open, it shows the new content instead.
 class MsgBoxController : public Singleton<MsgBoxController> {
   public:
     MsgBoxContent box;
-    bool isNetWorkErrTips = false;  // the network-error box: the next reply closes it
+    bool isNetWorkErrTips = false;  // the box shows a network error, and the next reply closes it
 
-    // Over a box that only code closes, another one shows for a while: then the first comes back.
+    // Shows a message box. If it replaces one that only code may close, that one comes back afterwards.
     void ShowMsgBox(MsgBoxContent content);
     void CloseMsgBox(E_MsgFlag flag);
-    // Runs a button's action; true when the box closes with it. By value: the action may put another box in its place.
+    // Runs a button's action, and returns whether the box closes. Takes a copy, as the action may replace `box`.
     bool Press(MsgBoxContent::Callback action) const;
-    // The box was closed without a button.
+    // Runs when the box is closed without a button.
     void Dismiss() const;
     void MsgBoxHidden();
     void ShowCheckMsgBox(MsgBoxContent content);
-    // Offers gems for the gold or runes that the player lacks; callBack runs once the purchase succeeds.
+    // Offers gems for the gold or runes that the player lacks. `callBack` runs after the purchase.
     void ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack);
     void ShowGemBuyRuneTips(int red, int yellow, int blue, int green, std::function<void()> callBack,
                             std::function<void()> hideCallBack);

@@ -3,7 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/MsgBoxUI/UI_MsgBox.h"
 
-// The message box; what it says and does stands in MsgBoxController.
+// The message box. MsgBoxController holds its content.
 class MsgBoxView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
   public:
     MsgBoxView() { CloseOnEscape(); }
@@ -17,5 +17,5 @@ class MsgBoxView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
   private:
     void OkClick();
     void CancelClick();
-    bool OkBtnHide = false;  // a button closes the box; its action has run
+    bool OkBtnHide = false;  // a button has closed the box, and its action has run
 };

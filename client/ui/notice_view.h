@@ -3,7 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/LoadingUI/UI_NoticeView.h"
 
-// The gate server's notice, shown once a run before the login. However it closes, the way into the game goes on.
+// The notice of the gate server, shown once in a run before the login. The start of the game goes on when it closes.
 class NoticeView : public UIWindowBase<LoadingUI::UI_NoticeView> {
   public:
     NoticeView() { CloseOnEscape(); }

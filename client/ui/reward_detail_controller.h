@@ -20,7 +20,7 @@ class RewardDetailController : public Singleton<RewardDetailController> {
   public:
     std::vector<DetailItem> items;
 
-    // `detail` is "source_count,source_count"; items of another form are skipped.
+    // `detail` lists the sources as "source_count,source_count". Parts in another format are skipped.
     void ShowRewardDetail(int rewardId, int allDetail, std::string_view detail, engine::ui::Widget* tapped);
 
   private:

@@ -3,7 +3,7 @@
 #include "client/core/singleton.h"
 #include "engine/toolkit/text_field.h"
 
-// The frame rate in the corner of the screen, from the moment that a script first asks for it.
+// Shows the frame rate in the corner of the screen. Scripts start it with showFrameRate().
 class ShowFPS : public SingletonMono<ShowFPS> {
   public:
     float updateInterval = 0.5f;  // seconds between two measurements

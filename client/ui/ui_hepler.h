@@ -15,10 +15,9 @@ class Widget;
 
 enum class ECoinSource;
 
-// Small functions that almost every window uses: addresses of icons, display texts in the player's language, sizes and
-// durations as texts, cool-downs on buttons.
+// Helper functions for windows: URLs of icons, texts in the player's language, sizes and times, disabled buttons.
 struct UIHepler {
-    // Picture addresses by ids of the design tables; empty without a row.
+    // Return the URL of an icon by an id of the design tables, or an empty text if the table doesn't have it.
     static std::string GetRnakIcon(int level);
     static std::string GetMainRankIcon(int rank);
     static std::string GetPathById(int itemId);
@@ -34,19 +33,19 @@ struct UIHepler {
     static std::string GetPowerIcon(int power);
     static std::string CoinSourceIcon(ECoinSource source);
 
-    // The id, or the standard one when the table doesn't have it.
+    // Return the id, or the standard one if the table doesn't have it.
     static int CheckAvatarIconId(int avatarId);
     static int CheckAvatarFrameIconId(int avatarFrameId);
     static std::string GetAvatarIcon(int avatarId) { return GetItemSmallIcon(CheckAvatarIconId(avatarId)); }
     static std::string GetAvatarFrameIcon(int id) { return GetItemSmallIcon(CheckAvatarFrameIconId(id)); }
-    // Into the loaders "headIcon" and "headFrame" of an avatar button.
+    // Shows the pictures in the loaders "headIcon" and "headFrame" of a button.
     static void SetAvatarAndFrame(engine::ui::Button* btn, int avatarId, int avatarFrameId);
-    // The number of news on a red point, which shows from so many on.
+    // Shows a badge ("red point") with a number, or hides it if the number is less than `from`.
     static void ShowRedPoint(engine::ui::Switch<> shown, engine::ui::Component* point, int count, int from = 1);
 
-    // A source text of the tables in the player's language; the text itself where there is no translation.
+    // Returns the translation of a text of the design tables, or the text itself if there is none.
     static std::string GetString(std::string_view key);
-    // A display text by id; the id's digits where there is none.
+    // Returns the text with this id in the player's language, or the digits of the id if there is none.
     static std::string GetString(int id);
     static std::string CoinSourceText(ECoinSource source);
 
@@ -54,10 +53,10 @@ struct UIHepler {
     static std::array<int, 4> GetTimeFormatValue(int time);     // days, hours, minutes, seconds
     static std::string GetTimeStr(int time, int maxUnitCount);  // "1d 2h": at most so many units in a row
 
-    // Opens a page in the browser. On a device that can't, the player reads where it is.
+    // Opens a page in the browser. If the device has none, a tip shows the URL.
     static void OpenPage(const std::string& address);
 
-    // Disables the button and counts the seconds down on its text.
+    // Disables the button for some seconds, and counts them down in its text. `callBack` runs at the end.
     static void SetBtnClickRemainTime(engine::ui::Button* btn, engine::ui::TextField* txt, int time,
                                       std::function<void()> callBack);
     static void OneSecondUpdate();

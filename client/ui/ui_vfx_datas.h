@@ -11,10 +11,10 @@ namespace engine::ui {
 class Graph;
 }
 
-// The effects that decorate windows, by name.
+// Places effects in windows, by their names.
 struct UIVfxDatas {
-    // A copy inside the graph; null when there is no such effect. The one that the graph held before goes.
+    // Creates an effect in the graph, in place of an earlier one. Returns null if there is no effect with this name.
     static engine::Node* Place(engine::ui::Graph* holder, std::string_view vfx, engine::Vec3 position, float scale = 1);
-    // In the middle of the graph, unless it holds one already.
+    // Creates an effect in the middle of the graph, unless the graph already has one.
     static void PlaceOnce(engine::ui::Graph* holder, std::string_view vfx);
 };

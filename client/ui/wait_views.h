@@ -4,10 +4,10 @@
 #include "ui_packages/LoadingUI/UI_NetLongTime.h"
 #include "ui_packages/LoadingUI/UI_waitLoading.h"
 
-// Catches all taps while scripts are busy. The third tap closes it in any case, so that nobody is locked out.
+// Blocks all taps while scripts are busy. The third tap closes it, so that players are never locked out.
 class WaitLoadingView : public UIWindowBase<LoadingUI::UI_waitLoading> {
   public:
-    // The back key ends here, too, instead of closing the dialog below.
+    // Blocks the back key, too, which would close the window below.
     WaitLoadingView() { CloseOnEscape(); }
 
   protected:
@@ -20,5 +20,5 @@ class WaitLoadingView : public UIWindowBase<LoadingUI::UI_waitLoading> {
     int clickCount = 0;
 };
 
-// Says that the server is taking its time. The account controller shows and hides it.
+// Tells the player that the server is slow to answer. The account controller opens and closes it.
 class NetLongTimeView : public UIWindowBase<LoadingUI::UI_NetLongTime> {};

@@ -3,25 +3,25 @@
 #include "engine/script/values.h"
 #include "engine/toolkit/window.h"
 
-// A window whose whole behaviour is a table of a script: "package" and "uiname" name its content, and it may have the
-// functions OnInit, OnShown, OnHide, DoShowAnimation and DoHideAnimation, which get the table. The table gets the
-// window as "window" and the content as "contentPane". Without a table it is empty until CreatObject fills it.
+// A window that a script defines by a table. The table's "package" and "uiname" name the content. Its optional
+// functions OnInit, OnShown, OnHide, DoShowAnimation and DoHideAnimation receive the table. "window" and "contentPane"
+// in the table are set to the window and its content. Without a table, CreatObject() fills the window.
 class WindowBase : public ui::Window {
   public:
     explicit WindowBase(engine::ScriptValue table) : luaTable(std::move(table)) {}
 
-    // Throws ScriptError when there is no such component. The package is named by its path, "UIRes/MsgBoxUI".
+    // Throws ScriptError if there is no such component. `package` is a path such as "UIRes/MsgBoxUI".
     void CreatObject(const std::string& package, const std::string& comname);
-    // The table's functions aren't called any more.
+    // Stops calling the table's functions.
     void ClerLuaFunction();
-    std::string Comname;  // of the content
+    std::string Comname;  // component of the content
 
   protected:
     bool makeContent() override;
     void OnInit() override { Run("OnInit"); }
     void OnShown() override { Run("OnShown"); }
     void OnHide() override { Run("OnHide"); }
-    // With its own animation the script also says what follows.
+    // A script with its own animation must call OnShown and HideImmediately itself.
     void DoShowAnimation() override {
         if (!Run("DoShowAnimation")) OnShown();
     }
@@ -30,7 +30,7 @@ class WindowBase : public ui::Window {
     }
 
   private:
-    // False when the table has no such function, or when it failed.
+    // Returns false if the table has no such function, or if the function failed.
     bool Run(const char* hook);
     engine::ScriptValue luaTable;
     bool m_hasFunctions = true;

@@ -4,7 +4,7 @@
 #include "common/wire/message.h"
 
 enum class EAccountError {
-    NotYours = 1001,  // the login or the account that was shown proves nothing here, or belongs to somebody else
+    NotYours = 1001,  // the login or account data is unknown, or belongs to another player
 };
 
 enum class ELoginType {
@@ -20,63 +20,65 @@ enum class ELoginType {
 };
 
 struct CG_User_Login_Rqst : Request<10100> {
-    EOsType osType = EOsType::None;  // only the login flow sets it
-    std::string userId;              // known user id; empty for a first login
-    std::string libCode;
-    std::string deviceRegion;  // name of the device's current region
-    int lang = 0;              // display language id
-    int mailId = 0;            // highest mail id held
+    EOsType osType = EOsType::None;  // unused
+    std::string userId;              // the player's id from the last login; empty at the first one
+    std::string libCode;             // id of the device
+    std::string deviceRegion;
+    int lang = 0;    // id of the display language
+    int mailId = 0;  // highest mail id that the client has
     EPlatform platform = EPlatform::Test;
-    std::string loginData;    // Base64 of the native SDK's login data
-    std::string inviteCode;   // invitation code; only the login flow sets it
-    std::string deviceBuild;  // system version; only the login flow sets it
-    std::string deviceModel;  // device model; only the login flow sets it
-    std::string channelCode;  // channel code of the build
+    std::string loginData;    // data of the platform's login, in Base64
+    std::string inviteCode;   // unused
+    std::string deviceBuild;  // unused
+    std::string deviceModel;  // unused
+    std::string channelCode;  // how the app was distributed
     FIELDS(CG_User_Login_Rqst, osType, userId, libCode, deviceRegion, lang, mailId, platform, loginData, inviteCode,
            deviceBuild, deviceModel, channelCode)
 };
 
 struct GC_User_Login_Rspd : Reply<10101> {
-    std::string userId;  // the game server's user id
-    ELoginType bindingType = ELoginType::None;
-    std::string bindingId;       // id of the bound platform account
-    std::string userToken;       // login token, sent as header x-user-token
-    std::string currencySymbol;  // currency sign put before prices
-    std::string sv;              // server version
-    std::string inviteUrl;       // Base64 of UTF-8
-    int wxInviteOpening = 0;     // 1 = WeChat invitations open
+    std::string userId;
+    ELoginType bindingType = ELoginType::None;  // the platform whose account is bound to the player
+    std::string bindingId;                      // id of this account
+    std::string userToken;                      // proves the login; sent as the header x-user-token with each request
+    std::string currencySymbol;                 // precedes prices in money
+    std::string sv;                             // version of the server
+    std::string inviteUrl;                      // link with which the player invites friends, in Base64
+    int wxInviteOpening = 0;                    // 1: the player can invite friends by WeChat
     std::string wxInviteTitle;
-    std::string wxInviteDesc;  // invitation text
-    std::string wxInviteImg;   // invitation picture
-    std::string forceSv;       // server version to take over at once; empty = none
-    int regTime = 0;           // registration time of the account
+    std::string wxInviteDesc;
+    std::string wxInviteImg;
+    std::string forceSv;  // version of the server that the client must update to; empty: none
+    int regTime = 0;      // when the player registered, in Unix seconds
     FIELDS(GC_User_Login_Rspd, userId, bindingType, bindingId, userToken, currencySymbol, sv, inviteUrl,
            wxInviteOpening, wxInviteTitle, wxInviteDesc, wxInviteImg, forceSv, regTime)
 };
 
+// Binds an account of a platform to the player, so that they can log in with it on other devices.
 struct CG_User_Binding_Rqst : Request<10115> {
-    ELoginType platform = ELoginType::None;  // or the EPlatform whose own login it is
-    std::string platformUid;                 // platform user id; empty for phone and WeChat
-    std::string platformToken;               // platform token, or Base64 of the SDK's binding data
+    ELoginType platform = ELoginType::None;  // an ELoginType, or an EPlatform for that platform's own login
+    std::string platformUid;                 // id of the account; empty for phone and WeChat
+    std::string platformToken;  // proves that the account is the player's; for phone and WeChat, login data in Base64
     FIELDS(CG_User_Binding_Rqst, platform, platformUid, platformToken)
 };
 
+// If the account belongs to another player already, the alreadyBind... fields describe that player.
 struct GC_User_Binding_Rspd : Reply<10116> {
     ELoginType bindingType = ELoginType::None;
-    std::string bindingId;                  // id of the bound platform account
-    std::string alreadyBindNickName;        // name of the user this platform account already belongs to
-    int alreadyBindCoin = 0;                // that user's gold
-    int alreadyBindGem = 0;                 // that user's gems
-    int alreadyBindLevel = 0;               // that user's level
-    int alreadyBindRank = 0;                // that user's rank
-    int alreadyBindCup = 0;                 // that user's cups
-    std::string alreadyBindUserId;          // that user's id; empty = no other user
-    std::string alreadyBindUserToken;       // that user's login token
-    int alreadyBindUserHead = 0;            // that user's avatar id
-    int alreadyBindUserExp = 0;             // that user's base experience
-    std::string alreadyBindUserGuildName;   // that user's guild name
-    std::string alreadyBindUserGuildBadge;  // that user's guild badge
-    int alreadyBindUserHeadFrame = 0;       // that user's avatar frame id
+    std::string bindingId;  // id of the account
+    std::string alreadyBindNickName;
+    int alreadyBindCoin = 0;
+    int alreadyBindGem = 0;
+    int alreadyBindLevel = 0;
+    int alreadyBindRank = 0;
+    int alreadyBindCup = 0;
+    std::string alreadyBindUserId;     // empty: the account is free
+    std::string alreadyBindUserToken;  // a login token, with which the client can log in as that player
+    int alreadyBindUserHead = 0;       // avatar id
+    int alreadyBindUserExp = 0;
+    std::string alreadyBindUserGuildName;
+    std::string alreadyBindUserGuildBadge;
+    int alreadyBindUserHeadFrame = 0;  // id of the avatar frame
     FIELDS(GC_User_Binding_Rspd, bindingType, bindingId, alreadyBindNickName, alreadyBindCoin, alreadyBindGem,
            alreadyBindLevel, alreadyBindRank, alreadyBindCup, alreadyBindUserId, alreadyBindUserToken,
            alreadyBindUserHead, alreadyBindUserExp, alreadyBindUserGuildName, alreadyBindUserGuildBadge,
@@ -84,7 +86,7 @@ struct GC_User_Binding_Rspd : Reply<10116> {
 };
 
 struct CG_User_SetLang_Rqst : Request<10117> {
-    int lang = 0;  // display language id; never sent by compiled code
+    int lang = 0;  // id of the display language
     FIELDS(CG_User_SetLang_Rqst, lang)
 };
 
@@ -93,7 +95,7 @@ struct GC_User_SetLang_Rspd : Reply<10118> {
 };
 
 struct CG_User_Logout_Rqst : Request<10121> {
-    int onlineTime = 0;
+    int onlineTime = 0;  // seconds since the login
     FIELDS(CG_User_Logout_Rqst, onlineTime)
 };
 
@@ -101,7 +103,7 @@ struct GC_User_Logout_Rspd : Reply<10122> {
     FIELDS(GC_User_Logout_Rspd)
 };
 
-// What a rewarded advert is watched for.
+// What the player gets for watching an advert.
 enum class EAdType {
     FreeChest = 1,
     GoldCar = 2,
@@ -127,16 +129,16 @@ struct CG_Ad_Start_Rqst : Request<11500> {
 
 struct GC_Ad_Start_Rspd : Reply<11501> {
     EAdType adType{};
-    std::string adId;  // ad id, sent back in CG_Ad_End_Rqst
+    std::string adId;  // the client sends it back at the end of the advert
     FIELDS(GC_Ad_Start_Rspd, adType, adId)
 };
 
 struct CG_Ad_End_Rqst : Request<11502> {
     EAdType adType{};
-    std::string adId;     // ad id of the start reply
-    std::string fightId;  // decimal text: fight id, or task id for TaskRefresh
-    int multiple = 0;     // reward multiple of the last fight result
-    int chestIdx = 0;     // chest slot position
+    std::string adId;     // from GC_Ad_Start_Rspd
+    std::string fightId;  // the task to replace for TaskRefresh, otherwise the last fight
+    int multiple = 0;     // from GC_Fight_Result_Rspd
+    int chestIdx = 0;     // slot of a chest, from 0
     FIELDS(CG_Ad_End_Rqst, adType, adId, fightId, multiple, chestIdx)
 };
 

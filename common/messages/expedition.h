@@ -19,38 +19,41 @@ enum class EExpeditionRewardType {
 };
 enum class EExpeditionState { NotFight, Fighting, CanReward };
 
+// An expedition: heroes go away for some hours and bring a reward. The player chooses from a list of them.
 struct ExpeditionTask {
-    int taskId = 0;  // row id in the expedition reward table
+    int taskId = 0;  // row of expeditionreward_mobile.csv
     int taskStar = 0;
     EExpeditionRewardType taskRewardType{};
     int taskRewardItemId = 0;
     int taskRewardItemCount = 0;
     EExpeditionState taskState = EExpeditionState::NotFight;
-    int taskStateRemainTime = 0;  // seconds left in the current state
+    int taskStateRemainTime = 0;  // while the heroes are away: seconds until they return
     FIELDS(ExpeditionTask, taskId, taskStar, taskRewardType, taskRewardItemId, taskRewardItemCount, taskState,
            taskStateRemainTime)
 };
 
+// A team that leaves for an expedition.
 struct ExpeditionDispatch {
-    int taskIndex = 0;          // position in the current task list, from 0
-    std::vector<int> heroList;  // hero ids sent: green, red, blue, yellow
-    std::string helperUserId;   // user id of the guild member whose hero assists
-    int helperHeroId = 0;       // that member's hero id; 0 = no assist
+    int taskIndex = 0;          // index in the list of expeditions, from 0
+    std::vector<int> heroList;  // one hero of each colour
+    std::string helperUserId;   // a guild member who lends a hero; empty: nobody
+    int helperHeroId = 0;       // the lent hero; 0: none
     FIELDS(ExpeditionDispatch, taskIndex, heroList, helperUserId, helperHeroId)
 };
 
+// A guild member and the heroes that they can lend.
 struct HelperListItem {
     std::string userId;
     std::string nickName;
     int head = 0;
     int headFrame = 0;
-    int rank = 0;  // not read
+    int rank = 0;
     int cup = 0;
     std::string guildName;
-    std::string guildBadge;         // guild badge id; empty = no guild
-    int memberJob = 0;              // not read
-    int activePassport = 0;         // not read
-    std::vector<OneHero> heroList;  // member's heroes that can assist
+    std::string guildBadge;
+    int memberJob = 0;       // unused
+    int activePassport = 0;  // unused
+    std::vector<OneHero> heroList;
     FIELDS(HelperListItem, userId, nickName, head, headFrame, rank, cup, guildName, guildBadge, memberJob,
            activePassport, heroList)
 };
@@ -61,8 +64,8 @@ struct CG_Guild_HelperList_Rqst : Request<11140> {
 };
 
 struct GC_Guild_HelperList_Rspd : Reply<11141> {
-    int nextRefreshTime = 0;                 // seconds until the helper list is renewed
-    std::vector<HelperListItem> helperList;  // guild members whose heroes can assist
+    int nextRefreshTime = 0;  // seconds until the next day, when the player can borrow heroes again
+    std::vector<HelperListItem> helperList;
     FIELDS(GC_Guild_HelperList_Rspd, nextRefreshTime, helperList)
 };
 
@@ -72,65 +75,69 @@ struct CG_Expedition_Data_Rqst : Request<12000> {
 };
 
 struct GC_Expedition_Data_Rspd : Reply<12001> {
-    int isOpening = 0;                     // 1 = the feature is open
-    int autoRefreshRemainTime = 0;         // seconds until the server renews the task list
-    int manualRefreshCostGem = 0;          // gems that a refresh costs now
-    int level = 0;                         // player's expedition level
-    int exp = 0;                           // expedition experience
-    std::vector<ExpeditionTask> taskList;  // whole current task list, in server order
-    int guildHelpCount = 0;                // guild assists used
-    int guildHelpCountLimit = 0;           // guild assists allowed
+    int isOpening = 0;              // 1: the player's rank allows expeditions
+    int autoRefreshRemainTime = 0;  // seconds until there are new expeditions
+    int manualRefreshCostGem = 0;   // price in gems to replace the expeditions now; 0: free
+    int level = 0;                  // expedition level, which rises with finished expeditions
+    int exp = 0;                    // expeditions that count for the next level
+    std::vector<ExpeditionTask> taskList;
+    int guildHelpCount = 0;  // heroes that the player has borrowed today
+    int guildHelpCountLimit = 0;
     FIELDS(GC_Expedition_Data_Rspd, isOpening, autoRefreshRemainTime, manualRefreshCostGem, level, exp, taskList,
            guildHelpCount, guildHelpCountLimit)
 };
 
+// Replaces the expeditions that no team has left for.
 struct CG_Expedition_Refresh_Rqst : Request<12002> {
     int none = 0;
     FIELDS(CG_Expedition_Refresh_Rqst, none)
 };
 
+// The fields have the same meaning as in GC_Expedition_Data_Rspd.
 struct GC_Expedition_Refresh_Rspd : Reply<12003> {
-    int autoRefreshRemainTime = 0;         // seconds until the server renews the task list
-    int manualRefreshCostGem = 0;          // gems that a refresh costs now
-    int level = 0;                         // player's expedition level
-    int exp = 0;                           // expedition experience
-    std::vector<ExpeditionTask> taskList;  // whole current task list, in server order
+    int autoRefreshRemainTime = 0;
+    int manualRefreshCostGem = 0;
+    int level = 0;
+    int exp = 0;
+    std::vector<ExpeditionTask> taskList;
     FIELDS(GC_Expedition_Refresh_Rspd, autoRefreshRemainTime, manualRefreshCostGem, level, exp, taskList)
 };
 
 struct CG_Expedition_Dispatch_Rqst : Request<12004> {
-    std::vector<ExpeditionDispatch> dispatchList;  // one entry per task to start
+    std::vector<ExpeditionDispatch> dispatchList;
     FIELDS(CG_Expedition_Dispatch_Rqst, dispatchList)
 };
 
+// The fields have the same meaning as in GC_Expedition_Data_Rspd.
 struct GC_Expedition_Dispatch_Rspd : Reply<12005> {
-    int autoRefreshRemainTime = 0;         // seconds until the server renews the task list
-    int manualRefreshCostGem = 0;          // gems that a refresh costs now
-    int level = 0;                         // player's expedition level
-    int exp = 0;                           // expedition experience
-    std::vector<ExpeditionTask> taskList;  // whole current task list, in server order
-    int guildHelpCount = 0;                // guild assists used
-    int guildHelpCountLimit = 0;           // guild assists allowed
+    int autoRefreshRemainTime = 0;
+    int manualRefreshCostGem = 0;
+    int level = 0;
+    int exp = 0;
+    std::vector<ExpeditionTask> taskList;
+    int guildHelpCount = 0;
+    int guildHelpCountLimit = 0;
     FIELDS(GC_Expedition_Dispatch_Rspd, autoRefreshRemainTime, manualRefreshCostGem, level, exp, taskList,
            guildHelpCount, guildHelpCountLimit)
 };
 
 struct CG_Expedition_Reward_Rqst : Request<12006> {
-    int taskIndex = 0;  // index of the task to claim; -1 = all finished
+    int taskIndex = 0;  // index of the finished expedition; -1: all finished ones
     FIELDS(CG_Expedition_Reward_Rqst, taskIndex)
 };
 
+// Also has the fields of GC_Expedition_Data_Rspd.
 struct GC_Expedition_Reward_Rspd : Reply<12007> {
-    int autoRefreshRemainTime = 0;         // seconds until the server renews the task list
-    int manualRefreshCostGem = 0;          // gems that a refresh costs now
-    int level = 0;                         // player's expedition level
-    int exp = 0;                           // expedition experience
-    std::vector<ExpeditionTask> taskList;  // whole current task list, in server order
-    std::vector<OneItem> itemList;         // rewards granted
+    int autoRefreshRemainTime = 0;
+    int manualRefreshCostGem = 0;
+    int level = 0;
+    int exp = 0;
+    std::vector<ExpeditionTask> taskList;
+    std::vector<OneItem> itemList;  // what the heroes have brought
     FIELDS(GC_Expedition_Reward_Rspd, autoRefreshRemainTime, manualRefreshCostGem, level, exp, taskList, itemList)
 };
 
 struct GC_Expedition_LevelUp_Rspd : Reply<12008> {
-    int newLv = 0;  // expedition level just reached
+    int newLv = 0;
     FIELDS(GC_Expedition_LevelUp_Rspd, newLv)
 };

@@ -4,71 +4,73 @@
 #include "common/round/records.h"
 #include "common/wire/message.h"
 
-// Error codes of match and fight. 100 would log a player out of his fight.
+// Error codes of searches and fights. Don't use 100 for them: that is LoggedInElsewhere, and the client would log out.
 enum class EFightError {
-    No = 101,          // not possible now; a client that fights goes on asking for news
-    Reload = 102,      // the client loads the whole board again
-    NobodyCame = 103,  // the rival never took his seat: the fight doesn't count, and the client looks for another one
+    No = 101,          // the request isn't possible now
+    Reload = 102,      // the client must load the whole board again
+    NobodyCame = 103,  // the rival never joined: the fight doesn't count, and the client searches for another rival
 };
 
+// Starts the search for a rival. The client sets only matchType, heroId, params1 and params2.
 struct CG_Match_Register_Rqst : Request<10200> {
-    int level = 0;                             // never set by the client
-    int rank = 0;                              // never set (0)
-    EMatchType matchType = EMatchType::Fight;  // the kind of fight sought
-    int challengeType = 0;                     // never set (0)
-    int challengeWinCount = 0;                 // never set (0)
-    int cup = 0;                               // never set (0)
-    int cupDiffHigherCount = 0;                // never set (0)
-    int cupDiffLowerCount = 0;                 // never set (0)
-    int winCount = 0;                          // never set (0)
-    int maxRank = 0;                           // never set (0)
-    int heroId = 0;                            // the trial hero's id (match type 10), else 0
-    int params1 = 0;                           // guild team battle: spot type number + 1, final spot 5
-    std::string params2;                       // guild team battle spot: hero ids joined by "_"
-    int params3 = 0;                           // never set (0)
-    int params4 = 0;                           // never set (0)
+    int level = 0;
+    int rank = 0;
+    EMatchType matchType = EMatchType::Fight;
+    int challengeType = 0;
+    int challengeWinCount = 0;
+    int cup = 0;
+    int cupDiffHigherCount = 0;
+    int cupDiffLowerCount = 0;
+    int winCount = 0;
+    int maxRank = 0;
+    int heroId = 0;       // the hero on trial, or 0 for other kinds of fights
+    int params1 = 0;      // in a guild's team battle: 1 to 4 for a camp, 5 for the castle
+    std::string params2;  // in a guild's team battle: ids of the chosen heroes, such as "20002_20003_20001_20016"
+    int params3 = 0;
+    int params4 = 0;
     FIELDS(CG_Match_Register_Rqst, level, rank, matchType, challengeType, challengeWinCount, cup, cupDiffHigherCount,
            cupDiffLowerCount, winCount, maxRank, heroId, params1, params2, params3, params4)
 };
 
 struct GC_Match_Register_Rspd : Reply<10201> {
-    std::string matchKey;  // key of this matchmaking
-    int matchTime = 0;     // seconds the matching window counts down
+    std::string matchKey;  // identifies the search
+    int matchTime = 0;     // seconds that the search window counts down
     FIELDS(GC_Match_Register_Rspd, matchKey, matchTime)
 };
 
+// Asks whether a rival was found. The client repeats it every second.
 struct CG_Match_Result_Rqst : Request<10202> {
-    std::string matchKey;  // key from the register reply or the friend event
-    int friendFight = 0;   // never set by the client
+    std::string matchKey;  // from GC_Match_Register_Rspd, or from an accepted invitation of a friend
+    int friendFight = 0;   // unused
     FIELDS(CG_Match_Result_Rqst, matchKey, friendFight)
 };
 
 struct OneHero {
     int heroId = 0;
     int level = 0;
-    int combat = 0;  // the hero's combat power
+    int combat = 0;  // power: hit points that the hero gets for each piece of a line
     FIELDS(OneHero, heroId, level, combat)
 };
 
 struct GC_Match_Result_Rspd : Reply<10203> {
-    int matchResult = 0;                       // 1 = matchmaking has ended; else still searching
-    std::string matchUserId;                   // user id of the opponent; empty = none found
-    std::string roomKey;                       // key of the fight's room
-    std::string matchUserNickName;             // opponent's name for the versus view
-    int matchUserHead = 0;                     // item id of the opponent's avatar
-    int matchUserCup = 0;                      // the opponent's cups
-    std::string matchUserGuildName;            // the opponent's guild name
-    std::string matchUserGuildBadge;           // the opponent's guild badge
-    std::vector<OneHero> matchUserHeroList;    // the opponent's heroes, one per colour
-    int matchUserHeadFrame = 0;                // item id of the opponent's avatar frame
-    std::vector<OneHero> selfHeroList;         // the player's own heroes for this fight
-    EMatchType matchType = EMatchType::Fight;  // of the fight that was found
+    int matchResult = 0;      // 1: the search is over; 0: it goes on
+    std::string matchUserId;  // the rival's id; empty: nobody was found
+    std::string roomKey;      // identifies the fight in all requests about it
+    std::string matchUserNickName;
+    int matchUserHead = 0;  // item id of the rival's avatar
+    int matchUserCup = 0;
+    std::string matchUserGuildName;
+    std::string matchUserGuildBadge;
+    std::vector<OneHero> matchUserHeroList;  // one hero of each colour
+    int matchUserHeadFrame = 0;              // item id of the rival's avatar frame
+    std::vector<OneHero> selfHeroList;       // the player's own heroes in this fight; some kinds of fights change them
+    EMatchType matchType = EMatchType::Fight;
     FIELDS(GC_Match_Result_Rspd, matchResult, matchUserId, roomKey, matchUserNickName, matchUserHead, matchUserCup,
            matchUserGuildName, matchUserGuildBadge, matchUserHeroList, matchUserHeadFrame, selfHeroList, matchType)
 };
 
 struct CG_Match_Cancel_Rqst : Request<10204> {
-    std::string matchKey;  // the key of the matchmaking to end
+    std::string matchKey;
     FIELDS(CG_Match_Cancel_Rqst, matchKey)
 };
 
@@ -76,78 +78,85 @@ struct GC_Match_Cancel_Rspd : Reply<10205> {
     FIELDS(GC_Match_Cancel_Rspd)
 };
 
+// Asks for the whole board: at the beginning of a fight, or after the client has missed events.
 struct CG_Fight_Data_Rqst : Request<10300> {
-    std::string roomKey;  // the fight's room key
+    std::string roomKey;
     FIELDS(CG_Fight_Data_Rqst, roomKey)
 };
 
+// One of the two players in a fight.
 struct FightUser {
     std::string userId;
-    std::string nickName;           // the name shown on the battle screen
-    int head = 0;                   // the avatar's item id
-    int hp = 0;                     // the base's hit points at the time of the reply
-    int maxHp = 0;                  // the base's maximum hit points
-    int activePassport = 0;         // 1 when the player's season pass is active
-    std::vector<OneHero> heroList;  // the fighter's heroes in this fight, one per colour
-    int headFrame = 0;              // the avatar frame's item id
+    std::string nickName;
+    int head = 0;                   // item id of the avatar
+    int hp = 0;                     // hit points of the player's base
+    int maxHp = 0;                  // hp at the beginning of the fight
+    int activePassport = 0;         // 1: the player has the season pass
+    std::vector<OneHero> heroList;  // one hero of each colour
+    int headFrame = 0;              // item id of the avatar frame
     FIELDS(FightUser, userId, nickName, head, hp, maxHp, activePassport, heroList, headFrame)
 };
 
+// The two heroes of one colour in a draft. One player chooses a hero, and the other player gets the remaining one.
 struct ChooseHero {
-    int heroId1 = 0;      // hero id of the first candidate
-    int heroId2 = 0;      // hero id of the second candidate
-    std::string userId;   // user id of the player who picks for this colour
-    int choseHeroId = 0;  // hero id of the candidate picked, 0 = none
+    int heroId1 = 0;
+    int heroId2 = 0;
+    std::string userId;   // the player who chooses
+    int choseHeroId = 0;  // 0: not chosen yet
     FIELDS(ChooseHero, heroId1, heroId2, userId, choseHeroId)
 };
 
+// The draft before some fights.
 struct ChooseHeroData {
-    int isChoosing = 0;        // 1 or more while the draft runs, 0 = over
-    int chooseRemainTime = 0;  // seconds left in the draft
-    int remainTimeLimit = 0;   // the draft's full time in seconds
-    ChooseHero heroColour1;    // the green slot (colour 1)
-    ChooseHero heroColour2;    // the red slot (colour 2)
-    ChooseHero heroColour3;    // the blue slot (colour 3)
-    ChooseHero heroColour4;    // the yellow slot (colour 4)
+    int isChoosing = 0;        // 1: the draft is running
+    int chooseRemainTime = 0;  // seconds left
+    int remainTimeLimit = 0;   // seconds that the draft lasts
+    ChooseHero heroColour1;    // green
+    ChooseHero heroColour2;    // red
+    ChooseHero heroColour3;    // blue
+    ChooseHero heroColour4;    // yellow
     FIELDS(ChooseHeroData, isChoosing, chooseRemainTime, remainTimeLimit, heroColour1, heroColour2, heroColour3,
            heroColour4)
 };
 
 struct GC_Fight_Data_Rspd : Reply<10301> {
     RoundData roundData;
-    std::vector<FightUser> userList;  // the two fighters, in either order
-    std::vector<FightSlot> slotList;  // the board cells, each placed by its xy
-    int isGuide = 0;                  // 1 for a scripted tutorial fight
-    int isTraining = 0;               // 1 for a training fight
-    int isChallenge = 0;              // 1 for a challenge fight
+    std::vector<FightUser> userList;  // both players, in any order
+    std::vector<FightSlot> slotList;  // all cells, as the requesting player sees the board
+    int isGuide = 0;                  // 1: a fight of the tutorial
+    int isTraining = 0;
+    int isChallenge = 0;  // 1: the client shows the result in the challenge's window
     EMatchType matchType = EMatchType::Fight;
-    ChooseHeroData chooseHeroData;  // the hero-draft state; used when matchType is 5
-    int friendFight = 0;            // 1 for a friendly battle with a friend
+    ChooseHeroData chooseHeroData;  // only for matchType ChooseHero
+    int friendFight = 0;            // 1: a friendly fight, which neither brings nor costs anything
     FIELDS(GC_Fight_Data_Rspd, roundData, userList, slotList, isGuide, isTraining, isChallenge, matchType,
            chooseHeroData, friendFight)
 };
 
+// Asks for new events. The client repeats it during a fight.
 struct CG_Fight_Refresh_Rqst : Request<10302> {
-    std::string roomKey;  // the fight's room key
-    int roundId = 0;      // round number of the round record that the client holds
+    std::string roomKey;
+    int roundId = 0;  // the last turn that the client knows
     ERoundState roundState = ERoundState::RoundPrepare;
-    int roundEventId = 0;  // id of the last round event that the client holds
-    int chatId = 0;        // chatId of the last accepted refresh reply
+    int roundEventId = 0;  // RoundData::roundEventId of the last events that the client has played
+    int chatId = 0;        // chatId of the last emote that the client has shown
     FIELDS(CG_Fight_Refresh_Rqst, roomKey, roundId, roundState, roundEventId, chatId)
 };
 
 struct GC_Fight_Refresh_Rspd : Reply<10303> {
-    int roundId = 0;                         // the current round number
-    RoundData roundData;                     // the server's current round record
-    std::vector<RoundEvent> roundEventList;  // round events not played yet, in play order
-    int chatId = 0;                          // id of the newest chat message of the fight
-    std::string chatUserId;                  // user id of the player who sent that chat message
-    int emoji = 0;                           // below 1000 an emote number, else a phrase id
+    int roundId = 0;  // the current turn
+    RoundData roundData;
+    std::vector<RoundEvent> roundEventList;  // events that the client doesn't know yet, in order
+    int chatId = 0;                          // grows with each emote
+    std::string chatUserId;                  // the player who sent a new emote; empty: there is none
+    int emoji = 0;                           // the emote's number; from 1000 on the id of a text in phrase_mobile.csv
     FIELDS(GC_Fight_Refresh_Rspd, roundId, roundData, roundEventList, chatId, chatUserId, emoji)
 };
 
+// Reports that the client has played all events of a turn. The next turn begins when both clients are ready, or after
+// some seconds.
 struct CG_Fight_RoundEnd_Rqst : Request<10304> {
-    std::string roomKey;  // the fight's room key
+    std::string roomKey;
     FIELDS(CG_Fight_RoundEnd_Rqst, roomKey)
 };
 
@@ -155,36 +164,40 @@ struct GC_Fight_RoundEnd_Rspd : Reply<10305> {
     FIELDS(GC_Fight_RoundEnd_Rspd)
 };
 
+// The player draws a line.
 struct CG_Fight_RoundMove_Rqst : Request<10306> {
-    std::string roomKey;   // the fight's room key
-    std::string moveList;  // the drawn line, cells "x_y" joined by ","
-    int roundId = 0;       // the number of the round in which the move is made
+    std::string roomKey;
+    std::string moveList;  // cells of the line in order, such as "0_0,1_1,2_1"
+    int roundId = 0;       // the turn for which the line is meant
     FIELDS(CG_Fight_RoundMove_Rqst, roomKey, moveList, roundId)
 };
 
 struct GC_Fight_RoundMove_Rspd : Reply<10307> {
-    RoundData roundData;                     // the server's round record after the move
-    std::vector<RoundEvent> roundEventList;  // the events that the move caused
+    RoundData roundData;
+    std::vector<RoundEvent> roundEventList;  // the events that the line causes
     FIELDS(GC_Fight_RoundMove_Rspd, roundData, roundEventList)
 };
 
 struct CG_Fight_Result_Rqst : Request<10308> {
-    std::string roomKey;  // the fight's room key
+    std::string roomKey;
     FIELDS(CG_Fight_Result_Rqst, roomKey)
 };
 
+// More about a fight. After a hero's trial, heroTrialId and heroTrialLv are the hero and the number of trials passed.
+// The client ignores the other fields.
 struct FightUserInfo {
     int selfMaxHp = 0;
     int targetMaxHp = 0;
     int selfCup = 0;
     int targetCup = 0;
-    int heroTrialId = 0;  // hero-trial fight: the hero on trial
-    int heroTrialLv = 0;  // hero-trial fight: the trial level now reached
+    int heroTrialId = 0;
+    int heroTrialLv = 0;
     int guildBattle = 0;
     FIELDS(FightUserInfo, selfMaxHp, targetMaxHp, selfCup, targetCup, heroTrialId, heroTrialLv, guildBattle)
 };
 
-// What can be saved or doubled after a fight.
+// What a player can get after a fight by watching an advert or paying gems: the lost cups or the lost rank, or the
+// contents of a chest for which there is no free slot.
 enum class ECupRankProtectType {
     None,
     AdCupProtect,
@@ -198,12 +211,12 @@ enum class ECupRankProtectType {
 
 struct CupRankProtectInfo {
     ECupRankProtectType cupRankProtectType = ECupRankProtectType::None;
-    int gem = 0;          // the gem price of a gem offer (types 2, 4 and 7)
-    int gotChestKey = 0;  // chest keys won in this fight
+    int gem = 0;          // price in gems; 0 if the offer costs an advert
+    int gotChestKey = 0;  // chest keys that the fight brought
     FIELDS(CupRankProtectInfo, cupRankProtectType, gem, gotChestKey)
 };
 
-// Where a part of a reward came from.
+// Where a part of a reward comes from, see GC_Fight_Result_Rspd::coinDetail.
 enum class ECoinSource {
     FightWin = 1,
     Subscription = 2,
@@ -216,59 +229,63 @@ enum class ECoinSource {
 
 struct GC_Fight_Result_Rspd : Reply<10309> {
     int fightId = 0;
-    int multiple = 0;  // the reward multiple
-    int isWin = 0;     // 1 when the player won
-    int isReward = 0;
-    int cup = 0;           // the cups won (positive) or lost (zero or negative)
-    int coin = 0;          // the gold won
-    int spriteGreen = 0;   // runes of colour green won
-    int spriteRed = 0;     // runes of colour red won
-    int spriteBlue = 0;    // runes of colour blue won
-    int spriteYellow = 0;  // runes of colour yellow won
-    int chestId = 0;       // item id of the chest won, 0 for none
-    int useSkillCount = 0;
-    int winHp = 0;
-    int winCount = 0;  // the player's current win streak
-    std::vector<int> heroList;
-    std::string coinDetail;             // gold's breakdown: "source_amount" entries joined by ","
-    FightUserInfo fightUserInfo;        // side data of the fight
-    CupRankProtectInfo cupRankProtect;  // the offer that follows the fight
-    int roomType = 0;
-    std::string spriteDetail;  // breakdowns green, red, blue, yellow, joined by "|"
-    int chestCountLimit = 0;   // above 0 = chest limit reached
-    int spriteCountLimit = 0;  // not 0 = rune limit reached
-    int friendFight = 0;       // 1 for a friendly battle
-    int fightCount = 0;        // reported to analytics after a won fight
+    int multiple = 0;  // an advert multiplies the gold by this number
+    int isWin = 0;
+    int isReward = 0;           // unused
+    int cup = 0;                // cups that the fight brought; negative: cups that it cost
+    int coin = 0;               // gold that the fight brought
+    int spriteGreen = 0;        // green runes
+    int spriteRed = 0;          // red runes
+    int spriteBlue = 0;         // blue runes
+    int spriteYellow = 0;       // yellow runes
+    int chestId = 0;            // the chest that the player won; 0: none
+    int useSkillCount = 0;      // unused
+    int winHp = 0;              // unused
+    int winCount = 0;           // wins in a row
+    std::vector<int> heroList;  // unused
+    std::string coinDetail;     // sources of the gold: "1_20,4_3" is 20 for the win (FightWin) and 3 for a talent
+    FightUserInfo fightUserInfo;
+    CupRankProtectInfo cupRankProtect;  // an offer to the player after this fight
+    int roomType = 0;                   // unused
+    std::string spriteDetail;           // like coinDetail, for green, red, blue and yellow runes: "|1_4||"
+    int chestCountLimit = 0;            // 1: the client shows that the chest limit is reached
+    int spriteCountLimit = 0;           // 1: the player got fewer runes, because their store is full
+    int friendFight = 0;                // 1: a friendly fight
+    int fightCount = 0;                 // all fights of the player, for analytics
     FIELDS(GC_Fight_Result_Rspd, fightId, multiple, isWin, isReward, cup, coin, spriteGreen, spriteRed, spriteBlue,
            spriteYellow, chestId, useSkillCount, winHp, winCount, heroList, coinDetail, fightUserInfo, cupRankProtect,
            roomType, spriteDetail, chestCountLimit, spriteCountLimit, friendFight, fightCount)
 };
 
+// A debug command, such as "win". Only `cmd` is used.
 struct CG_Fight_GmCmd_Rqst : Request<10312> {
-    int errorCode = 0;    // own field despite the header name; not used
-    int timestamp = 0;    // own field despite the header name; not used
-    std::string message;  // own field despite the header name; not used
-    std::string cmd;      // the command text
+    int errorCode = 0;
+    int timestamp = 0;
+    std::string message;
+    std::string cmd;
     FIELDS(CG_Fight_GmCmd_Rqst, errorCode, timestamp, message, cmd)
 };
 
+// Asks whether the player can return to a fight after a restart of the game.
 struct CG_Fight_Query_Rqst : Request<10313> {
-    std::string roomKey;  // the stored room key of the fight that was left
+    std::string roomKey;
     FIELDS(CG_Fight_Query_Rqst, roomKey)
 };
 
 struct GC_Fight_Query_Rspd : Reply<10314> {
-    int isFighting = 0;  // 1 = the fight is still running
+    int isFighting = 0;  // 1: the fight is running, or the player hasn't seen its result yet
     FIELDS(GC_Fight_Query_Rspd, isFighting)
 };
 
+// The line that the tutorial asks the player to draw.
 struct GC_Fight_Guide_Rspd : Reply<10315> {
-    std::string moveList;  // scripted tutorial line, cells "x_y" joined by ","
+    std::string moveList;  // cells of the line in order, such as "0_0,1_1,2_1"
     FIELDS(GC_Fight_Guide_Rspd, moveList)
 };
 
+// The player leaves a fight. This ends a training fight, but no other one.
 struct CG_Fight_Close_Rqst : Request<10316> {
-    std::string roomKey;  // the fight's room key
+    std::string roomKey;
     FIELDS(CG_Fight_Close_Rqst, roomKey)
 };
 
@@ -276,18 +293,19 @@ struct GC_Fight_Close_Rspd : Reply<10317> {
     FIELDS(GC_Fight_Close_Rspd)
 };
 
+// The player pays gems for the offer in GC_Fight_Result_Rspd.
 struct CG_Fight_Protect_Rqst : Request<10318> {
-    ECupRankProtectType cupRankProtectType = ECupRankProtectType::None;  // the offer taken, one for gems
+    ECupRankProtectType cupRankProtectType = ECupRankProtectType::None;
     FIELDS(CG_Fight_Protect_Rqst, cupRankProtectType)
 };
 
 struct GC_Fight_Protect_Rspd : Reply<10319> {
-    ECupRankProtectType cupRankProtectType = ECupRankProtectType::None;  // the offer granted
+    ECupRankProtectType cupRankProtectType = ECupRankProtectType::None;
     FIELDS(GC_Fight_Protect_Rspd, cupRankProtectType)
 };
 
 struct CG_Fight_GiveUp_Rqst : Request<10320> {
-    std::string roomKey;  // the fight's room key
+    std::string roomKey;
     FIELDS(CG_Fight_GiveUp_Rqst, roomKey)
 };
 
@@ -296,13 +314,13 @@ struct GC_Fight_GiveUp_Rspd : Reply<10321> {
 };
 
 struct CG_Fight_Chat_Rqst : Request<10322> {
-    std::string roomKey;  // the fight's room key
-    int emoji = 0;        // below 1000 an emote number, else a phrase id
+    std::string roomKey;
+    int emoji = 0;  // as in GC_Fight_Refresh_Rspd
     FIELDS(CG_Fight_Chat_Rqst, roomKey, emoji)
 };
 
 struct GC_Fight_Chat_Rspd : Reply<10323> {
-    int emoji = 0;  // below 1000 an emote number, else a phrase id
+    int emoji = 0;
     FIELDS(GC_Fight_Chat_Rspd, emoji)
 };
 
@@ -311,42 +329,45 @@ struct CG_Fight_RewardCount_Rqst : Request<10324> {
     FIELDS(CG_Fight_RewardCount_Rqst, none)
 };
 
+// Only a certain number of wins a day bring gold and runes.
 struct GC_Fight_RewardCount_Rspd : Reply<10325> {
-    int fightRewardCount = 0;       // fights that have given a reward so far
-    int fightRewardCountLimit = 0;  // the most fights that can give a reward
-    int fightRewardRemainTime = 0;  // seconds left on the reward count's timer
+    int fightRewardCount = 0;  // such wins of today
+    int fightRewardCountLimit = 0;
+    int fightRewardRemainTime = 0;  // seconds until the count starts again
     FIELDS(GC_Fight_RewardCount_Rspd, fightRewardCount, fightRewardCountLimit, fightRewardRemainTime)
 };
 
+// Collects the chest keys of the last fight.
 struct CG_Fight_ChestKey_Rqst : Request<10326> {
     int none = 0;
     FIELDS(CG_Fight_ChestKey_Rqst, none)
 };
 
 struct GC_Fight_ChestKey_Rspd : Reply<10327> {
-    int keyCount = 0;    // the player's chest keys
-    int keyOpening = 0;  // 1 when chests can be unlocked with keys
+    int keyCount = 0;    // all keys that the player has
+    int keyOpening = 0;  // 1: keys can open chests
     FIELDS(GC_Fight_ChestKey_Rspd, keyCount, keyOpening)
 };
 
 struct CG_Fight_ChooseHeroData_Rqst : Request<10328> {
-    std::string roomKey;  // the fight's room key
+    std::string roomKey;
     FIELDS(CG_Fight_ChooseHeroData_Rqst, roomKey)
 };
 
 struct GC_Fight_ChooseHeroData_Rspd : Reply<10329> {
-    ChooseHeroData chooseHeroData;  // the current draft
+    ChooseHeroData chooseHeroData;
     FIELDS(GC_Fight_ChooseHeroData_Rspd, chooseHeroData)
 };
 
+// The player chooses a hero in the draft.
 struct CG_Fight_ChooseHero_Rqst : Request<10330> {
-    std::string roomKey;  // the fight's room key
-    int colour = 0;       // colour of the slot, 1 to 4
-    int heroId = 0;       // the candidate picked
+    std::string roomKey;
+    int colour = 0;  // 1 green, 2 red, 3 blue, 4 yellow
+    int heroId = 0;
     FIELDS(CG_Fight_ChooseHero_Rqst, roomKey, colour, heroId)
 };
 
 struct GC_Fight_ChooseHero_Rspd : Reply<10331> {
-    ChooseHeroData chooseHeroData;  // the draft after the pick
+    ChooseHeroData chooseHeroData;
     FIELDS(GC_Fight_ChooseHero_Rspd, chooseHeroData)
 };

@@ -2,9 +2,10 @@
 
 #include "common/wire/message.h"
 
+// The player has finished a step of the tutorial.
 struct CG_User_SetGuide_Rqst : Request<10113> {
-    int guideId = 0;     // main line: the new step; group guide: row's step + 1
-    int guideGroup = 0;  // guide group; 1 = main line
+    int guideId = 0;     // the next step
+    int guideGroup = 0;  // part of the tutorial: 1 is the main part, and each other one explains a feature
     FIELDS(CG_User_SetGuide_Rqst, guideId, guideGroup)
 };
 
@@ -12,8 +13,9 @@ struct GC_User_SetGuide_Rspd : Reply<10114> {
     FIELDS(GC_User_SetGuide_Rspd)
 };
 
+// How far the player is in one part of the tutorial.
 struct GuideData {
-    int guideGroup = 0;  // guide group; 1 = main line
-    int guideId = 0;     // stored position of the group
+    int guideGroup = 0;  // as in CG_User_SetGuide_Rqst
+    int guideId = 0;     // the next step
     FIELDS(GuideData, guideGroup, guideId)
 };

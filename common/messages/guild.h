@@ -5,8 +5,9 @@
 #include "common/wire/message.h"
 
 enum class EGuildJob { Common, Senior, VicePresident, President };
-// Who may join: everybody with enough cups, whom an officer lets in, or nobody.
+// Who can join a guild. None: everybody with enough cups. Audit: players whom an officer accepts. Closed: nobody.
 enum class EGuildEnter { None, Audit, Closed };
+// NoMoreToday: the player has given as many cards as possible today.
 enum class EGuildError { NoMoreToday = 56 };
 
 struct GuildMember {
@@ -14,79 +15,82 @@ struct GuildMember {
     std::string nickName;
     int head = 0;
     EGuildJob memberJob = EGuildJob::Common;
-    int cup = 0;             // member's cups
-    int donateCount = 0;     // member's donation count
-    int rank = 0;            // member's rank on the cup ladder
-    int activePassport = 0;  // 1 when the member's season pass is active
+    int cup = 0;
+    int donateCount = 0;  // cards given to other members
+    int rank = 0;
+    int activePassport = 0;  // 1: this player has the season pass
     int headFrame = 0;
     FIELDS(GuildMember, userId, nickName, head, memberJob, cup, donateCount, rank, activePassport, headFrame)
 };
 
 struct GuildData {
-    std::string guildId;  // decimal number as text; empty = no guild
+    std::string guildId;  // empty: the player is in no guild
     std::string guildName;
     std::string presidentUserId;
-    std::string guildBadge;  // badge id as decimal text
-    std::string guildDesc;   // guild's description
+    std::string guildBadge;  // row of badge_mobile.csv
+    std::string guildDesc;
     EGuildEnter enterSetting = EGuildEnter::None;
-    int enterCup = 0;         // cups a player needs to join
-    int donateCount = 0;      // guild's donation count
-    int donateRequestCd = 0;  // seconds until the next card request is allowed
-    int donateCoin = 0;       // earned by donating in the current period
-    int donateCoinMax = 0;
-    int kickFlag = 0;                     // not 0 = the player was removed from the guild
-    std::vector<GuildMember> memberList;  // guild's members, in server order
+    int enterCup = 0;         // cups that a player needs to join
+    int donateCount = 0;      // cards that members have given to each other
+    int donateRequestCd = 0;  // seconds until the player can ask for cards again
+    int donateCoin = 0;       // points for cards that the player has given today
+    int donateCoinMax = 0;    // with so many points, the player can't give more cards today
+    int kickFlag = 0;         // 1: an officer has removed the player from the guild
+    std::vector<GuildMember> memberList;
     FIELDS(GuildData, guildId, guildName, presidentUserId, guildBadge, guildDesc, enterSetting, enterCup, donateCount,
            donateRequestCd, donateCoin, donateCoinMax, kickFlag, memberList)
 };
 
+// A guild in the list of guilds.
 struct GuildSimpleData {
-    std::string guildId;  // guild's id (decimal text)
+    std::string guildId;
     std::string guildName;
     std::string presidentUserId;
     std::string presidentNickName;
-    std::string guildBadge;  // badge id as decimal text
+    std::string guildBadge;
     std::string guildDesc;
-    int memberNum = 0;       // current number of members
-    int memberNumLimit = 0;  // member limit; not shown
+    int memberNum = 0;
+    int memberNumLimit = 0;
     EGuildEnter enterSetting = EGuildEnter::None;
-    int enterCup = 0;  // cups needed to join
+    int enterCup = 0;  // cups that a player needs to join
     int guildCup = 0;
     FIELDS(GuildSimpleData, guildId, guildName, presidentUserId, presidentNickName, guildBadge, guildDesc, memberNum,
            memberNumLimit, enterSetting, enterCup, guildCup)
 };
 
+// GuildSimpleData, with the guild's recruitment text.
 struct GuildRecruitData {
-    std::string guildId;  // guild's id (decimal text)
+    std::string guildId;
     std::string guildName;
     std::string presidentUserId;
     std::string presidentNickName;
-    std::string guildBadge;  // badge id as decimal text
+    std::string guildBadge;
     std::string guildDesc;
-    int memberNum = 0;       // current number of members
-    int memberNumLimit = 0;  // member limit; not shown
+    int memberNum = 0;
+    int memberNumLimit = 0;
     EGuildEnter enterSetting = EGuildEnter::None;
-    int enterCup = 0;  // cups needed to join
+    int enterCup = 0;
     int guildCup = 0;
-    std::string recruitContent;  // guild's recruit text
+    std::string recruitContent;
     FIELDS(GuildRecruitData, guildId, guildName, presidentUserId, presidentNickName, guildBadge, guildDesc, memberNum,
            memberNumLimit, enterSetting, enterCup, guildCup, recruitContent)
 };
 
+// A player's request to join the guild.
 struct GuildApply {
     int applyId = 0;
-    int applyTime = 0;   // Unix time of the request, seconds
-    std::string userId;  // applicant's user id
+    int applyTime = 0;  // Unix seconds
+    std::string userId;
     std::string nickName;
-    int head = 0;                 // applicant's avatar id
-    int isHandled = 0;            // 0 waiting, 1 decided
-    int isAgree = 0;              // 1 accepted, 0 refused
-    std::string handlerUserId;    // user id of the officer who decided
-    std::string handlerNickName;  // name of the officer who decided
-    int activePassport = 0;       // 1 when the applicant's season pass is active
-    int rank = 0;                 // applicant's rank on the cup ladder
-    int cup = 0;                  // applicant's cups
-    int headFrame = 0;            // applicant's avatar frame id
+    int head = 0;
+    int isHandled = 0;          // 1: an officer has decided
+    int isAgree = 0;            // 1: the player was accepted
+    std::string handlerUserId;  // the officer
+    std::string handlerNickName;
+    int activePassport = 0;  // 1: this player has the season pass
+    int rank = 0;
+    int cup = 0;
+    int headFrame = 0;
     FIELDS(GuildApply, applyId, applyTime, userId, nickName, head, isHandled, isAgree, handlerUserId, handlerNickName,
            activePassport, rank, cup, headFrame)
 };
@@ -107,24 +111,26 @@ enum class EGuildEventType {
     GuildTeamBattleFinalOpen
 };
 
+// An entry in the guild's chat. Most are about the member with this userId.
 struct GuildEvent {
-    int eventId = 0;  // event's number in the guild's feed
+    int eventId = 0;  // grows with each event
     EGuildEventType eventType{};
-    int eventTime = 0;     // Unix time of the event, seconds
-    std::string userId;    // member the event is about; chat sender
-    std::string nickName;  // that member's name
-    int head = 0;          // that member's avatar id
+    int eventTime = 0;  // Unix seconds
+    std::string userId;
+    std::string nickName;
+    int head = 0;
     EGuildJob memberJob = EGuildJob::Common;
-    std::string eventCont;   // event's text, by type
-    int activePassport = 0;  // 1 when that member's season pass is active
-    int headFrame = 0;       // that member's avatar frame id
-    int eventParam = 0;      // event's number parameter, by type
+    std::string eventCont;   // Chat: the text; Expedition: name of the member who has lent a hero
+    int activePassport = 0;  // 1: this player has the season pass
+    int headFrame = 0;
+    int eventParam = 0;  // Expedition: its stars; GuildTeamBattleLevelPass: number of the camp, from 1
     FIELDS(GuildEvent, eventId, eventType, eventTime, userId, nickName, head, memberJob, eventCont, activePassport,
            headFrame, eventParam)
 };
 
+// Asks for what everybody can see of a player.
 struct CG_User_DetailData_Rqst : Request<10111> {
-    std::string userId;  // player whose details are asked for
+    std::string userId;
     FIELDS(CG_User_DetailData_Rqst, userId)
 };
 
@@ -134,13 +140,13 @@ struct GC_User_DetailData_Rspd : Reply<10112> {
     int cup = 0;
     int rank = 0;
     std::vector<OneHero> heroList;
-    std::string guildId;  // player's guild; empty = none
+    std::string guildId;  // empty: none
     std::string guildName;
-    std::string guildBadge;  // that guild's badge id in decimal digits
-    int guildCup = 0;        // that guild's cups
+    std::string guildBadge;
+    int guildCup = 0;
     EGuildJob memberJob = EGuildJob::Common;
-    int onlineTime = 0;  // Unix time last online; 0 = online now
-    int canImpeach = 0;  // 1 when the viewing player may impeach
+    int onlineTime = 0;  // last time online, in Unix seconds; 0: online now
+    int canImpeach = 0;  // 1: this is the absent leader of the requesting player's guild, and can be replaced
     int headFrame = 0;
     int level = 0;
     FIELDS(GC_User_DetailData_Rspd, nickName, head, cup, rank, heroList, guildId, guildName, guildBadge, guildCup,
@@ -153,31 +159,31 @@ struct CG_Guild_Data_Rqst : Request<11100> {
 };
 
 struct GC_Guild_Data_Rspd : Reply<11101> {
-    GuildData guildData;             // player's guild; empty guildId = none
-    int guildTeamBattleOpening = 0;  // above 0 = the team battle is open
-    int guildTeamBattleUnlock = 0;   // above 0 = the guild has unlocked it
-    int guildRecruitRemainTime = 0;  // seconds until the guild may publish a new recruit text
+    GuildData guildData;
+    int guildTeamBattleOpening = 0;  // 1: there are team battles
+    int guildTeamBattleUnlock = 0;   // 1: the guild has enough members for them
+    int guildRecruitRemainTime = 0;  // seconds until the guild can publish another recruitment text
     FIELDS(GC_Guild_Data_Rspd, guildData, guildTeamBattleOpening, guildTeamBattleUnlock, guildRecruitRemainTime)
 };
 
 struct CG_Guild_List_Rqst : Request<11102> {
-    std::string guildId;  // search text; empty = default list
-    int noCheck = 0;      // 1 when the player already has a guild
+    std::string guildId;  // a name or an id to search for; empty: the server chooses guilds
+    int noCheck = 0;      // 1: the player has a guild already
     FIELDS(CG_Guild_List_Rqst, guildId, noCheck)
 };
 
 struct GC_Guild_List_Rspd : Reply<11103> {
-    std::vector<GuildSimpleData> guildList;     // guilds found by the search text, or the default list
-    std::vector<GuildRecruitData> recruitList;  // guilds that recruit, with their recruit texts
+    std::vector<GuildSimpleData> guildList;
+    std::vector<GuildRecruitData> recruitList;  // guilds that look for members
     FIELDS(GC_Guild_List_Rspd, guildList, recruitList)
 };
 
 struct CG_Guild_Create_Rqst : Request<11104> {
     std::string guildName;
-    std::string guildDesc;   // its description
-    std::string guildBadge;  // its badge id, in decimal digits
+    std::string guildDesc;
+    std::string guildBadge;  // row of badge_mobile.csv
     EGuildEnter enterSetting = EGuildEnter::None;
-    int enterCup = 0;  // cups a player needs to join
+    int enterCup = 0;  // cups that a player needs to join
     FIELDS(CG_Guild_Create_Rqst, guildName, guildDesc, guildBadge, enterSetting, enterCup)
 };
 
@@ -191,7 +197,7 @@ struct CG_Guild_Enter_Rqst : Request<11106> {
 };
 
 struct GC_Guild_Enter_Rspd : Reply<11107> {
-    std::string guildId;  // guild joined; empty = only an application was filed
+    std::string guildId;  // empty: an officer must accept the player first
     FIELDS(GC_Guild_Enter_Rspd, guildId)
 };
 
@@ -205,7 +211,7 @@ struct GC_Guild_Leave_Rspd : Reply<11109> {
 };
 
 struct CG_Guild_Kick_Rqst : Request<11110> {
-    std::string userId;  // member to remove
+    std::string userId;
     FIELDS(CG_Guild_Kick_Rqst, userId)
 };
 
@@ -214,7 +220,7 @@ struct GC_Guild_Kick_Rspd : Reply<11111> {
 };
 
 struct CG_Guild_ChangeJob_Rqst : Request<11112> {
-    std::string userId;  // member whose job changes
+    std::string userId;
     EGuildJob memberJob = EGuildJob::Common;
     FIELDS(CG_Guild_ChangeJob_Rqst, userId, memberJob)
 };
@@ -224,10 +230,10 @@ struct GC_Guild_ChangeJob_Rspd : Reply<11113> {
 };
 
 struct CG_Guild_Setting_Rqst : Request<11114> {
-    std::string guildBadge;  // badge id, in decimal digits
+    std::string guildBadge;  // row of badge_mobile.csv
     std::string guildDesc;
     EGuildEnter enterSetting = EGuildEnter::None;
-    int enterCup = 0;  // cups a player needs to join
+    int enterCup = 0;  // cups that a player needs to join
     FIELDS(CG_Guild_Setting_Rqst, guildBadge, guildDesc, enterSetting, enterCup)
 };
 
@@ -236,12 +242,12 @@ struct GC_Guild_Setting_Rspd : Reply<11115> {
 };
 
 struct CG_Guild_EventList_Rqst : Request<11122> {
-    int eventId = 0;  // id of the last event held; 0 = none
+    int eventId = 0;  // last event that the client has; 0: none
     FIELDS(CG_Guild_EventList_Rqst, eventId)
 };
 
 struct GC_Guild_EventList_Rspd : Reply<11123> {
-    std::vector<GuildEvent> eventList;  // events newer than the one asked for
+    std::vector<GuildEvent> eventList;  // the newer events, in order
     FIELDS(GC_Guild_EventList_Rspd, eventList)
 };
 
@@ -255,12 +261,12 @@ struct GC_Guild_Chat_Rspd : Reply<11125> {
 };
 
 struct CG_Guild_DetailData_Rqst : Request<11126> {
-    int guildId = 0;  // guild's id as a number
+    int guildId = 0;
     FIELDS(CG_Guild_DetailData_Rqst, guildId)
 };
 
 struct GC_Guild_DetailData_Rspd : Reply<11127> {
-    GuildData guildData;  // guild asked for
+    GuildData guildData;
     FIELDS(GC_Guild_DetailData_Rspd, guildData)
 };
 
@@ -270,22 +276,24 @@ struct CG_Guild_ApplyList_Rqst : Request<11128> {
 };
 
 struct GC_Guild_ApplyList_Rspd : Reply<11129> {
-    std::vector<GuildApply> applyList;  // guild's join requests
+    std::vector<GuildApply> applyList;
     FIELDS(GC_Guild_ApplyList_Rspd, applyList)
 };
 
+// An officer accepts or refuses a player who wants to join.
 struct CG_Guild_Audit_Rqst : Request<11130> {
-    int applyId = 0;     // join request's id
-    std::string userId;  // applicant's user id
-    int isAgree = 0;     // 1 approves, 0 refuses
+    int applyId = 0;
+    std::string userId;
+    int isAgree = 0;  // 1: accept
     FIELDS(CG_Guild_Audit_Rqst, applyId, userId, isAgree)
 };
 
 struct GC_Guild_Audit_Rspd : Reply<11131> {
-    std::vector<GuildApply> applyList;  // guild's join requests
+    std::vector<GuildApply> applyList;
     FIELDS(GC_Guild_Audit_Rspd, applyList)
 };
 
+// Closes the guild. Only its last member can do this.
 struct CG_Guild_Disband_Rqst : Request<11134> {
     int none = 0;
     FIELDS(CG_Guild_Disband_Rqst, none)
@@ -295,6 +303,7 @@ struct GC_Guild_Disband_Rspd : Reply<11135> {
     FIELDS(GC_Guild_Disband_Rspd)
 };
 
+// Replaces the guild's leader, who hasn't played for a long time.
 struct CG_Guild_Impeach_Rqst : Request<11136> {
     int none = 0;
     FIELDS(CG_Guild_Impeach_Rqst, none)
@@ -313,41 +322,43 @@ struct GC_Guild_SetRecruit_Rspd : Reply<11171> {
     FIELDS(GC_Guild_SetRecruit_Rspd)
 };
 
+// A member's request for cards of a hero.
 struct GuildDonateData {
     int requestId = 0;
-    int requestTime = 0;            // seconds, shown as a duration
-    std::string requesterUserId;    // user id of the member who asked
-    std::string requesterNickName;  // member's display name
-    int requesterHead = 0;          // member's avatar id
-    int requestItemId = 0;          // item id of the hero card asked for
-    int requestItemCount = 0;       // number of cards asked for
-    int donateItemCount = 0;        // number of cards donated to the request so far
-    int activePassport = 0;         // 1 = season pass active
-    int requesterHeadFrame = 0;     // member's avatar frame id
+    int requestTime = 0;  // seconds since the request
+    std::string requesterUserId;
+    std::string requesterNickName;
+    int requesterHead = 0;
+    int requestItemId = 0;     // the hero
+    int requestItemCount = 0;  // cards that the member asked for
+    int donateItemCount = 0;   // cards that the member has got
+    int activePassport = 0;    // 1: this player has the season pass
+    int requesterHeadFrame = 0;
     FIELDS(GuildDonateData, requestId, requestTime, requesterUserId, requesterNickName, requesterHead, requestItemId,
            requestItemCount, donateItemCount, activePassport, requesterHeadFrame)
 };
 
+// A reward for cards that the player has given in a week.
 struct DonationActivityConfigItem {
     int donationId = 0;
-    int score = 0;                  // donation score the tier needs
-    std::string iconAtlas;          // icon address of the tier's button
-    std::vector<OneItem> itemList;  // tier's rewards
+    int score = 0;  // points that the player needs
+    std::string iconAtlas;
+    std::vector<OneItem> itemList;
     FIELDS(DonationActivityConfigItem, donationId, score, iconAtlas, itemList)
 };
 
 struct DonationActivityConfig {
-    std::vector<DonationActivityConfigItem> configList;  // tiers in the server's order
+    std::vector<DonationActivityConfigItem> configList;
     FIELDS(DonationActivityConfig, configList)
 };
 
 struct DonationActivityData {
-    int resetTime = 0;  // seconds until the activity period resets
-    int score = 0;
-    int rewardFlag1 = 0;  // tier 1: 1 = ready to claim
-    int rewardFlag2 = 0;  // tier 2: 1 = ready to claim
-    int rewardFlag3 = 0;  // tier 3: 1 = ready to claim
-    int rewardFlag4 = 0;  // tier 4: 1 = ready to claim
+    int resetTime = 0;    // seconds until the week ends
+    int score = 0;        // the player's points in this week
+    int rewardFlag1 = 0;  // state of the first reward: 0 not reached, 1 ready, 2 taken
+    int rewardFlag2 = 0;
+    int rewardFlag3 = 0;
+    int rewardFlag4 = 0;
     FIELDS(DonationActivityData, resetTime, score, rewardFlag1, rewardFlag2, rewardFlag3, rewardFlag4)
 };
 
@@ -357,17 +368,17 @@ struct CG_Guild_DonateList_Rqst : Request<11116> {
 };
 
 struct GC_Guild_DonateList_Rspd : Reply<11117> {
-    std::vector<GuildDonateData> donateList;  // guild's open card requests
-    DonationActivityConfig donationConfig;    // reward tiers
-    DonationActivityData donationData;        // player's score, tier states and reset time
+    std::vector<GuildDonateData> donateList;
+    DonationActivityConfig donationConfig;  // the rewards
+    DonationActivityData donationData;      // the player's points and rewards of this week
     FIELDS(GC_Guild_DonateList_Rspd, donateList, donationConfig, donationData)
 };
 
 struct CG_Guild_Donate_Rqst : Request<11118> {
-    int requestId = 0;            // request donated to
-    std::string requesterUserId;  // user id of the member who asked
+    int requestId = 0;  // from GuildDonateData
+    std::string requesterUserId;
     int requestItemId = 0;
-    int donateItemCount = 0;  // cards donated, always 1
+    int donateItemCount = 0;  // always 1
     FIELDS(CG_Guild_Donate_Rqst, requestId, requesterUserId, requestItemId, donateItemCount)
 };
 
@@ -375,39 +386,40 @@ struct GC_Guild_Donate_Rspd : Reply<11119> {
     FIELDS(GC_Guild_Donate_Rspd)
 };
 
+// Asks the guild for cards of a hero.
 struct CG_Guild_DonateRequest_Rqst : Request<11120> {
-    int requestItemId = 0;     // item id of the hero card asked for
-    int requestItemCount = 0;  // cards asked for, always 5
+    int requestItemId = 0;     // the hero
+    int requestItemCount = 0;  // always 5
     FIELDS(CG_Guild_DonateRequest_Rqst, requestItemId, requestItemCount)
 };
 
 struct GC_Guild_DonateRequest_Rspd : Reply<11121> {
-    int donateRequestCd = 0;  // seconds until the player may ask again
+    int donateRequestCd = 0;  // seconds until the player can ask again
     FIELDS(GC_Guild_DonateRequest_Rspd, donateRequestCd)
 };
 
 struct CG_Guild_DonationActivityReward_Rqst : Request<11132> {
-    int donationId = 0;  // tier claimed
+    int donationId = 0;  // the reward to take
     FIELDS(CG_Guild_DonationActivityReward_Rqst, donationId)
 };
 
 struct GC_Guild_DonationActivityReward_Rspd : Reply<11133> {
-    DonationActivityData donationData;  // activity state after the claim; not used
+    DonationActivityData donationData;
     FIELDS(GC_Guild_DonationActivityReward_Rspd, donationData)
 };
 
 enum class E_GuildShopType { Mystery = 1, Guild };
 
 struct GuildShopItem {
-    int id = 0;  // row id within its catalogue
+    int id = 0;  // row of guild_shop.csv on the server
     int itemId = 0;
-    int count = 0;         // how many one purchase gives
-    int currencyType = 0;  // currency item id: 2 gold, 3 gems, 4-7 runes, 18 guild coin
+    int count = 0;         // amount for one purchase
+    int currencyType = 0;  // item id of the currency, such as 18 for guild coins
     int currencyValue = 0;
-    int buyCount = 0;       // purchases in the current limit period
-    int buyCountLimit = 0;  // purchases allowed per limit period
-    int buyType = 0;        // purchase limit kind; 0 = no limit
-    int frame = 0;          // colour frame of the row
+    int buyCount = 0;       // purchases in this day or month, see buyType
+    int buyCountLimit = 0;  // the most such purchases
+    int buyType = 0;        // what buyCountLimit is for: 1 a day, 2 a month, 0 no limit
+    int frame = 0;          // colour of the item's frame
     FIELDS(GuildShopItem, id, itemId, count, currencyType, currencyValue, buyCount, buyCountLimit, buyType, frame)
 };
 
@@ -416,11 +428,12 @@ struct CG_Guild_ShopList_Rqst : Request<11142> {
     FIELDS(CG_Guild_ShopList_Rqst, none)
 };
 
+// The mystery shop sells other items each day, the guild shop always the same.
 struct GC_Guild_ShopList_Rspd : Reply<11143> {
-    int mysteryShopRefreshTime = 0;              // seconds until the mystery shop refreshes
-    int guildShopRefreshTime = 0;                // seconds until the guild shop refreshes
-    std::vector<GuildShopItem> mysteryShopList;  // rows of the mystery shop
-    std::vector<GuildShopItem> guildShopList;    // rows of the guild shop
+    int mysteryShopRefreshTime = 0;  // seconds until other items are on sale
+    int guildShopRefreshTime = 0;    // seconds until the limits for purchases start again
+    std::vector<GuildShopItem> mysteryShopList;
+    std::vector<GuildShopItem> guildShopList;
     FIELDS(GC_Guild_ShopList_Rspd, mysteryShopRefreshTime, guildShopRefreshTime, mysteryShopList, guildShopList)
 };
 
@@ -432,23 +445,24 @@ struct CG_Guild_ShopBuy_Rqst : Request<11144> {
 
 struct GC_Guild_ShopBuy_Rspd : Reply<11145> {
     E_GuildShopType shopType{};
-    int id = 0;                     // row bought
-    int chestId = 0;                // chest opened, 0 when no chest was sold
-    std::vector<OneItem> itemList;  // items received
+    int id = 0;
+    int chestId = 0;  // the opened chest; 0: none
+    std::vector<OneItem> itemList;
     FIELDS(GC_Guild_ShopBuy_Rspd, shopType, id, chestId, itemList)
 };
 
+// The gold mine that each member of a guild has.
 struct BaseGold {
-    int opening = 0;  // not read
+    int opening = 0;
     int level = 0;
-    int currentGold = 0;  // gold stored now, ready to collect
-    int fullSec = 0;      // seconds until the mine is full
-    int output = 0;
-    std::string outputDetail;       // source_amount pairs joined by commas (ECoinSource)
-    int outputNext = 0;             // output after the next level-up
-    int outputLimit = 0;            // most gold the mine can store
-    std::string outputLimitDetail;  // not read
-    int outputLimitNext = 0;        // limit after the next level-up; not read
+    int currentGold = 0;            // gold that the player can collect
+    int fullSec = 0;                // seconds until the mine is full
+    int output = 0;                 // gold per hour
+    std::string outputDetail;       // sources of the output, such as "8_20,4_3": see ECoinSource
+    int outputNext = 0;             // output on the next level
+    int outputLimit = 0;            // gold that the mine can hold
+    std::string outputLimitDetail;  // as outputDetail, for outputLimit
+    int outputLimitNext = 0;        // outputLimit on the next level
     FIELDS(BaseGold, opening, level, currentGold, fullSec, output, outputDetail, outputNext, outputLimit,
            outputLimitDetail, outputLimitNext)
 };
@@ -461,30 +475,31 @@ struct CG_Base_Data_Rqst : Request<10800> {
 struct BaseShopItem {
     int shopId = 0;
     int itemId = 0;
-    int count = 0;  // how many of the item
+    int count = 0;
     int currencyType = 0;
     int currencyValue = 0;
     std::string currencySymbol;
-    int buyCount = 0;  // purchases made
+    int buyCount = 0;
     int buyCountLimit = 0;
-    int buyStatus = 0;   // 1 with rewardTime above 0 starts a countdown
-    int rewardTime = 0;  // seconds until the reward can be taken
+    int buyStatus = 0;   // 1: the player waits for the item, see rewardTime
+    int rewardTime = 0;  // seconds until the player can take the item
     FIELDS(BaseShopItem, shopId, itemId, count, currencyType, currencyValue, currencySymbol, buyCount, buyCountLimit,
            buyStatus, rewardTime)
 };
 
+// Unused: the server has no such shop.
 struct BaseShop {
-    int opening = 0;  // server's opening flag of the shop
+    int opening = 0;
     int refreshTime = 0;
     int refreshCount = 0;
-    int refreshNeedGem = 0;              // gems a refresh costs
-    std::vector<BaseShopItem> itemList;  // shop's entries, in server order
+    int refreshNeedGem = 0;
+    std::vector<BaseShopItem> itemList;
     FIELDS(BaseShop, opening, refreshTime, refreshCount, refreshNeedGem, itemList)
 };
 
 struct GC_Base_Data_Rspd : Reply<10801> {
-    BaseShop baseShop;  // base shop; not kept by the client
-    BaseGold baseGold;  // gold mine's state
+    BaseShop baseShop;
+    BaseGold baseGold;
     FIELDS(GC_Base_Data_Rspd, baseShop, baseGold)
 };
 
@@ -498,7 +513,7 @@ struct GC_Base_GoldReward_Rspd : Reply<10809> {
 };
 
 struct CG_Base_GoldLvUp_Rqst : Request<10810> {
-    int useGem = 0;  // gem-payment flag, always 0
+    int useGem = 0;  // unused
     FIELDS(CG_Base_GoldLvUp_Rqst, useGem)
 };
 
@@ -516,7 +531,7 @@ struct GC_Base_ShopRefresh_Rspd : Reply<10803> {
 };
 
 struct CG_Base_ShopBuy_Rqst : Request<10804> {
-    int shopId = 0;  // entry to buy
+    int shopId = 0;
     FIELDS(CG_Base_ShopBuy_Rqst, shopId)
 };
 
@@ -526,7 +541,7 @@ struct GC_Base_ShopBuy_Rspd : Reply<10805> {
 };
 
 struct CG_Base_ShopReward_Rqst : Request<10806> {
-    int shopId = 0;  // entry whose reward is taken
+    int shopId = 0;
     FIELDS(CG_Base_ShopReward_Rqst, shopId)
 };
 
@@ -540,21 +555,23 @@ enum class EGuildTeamBattleState { Fighting, Rewarding, Waiting };
 enum class EGuildTeamBattleLevelState { Locked, Fighting, Finished };
 enum class EGuildTeamBattleRewardState { Doing, Achieved, Rewarded };
 
+// A camp or the castle in a team battle. Guilds fight for four camps first, then for the castle.
 struct GuildTeamBattleLevel {
     EGuildTeamBattleLevelState state = EGuildTeamBattleLevelState::Locked;
-    int percent = 0;                // progress in percent, 0 to 100
-    int isFinal = 0;                // flag of the final spot; not read
-    int damage = 0;                 // final spot: highest damage recorded on it
-    int combat = 0;                 // combat power of the spot's defence
-    int superiorHeroId = 0;         // bonus hero id; 0 = none
-    std::vector<OneHero> heroList;  // defending heroes of the spot
+    int percent = 0;                // how much of the camp the guild has taken
+    int isFinal = 0;                // 1: the castle
+    int damage = 0;                 // the castle: highest damage by a member
+    int combat = 0;                 // power of all defenders together; a team for a camp needs at least this power
+    int superiorHeroId = 0;         // this hero fights better here; 0: none
+    std::vector<OneHero> heroList;  // the defenders
     FIELDS(GuildTeamBattleLevel, state, percent, isFinal, damage, combat, superiorHeroId, heroList)
 };
 
+// How often a hero can still fight in this team battle.
 struct GuildTeamBattleHero {
     int heroId = 0;
-    int fightCount = 0;       // fights left with this hero
-    int fightCountLimit = 0;  // fights allowed with this hero
+    int fightCount = 0;  // fights left
+    int fightCountLimit = 0;
     FIELDS(GuildTeamBattleHero, heroId, fightCount, fightCountLimit)
 };
 
@@ -562,34 +579,34 @@ struct GuildTeamBattleGuildRankItem {
     std::string guildId;
     std::string guildName;
     std::string guildBadge;
-    int memberListSize = 0;  // number of members
-    int score = 0;           // guild's score in this battle
+    int memberListSize = 0;
+    int score = 0;
     FIELDS(GuildTeamBattleGuildRankItem, guildId, guildName, guildBadge, memberListSize, score)
 };
 
 struct GuildTeamBattlePersonRankItem {
-    std::string userId;  // user id; not shown
+    std::string userId;
     std::string nickName;
     int head = 0;
     int headFrame = 0;
-    int rank = 0;           // player's rank level
-    int level = 0;          // player level; not shown
-    int cup = 0;            // cups; not shown
-    std::string guildName;  // guild name; not shown
+    int rank = 0;  // rank by cups, not the place in this list
+    int level = 0;
+    int cup = 0;
+    std::string guildName;
     std::string guildBadge;
     EGuildJob memberJob = EGuildJob::Common;
-    int activePassport = 0;  // not read
-    int score = 0;           // player's contribution, in percent
-    int isJoin = 0;          // not 0 = took part in this battle
+    int activePassport = 0;  // 1: this player has the season pass
+    int score = 0;           // percent that the player has taken, at all camps together
+    int isJoin = 0;          // 1: takes part in this battle
     FIELDS(GuildTeamBattlePersonRankItem, userId, nickName, head, headFrame, rank, level, cup, guildName, guildBadge,
            memberJob, activePassport, score, isJoin)
 };
 
 struct GuildTeamBattleReward {
-    int rewardIndex = 0;      // tier number, from 1
-    int rewardCondition = 0;  // progress in percent that the tier needs
+    int rewardIndex = 0;      // from 1
+    int rewardCondition = 0;  // percent that the player or the guild must have taken, at all camps together
     EGuildTeamBattleRewardState rewardState = EGuildTeamBattleRewardState::Doing;
-    std::vector<OneItem> itemList;  // tier's rewards
+    std::vector<OneItem> itemList;
     FIELDS(GuildTeamBattleReward, rewardIndex, rewardCondition, rewardState, itemList)
 };
 
@@ -599,20 +616,20 @@ struct CG_Guild_TeamBattleData_Rqst : Request<11150> {
 };
 
 struct GC_Guild_TeamBattleData_Rspd : Reply<11151> {
-    int guildBattleId = 0;          // guild's current battle
-    int guildBattleDifficulty = 0;  // difficulty, from 1
-    int selfBattleId = 0;           // battle the player is registered in; 0 = none
+    int guildBattleId = 0;          // id of the guild's battle
+    int guildBattleDifficulty = 0;  // 1 to 3
+    int selfBattleId = 0;           // id of the battle that the player has joined, perhaps for another guild; 0: none
     EGuildTeamBattleState currentState = EGuildTeamBattleState::Fighting;
-    int nextOpenTime = 0;          // seconds until the next battle opens
-    int rewardTime = 0;            // seconds left of the fighting phase
-    int finalChallengeTicket = 0;  // attempts left at the final spot
-    int personPercent = 0;         // player's own progress in percent
-    GuildTeamBattleLevel level1;   // green spot
-    GuildTeamBattleLevel level2;   // red spot
-    GuildTeamBattleLevel level3;   // blue spot
-    GuildTeamBattleLevel level4;   // yellow spot
-    GuildTeamBattleLevel levelFinal;
-    int isJoin = 0;  // not 0 = the player may fight the spots
+    int nextOpenTime = 0;             // seconds until the next battle
+    int rewardTime = 0;               // seconds until the fights of this battle end
+    int finalChallengeTicket = 0;     // fights for the castle that the player has left
+    int personPercent = 0;            // percent that the player has taken, at all camps together
+    GuildTeamBattleLevel level1;      // the green camp
+    GuildTeamBattleLevel level2;      // the red camp
+    GuildTeamBattleLevel level3;      // the blue camp
+    GuildTeamBattleLevel level4;      // the yellow camp
+    GuildTeamBattleLevel levelFinal;  // the castle
+    int isJoin = 0;                   // 1: the player can fight now
     FIELDS(GC_Guild_TeamBattleData_Rspd, guildBattleId, guildBattleDifficulty, selfBattleId, currentState, nextOpenTime,
            rewardTime, finalChallengeTicket, personPercent, level1, level2, level3, level4, levelFinal, isJoin)
 };
@@ -632,20 +649,20 @@ struct CG_Guild_TeamBattleRewardList_Rqst : Request<11154> {
 };
 
 struct GC_Guild_TeamBattleRewardList_Rspd : Reply<11155> {
-    std::vector<GuildTeamBattleReward> personRewardList;  // personal reward tiers
-    std::vector<GuildTeamBattleReward> guildRewardList;   // guild reward tiers
+    std::vector<GuildTeamBattleReward> personRewardList;
+    std::vector<GuildTeamBattleReward> guildRewardList;
     FIELDS(GC_Guild_TeamBattleRewardList_Rspd, personRewardList, guildRewardList)
 };
 
 struct CG_Guild_TeamBattleRewardClaimed_Rqst : Request<11156> {
-    int personOrGuild = 0;  // always 1
-    int rewardIndex = 0;    // tier's rewardIndex
+    int personOrGuild = 0;  // always 1: the rewards of the guild arrive by mail
+    int rewardIndex = 0;
     FIELDS(CG_Guild_TeamBattleRewardClaimed_Rqst, personOrGuild, rewardIndex)
 };
 
 struct GC_Guild_TeamBattleRewardClaimed_Rspd : Reply<11157> {
-    int chestId = 0;                  // not read
-    std::vector<OneItem> rewardList;  // claimed items; not read
+    int chestId = 0;  // unused
+    std::vector<OneItem> rewardList;
     FIELDS(GC_Guild_TeamBattleRewardClaimed_Rspd, chestId, rewardList)
 };
 
@@ -655,13 +672,13 @@ struct CG_Guild_TeamBattleGuildRank_Rqst : Request<11158> {
 };
 
 struct GC_Guild_TeamBattleGuildRank_Rspd : Reply<11159> {
-    std::vector<GuildTeamBattleGuildRankItem> rankList;  // ranked guilds, first place first
-    int selfGuildRank = 0;                               // place of the player's guild
+    std::vector<GuildTeamBattleGuildRankItem> rankList;  // the best guild first
+    int selfGuildRank = 0;
     std::string selfGuildName;
     std::string selfGuildBadge;
-    int selfGuildMemberListSize = 0;  // its number of members
+    int selfGuildMemberListSize = 0;
     int selfGuildScore = 0;
-    std::vector<OneItem> rewardList;  // rewards of the guild ranking
+    std::vector<OneItem> rewardList;  // rewards of the best guilds
     FIELDS(GC_Guild_TeamBattleGuildRank_Rspd, rankList, selfGuildRank, selfGuildName, selfGuildBadge,
            selfGuildMemberListSize, selfGuildScore, rewardList)
 };
@@ -672,9 +689,9 @@ struct CG_Guild_TeamBattlePersonRank_Rqst : Request<11160> {
 };
 
 struct GC_Guild_TeamBattlePersonRank_Rspd : Reply<11161> {
-    std::vector<GuildTeamBattlePersonRankItem> rankList;  // ranked players in order
+    std::vector<GuildTeamBattlePersonRankItem> rankList;  // all members of the guild, the best first
     int selfRank = 0;
-    GuildTeamBattlePersonRankItem selfInfo;  // player's own row
+    GuildTeamBattlePersonRankItem selfInfo;
     FIELDS(GC_Guild_TeamBattlePersonRank_Rspd, rankList, selfRank, selfInfo)
 };
 
@@ -684,6 +701,6 @@ struct CG_Guild_TeamBattleHeroList_Rqst : Request<11162> {
 };
 
 struct GC_Guild_TeamBattleHeroList_Rspd : Reply<11163> {
-    std::vector<GuildTeamBattleHero> heroList;  // player's use of each hero
+    std::vector<GuildTeamBattleHero> heroList;
     FIELDS(GC_Guild_TeamBattleHeroList_Rspd, heroList)
 };

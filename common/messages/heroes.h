@@ -10,30 +10,31 @@ struct CG_Hero_Data_Rqst : Request<10500> {
 
 struct HeroTrial {
     int heroId = 0;
-    int trialLevel = 0;  // trial level the hero has reached
+    int trialLevel = 0;  // trials that the hero has passed
     FIELDS(HeroTrial, heroId, trialLevel)
 };
 
 struct GC_Hero_Data_Rspd : Reply<10501> {
-    std::vector<int> teamList;  // hero ids of the line-up
+    std::vector<int> teamList;  // ids of the player's team, one hero of each colour
     int trialOpening = 0;
-    std::vector<HeroTrial> trialList;  // trial level of each hero that has one
+    std::vector<HeroTrial> trialList;  // heroes who have passed a trial
     FIELDS(GC_Hero_Data_Rspd, teamList, trialOpening, trialList)
 };
 
 struct CG_Hero_LevelUp_Rqst : Request<10502> {
-    int heroId = 0;  // hero to level up
-    int useGem = 0;  // 0 in every request the client builds
+    int heroId = 0;
+    int useGem = 0;  // unused
     FIELDS(CG_Hero_LevelUp_Rqst, heroId, useGem)
 };
 
 struct GC_Hero_LevelUp_Rspd : Reply<10503> {
-    OneItem item;  // the levelled hero's item after the level-up
+    OneItem item;  // the hero on the new level
     FIELDS(GC_Hero_LevelUp_Rspd, item)
 };
 
+// Puts a hero into the team, in place of the one of the same colour.
 struct CG_Hero_AddTeam_Rqst : Request<10504> {
-    int heroId = 0;  // hero to put into the line-up
+    int heroId = 0;
     FIELDS(CG_Hero_AddTeam_Rqst, heroId)
 };
 
@@ -42,13 +43,13 @@ struct GC_Hero_AddTeam_Rspd : Reply<10505> {
 };
 
 struct CG_Hero_LevelUpList_Rqst : Request<10506> {
-    std::vector<int> heroIdList;  // heroes to level up
-    int useGem = 0;               // 0 in every request the client builds
+    std::vector<int> heroIdList;
+    int useGem = 0;  // unused
     FIELDS(CG_Hero_LevelUpList_Rqst, heroIdList, useGem)
 };
 
 struct GC_Hero_LevelUpList_Rspd : Reply<10507> {
-    std::vector<OneItem> itemList;  // one item per levelled hero
+    std::vector<OneItem> itemList;  // the heroes who have reached a new level
     FIELDS(GC_Hero_LevelUpList_Rspd, itemList)
 };
 
@@ -59,40 +60,42 @@ struct CG_Talent_Data_Rqst : Request<11400> {
 
 struct OneTalent {
     int talentId = 0;
-    int level = 0;  // the talent's level
+    int level = 0;
     FIELDS(OneTalent, talentId, level)
 };
 
 struct GC_Talent_Data_Rspd : Reply<11401> {
-    int talentPoint = 0;                // talent points to spend
-    int canFreeReset = 0;               // 1 = the next reset is free; else costs gems
-    std::vector<OneTalent> talentList;  // every learned talent with its level
-    int resetCostGem = 0;               // gems that a paid reset costs
+    int talentPoint = 0;   // points that the player can still spend
+    int canFreeReset = 0;  // 1: the next reset is free
+    std::vector<OneTalent> talentList;
+    int resetCostGem = 0;
     FIELDS(GC_Talent_Data_Rspd, talentPoint, canFreeReset, talentList, resetCostGem)
 };
 
 struct CG_Talent_LevelUp_Rqst : Request<11402> {
-    int talentId = 0;  // the talent to raise
+    int talentId = 0;
     FIELDS(CG_Talent_LevelUp_Rqst, talentId)
 };
 
 struct GC_Talent_LevelUp_Rspd : Reply<11403> {
-    int talentPoint = 0;  // talent points after the raise
-    OneTalent talent;     // the raised talent with its new level
+    int talentPoint = 0;  // points left
+    OneTalent talent;
     FIELDS(GC_Talent_LevelUp_Rspd, talentPoint, talent)
 };
 
+// Takes all talents back, and returns the points.
 struct CG_Talent_Reset_Rqst : Request<11404> {
-    int useGem = 0;  // 1 = pay with gems; 0 = the free reset
+    int useGem = 0;  // 1: pay gems; 0: the free reset
     FIELDS(CG_Talent_Reset_Rqst, useGem)
 };
 
 struct GC_Talent_Reset_Rspd : Reply<11405> {
-    int talentPoint = 0;                // talent points after the reset
-    std::vector<OneTalent> talentList;  // the talents that remain learned after the reset
+    int talentPoint = 0;
+    std::vector<OneTalent> talentList;
     FIELDS(GC_Talent_Reset_Rspd, talentPoint, talentList)
 };
 
+// The player's runes of each colour, and the limits up to which fights bring runes.
 struct RuneData {
     int spriteGreen = 0;
     int spriteGreenLimit = 0;

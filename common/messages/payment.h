@@ -6,44 +6,46 @@
 #include "common/messages/shop.h"
 #include "common/wire/message.h"
 
+// The benefits of a subscription. shop.h explains the fields that all offers share.
 struct SubscriptionStatus {
-    int opening = 0;                  // 1 = the subscription runs
-    std::string url;                  // address opened by the window's agreement button
-    int startTime = 0;                // start of the subscription; not read
-    int endTime = 0;                  // end (server time, seconds)
-    int remainTime = 0;               // seconds left when the reply was made
-    int freeChestCount = 0;           // subscription chests the player can open now
-    int adChestCount = 0;             // further chests available by watching an ad
-    int fightWinCount = 0;            // wins counted for the subscription's win bonus
-    std::vector<OneItem> rewardList;  // items of the win bonus
+    int opening = 0;                  // 1: the subscription is running
+    std::string url;                  // page with the terms of the subscription
+    int startTime = 0;                // Unix seconds
+    int endTime = 0;                  // Unix seconds
+    int remainTime = 0;               // seconds left
+    int freeChestCount = 0;           // chests that the player can open now
+    int adChestCount = 0;             // adverts that bring one more chest each
+    int fightWinCount = 0;            // wins of today that brought more because of the subscription
+    std::vector<OneItem> rewardList;  // what the subscription has added to the rewards of today's wins
     FIELDS(SubscriptionStatus, opening, url, startTime, endTime, remainTime, freeChestCount, adChestCount,
            fightWinCount, rewardList)
 };
 
+// A package that costs gold or gems and can be bought again each week.
 struct GemPackage {
-    int packageId = 0;  // package's id, sent with 11757
+    int packageId = 0;  // row of week_packages.csv on the server
     E_CurrencyType currencyType = E_CurrencyType::NONE;
-    int currencyValue = 0;       // price in that currency
-    std::string currencySymbol;  // not read
-    int buyCount = 0;            // purchases made so far
+    int currencyValue = 0;
+    std::string currencySymbol;
+    int buyCount = 0;
     int buyCountLimit = 0;
-    OneItem item;     // what the package gives
-    int frame = 0;    // frame style of the package's tile
-    int params1 = 0;  // not read
-    int params2 = 0;  // not read
-    int params3 = 0;  // not read
+    OneItem item;
+    int frame = 0;    // colour of the package's frame
+    int params1 = 0;  // unused
+    int params2 = 0;  // unused
+    int params3 = 0;  // unused
     FIELDS(GemPackage, packageId, currencyType, currencyValue, currencySymbol, buyCount, buyCountLimit, item, frame,
            params1, params2, params3)
 };
 
 struct GemPackageList {
-    int opening = 0;                      // 1 or more = the weekly packages are on offer
-    int closeRemainTime = 0;              // seconds until the weekly packages close
-    std::vector<GemPackage> packageList;  // packages, in display order
+    int opening = 0;
+    int closeRemainTime = 0;  // seconds until the packages can be bought again
+    std::vector<GemPackage> packageList;
     FIELDS(GemPackageList, opening, closeRemainTime, packageList)
 };
 
-// Where in the game a purchase began.
+// The window in which the player ordered something.
 enum class E_OrderFrom {
     NONE,
     Gems_FastPayment = 1001,
@@ -59,74 +61,80 @@ enum class E_OrderFrom {
     Subscription_BattleLimitTips
 };
 
+// Orders an offer that costs real money. The store then asks the player to pay.
 struct CG_Pay_Order_Rqst : Request<11600> {
-    std::string userId;  // never filled by the client
-    int shopId = 0;      // shop table row of the offer
+    std::string userId;  // unused
+    int shopId = 0;
     EPlatform platform = EPlatform::Test;
-    int lang = 0;  // never filled by the client
+    int lang = 0;  // unused
     E_OrderFrom orderFrom = E_OrderFrom::NONE;
     FIELDS(CG_Pay_Order_Rqst, userId, shopId, platform, lang, orderFrom)
 };
 
 struct GC_Pay_Order_Rspd : Reply<11601> {
-    std::string gameOrderId;
-    std::string payload;
-    std::string productId;    // store product id to buy
-    std::string productName;  // product name (purchase subject)
-    std::string productDesc;
-    int shopType = 0;  // passed to the SDK as the purchase type
-    int amount = 0;    // price in hundredths of the currency unit
+    std::string gameOrderId;  // id of the order on the game server
+    std::string payload;      // unused
+    std::string productId;    // id of the product in the store
+    std::string productName;
+    std::string productDesc;  // unused
+    int shopType = 0;         // an E_ShopType
+    int amount = 0;           // price in cents
     std::string payType;
     FIELDS(GC_Pay_Order_Rspd, gameOrderId, payload, productId, productName, productDesc, shopType, amount, payType)
 };
 
+// Reports a payment, so that the server delivers what the player has bought. Without `purchase`, the server delivers
+// everything that is paid and not delivered yet.
 struct CG_Pay_Balance_Rqst : Request<11602> {
     EPlatform platform = EPlatform::Test;
-    std::string gameOrderId;   // never filled by the client
-    std::string thirdOrderId;  // never filled by the client
-    std::string purchase;      // purchase text; empty in a bare confirmation
-    std::string productId;     // store product id; empty in the start-up confirmation
+    std::string gameOrderId;   // unused
+    std::string thirdOrderId;  // unused
+    std::string purchase;      // the store's proof of the payment
+    std::string productId;     // id of the product in the store
     FIELDS(CG_Pay_Balance_Rqst, platform, gameOrderId, thirdOrderId, purchase, productId)
 };
 
-// Other errors mean that the server would settle it later.
+// NotPaid: the store's payment isn't known yet, so the client asks again later. SettledBefore: the player has got
+// everything already, so the client deletes its record of the payment.
 enum class EPayError { NotPaid = 1, SettledBefore = 300 };
 
 struct GC_Pay_Balance_Rspd : Reply<11603> {
     std::string gameOrderId;
     std::string thirdOrderId;
-    std::string productId;          // product id of the settled purchase
-    int shopId = 0;                 // shop table row of the settled purchase
-    std::vector<OneItem> itemList;  // goods granted
-    int chestId = 0;                // chest whose opening is shown; 0 = plain list
-    std::string purchase;           // purchase text of the settled purchase
+    std::string productId;
+    int shopId = 0;
+    std::vector<OneItem> itemList;  // what the player got
+    int chestId = 0;                // the client shows the opening of this chest; 0: it shows a list of the items
+    std::string purchase;           // from the request
     FIELDS(GC_Pay_Balance_Rspd, gameOrderId, thirdOrderId, productId, shopId, itemList, chestId, purchase)
 };
 
+// The offer for a player's first purchase. After it, the player gets a gift each day for some days.
 struct FirstChargePackage {
-    int opening = 0;                                     // 1 = the offer is open
-    int shopId = 0;                                      // shop table row of the offer
-    E_CurrencyType currencyType = E_CurrencyType::NONE;  // of the price
-    int currencyValue = 0;                               // price in hundredths of the currency unit
-    std::string currencySymbol;                          // not shown by the client
-    int sales = 0;                                       // number shown in the sales line
-    std::vector<OneItem> itemList;                       // goods of the package
-    int buyStatus = 0;                                   // 1 = bought, 0 = not bought
-    std::vector<OneItem> dayRewardList;                  // goods of one daily reward
-    int dayRewardLimit = 0;                              // number of days with a daily reward
-    int dayRewardCount = 0;                              // daily rewards claimed so far
-    int dayRewardState = 0;                              // 1 = today's daily reward can be claimed
+    int opening = 0;
+    int shopId = 0;
+    E_CurrencyType currencyType = E_CurrencyType::NONE;
+    int currencyValue = 0;
+    std::string currencySymbol;
+    int sales = 0;  // the package is worth this many times its price
+    std::vector<OneItem> itemList;
+    int buyStatus = 0;                   // 1: the player has bought it
+    std::vector<OneItem> dayRewardList;  // the gift of each day
+    int dayRewardLimit = 0;              // number of days
+    int dayRewardCount = 0;              // gifts that the player has taken
+    int dayRewardState = 0;              // 1: today's gift is ready
     std::string title;
     FIELDS(FirstChargePackage, opening, shopId, currencyType, currencyValue, currencySymbol, sales, itemList, buyStatus,
            dayRewardList, dayRewardLimit, dayRewardCount, dayRewardState, title)
 };
 
+// A limited period in which packs of gems contain extra gems.
 struct ExtraGemPackage {
-    int opening = 0;     // 1 = the bonus period is open
-    int startTime = 0;   // start (server time, seconds)
-    int endTime = 0;     // end (server time, seconds)
-    int remainTime = 0;  // seconds left in the period
-    int extraValue = 0;  // size of the bonus
+    int opening = 0;
+    int startTime = 0;   // Unix seconds
+    int endTime = 0;     // Unix seconds
+    int remainTime = 0;  // seconds left
+    int extraValue = 0;  // percent more gems
     FIELDS(ExtraGemPackage, opening, startTime, endTime, remainTime, extraValue)
 };
 
@@ -135,32 +143,34 @@ enum class EPublicBetaRewardState { Inactive, Active, Rewarded };
 struct PublicBetaReward {
     int rewardId = 0;
     EPublicBetaRewardState rewardState = EPublicBetaRewardState::Inactive;
-    std::vector<OneItem> itemList;  // goods of the reward
+    std::vector<OneItem> itemList;
     FIELDS(PublicBetaReward, rewardId, rewardState, itemList)
 };
 
+// Unused: a refund for players of the public beta.
 struct PublicBeta {
-    int opening = 0;                           // 1 = the rebate is open
-    int status = 0;                            // state of the rebate as the server reports it
-    int payMoney = 0;                          // amount the player paid in the beta
-    int totalGem = 0;                          // gems of the rebate in total
-    std::vector<PublicBetaReward> rewardList;  // rebate rewards
+    int opening = 0;
+    int status = 0;
+    int payMoney = 0;
+    int totalGem = 0;
+    std::vector<PublicBetaReward> rewardList;
     FIELDS(PublicBeta, opening, status, payMoney, totalGem, rewardList)
 };
 
+// A step of the season pass: a free reward for everybody, and another one for players with the pass ("vip").
 struct SeasonRank {
-    int id = 0;               // tier number, from 1
-    int activeNeedLevel = 0;  // season wins needed to activate the tier
-    int unlockNeedGem = 0;    // gems asked to release this tier early
+    int id = 0;               // number of the step, from 1
+    int activeNeedLevel = 0;  // wins in this season that the player needs
+    int unlockNeedGem = 0;    // gems to unlock the step before its day
     int freeRewardItemId = 0;
     int freeRewardItemCount = 0;
-    int vipRewardItemId = 0;     // item id of the pass reward
-    int vipRewardItemCount = 0;  // count of the pass reward
-    int isUnlock = 0;            // 1 when the tier is released
-    int freeRewardIsActive = 0;  // 1 when the free reward is reached and can be claimed
-    int vipRewardIsActive = 0;   // 1 when the pass reward is reached and can be claimed
-    int freeRewardIsReward = 0;  // 1 when the free reward has been claimed
-    int vipRewardIsReward = 0;   // 1 when the pass reward has been claimed
+    int vipRewardItemId = 0;
+    int vipRewardItemCount = 0;
+    int isUnlock = 0;            // 1: the step's day has come, or the player has unlocked it
+    int freeRewardIsActive = 0;  // 1: the player has reached it
+    int vipRewardIsActive = 0;   // 1: the player has reached it, and has the pass
+    int freeRewardIsReward = 0;  // 1: the player has taken it
+    int vipRewardIsReward = 0;   // 1: the player has taken it
     FIELDS(SeasonRank, id, activeNeedLevel, unlockNeedGem, freeRewardItemId, freeRewardItemCount, vipRewardItemId,
            vipRewardItemCount, isUnlock, freeRewardIsActive, vipRewardIsActive, freeRewardIsReward, vipRewardIsReward)
 };
@@ -171,13 +181,14 @@ struct CG_Season_Data_Rqst : Request<11300> {
 };
 
 struct GC_Season_Data_Rspd : Reply<11301> {
-    ShopPassport passport;             // pass offer and the player's standing
-    std::vector<SeasonRank> rankList;  // all tiers of the season, in track order
+    ShopPassport passport;
+    std::vector<SeasonRank> rankList;
     FIELDS(GC_Season_Data_Rspd, passport, rankList)
 };
 
+// Pays gems to unlock the next step of the season pass.
 struct CG_Season_Unlock_Rqst : Request<11302> {
-    int id = 0;  // number of the tier to release
+    int id = 0;
     FIELDS(CG_Season_Unlock_Rqst, id)
 };
 
@@ -185,97 +196,102 @@ struct GC_Season_Unlock_Rspd : Reply<11303> {
     FIELDS(GC_Season_Unlock_Rspd)
 };
 
+// Takes one reward of a step.
 struct CG_Season_Reward_Rqst : Request<11304> {
-    int id = 0;          // number of the tier
-    int rewardFree = 0;  // 1 to claim the tier's free reward, else 0
-    int rewardVip = 0;   // 1 to claim the tier's pass reward, else 0
+    int id = 0;
+    int rewardFree = 0;  // 1: the free reward
+    int rewardVip = 0;   // 1: the reward of the pass
     FIELDS(CG_Season_Reward_Rqst, id, rewardFree, rewardVip)
 };
 
 struct GC_Season_Reward_Rspd : Reply<11305> {
-    std::vector<OneItem> itemList;  // items granted
-    int chestId = 0;                // chest item id, 0 when no chest
-    int id = 0;                     // number of the tier
-    int rewardFree = 0;             // echo of the request's flag
-    int rewardVip = 0;              // echo of the request's flag
+    std::vector<OneItem> itemList;
+    int chestId = 0;  // the opened chest; 0: none
+    int id = 0;
+    int rewardFree = 0;
+    int rewardVip = 0;
     FIELDS(GC_Season_Reward_Rspd, itemList, chestId, id, rewardFree, rewardVip)
 };
 
+// The benefits of a month card, with the same fields as SubscriptionStatus.
 struct MonthCardStatus {
-    int opening = 0;                  // 1 when the month card is active
-    int startTime = 0;                // start, Unix seconds
-    int endTime = 0;                  // end, Unix seconds
-    int remainTime = 0;               // seconds left
-    int freeChestCount = 0;           // free chests available now
-    int adChestCount = 0;             // chests available for watching an ad
-    int fightWinCount = 0;            // wins counted under the month card
-    std::vector<OneItem> rewardList;  // rewards received
+    int opening = 0;
+    int startTime = 0;
+    int endTime = 0;
+    int remainTime = 0;
+    int freeChestCount = 0;
+    int adChestCount = 0;
+    int fightWinCount = 0;
+    std::vector<OneItem> rewardList;
     FIELDS(MonthCardStatus, opening, startTime, endTime, remainTime, freeChestCount, adChestCount, fightWinCount,
            rewardList)
 };
 
+// A package that costs real money. It is on sale for some hours after the player has reached a certain rank.
 struct LimitedPackage {
-    std::string packageName;        // display-text key of the package's name
-    std::string packageDesc;        // display-text key; not read
-    int startTime = 0;              // not read
-    int endTime = 0;                // not read
-    int remainTime = 0;             // seconds of the sale left when sent
-    int shopId = 0;                 // shop table row that a purchase orders
-    int currencyType = 0;           // not read
-    int currencyValue = 0;          // price in hundredths of the currency
-    std::string currencySymbol;     // not read
-    int sales = 0;                  // value factor of the offer
-    std::vector<OneItem> itemList;  // contents of the package
+    std::string packageName;  // key of a text
+    std::string packageDesc;  // unused
+    int startTime = 0;        // Unix seconds
+    int endTime = 0;          // Unix seconds
+    int remainTime = 0;       // seconds left
+    int shopId = 0;
+    int currencyType = 0;
+    int currencyValue = 0;
+    std::string currencySymbol;
+    int sales = 0;  // the package is worth this many times its price
+    std::vector<OneItem> itemList;
     FIELDS(LimitedPackage, packageName, packageDesc, startTime, endTime, remainTime, shopId, currencyType,
            currencyValue, currencySymbol, sales, itemList)
 };
 
 struct LimitedPackageList {
-    int opening = 0;                          // 1 when the limited charge packages are on sale
-    std::vector<LimitedPackage> packageList;  // packages in display order
+    int opening = 0;
+    std::vector<LimitedPackage> packageList;
     FIELDS(LimitedPackageList, opening, packageList)
 };
 
+// A package that costs real money and can be bought again each day.
 struct LimitedTimePackage {
-    int limitedTimePackageType = 0;  // layout kind of the package's row, 1 to 3
-    int shopId = 0;                  // shop table row that a purchase orders
-    int currencyType = 0;            // not read
-    int currencyValue = 0;           // price in hundredths of the currency
-    std::string currencySymbol;      // not read
-    int sales = 0;                   // value factor: price before discount = price times this
-    int buyCount = 0;                // purchases made in the current period
-    int buyCountLimit = 0;           // purchases allowed in the period
-    std::vector<OneItem> itemList;   // contents of the package
+    int limitedTimePackageType = 0;  // layout of the package in the window, 1 to 3
+    int shopId = 0;
+    int currencyType = 0;
+    int currencyValue = 0;
+    std::string currencySymbol;
+    int sales = 0;  // the package is worth this many times its price
+    int buyCount = 0;
+    int buyCountLimit = 0;
+    std::vector<OneItem> itemList;
     FIELDS(LimitedTimePackage, limitedTimePackageType, shopId, currencyType, currencyValue, currencySymbol, sales,
            buyCount, buyCountLimit, itemList)
 };
 
 struct LimitedTimePackageList {
-    int opening = 0;                              // 1 when the limited-time packages are on sale
-    int resetRemainTime = 0;                      // seconds until the packages reset by themselves
-    int resetCostGem = 0;                         // gems for an early reset; 0 or less = none
-    std::vector<LimitedTimePackage> packageList;  // packages in display order
+    int opening = 0;
+    int resetRemainTime = 0;  // seconds until all packages can be bought again
+    int resetCostGem = 0;     // price in gems to buy them again immediately
+    std::vector<LimitedTimePackage> packageList;
     FIELDS(LimitedTimePackageList, opening, resetRemainTime, resetCostGem, packageList)
 };
 
+// An offer that raises a hero to a certain level. The player chooses the hero.
 struct HeroFlashUpgradePackage {
-    int id = 0;                     // package id, sent back with a hero choice
-    int startTime = 0;              // not read
-    int endTime = 0;                // not read
-    int remainTime = 0;             // seconds of the sale left when sent
-    int shopId = 0;                 // shop table row that a purchase orders
-    int currencyType = 0;           // not read
-    int currencyValue = 0;          // price in hundredths of the currency
-    std::string currencySymbol;     // not read
-    int sales = 0;                  // offer's rate
-    int selectedHeroId = 0;         // hero id of the hero currently chosen
-    std::vector<OneHero> heroList;  // heroes to choose from
+    int id = 0;
+    int startTime = 0;   // Unix seconds
+    int endTime = 0;     // Unix seconds
+    int remainTime = 0;  // seconds left
+    int shopId = 0;
+    int currencyType = 0;
+    int currencyValue = 0;
+    std::string currencySymbol;
+    int sales = 0;  // for the chosen hero, the offer is worth this many times its price
+    int selectedHeroId = 0;
+    std::vector<OneHero> heroList;  // the heroes to choose from
     FIELDS(HeroFlashUpgradePackage, id, startTime, endTime, remainTime, shopId, currencyType, currencyValue,
            currencySymbol, sales, selectedHeroId, heroList)
 };
 
 struct HeroFlashUpgradePackageList {
-    int opening = 0;  // any value but 0 opens the offers
+    int opening = 0;
     std::vector<HeroFlashUpgradePackage> packageList;
     FIELDS(HeroFlashUpgradePackageList, opening, packageList)
 };

@@ -10,33 +10,34 @@ struct CG_User_Data_Rqst : Request<10102> {
     FIELDS(CG_User_Data_Rqst, none)
 };
 
+// The ad...Count fields are the adverts of each kind that the player can still watch today.
 struct GC_User_Data_Rspd : Reply<10103> {
     std::string nickName;
     int head = 0;
     int coin = 0;
     int gem = 0;
     int cup = 0;
-    int exp = 0;  // base experience
+    int exp = 0;
     int level = 0;
     int rank = 0;
-    std::string guildId;            // guild id, "" = none
-    int guideId = 0;                // tutorial step
-    int canFreeName = 0;            // 1 = a free name change is available
-    int adFreeChestCount = 0;       // ad views left for free baskets
-    int adGoldCarCount = 0;         // gold-mine ad views left
-    int adFightRewardCount = 0;     // fight-reward ad views left
-    int fightRewardCount = 0;       // fight rewards taken in the period
-    int fightRewardCountLimit = 0;  // fight rewards allowed per period
-    int rankMax = 0;                // highest rank reached
-    RuneData runeData;              // rune stock and limit per colour
+    std::string guildId;  // empty: none
+    int guideId = 0;      // step of the main tutorial
+    int canFreeName = 0;  // 1: the next change of the name is free
+    int adFreeChestCount = 0;
+    int adGoldCarCount = 0;  // for the gold mine
+    int adFightRewardCount = 0;
+    int fightRewardCount = 0;       // wins of today that brought gold and runes
+    int fightRewardCountLimit = 0;  // the most such wins a day
+    int rankMax = 0;                // highest rank so far
+    RuneData runeData;
     int headFrame = 0;
-    int monthlyPayCount = 0;              // monthly payment count
-    int adLotteryRefreshCommonCount = 0;  // common lucky-wheel refresh ad views left
-    int adLotteryRefreshHighCount = 0;    // high lucky-wheel refresh ad views left
-    int adTaskRefreshCount = 0;           // task refresh ad views left
-    int adExpeditionRefreshCount = 0;     // expedition refresh ad views left
-    int adShopCardRefreshCount = 0;       // shop card refresh ad views left
-    std::vector<GuideData> guideList;     // progress of the tutorial guide groups
+    int monthlyPayCount = 0;              // unused
+    int adLotteryRefreshCommonCount = 0;  // for new prizes on the common lucky wheel
+    int adLotteryRefreshHighCount = 0;    // for new prizes on the high lucky wheel
+    int adTaskRefreshCount = 0;
+    int adExpeditionRefreshCount = 0;
+    int adShopCardRefreshCount = 0;
+    std::vector<GuideData> guideList;  // progress in all parts of the tutorial
     int guildCoin = 0;
     FIELDS(GC_User_Data_Rspd, nickName, head, coin, gem, cup, exp, level, rank, guildId, guideId, canFreeName,
            adFreeChestCount, adGoldCarCount, adFightRewardCount, fightRewardCount, fightRewardCountLimit, rankMax,
@@ -44,11 +45,12 @@ struct GC_User_Data_Rspd : Reply<10103> {
            adTaskRefreshCount, adExpeditionRefreshCount, adShopCardRefreshCount, guideList, guildCoin)
 };
 
+// One of the player's values has changed.
 struct GC_User_DataChange_Rspd : Reply<10104> {
     EUserDataChangeType dataType{};
-    int oldValue = 0;      // value before the change
-    int changeValue = 0;   // amount of the change
-    int newValue = 0;      // value after the change
-    int changeReason = 0;  // server code of the cause
+    int oldValue = 0;
+    int changeValue = 0;  // newValue minus oldValue
+    int newValue = 0;
+    int changeReason = 0;  // a number for analytics
     FIELDS(GC_User_DataChange_Rspd, dataType, oldValue, changeValue, newValue, changeReason)
 };

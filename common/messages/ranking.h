@@ -3,18 +3,19 @@
 #include "common/messages/rewards.h"
 #include "common/wire/message.h"
 
+// A player in a ranking. In the ranking of guilds, it is a guild.
 struct RankListItem {
-    std::string userId;    // user id; not used in the guild list
-    std::string nickName;  // name, or display-text key when isGuard is 1
+    std::string userId;
+    std::string nickName;  // if isGuard is 1, the key of a text
     int head = 0;
-    int rank = 0;
-    int cup = 0;  // cups, season points or guild cups, by list
+    int rank = 0;  // rank by cups, not the place in this list
+    int cup = 0;   // cups; in the week ranking, points
     std::string guildName;
     std::string guildBadge;
-    int activePassport = 0;  // 1 when the player's season pass is active
-    int isGuard = 0;         // 1 = nickName is a display-text key
-    std::string guildId;     // guild list only: guild id, decimal digits
-    int memberListSize = 0;  // guild list only: member count
+    int activePassport = 0;  // 1: this player has the season pass
+    int isGuard = 0;
+    std::string guildId;     // only for guilds
+    int memberListSize = 0;  // only for guilds
     int headFrame = 0;
     FIELDS(RankListItem, userId, nickName, head, rank, cup, guildName, guildBadge, activePassport, isGuard, guildId,
            memberListSize, headFrame)
@@ -26,10 +27,10 @@ struct CG_RankList_Data_Rqst : Request<10900> {
 };
 
 struct GC_RankList_Data_Rspd : Reply<10901> {
-    std::vector<RankListItem> rankList;  // cup ranking's top players
-    int selfRank = 0;                    // player's rank in the cup ranking
-    int selfRankGroup = 0;
-    RankListItem ahead;  // who stands right before the player; without a userId nobody does
+    std::vector<RankListItem> rankList;  // the best players
+    int selfRank = 0;                    // the player's place
+    int selfRankGroup = 0;               // the player's league
+    RankListItem ahead;                  // the player one place ahead; userId is empty if there is none
     FIELDS(GC_RankList_Data_Rspd, rankList, selfRank, selfRankGroup, ahead)
 };
 
@@ -39,49 +40,54 @@ struct CG_Guild_RankList_Rqst : Request<11138> {
 };
 
 struct GC_Guild_RankList_Rspd : Reply<11139> {
-    std::vector<RankListItem> rankList;  // guild ranking
-    int selfGuildRank = 0;
+    std::vector<RankListItem> rankList;
+    int selfGuildRank = 0;  // place of the player's guild
     std::string selfGuildName;
     std::string selfGuildBadge;
     int selfGuildMemberListSize = 0;
-    int selfGuildCup = 0;  // player's guild's cups
+    int selfGuildCup = 0;
     FIELDS(GC_Guild_RankList_Rspd, rankList, selfGuildRank, selfGuildName, selfGuildBadge, selfGuildMemberListSize,
            selfGuildCup)
 };
 
+// The reward for a range of places in the week ranking.
 struct WeekRankReward {
-    int minRank = 0;  // band's best rank
-    int maxRank = 0;  // band's last rank
-    OneItem reward;   // band's reward item
+    int minRank = 0;  // first place of the range
+    int maxRank = 0;  // last place of the range
+    OneItem reward;
     FIELDS(WeekRankReward, minRank, maxRank, reward)
 };
 
+// The week ranking. Starting: fights bring points. Calculating: the last points are counted. Rewarding: players can
+// take their rewards.
 enum class EWeekRankStatus { NotStart, Starting, Calculating, Rewarding };
+// The player's part in the week ranking. Rewarding: there is a reward to take.
 enum class EWeekRankUserStatus { NotJoin, Joined, Rewarding, Rewarded };
 
 struct GC_WeekRank_UserData_Rspd : Reply<10902> {
-    int weekRankId = 0;
+    int weekRankId = 0;  // number of the week
     EWeekRankStatus weekRankStatus = EWeekRankStatus::NotStart;
-    int weekRankStatusRemainTime = 0;  // seconds left in the status
+    int weekRankStatusRemainTime = 0;  // seconds until the next status
     EWeekRankUserStatus currentStatus = EWeekRankUserStatus::NotJoin;
-    int currentRank = 0;  // player's rank in the group
+    int currentRank = 0;  // the player's place in their group
     int currentPoint = 0;
-    int currentRankGroup = 0;
-    int currentWinPoint = 0;                                        // points per win
-    int currentLosePoint = 0;                                       // points per loss
-    EWeekRankUserStatus lastStatus = EWeekRankUserStatus::NotJoin;  // in the previous season
-    WeekRankReward reward;                                          // band that holds the player's rank
+    int currentRankGroup = 0;                                       // the player's league
+    int currentWinPoint = 0;                                        // points for a win
+    int currentLosePoint = 0;                                       // points for a loss, a negative number
+    EWeekRankUserStatus lastStatus = EWeekRankUserStatus::NotJoin;  // in the last week
+    WeekRankReward reward;                                          // what the player gets for the present place
     FIELDS(GC_WeekRank_UserData_Rspd, weekRankId, weekRankStatus, weekRankStatusRemainTime, currentStatus, currentRank,
            currentPoint, currentRankGroup, currentWinPoint, currentLosePoint, lastStatus, reward)
 };
 
+// Asks for the rewards of a league.
 struct CG_WeekRank_Config_Rqst : Request<10903> {
-    int currentRankGroup = 0;  // group whose reward bands are asked for
+    int currentRankGroup = 0;  // the league
     FIELDS(CG_WeekRank_Config_Rqst, currentRankGroup)
 };
 
 struct GC_WeekRank_Config_Rspd : Reply<10904> {
-    std::vector<WeekRankReward> rewardList;  // group's reward bands
+    std::vector<WeekRankReward> rewardList;
     FIELDS(GC_WeekRank_Config_Rspd, rewardList)
 };
 
@@ -90,54 +96,56 @@ struct CG_WeekRank_Data_Rqst : Request<10905> {
     FIELDS(CG_WeekRank_Data_Rqst, none)
 };
 
+// Like GC_WeekRank_UserData_Rspd, with the ranking of the player's group.
 struct GC_WeekRank_Data_Rspd : Reply<10906> {
     int weekRankId = 0;
     EWeekRankStatus weekRankStatus = EWeekRankStatus::NotStart;
-    int weekRankStatusRemainTime = 0;  // seconds left in the status
+    int weekRankStatusRemainTime = 0;
     EWeekRankUserStatus currentStatus = EWeekRankUserStatus::NotJoin;
-    int currentRank = 0;  // player's rank in the group
+    int currentRank = 0;
     int currentPoint = 0;
     int currentRankGroup = 0;
-    int currentWinPoint = 0;                                        // points per win
-    int currentLosePoint = 0;                                       // points per loss
-    EWeekRankUserStatus lastStatus = EWeekRankUserStatus::NotJoin;  // in the previous season
-    WeekRankReward reward;                                          // band that holds the player's rank
-    std::vector<RankListItem> rankList;                             // group's top list
+    int currentWinPoint = 0;
+    int currentLosePoint = 0;
+    EWeekRankUserStatus lastStatus = EWeekRankUserStatus::NotJoin;
+    WeekRankReward reward;
+    std::vector<RankListItem> rankList;
     FIELDS(GC_WeekRank_Data_Rspd, weekRankId, weekRankStatus, weekRankStatusRemainTime, currentStatus, currentRank,
            currentPoint, currentRankGroup, currentWinPoint, currentLosePoint, lastStatus, reward, rankList)
 };
 
 struct CG_WeekRank_Reward_Rqst : Request<10907> {
-    int isLast = 0;  // 1 = previous season's reward, 0 = running season's
+    int isLast = 0;  // 1: the reward of the last week
     FIELDS(CG_WeekRank_Reward_Rqst, isLast)
 };
 
 struct GC_WeekRank_Reward_Rspd : Reply<10908> {
-    std::vector<OneItem> rewardList;  // claimed items
+    std::vector<OneItem> rewardList;
     FIELDS(GC_WeekRank_Reward_Rspd, rewardList)
 };
 
+// A fight that the player has fought. The target... fields are about the rival.
 struct FightHistoryItem {
     int fightId = 0;
-    int fightTime = 0;  // time of the fight, Unix seconds
-    int isWin = 0;      // 1 = won, any other value = lost
-    int head = 0;       // player's avatar id
+    int fightTime = 0;  // Unix seconds
+    int isWin = 0;
+    int head = 0;
     std::string nickName;
-    int oldCup = 0;  // player's cups before the fight
-    int cup = 0;     // player's cup change (signed)
+    int oldCup = 0;  // the player's cups before the fight
+    int cup = 0;     // cups that the fight brought; negative: cups that it cost
     std::string guildName;
     std::string guildBadge;
-    std::vector<OneItem> heroList;  // player's heroes: itemId = hero id, level
-    int targetHead = 0;             // opponent's avatar id
+    std::vector<OneItem> heroList;  // itemId and level of each hero
+    int targetHead = 0;
     std::string targetNickName;
-    int targetCup = 0;                    // opponent's cups
-    std::string targetGuildName;          // opponent's guild name
-    std::string targetGuildBadge;         // opponent's guild badge id
-    std::vector<OneItem> targetHeroList;  // opponent's heroes: itemId = hero id, level
-    int activePassport = 0;               // 1 = the player's season pass is active
-    int targetActivePassport = 0;         // 1 = the opponent's season pass is active
-    int headFrame = 0;                    // player's avatar frame id
-    int targetHeadFrame = 0;              // opponent's avatar frame id
+    int targetCup = 0;
+    std::string targetGuildName;
+    std::string targetGuildBadge;
+    std::vector<OneItem> targetHeroList;
+    int activePassport = 0;  // 1: this player has the season pass
+    int targetActivePassport = 0;
+    int headFrame = 0;
+    int targetHeadFrame = 0;
     FIELDS(FightHistoryItem, fightId, fightTime, isWin, head, nickName, oldCup, cup, guildName, guildBadge, heroList,
            targetHead, targetNickName, targetCup, targetGuildName, targetGuildBadge, targetHeroList, activePassport,
            targetActivePassport, headFrame, targetHeadFrame)
@@ -149,6 +157,6 @@ struct CG_Fight_History_Rqst : Request<10310> {
 };
 
 struct GC_Fight_History_Rspd : Reply<10311> {
-    std::vector<FightHistoryItem> historyList;  // fights, in server order
+    std::vector<FightHistoryItem> historyList;  // the last fight first
     FIELDS(GC_Fight_History_Rspd, historyList)
 };

@@ -7,18 +7,19 @@ struct CG_Item_Data_Rqst : Request<10400> {
     FIELDS(CG_Item_Data_Rqst, none)
 };
 
+// An item of the inventory, or a reward.
 struct OneItem {
-    int itemId = 0;  // id of the item-table row
-    int count = 0;   // amount given, or amount held in an inventory entry
-    int level = 0;
-    int expeditionState = 0;       // heroes: not 0 while away on an expedition
-    int expeditionRemainTime = 0;  // heroes: seconds left of that expedition
-    int expireTime = 0;            // avatars and frames: seconds left; below 1 = permanent
+    int itemId = 0;                // row of item_mobile.csv
+    int count = 0;                 // for a hero: the number of cards
+    int level = 0;                 // only for heroes
+    int expeditionState = 0;       // only for heroes; 1: away on an expedition
+    int expeditionRemainTime = 0;  // only for heroes: seconds until the hero returns
+    int expireTime = 0;            // only for avatars and frames: seconds until the player loses it; 0: never
     FIELDS(OneItem, itemId, count, level, expeditionState, expeditionRemainTime, expireTime)
 };
 
 struct GC_Item_Data_Rspd : Reply<10401> {
-    std::vector<OneItem> itemList;  // the whole inventory
+    std::vector<OneItem> itemList;
     FIELDS(GC_Item_Data_Rspd, itemList)
 };
 
@@ -27,7 +28,8 @@ struct GC_Item_Change_Rspd : Reply<10402> {
     FIELDS(GC_Item_Change_Rspd, item)
 };
 
+// The player has got an item for the first time.
 struct GC_Item_New_Rspd : Reply<10407> {
-    int itemId = 0;  // item obtained for the first time
+    int itemId = 0;
     FIELDS(GC_Item_New_Rspd, itemId)
 };

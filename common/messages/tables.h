@@ -2,30 +2,32 @@
 
 #include "common/wire/message.h"
 
+// Asks for design tables that have changed on the server.
 struct CG_Load_Csv_Rqst : Request<10088> {
-    std::string fileNameList;  // the table names asked for, joined with "|"
+    std::string fileNameList;  // such as "hero_mobile|skill_mobile"
     FIELDS(CG_Load_Csv_Rqst, fileNameList)
 };
 
 struct ConfigFileContent {
     std::string fileName;
-    std::string fileContent;  // Base64 of the table's whole CSV file
+    std::string fileContent;  // the CSV file in Base64
     FIELDS(ConfigFileContent, fileName, fileContent)
 };
 
 struct GC_Load_Csv_Rspd : Reply<10089> {
-    std::vector<ConfigFileContent> fileContentList;  // one entry per table sent
+    std::vector<ConfigFileContent> fileContentList;
     FIELDS(GC_Load_Csv_Rspd, fileContentList)
 };
 
 struct ConfigFile {
-    std::string fileName;  // table name as in the registry, without extension
-    std::string fileMd5;   // MD5 of the server's copy, lower-case hexadecimal
+    std::string fileName;  // without the extension
+    std::string fileMd5;   // MD5 of the server's file, in lower-case hexadecimal digits
     FIELDS(ConfigFile, fileName, fileMd5)
 };
 
+// A value from worldpar_mobile.csv. Its id is a Parameter.
 struct WorldParItem {
-    int id = 0;  // world parameter id
+    int id = 0;
     int value = 0;
     FIELDS(WorldParItem, id, value)
 };

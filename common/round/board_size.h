@@ -1,10 +1,9 @@
 #pragma once
 
-// The board: each player owns half of its rows.
+// The size of the board. Each player owns half of the rows.
 namespace board {
 constexpr int columns = 5, rows = 10, half = rows / 2;
 
-// Cells are also numbered, row after row.
 constexpr int indexOf(int x, int y) {
     return x + columns * y;
 }

@@ -7,34 +7,34 @@
 #include "common/round/board_size.h"
 #include "common/round/records.h"
 
-// Empty for a number that is no event type.
+// Returns the type's name, such as "MoveList", or an empty text for an unknown number.
 std::string_view RoundEventName(ERoundEventType type);
 
-// A cell as the mover sees it: his own half is rows 0 to 4.
+// A cell of the board, as the player whose turn it is sees it: their own half is rows 0 to 4.
 struct BoardCell {
     static constexpr int columns = board::columns, rows = board::rows;
     int x = 0, y = 0;
 
-    // "3_7"; none for any other text and for cells beside the board.
+    // Reads a text such as "3_7": column 3, row 7. Returns nothing for any other text, or for a cell outside the board.
     static std::optional<BoardCell> Parse(std::string_view text);
-    // "3_7,3_8"; an empty text is an empty list.
+    // Reads a list such as "3_7,3_8". An empty text gives an empty list.
     static std::optional<std::vector<BoardCell>> ParseList(std::string_view text);
-    // The same cell on the other player's board.
+    // Returns the same cell as the other player sees it.
     BoardCell mirrored() const { return {columns - 1 - x, rows - 1 - y}; }
     bool operator==(const BoardCell&) const = default;
 };
 
-// Reads the record that an event of a round carries:
+// Reads the record of a round event:
 //
 //     RoundEvent_MoveList move;
 //     if (!ReadRoundEvent(event, move)) return;
 //
-// False, with a line in the log, for an event that can't be played: its text is no JSON or no record, a cell lies
-// beside the board, or one that its playback needs is missing.
+// Returns false and logs a warning if the event can't be played, because its text isn't a valid record, a cell is
+// outside the board, or a required cell is missing.
 template <class T>
 bool ReadRoundEvent(const RoundEvent& event, T& record);
 
-// The same without the line in the log: `why` says what is wrong.
+// Like the function above, but returns the reason in `why` instead of logging it.
 bool ReadRoundEvent(const RoundEvent& event, const engine::RecordType& type, void* record, std::string& why);
 void LogSkippedEvent(const RoundEvent& event, const std::string& why);
 

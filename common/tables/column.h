@@ -12,8 +12,8 @@
 
 #include "engine/base/fields.h"
 
-// How a cell becomes a field. Numbers are decimal integers, lists are split at ':'. An empty or missing cell leaves the
-// field as it is.
+// A column of a design table, and the field that its cells are read into. Numbers are decimal, and ':' separates the
+// items of a list. An empty or missing cell leaves the field unchanged.
 struct Column {
     enum Kind { Int, Text, IntList, TextList };
 
@@ -32,10 +32,12 @@ constexpr Column::Kind columnKind() {
     return Column::Int;
 }
 
-// The same for scripts, which read a row's fields by their names.
+// Describes the fields of a row class for scripts, which access them by name.
 const engine::RecordType& makeRowType(const char* name, std::span<const Column> columns);
 
-// Inside a row: its columns by their exact header texts, the key first.
+// Lists the columns of a row class, with the exact header texts of the table. The first one is the key:
+//
+//     COLUMNS(tipsconfig, COLUMN("ID(k:u)", ID), COLUMN("tips(v:s)", tips))
 #define COLUMNS(Type, ...)                                                     \
     using Row = Type;                                                          \
     using Self = Type;                                                         \
@@ -53,8 +55,8 @@ const engine::RecordType& makeRowType(const char* name, std::span<const Column> 
             #field                                                                                                   \
     }
 
-// Fills one row object after another from a table's text; `add` makes the object to fill. Throws std::runtime_error for
-// a text that is no such table: one without the key's column, or with something else than a number where one belongs.
+// Reads a table's text. For each row, `add` returns the object to fill. Throws std::runtime_error if the column of the
+// key is missing, or if a cell of a number contains anything else.
 void readRows(const std::string& text, std::span<const Column> columns, const std::function<void*()>& add);
 template <class Row>
 std::vector<Row> readRows(const std::string& text) {
@@ -66,5 +68,5 @@ std::vector<Row> readRows(const std::string& text) {
     return all;
 }
 
-// A number in a cell: decimal, blanks around it and a plus sign allowed. Throws std::runtime_error for anything else.
+// Returns the number in a cell. Allows blanks around it and a plus sign. Throws std::runtime_error for anything else.
 int cellNumber(std::string_view text);

@@ -5,13 +5,14 @@
 
 #include "common/tables/column.h"
 
+// A row of events_mobile.csv: a reward of a timed challenge mode.
 struct Eventsconfig {
     int ID = 0;
-    int type = 0;
-    int victory = 0;  // the win count at which this reward is reached
+    int type = 0;     // the mode, as in EventsBannerConfig
+    int victory = 0;  // wins that the player needs
     std::string reward;
-    int reward_type = 0;
-    int itemID = 0;  // reward item (or chest number, see reward_type)
+    int reward_type = 0;  // 1 item, 2 chest
+    int itemID = 0;       // item id, or a chest's id minus 10100; see reward_type
     int number = 0;
 
     COLUMNS(Eventsconfig, COLUMN("ID(k:u)", ID), COLUMN("type(v:u)", type), COLUMN("victory(v:u)", victory),
@@ -19,12 +20,13 @@ struct Eventsconfig {
             COLUMN("number(v:u)", number))
 };
 
+// A row of eventsbanner_mobile.csv: how a timed challenge mode is shown.
 struct EventsBannerConfig {
     int ID = 0;
     int type = 0;
     std::string name;
-    std::string resource;  // name of the mode's banner picture in the common UI package
-    std::string icon;      // name of the mode's icon in the same package, same address form
+    std::string resource;  // banner picture in the UI package "common"
+    std::string icon;      // picture in the same package
 
     COLUMNS(EventsBannerConfig, COLUMN("ID(k:u)", ID), COLUMN("type(v:u)", type), COLUMN("name(v:s)", name),
             COLUMN("resource(v:s)", resource), COLUMN("icon(v:s)", icon))

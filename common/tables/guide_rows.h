@@ -7,26 +7,27 @@
 
 enum class E_GuideTriggerType { NONE = 0, COMPLETE_LAST_STEP = 1, ACHIEVE_RANK = 2 };
 
+// A row of guide_mobile.csv: a step of the tutorial.
 struct GuideConfig {
     int ID = 0;
     int group = 0;
-    int step = 0;  // number of the step in its group, from 1
+    int step = 0;  // number in its group, from 1
     E_GuideTriggerType type = E_GuideTriggerType::NONE;
     int type_value = 0;  // the rank for ACHIEVE_RANK
     std::string desc;
-    int tips = 0;    // page of the hint-box controller (whether the hint box shows)
-    int tipPos = 0;  // page of the hint-position controller
-    int arrow = 0;   // page of the pointing-hand controller
+    int tips = 0;    // 1: the text is shown
+    int tipPos = 0;  // place of the text: 0 below, 1 above, 2 between, 3 at the bottom
+    int arrow = 0;   // 1: the pointing hand is shown
     std::string uiName;
     std::string targetName;
-    int arrowDirection = 0;  // page of the hand-direction controller
+    int arrowDirection = 0;  // 0: the hand is above the target, 1: at its corner
     int border = 0;
     int nextID = 0;
     int special = 0;
-    int mask = 0;  // page of the mask controller
+    int mask = 0;  // 1: everything but the target is dark
     int pressNum = 0;
     std::string rectArea;
-    std::string posOffset;  // offset of the highlight as two numbers joined by '_' (x_y)
+    std::string posOffset;  // position of the hole in the mask, such as "10_20"; "0_0": on the target
     std::string scaleDirection;
 
     COLUMNS(GuideConfig, COLUMN("id(k:u)", ID), COLUMN("group(v:u)", group), COLUMN("step(v:u)", step),
@@ -39,10 +40,11 @@ struct GuideConfig {
             COLUMN("scaleDirection(v:s)", scaleDirection))
 };
 
+// A row of guideboard_mobile.csv: a piece of the opening fight, in the order in which the pieces appear.
 struct GuideBoardConfig {
     int ID = 0;
     std::string position;
-    int type = 0;  // colour of the next piece the tutorial board deals
+    int type = 0;  // colour of the piece
     int tag = 0;
     int skillid = 0;
 

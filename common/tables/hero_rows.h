@@ -6,16 +6,17 @@
 #include "common/enums.h"
 #include "common/tables/column.h"
 
+// A row of hero_mobile.csv.
 struct Heroconfig {
     int ID = 0;
     std::string name;
     E_HeroColor colour = E_HeroColor::NONE;
     int quality = 0;
-    int limit_rank = 0;          // rank level from which the hero can be won
-    int power_base = 0;          // power shown for a hero the player does not own
-    std::vector<int> power_add;  // power by level
+    int limit_rank = 0;          // rank from which players can win the hero
+    int power_base = 0;          // power shown until the player owns the hero
+    std::vector<int> power_add;  // power at level 1, 2, 3...
     std::string describe;
-    int skill = 0;  // id of the hero's skill in "skill_mobile"
+    int skill = 0;  // id in skill_mobile.csv
     std::string icon;
     std::string resource;
     std::string resource2;
@@ -24,9 +25,9 @@ struct Heroconfig {
     std::string sound_atk;
     std::string sound_hit;
     std::string sound_death;
-    int atkType = 0;
-    std::string sound_stand;  // sound effect played when the hero comes onto the board
-    int is_standBy = 0;
+    int atkType = 0;          // 1: the hero only attacks with skills
+    std::string sound_stand;  // played when the hero appears on the board
+    int is_standBy = 0;       // 1: the hero poses after an attack
 
     COLUMNS(Heroconfig, COLUMN("id(k:u)", ID), COLUMN("name(v:s)", name), COLUMN("colour(v:u)", colour),
             COLUMN("quality(v:u)", quality), COLUMN("limit_rank(v:u)", limit_rank),
@@ -38,11 +39,12 @@ struct Heroconfig {
             COLUMN("sond_standby(v:s)", sound_stand), COLUMN("is_standby(v:u)", is_standBy))
 };
 
+// A row of levelupcost_mobile.csv: what the levels of a hero cost.
 struct LevelUpConfig {
     int ID = 0;
     std::string name;
-    std::vector<int> level[21];
-    int exp[20] = {};
+    std::vector<int> level[21];  // cards, gold and runes to the next level; level[0] is for a hero on level 1
+    int exp[20] = {};            // experience that the player gets for the same step
 
     COLUMNS(LevelUpConfig, COLUMN("id(k:u)", ID), COLUMN("name(v:s)", name), COLUMN("level1(list:u)", level[0]),
             COLUMN("level2(list:u)", level[1]), COLUMN("level3(list:u)", level[2]), COLUMN("level4(list:u)", level[3]),
@@ -62,19 +64,20 @@ struct LevelUpConfig {
             COLUMN("exp18(v:u)", exp[17]), COLUMN("exp19(v:u)", exp[18]), COLUMN("exp20(v:u)", exp[19]))
 };
 
+// A row of trial_mobile.csv: one stage of a hero's trials, which are training fights against the server.
 struct TrialConfig {
     int id = 0;
-    int hero = 0;  // hero id whose trial chain the row belongs to
+    int hero = 0;  // id of the hero on trial
     E_HeroColor hero_colour = E_HeroColor::NONE;
     std::string name;
-    int card1_lv = 0;  // hero level that meets the power demand for a hero of quality 1
-    int card2_lv = 0;  // the same for quality 2
-    int card3_lv = 0;  // the same for quality 3
-    int base_lv = 0;
-    int reward_id = 0;  // item id of the stage's reward
+    int card1_lv = 0;   // level of the opponent's heroes of quality 1
+    int card2_lv = 0;   // the same for quality 2
+    int card3_lv = 0;   // the same for quality 3
+    int base_lv = 0;    // player level of the opponent
+    int reward_id = 0;  // item id
     int sum = 0;
-    int stage = 0;         // stage number in the hero's chain, from 1
-    int power_demand = 0;  // hero power needed to start the stage
+    int stage = 0;         // from 1
+    int power_demand = 0;  // power that the hero needs
 
     COLUMNS(TrialConfig, COLUMN("id(k:u)", id), COLUMN("hero(v:u)", hero), COLUMN("hero_colour(v:u)", hero_colour),
             COLUMN("name(v:s)", name), COLUMN("card1_lv(v:u)", card1_lv), COLUMN("card2_lv(v:u)", card2_lv),

@@ -8,6 +8,7 @@
 
 enum class E_ItemType { NONE = 0, ASSET = 1, CHEST = 2, HERO = 3, HEAD_PORTRAIT = 4, GIFT = 5, OTHER = 6 };
 
+// A row of item_mobile.csv.
 struct Itemconfig {
     int ID = 0;
     std::string name;
@@ -18,7 +19,7 @@ struct Itemconfig {
     int quality = 0;  // 1 to 3
     E_ItemType type = E_ItemType::NONE;
     int limit_lv = 0;
-    int limit_rk = 0;  // rank level shown as the requirement of a chest offer
+    int limit_rk = 0;  // rank from which players can get the item
     int relevance_id = 0;
 
     COLUMNS(Itemconfig, COLUMN("id(k:u)", ID), COLUMN("name(v:s)", name), COLUMN("icon_atlas(v:s)", icon_atlas),
@@ -27,6 +28,7 @@ struct Itemconfig {
             COLUMN("limit_rk(v:u)", limit_rk), COLUMN("relevance_id(v:u)", relevance_id))
 };
 
+// A row of chest_mobile.csv.
 struct chestConfig {
     int ID = 0;
     std::string name;
@@ -36,12 +38,12 @@ struct chestConfig {
     std::string icon_small;
     int max = 0;
     std::string dec;
-    std::string resource;  // name of the chest's 3D model
+    std::string resource;  // 3D model
     int limit_lv = 0;
     int limit_rk = 0;
-    int sum = 0;         // number of hero cards in the chest
-    int contain_q2 = 0;  // of these, the cards of quality 2 (rare)
-    int contain_q3 = 0;  // of these, the cards of quality 3 (legend)
+    int sum = 0;         // number of cards
+    int contain_q2 = 0;  // how many of the cards are rare
+    int contain_q3 = 0;  // how many of the cards are legendary
     int gold_min = 0;
     int gold_max = 0;
     int gem = 0;
@@ -60,6 +62,7 @@ struct chestConfig {
             COLUMN("item_sum(list:u)", itemList_sum))
 };
 
+// A row of gift_mobile.csv.
 struct giftconfig {
     int ID = 0;
     std::string name;
@@ -80,6 +83,7 @@ struct giftconfig {
             COLUMN("limit_rk(v:u)", limit_rk), COLUMN("item_id(list:u)", item_id), COLUMN("item_sum(list:u)", item_sum))
 };
 
+// A row of headportrait_mobile.csv: an avatar or a frame.
 struct HeadPortraitConfig {
     int ID = 0;
     std::string name;
@@ -95,6 +99,7 @@ struct HeadPortraitConfig {
             COLUMN("limit_rk(v:u)", limit_rk), COLUMN("is_frame(v:u)", is_frame))
 };
 
+// A row of badge_mobile.csv: a guild's badge.
 struct Badgeconfig {
     int ID = 0;
     std::string name;
@@ -105,7 +110,7 @@ struct Badgeconfig {
             COLUMN("value(v:s)", value))
 };
 
-// Kinds of goods in the shop's table.
+// The types of products in shop_mobile.csv.
 enum class E_ShopType {
     GOLD = 1,
     CHEST,
@@ -126,6 +131,7 @@ enum class E_ShopType {
     BASE_LEVEL
 };
 
+// A row of shop_mobile.csv.
 struct ShopConfig {
     int ID = 0;
     int item_id = 0;
@@ -134,8 +140,8 @@ struct ShopConfig {
     int cost_type = 0;
     int cost = 0;
     std::string icon_atlas;
-    int sales = 0;          // value multiple of the offer, shown in its rebate text
-    std::string google_id;  // product id in the platform's store
+    int sales = 0;          // the product is worth this many times its price
+    std::string google_id;  // product id in the Android store
     std::string ios_id;
 
     COLUMNS(ShopConfig, COLUMN("id(k:u)", ID), COLUMN("item_id(v:u)", item_id), COLUMN("item_sum(v:u)", item_sum),

@@ -1,6 +1,7 @@
 #pragma once
 
-// A tuning number of worldpar_mobile.csv, by its id. Each has a name where it is used:
+// The id of a number in worldpar_mobile.csv, with which designers tune the game. Each file that uses one gives it a
+// name:
 //
 //     static constexpr Parameter runesToWake{50401};
 enum class Parameter : int {};

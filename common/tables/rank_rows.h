@@ -5,24 +5,25 @@
 
 #include "common/tables/column.h"
 
+// A row of rank_mobile.csv: a rank that players reach with cups.
 struct Rankconfig {
     int ID = 0;
     int rank = 0;
-    int cup = 0;  // cups at which this rank is reached
+    int cup = 0;  // cups that the player needs
     std::string name;
     std::string resource;
-    int gold = 0;             // gold shown as the reward of reaching the rank
-    std::vector<int> unlock;  // ids of the heroes that become available at this rank
+    int gold = 0;             // reward for reaching the rank
+    std::vector<int> unlock;  // ids of the heroes who can be won from this rank on
     int gift = 0;
     std::vector<int> shop_chest;
     int task_chest = 0;
-    std::vector<int> preview_chest;  // chest ids shown in the rank reward window
+    std::vector<int> preview_chest;  // ids of the chests that fights bring at this rank: wood, iron, gold
     std::string battlemap;
-    int group = 0;  // id of the ranking group the rank belongs to
+    int group = 0;  // number of the league
     std::string group_name;
-    std::string group_resource;  // icon of that group in the UI package "common"
-    int ai_heroes_floor1 = 0;
-    int ai_base_floor = 0;  // player level used as the floor of the same warning
+    std::string group_resource;  // the league's icon in the UI package "common"
+    int ai_heroes_floor1 = 0;    // the lobby warns players whose heroes are weaker than on this level
+    int ai_base_floor = 0;       // the lobby also warns players below this level
 
     COLUMNS(Rankconfig, COLUMN("ID(k:u)", ID), COLUMN("rank(v:u)", rank), COLUMN("cup(v:u)", cup),
             COLUMN("name(v:s)", name), COLUMN("resource(v:s)", resource), COLUMN("gold(v:u)", gold),
@@ -33,37 +34,40 @@ struct Rankconfig {
             COLUMN("ai_base_floor(v:u)", ai_base_floor))
 };
 
+// A row of base_mobile.csv: what a player level brings.
 struct Baseconfig {
     int ID = 0;
     int level = 0;
-    int health_point = 0;  // hit points of the player's base at this level
-    int stone_max = 0;     // fights bring runes up to so many of each colour
+    int health_point = 0;  // of the player's base in fights
+    int stone_max = 0;     // fights bring no runes beyond this number, which counts for each colour
     std::string dec;
-    int exp = 0;
+    int exp = 0;  // experience to the next level; 0: there is none
 
     COLUMNS(Baseconfig, COLUMN("id(k:u)", ID), COLUMN("level(v:u)", level), COLUMN("health_point(v:u)", health_point),
             COLUMN("stone_max(v:u)", stone_max), COLUMN("dec(v:s)", dec), COLUMN("exp(v:u)", exp))
 };
 
+// A row of goldcar_mobile.csv: a level of the gold mine.
 struct GoldCarconfig {
     int ID = 0;
     int level = 0;
     int type = 0;
-    int value = 0;
-    int max = 0;
+    int value = 0;  // gold per hour
+    int max = 0;    // gold that the mine can hold
     std::string dec;
-    int cost_stone = 0;
-    int cost_gold = 0;  // gold needed to raise the mine from this level
+    int cost_stone = 0;  // runes of each colour for the next level
+    int cost_gold = 0;   // gold for the next level; 0: there is none
 
     COLUMNS(GoldCarconfig, COLUMN("id(k:u)", ID), COLUMN("level(v:u)", level), COLUMN("type(v:u)", type),
             COLUMN("value(v:u)", value), COLUMN("max(v:u)", max), COLUMN("dec(v:s)", dec),
             COLUMN("cost_stone(v:u)", cost_stone), COLUMN("cost_gold(v:u)", cost_gold))
 };
 
+// A row of gloryroad_mobile.csv: a reward for reaching a number of cups.
 struct gloryroadconfig {
     int ID = 0;
-    int value = 0;  // cups needed for the reward
-    int rank = 0;   // rank level under which the reward is shown
+    int value = 0;  // cups that the player needs
+    int rank = 0;   // the client shows the reward next to this rank
     int item_id = 0;
     int item_sum = 0;
 

@@ -7,6 +7,7 @@
 
 enum class E_TalentType { Asset = 0, Fight = 1, Support = 2 };
 
+// A row of skill_mobile.csv.
 struct SkillConfig {
     int ID = 0;
     std::string name;
@@ -18,7 +19,7 @@ struct SkillConfig {
     int time = 0;
     int type = 0;
     int buffid = 0;
-    int value = 0;  // strength, in percent of the hero's hit points
+    int value = 0;  // strength, in percent of the hit points of the hero who casts it
     std::string icon;
     std::string resource;
     std::string resource2;
@@ -39,6 +40,7 @@ struct SkillConfig {
             COLUMN("orientation(v:s)", orientation), COLUMN("features(v:s)", features))
 };
 
+// A row of buff_mobile.csv.
 struct Buffconfig {
     int ID = 0;
     std::string name;
@@ -57,18 +59,19 @@ struct Buffconfig {
             COLUMN("sound_buff(v:s)", sound_buff))
 };
 
+// A row of talent_mobile.csv.
 struct TalentConfig {
     int ID = 0;
     std::string name;
     std::string describe;
     int maxlevel = 0;
-    int position = 0;  // place on the talent page
+    int position = 0;  // row and column on the talent page: 31 is row 3, column 1
     E_TalentType type = E_TalentType::Asset;
     int effect = 0;
     std::vector<int> effect_value;
     int last = 0;
     int condition = 0;
-    int condition2 = 0;  // talent points the player must have for this talent to be raised
+    int condition2 = 0;  // talent points for each level
     std::string icon;
 
     COLUMNS(TalentConfig, COLUMN("id(k:u)", ID), COLUMN("name(v:s)", name), COLUMN("describe(v:s)", describe),

@@ -5,6 +5,7 @@
 
 #include "common/tables/column.h"
 
+// A row of task_mobile.csv.
 struct taskConfig {
     int ID = 0;
     std::string name;
@@ -17,11 +18,12 @@ struct taskConfig {
             COLUMN("type(v:u)", Type), COLUMN("target(v:u)", target), COLUMN("sum(v:u)", Sum))
 };
 
+// A row of achievement_mobile.csv.
 struct AchieveConfig {
     int ID = 0;
     std::string name;
     std::string describe;
-    int target = 0;  // 99: tied to the level package
+    int target = 0;  // what the player has to do; 99: reach a player level, which only pays with the level package
     int sum = 0;
     int award = 0;
     int type = 0;
@@ -31,21 +33,23 @@ struct AchieveConfig {
             COLUMN("type(v:u)", type))
 };
 
+// A row of activitytask_mobile.csv: a daily task.
 struct ActivityTaskConfig {
     int id = 0;
-    std::string describe;  // a pattern whose {0} is sum
-    int target = 0;        // where the task's go button leads
-    int sum = 0;           // target count
-    int point = 0;         // activity points the task gives, shown as "+" and the number
+    std::string describe;  // "{0}" stands for `sum`
+    int target = 0;        // the window that the task's button opens
+    int sum = 0;           // how often the player has to do it
+    int point = 0;         // activity points that the player gets
     int limit = 0;
 
     COLUMNS(ActivityTaskConfig, COLUMN("id(k:u)", id), COLUMN("describe(v:s)", describe), COLUMN("target(v:u)", target),
             COLUMN("sum(v:u)", sum), COLUMN("point(v:u)", point), COLUMN("limit(v:u)", limit))
 };
 
+// A row of activitygift_mobile.csv: a reward for activity points.
 struct ActivityGiftConfig {
     int id = 0;
-    int value = 0;  // activity points needed for the reward
+    int value = 0;  // points that the player needs on one day
     int rank = 0;
     std::string icon_atlas;
     std::string dec;
@@ -57,14 +61,15 @@ struct ActivityGiftConfig {
             COLUMN("item_sum(v:u)", item_sum))
 };
 
+// A row of expeditionreward_mobile.csv: an expedition.
 struct ExpeditionRewardConfig {
     int ID = 0;
     std::string reward;
     int type = 0;
-    int number = 0;  // count of the reward shown on the task
+    int number = 0;  // amount of the reward
     int star = 0;
     int refreshWeight = 0;
-    int time = 0;  // duration in hours
+    int time = 0;  // hours
     int power = 0;
     int cooldown = 0;
     int refreshPrice = 0;
@@ -75,15 +80,16 @@ struct ExpeditionRewardConfig {
             COLUMN("refreshPrice(v:u)", refreshPrice))
 };
 
+// A row of expeditionlevelup_mobile.csv: which expeditions are offered on a level.
 struct ExpeditionLevelUpConfig {
     int ID = 0;
     int level = 0;
-    int floorStars = 0;  // lowest star grade of the tasks offered at this level
+    int floorStars = 0;  // fewest stars of the expeditions on offer
     int upperStars = 0;
     int taskNumber = 0;
-    int weight[6] = {};
-    int levelupType = 0;
-    int levelupNumber = 0;
+    int weight[6] = {};     // chance of 1, 2... 6 stars, in percent
+    int levelupType = 0;    // stars that an expedition needs to count for the next level
+    int levelupNumber = 0;  // number of such expeditions for the next level; 0: there is none
 
     COLUMNS(ExpeditionLevelUpConfig, COLUMN("ID(k:u)", ID), COLUMN("level(v:u)", level),
             COLUMN("floorStars(v:u)", floorStars), COLUMN("upperStars(v:u)", upperStars),

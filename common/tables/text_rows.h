@@ -5,6 +5,7 @@
 
 #include "common/tables/column.h"
 
+// A row of forbidenWords_mobile.csv: a word that names and chats must not contain.
 struct Forbiddenconfig {
     int ID = 0;
     std::string ForbidenWords;
@@ -12,6 +13,7 @@ struct Forbiddenconfig {
     COLUMNS(Forbiddenconfig, COLUMN("id(k:u)", ID), COLUMN("forbiden_words(v:s)", ForbidenWords))
 };
 
+// A row of phrase_mobile.csv: a text that players can send during a fight.
 struct PhraseConfig {
     int id = 0;
     std::string phrase;
@@ -19,6 +21,7 @@ struct PhraseConfig {
     COLUMNS(PhraseConfig, COLUMN("id(k:u)", id), COLUMN("phrase(v:s)", phrase))
 };
 
+// A row of tips_mobile.csv: a tip on the loading screen.
 struct tipsconfig {
     int ID = 0;
     std::string tips;

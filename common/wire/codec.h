@@ -8,9 +8,12 @@
 
 using JsonData = engine::Json;
 
-// How records travel: short keys in the order of the fields, "b" to "z", then "a1", "a2"...; numbers that are 0 and
-// empty texts are left out, lists and nested records are always there. Reading accepts numbers as texts; the first
-// value that can't be read ends it with false, and what was read until then stays.
+// Converts records to JSON and back. To keep messages short, keys are letters in the order of the fields: "b" to "z",
+// then "a1", "a2" and so on. Numbers that are 0 and empty texts are left out; lists and nested records are always
+// written.
+//
+// When reading, a number may also be written as a text, such as "5". Reading stops at the first value of a wrong type
+// and returns false; the fields before that one keep their new values.
 struct Codec {
     static std::string EncodeRequest(const HttpMsgRqstBase& request);
     static std::string EncodeReply(const HttpMsgRspdBase& reply);
@@ -30,7 +33,7 @@ struct Codec {
     static void EncodeRecord(const engine::RecordType& type, const void* record, std::string& out);
     static bool DecodeRecord(const JsonData& json, const engine::RecordType& type, void* record);
 
-    // Every field under its own name, for the log and for scripts.
+    // Writes all fields with their full names, for the log and for scripts.
     template <class T>
     static std::string GetJsonData(const T& record) {
         std::string out;
@@ -41,14 +44,16 @@ struct Codec {
     static std::string GetJsonParams(const HttpMsgRqstBase& request);
 };
 
-// The texts around them: Base64 with two marker letters in it, and envelopes of a command id and the payload's text.
+// The outer layers of a message: Base64 text into which a random letter is inserted twice, and an envelope with the
+// command id and the message's JSON text.
 struct MsgHelper {
     static std::string EncodeBase64String(std::string_view text);
-    // Empty for a text that isn't of this form.
+    // Returns an empty text if `scrambled` can't be decoded.
     static std::string DecodeBase64String(std::string_view scrambled);
     static std::string EncodeMsg(int command, std::string_view payload);
-    // False unless both parts are there.
+    // Returns false if the envelope has no command id or no content.
     static bool PeekMsg(const JsonData& envelope, int& command, std::string& content);
-    // Null for an unknown command or a payload that is no JSON; a reply that couldn't be read to its end is returned.
+    // Returns null for an unknown command, or if the content isn't valid JSON. A reply with a wrong value is returned
+    // with the fields that were read before.
     static std::unique_ptr<HttpMsgRspdBase> DecodeMsg(int command, const std::string& content);
 };

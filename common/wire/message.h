@@ -7,17 +7,18 @@
 
 #include "engine/base/fields.h"
 
-// What the client asks the game server, with its fields in their order:
+// A request of the client to the game server:
 //
 //     CG_Season_Reward_Rqst{.id = id, .rewardFree = 1}.Send(1);
 class HttpMsgRqstBase {
   public:
     int GetCMD() const { return m_command; }
-    // Hands it to the request queue; the same command is sent at most once in so many seconds (0: no limit).
+    // Adds the request to the queue. Ignores it if the same command was sent less than `sendFrequencyLimit` seconds
+    // ago.
     void Send(int sendFrequencyLimit) const;
 
-    int lastTs = 0;
-    // Numbers the requests of the process; a request that is sent again keeps its number.
+    int lastTs = 0;  // version of the list that the player has chosen from, in a few requests; else 0
+    // The request's number. It stays the same when the request is sent again, so the server recognizes repetitions.
     uint32_t msgSeq;
 
   protected:
@@ -27,28 +28,28 @@ class HttpMsgRqstBase {
     int m_command;
 };
 
-// What the server answers, or says unasked.
+// A reply to a request, or a push: a message that the server sends without a request.
 class HttpMsgRspdBase {
   public:
     virtual ~HttpMsgRspdBase() = default;
     virtual int GetCMD() const = 0;
 
-    int errorCode = 0;  // 0: success
-    int timestamp = 0;  // the server's time in Unix seconds
+    int errorCode = 0;  // 0: success; see error()
+    int timestamp = 0;  // the server's clock, in Unix seconds
     std::string message;
     int serverTime() const { return timestamp; }
-    // What went wrong, as one of the errors that stand beside the message.
+    // Returns the error code as an enum that is declared next to the message, such as EFightError.
     template <class Error>
     Error error() const {
         return static_cast<Error>(errorCode);
     }
 
-    // Scripts read these of every reply, beside its own.
+    // Scripts can read these fields in every reply.
     FIELDS(HttpMsgRspdBase, errorCode, timestamp, message)
     using CommonFields = HttpMsgRspdBase;
 };
 
-// The bases of the message classes; the command id makes a class known to the command table.
+// Base classes of all messages. `Command` is the message's id on the wire.
 template <int Command>
 class Request : public HttpMsgRqstBase {
   public:
@@ -62,13 +63,13 @@ class Reply : public HttpMsgRspdBase {
     int GetCMD() const override { return Command; }
 };
 
-// The command table: every message class by its id.
+// Finds message classes by their command ids.
 struct MsgObjectFactory {
-    // Whether a reply class has the id.
+    // Returns whether a reply class has this id.
     static bool ContainsCMD(int command);
     static std::vector<int> RequestCommands();
     static std::vector<int> ReplyCommands();
-    // New objects; std::invalid_argument for an id that no class has.
+    // Create a new message. They throw std::invalid_argument if no class has this id.
     static std::unique_ptr<HttpMsgRspdBase> createRspdMsgObjectByCommand(int command);
     static std::shared_ptr<HttpMsgRqstBase> createRqstMsgObjectByCommand(int command);
 };

@@ -7,7 +7,7 @@
 
 namespace engine {
 
-// One value of Preferences, stated once with its default:
+// The key and default value of one setting in Preferences:
 //
 //     static constexpr Preference<bool> music{"bgm", true};
 //

@@ -31,8 +31,8 @@ class HttpRequest {
     const std::string& error() const;
     int64_t bytesReceived() const;
 
-    // Blocks until a running request ends, or until this much real time has passed. For tests that step the clock by
-    // hand. Without it, they would run through many frames before a reply arrives.
+    // Blocks until a running request ends, or until this much real time has passed. Tests that step the clock by hand
+    // call it, because they would otherwise run through many frames before a reply arrives.
     static void waitForAny(int milliseconds);
 
     struct Transfer;

@@ -8,8 +8,8 @@ namespace engine {
 
 class Node;
 
-// Creates nodes by name: by a builder that was added in code ("piece"), as a figure ("heroes/20001"), or from an effect
-// file ("hit_wave"). They are tried in this order. A figure gets an Animator and a child "shadow".
+// Creates nodes by name. Looks first for a builder that was added in code ("piece"), then for a figure
+// ("heroes/20001"), then for an effect file ("hit_wave"). A figure gets an Animator and a child "shadow".
 class Templates {
   public:
     using Builder = std::function<Node*(Node* parent)>;

@@ -5,20 +5,20 @@
 
 namespace engine {
 
-// What the stand-in of the phone maker's store has taken money for. A payment is written down before anybody hears of
-// it, and whoever sells looks here whether one is real.
+// The payments that the simulated store has charged. A payment is written here before it is reported to the game. The
+// server checks here whether a purchase is real.
 class StoreLedger {
   public:
     struct Payment {
         std::string order, product;
-        std::string purchase;  // the store's proof; nobody can guess one
+        std::string purchase;  // random id that proves the purchase
     };
-    // That of the store on this device.
+    // Opens the ledger of the store on this device.
     StoreLedger();
     explicit StoreLedger(std::string file) : m_file(std::move(file)) {}
 
     const std::string& file() const { return m_file; }
-    // False: it couldn't be written, and no money was taken.
+    // Returns false if the payment couldn't be written. The player is then not charged.
     bool add(const Payment& payment) const;
     std::vector<Payment> payments() const;
 

@@ -6,7 +6,7 @@
 
 namespace engine {
 
-// A plain dialog above everything, clearly marked as a test: what the phone would show in the place of the stand-in.
+// A plain dialog above all windows. It replaces dialogs of the phone, and is clearly marked as a test.
 class TestDialog {
   public:
     struct Choice {

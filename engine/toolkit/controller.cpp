@@ -19,7 +19,7 @@ void Controller::setSelectedIndex(int index) {
     m_previous = m_selected;
     m_selected = index;
     m_owner->controllerChanged(this);
-    // Looks come first, so that listeners read what the new page shows.
+    // Notify listeners last, so that they see the children as the new page shows them.
     if (m_selected == index) onChanged.raise();
 }
 

@@ -11,7 +11,8 @@ namespace engine::ui {
 
 class Component;
 
-// A switch with named pages; the page decides how the children of its component look. Pages stay over hide and show.
+// A set of named pages, of which one is selected. Despite its name, a controller changes nothing itself: the children
+// of the component define how they look on each page. The page stays selected while the component is hidden.
 class Controller : public Object {
   public:
     Controller(Component* owner, std::string name, std::vector<std::string> pages);
@@ -20,8 +21,8 @@ class Controller : public Object {
     Component* owner() const { return m_owner; }
     int pageCount() const { return static_cast<int>(m_pages.size()); }
 
-    // Applied at once. An index or name out of range is logged and ignored. The change event comes only when the page
-    // really changes, inside the call.
+    // A new page is applied at once, and onChanged is raised before the call returns. Unknown pages are logged and
+    // ignored.
     int selectedIndex() const { return m_selected; }
     void setSelectedIndex(int index);
     const std::string& selectedPage() const;
@@ -38,20 +39,22 @@ class Controller : public Object {
     int m_selected = 0, m_previous = -1;
 };
 
-// A controller as generated classes hold it. Pages with names are shown by them:
-// view.m_loginType.show(UI_LoginView::LoginType::account). One of two pages takes a truth as well, off first:
-// view.m_showChest.show(chests > 0).
+// A controller in a generated class. It is switched by the names of its pages, for example
+//
+//     view.m_loginType.show(UI_LoginView::LoginType::account);
+//
+// If there are exactly two pages, a bool works as well. The first page is "off": view.m_showChest.show(chests > 0).
 template <class Page = bool>
 class Switch {
   public:
-    // Two pages with names are an enumeration of bool.
+    // Whether there are exactly two pages. If these have names, `Page` is an enum based on bool.
     static constexpr bool isOnOff = [] {
         if constexpr (std::is_enum_v<Page>) return std::is_same_v<std::underlying_type_t<Page>, bool>;
         return std::is_same_v<Page, bool>;
     }();
 
     Switch(Controller* controller = nullptr) : m_controller(controller) {}
-    // Where only on and off matter, any of two pages will do.
+    // Any controller with two pages converts to Switch<>, which doesn't know their names.
     template <class Other>
     requires(std::is_same_v<Page, bool>&& Switch<Other>::isOnOff) Switch(Switch<Other> other) : m_controller(other) {}
     operator Controller*() const { return m_controller; }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Everything that windows are made of.
+// Includes everything that a window needs.
 #include "engine/toolkit/button.h"
 #include "engine/toolkit/component.h"
 #include "engine/toolkit/controller.h"

@@ -5,7 +5,7 @@
 
 namespace server {
 
-// Returns a player's row for any ranking. The client shows `score` where the cups are.
+// Returns a player's row for any ranking. The client shows `score` in the column for cups.
 RankListItem rankingRow(Context& context, const std::string& playerId, int score);
 
 }  // namespace server

@@ -4,7 +4,7 @@
 
 namespace server {
 
-// The Unix second at which the present season began: a Monday. The next one follows at once.
+// The current season in Unix seconds. Seasons begin on a Monday and follow each other without a gap.
 int seasonBegin(Context& context);
 int seasonEnd(Context& context);
 

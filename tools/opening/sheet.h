@@ -3,5 +3,6 @@
 #include <string>
 #include <vector>
 
-// Lays pictures of one size side by side, so many a row, into one JPEG file.
+// Writes pictures of the same size into one JPEG file, in rows of this many columns. Returns false if a file can't be
+// read or written.
 bool writeSheet(const std::vector<std::string>& files, int columns, const std::string& out);

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-// Makes, out of each drawing in content/figures, what the game shows of a hero: the pictures of its parts and the
-// component that moves them, its card, banner and portrait. `made` becomes a content folder of its own, with `ui` and
-// `pictures`; only what changed is written. Throws with the file that is at fault.
+// Generates a hero's files from each drawing in content/figures: pictures of the body parts, the UI component that
+// animates them, the card, the banner and the avatar. They are written to `made`, which has subfolders `ui` and
+// `pictures` like the content folder. Throws an error that names the faulty file.
 void makeFigures(const std::filesystem::path& content, const std::filesystem::path& made);

@@ -4,5 +4,5 @@
 
 #include <filesystem>
 
-// Writes a page of an atlas the way that the game reads fastest (engine/render/page.h); false when it can't be written.
+// Writes a page of an atlas in the game's own format (engine/render/page.h). Returns false if that fails.
 bool savePage(SDL_Surface* rgba, const std::filesystem::path& file);

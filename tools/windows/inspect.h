@@ -3,6 +3,6 @@
 #include <string>
 #include <vector>
 
-// What an eye misses in the picture of a window, from what shows now: letters that shrank, texts over each other or
-// beyond the screen, and buttons that a finger doesn't reach.
+// Returns faults of the windows that are shown now: texts that were shrunk, overlap or leave the screen, and buttons
+// that are too small or can't be tapped.
 std::vector<std::string> faultsOnScreen();

@@ -4,6 +4,6 @@ namespace engine {
 class Node;
 }
 
-// The scene of all battles: its camera, the board with its backgrounds and pools, and the place of the battle's screen.
-// It is built when the first battle begins, and stays.
+// Creates the scene for all battles: the camera, the board with its backgrounds and pools, and the panel for the
+// battle's screen. It is created for the first battle, and reused.
 engine::Node* makeBattleScene();

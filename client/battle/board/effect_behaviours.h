@@ -9,17 +9,17 @@ class Beam;
 class ParticleSystem;
 }  // namespace engine
 
-// Leads a beam through its nodes, and leaves it where it is while one of them is missing.
+// Draws a beam along its nodes. Doesn't move the beam while one of them is missing.
 class LineRenderMgr : public engine::Behaviour {
   public:
-    std::vector<engine::Ref<engine::Node>> Trans;  // start and end
+    std::vector<engine::Ref<engine::Node>> Trans;  // the beam's start and end
     engine::Ref<engine::Beam> _lineRenderer;
 
   protected:
     void update() override;
 };
 
-// Ends its node after a while.
+// Destroys its node after `endlife` seconds.
 class Fxlife : public engine::Behaviour {
   public:
     float endlife = 2;
@@ -30,7 +30,7 @@ class Fxlife : public engine::Behaviour {
     void update() override;
 };
 
-// Switches its node off when all its effects have stopped.
+// Deactivates its node when all particle systems have stopped.
 class ParticleSystemListener : public engine::Behaviour {
   public:
     std::vector<engine::Ref<engine::ParticleSystem>> particleSystems;

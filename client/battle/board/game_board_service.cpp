@@ -13,7 +13,7 @@ using engine::Ref;
 
 static constexpr float gapBetweenHalves = 0.5f;
 
-// In the middle of the screen, with room for both players' panels.
+// Moves the board away from the camera. It looks a little smaller, which leaves room for both players' panels.
 void GameBoardService::start() {
     node()->setLocalPosition(node()->localPosition() + engine::Vec3{0, 0, 1.08f});
 }
@@ -79,7 +79,8 @@ int GameBoardService::checkMove(int x, int y) {
     return 1;
 }
 
-// Pieces fall towards whoever drew: the next view of the column comes, else a new one enters at the far edge.
+// Pieces fall towards the base of the player whose turn it is. Moves the nearest view of the column to this cell. If
+// there is none, a new piece enters at the far edge.
 piecesprite* GameBoardService::setNetMovePiece(int x, int y) {
     if (!GamePlayController::isInBattle) return nullptr;
     const bool own = PvpDataProxy::inst().isSelfCamp();

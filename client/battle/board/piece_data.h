@@ -17,22 +17,22 @@ enum class PieceType {
     pieceRed = 2,
     pieceBlue = 3,
     pieceYellow = 4,
-    pieceEmpty = 5,  // never on a cell
+    pieceEmpty = 5,  // no colour; no piece on the board has it
 };
 
-// Kinds of pieces: a wild one, a plain one, or one that carries a skill. Skill pieces have the skill's id, 30001 to
-// 30044.
+// The kind of a piece. PieceCommon is a wild piece and pieceEmpty a plain one. Any other value is the id of the skill
+// that the piece carries.
 enum class PieceSkill : int { PieceCommon = 0, pieceEmpty = 1, firstSkill = 30001, lastSkill = 30044 };
 inline bool isSkill(PieceSkill kind) {
     return kind >= PieceSkill::firstSkill;
 }
 
-// Sides of a board. The viewer always has rows 0 to 4.
+// The two players of a battle. Camp_A is always the player at this device, and owns rows 0 to 4.
 enum class CampType { NONE = 0, Camp_A = 1, Camp_B = 2 };
 
 enum class GameHeroType { HeroGreen = 1, HeroRed = 2, HeroBlue = 3, HeroYellow = 4 };
 
-// How a hero's hit points came about, in texts like "1_4,2_150": numbers of this kind and amounts.
+// Where a part of a hero's hit points comes from. Texts such as "1_4,2_150" list the parts as source_amount.
 enum class EHpSource {
     InitHp = 1,
     HeroPower = 2,
@@ -45,46 +45,46 @@ enum class EHpSource {
 
 struct pieceHeroData {
     int UID = 0;  // id in the hero table
-    int hp = 0;   // the hit points that count
+    int hp = 0;   // as the rules count them; the board may still be counting up to this number
     PieceType colorType = PieceType::pieceEmpty;
     PieceSkill _color = PieceSkill::pieceEmpty;
     CampType campType = CampType::NONE;
     std::string hpSource;
     int buffId = 0;
-    bool isReborn = false;  // the next model shows its number at once
+    bool isReborn = false;  // the next model shows the number immediately, without counting up to it
 };
 
-// One occupied cell of the board's model.
+// A piece in the board's model, and the hero who stands on it.
 struct pieceData {
-    int x = 0, y = 0;  // as the viewer sees the board
+    int x = 0, y = 0;  // column and row, seen from the player's side
     PieceType colorType = PieceType::pieceCommon;
     PieceSkill m_SkillType = PieceSkill::pieceEmpty;
     std::shared_ptr<pieceHeroData> heros;
 
     int index() const { return board::indexOf(x, y); }
-    // A new place; a hero takes the side of its new half.
+    // Moves the piece. Its hero now fights for the side that owns the new cell.
     void setPoint(int px, int py);
 };
 
-// By column and row; none is an empty cell. Records move between cells, and heroes are still looked at after their cell
-// was emptied.
+// Pieces by column and row, null for an empty cell. The pointers are shared, because some code still reads a hero after
+// the cell was emptied.
 using Board = std::array<std::array<std::shared_ptr<pieceData>, board::rows>, board::columns>;
 
-// One blow, from the rules to its picture.
+// One attack: what the rules decided, and what the board shows.
 struct AttackRspd {
     int attackerIndex = 0;
     int atkTargetIndex = 0;  // -1: the base
     CampType TargetCamp = CampType::NONE;
-    int TargetheroHp = 0;  // what is left
-    int TargetBaseHp = 0;  // what is left
-    int DefineAtk = 0;
-    int atkSkill = 0;
-    int atkBeSkill = 0;
+    int TargetheroHp = 0;  // after the attack
+    int TargetBaseHp = 0;  // after the attack
+    int DefineAtk = 0;     // damage that the attacker takes in return
+    int atkSkill = 0;      // id of the skill with which the hero attacks, or 0
+    int atkBeSkill = 0;    // the same skill
     std::string hpsource;
     int isDie = 0;
 };
 
-// A line that was drawn.
+// The pieces of a line that was drawn in the tutorial's first fight.
 struct OperatingRspd {
     std::vector<engine::Ref<piecesprite>> removeList;
 };

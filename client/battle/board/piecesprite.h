@@ -18,50 +18,52 @@ class HeroBase;
 class piecesprite;
 struct Piece;
 
-// Of the first piece that isn't wild.
+// Returns the line's colour: that of the first piece that isn't wild.
 PieceType colourOf(const std::vector<engine::Ref<piecesprite>>& line);
 
-// What one cell shows: its piece, or the hero that stands on it with his number, effects and marks. It decides nothing;
-// the board's model does. Views are pooled.
+// Shows one cell of the board: a piece, or a hero with hit points, effects and marks. It only displays what the board's
+// model (Board) says. Objects of this class are pooled, and are called views.
 class piecesprite : public engine::Touchable {
   public:
     piecesprite() { constructed(this); }
 
     using NodeRef = engine::Ref<engine::Node>;
-    static constexpr float heroStandsAt = -0.62f;  // below the cell's middle
+    static constexpr float heroStandsAt = -0.62f;  // y, from the cell's middle
 
     NodeRef heronode;       // holds and turns the hero's model
     NodeRef iconTransform;  // the piece's picture
     NodeRef hpPanel;
-    engine::Ref<engine::WorldText> hptext;  // its text is the number shown
+    engine::Ref<engine::WorldText> hptext;  // shows the hit points
     engine::Ref<engine::WorldText> AddHpAni, talentMeshPro;
     NodeRef talentIcon;
-    NodeRef targetFxPos;  // what is shot at this cell lands here
-    NodeRef hitFxPos;     // hits, deaths, ends of beams
+    NodeRef targetFxPos;  // where shots at this cell end
+    NodeRef hitFxPos;     // where hits, deaths and beams are shown
     int point_x = 0, point_y = 0;
 
     PieceType type() const { return m_type; }
-    void setType(PieceType type);  // derives kind and picture
+    void setType(PieceType type);  // also sets the kind and the picture
     PieceSkill color() const { return m_color; }
-    void setColor(PieceSkill kind);  // derives colour and picture
+    void setColor(PieceSkill kind);  // also sets the colour and the picture
     bool Gray() const { return m_gray; }
-    void setGray(bool on);  // a grey cell ignores the finger
+    void setGray(bool on);  // a grey piece ignores touches
 
     bool isHero = false;
-    bool isMove = false;  // falling
+    bool isMove = false;  // whether the piece is falling
     CampType currCamp = CampType::NONE;
-    // The model's pose on rows 0 to 4 and on rows 5 to 9, and where its shots start.
+    // The model's rotation and position on rows 0 to 4 (forward) and on rows 5 to 9 (back), and the points from which
+    // its shots start.
     engine::Vec3 forwardEulerAngles, backEulerAngles, forwardPostion, backPostion;
     engine::Vec3 selfAtkFxPos, enemyAtkFxPos;
     engine::Ref<HeroBase> HeroObj, HeroTest;
     engine::Ref<engine::Sprite> spriteRenderer;  // the piece's picture
 
     void setpoint(int x, int y);
-    bool GetCamp() const;  // in the own half
-    // A point before a base's picture on the screen, level with the board.
+    bool GetCamp() const;  // whether the cell is in the player's own half
+    // Returns the scene position in front of a base's picture in the UI, at the depth of the board.
     engine::Vec3 GetBasePos(CampType camp) const;
     void Reset();
-    // In a corner: the mark of that side's base goes to its picture on the screen.
+    // Moves the mark of a base (m_SelfPos, m_TargetPos) to the base's picture. Only works in the corner cell next to
+    // that base.
     void PlaceBaseMark();
     void resetType();
     void ReSetDefaultSpite();
@@ -70,45 +72,46 @@ class piecesprite : public engine::Touchable {
     void SetSelectPiece();
     void SetLine();
     void CancelLine();
-    // Lit until a hero stands here.
+    // Lights the cell until the line's hero appears on it.
     void AwaitHero();
-    // The line's pieces come to where he will stand, and his number counts them.
+    // FlyInto() moves the picture of this piece to the line's last cell, `after` seconds from now. Count() runs there
+    // when a piece arrives, and raises the number shown.
     void FlyInto(piecesprite* goal, double after);
     void Count();
     void Move(int y);
     void CreadHero();
     void InitHeroTest(const pieceHeroData& hero);
-    // His hero fights for the other side from now on.
+    // Shows that the hero went over to the other side.
     void ChangeSides();
-    // His hero acts now: he stands in a light and is larger than all others.
+    // Highlights the hero while they act: puts a light under them and enlarges them for a moment.
     void StepForward();
-    // Names the skill over his hero's head, or what a buff does to him.
+    // Announce() shows a skill's name over the hero, and NameBuff() what a buff does.
     void Announce(int skillId);
     void NameBuff(int id);
-    // His hero's number still builds up.
+    // Returns whether the new hero's number is still counting up.
     bool IsCounting() const { return m_CreateHeroHP.isRunning(); }
     void StartBattleEvent(const std::string& hpSource, int lasthp);
     void SetColorPanel(PieceType type);
     bool GetContainsHeroObj() const;
-    // Hides the shadow and gives the model's node; it stays.
+    // Hides the hero's shadow and returns the node of the model. Doesn't destroy the model.
     engine::Node* DestoryHeroibj();
     void pieceHide(float duration, bool del, bool playfx = true, bool rightNow = false);
-    // Stops its routines and goes back to the pool.
+    // Returns this view to the pool, which stops its routines.
     void OnRemove();
 
-    // Numbers: `lasthp` is what is left.
+    // Hit points (piece_numbers.cpp). `lasthp` is the number after the change.
     void AddHp(int lasthp, const std::string& hpsource);
     void onDamage(int lasthp, int atkHero, const std::string& hpsource, int skillId);
     void StartDeiToHide();
 
-    // Buffs.
+    // Shows buffs (piece_buffs.cpp).
     void AddBuff(int id);
     void RemoveBuff(int id);
     void AddBuffToPieces(int id);
     void RemovePieceBuff(int id);
     void AddBaseBuff(CampType camp, int id);
 
-    // Skills. Targets are flat indexes, -1 the base.
+    // Shows skills (piece_skills.cpp). Targets are cell indexes, or -1 for the base.
     engine::Routine PlaySkill(int skillId, std::vector<int> targets, engine::Action<> callback);
     void PlayNowSkill(int skillId, std::vector<int> targets, engine::Action<> callback);
     engine::Routine CreateAllFx(int skillId);
@@ -116,7 +119,7 @@ class piecesprite : public engine::Touchable {
     void CreateNewSkillPiece(piecesprite* target, int skillid);
     void CreatePieceHit();
 
-    // Attacks.
+    // Shows attacks (piece_attacks.cpp).
     engine::Routine Attack(CampType camp, int index, int hp, int skillId);
     engine::Routine Attack(CampType camp, std::vector<AttackRspd> data);
     void BaseOnHit(CampType camp, int atkheroID);
@@ -138,7 +141,7 @@ class piecesprite : public engine::Touchable {
     void Lend(int hp);
 
     int shownHp() const;
-    // Whatever still counts is there at once.
+    // Stops all counting and shows the final number.
     void SettleHp();
     engine::Routine SetCreateHeroHp();
     void ShowHpStep(EHpSource source, int value, int talent);
@@ -165,13 +168,13 @@ class piecesprite : public engine::Touchable {
     PieceType m_type = PieceType::pieceEmpty;
     PieceSkill m_color = PieceSkill::pieceEmpty;
     bool m_gray = false;
-    bool m_gone = false;  // the piece has left its cell, and the view waits for a hero
-    int m_counted = 0;    // pieces of the line that have arrived
+    bool m_gone = false;  // the piece has left the cell, and the view waits for a hero
+    int m_counted = 0;    // number of the line's pieces that have arrived
     engine::RoutineHandle m_CreateHeroHP, m_rising;
     std::string m_hpStr, m_DamageHPSource;
-    int m_heroHP = 0;  // the newest number, shown or counted to
+    int m_heroHP = 0;  // the latest hit points; the shown number may still be counting up to them
     NodeRef m_HideFx, m_LineNormalPart, m_LineSkillPart, m_AwaitsPart;
-    int m_poisonous = 0;  // what a strong tonic added
+    int m_poisonous = 0;  // hit points that the buff Strong Tonic has added
     std::map<int, NodeRef> m_PieceBuffDic;
     std::vector<int> m_PiecesBuffId;
 };

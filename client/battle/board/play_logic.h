@@ -7,32 +7,32 @@
 
 struct FightSlot;
 
-// The beginning of rounds in a fight that the server decides.
+// Begins the rounds of fights that the server decides.
 class NetPlayLogic : public TSingletonHotfix<NetPlayLogic> {
   public:
     void startPractice();
     void initEnd();
     void RoundBegan();
-    // The hero's record onto the model. The cell is the mover's.
+    // Puts a hero into the board's model, at a cell as the player whose turn it is sees it.
     void CreateHero(const FightSlot& slot);
 
   private:
     engine::RoutineHandle m_begin;
 };
 
-// The tutorial's battle, which the client decides by itself.
+// Decides the tutorial's first fight, which runs without the server.
 class LocalplayLogic : public TSingletonHotfix<LocalplayLogic> {
   public:
-    bool startai = false;  // the computer draws the player's lines too
+    bool startai = false;  // the player's lines are shown like the rival's
 
     void startPlay(int pvp);
     void initEnd();
     void OnOperating(CampType camp, std::vector<engine::Ref<piecesprite>> line);
     void RemovePieceAndCreateHeroEnd();
     void CampAtkEnd();
-    // The longest line: the rival's move, or a hint for the player.
+    // Draws the longest line for the rival, or shows it to the player as a hint.
     void SelectPieces();
-    // The longest one of a colour, from its far end to where the search began; a hero will stand there.
+    // Returns the cell indexes of the longest line in a colour. The hero appears on the last cell.
     std::vector<int> FindPieceLine(int type);
     void RoundBegan();
 
@@ -41,19 +41,19 @@ class LocalplayLogic : public TSingletonHotfix<LocalplayLogic> {
     int isGameover() const;
     void Refill();
 
-    engine::RoutineHandle m_wait;  // until the board has settled, or the rival has thought
+    engine::RoutineHandle m_wait;  // until the board is ready, or the rival draws
 };
 
-// The test mode in which the computer plays both sides, GameConfig::m_IsAIBattle. Its hooks and routines are for
-// scripts.
+// Test mode in which the computer plays both sides (GameConfig::m_IsAIBattle). Scripts replace the empty methods and
+// start the routines.
 class AIBattleTest : public SingletonMono<AIBattleTest> {
   public:
     void StartBattleEvent() {}
     void StartBattleSelect() {}
     void ALCloseResult() {}
 
-    // From the lobby into a free fight, as by a tap.
+    // Waits, then clicks the lobby's button for a free fight.
     engine::Routine AIBattle();
-    // Shows a line in the player's turn.
+    // Waits, then shows the player a line if it is their turn.
     engine::Routine AIBattleSelect();
 };

@@ -4,7 +4,7 @@
 
 #include "client/battle/board/piece_data.h"
 
-// Fills the board's holes: cell by cell from the mover's base outward, the next piece of the column falls in, else a
-// new one enters at the far end. Heroes fall with their pieces, also across the middle. The server fills its board in
-// the same order, so `nextPiece` is asked in the order of its list.
+// Fills all empty cells of the board. Pieces fall towards the base of the player whose turn it is, and heroes fall with
+// them, also across the middle. If no piece is left above a cell, `nextPiece` provides a new one. The order of the
+// calls is the same as on the server, so `nextPiece` can return the pieces of the server's list in turn.
 void refill(Board& board, bool towardsViewer, const std::function<std::shared_ptr<pieceData>()>& nextPiece);

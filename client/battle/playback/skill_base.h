@@ -11,7 +11,8 @@
 
 struct RoleInfo;
 
-// A cell that an event names, as the viewer sees the board. Whatever isn't there, is none.
+// A cell that an event names, as column and row on the player's screen. A default Spot isn't on the board: its view,
+// piece and hero are null.
 struct Spot {
     int x = -1, y = -1;
 
@@ -20,37 +21,37 @@ struct Spot {
     piecesprite* view() const;
     std::shared_ptr<pieceData> cell() const;
     pieceHeroData* hero() const;
-    // In the model; the view follows by itself or is hidden by the caller.
+    // Change the model only. The caller updates or hides the view.
     void put(std::shared_ptr<pieceData> cell) const;
     void clear() const { put(nullptr); }
 };
 
-// Plays what happened in a round, event by event: first the board's model changes, then the views show it. What can't
-// be shown is skipped; the model changes all the same. Each kind of event has a routine, in one of the files beside
-// this one.
+// Plays the events of a round, one after the other. An event first changes the board's model, and the views then show
+// the change. If something can't be shown, the model still changes. Each kind of event has its own routine, in one of
+// the files of this folder. The player whose turn it is is called the mover.
 class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
   public:
-    std::vector<engine::Ref<piecesprite>> m_PiecesHides;                     // cells of dying heroes
-    std::map<int, engine::Ref<engine::Node>> m_SelfPartDic, m_EnemyPartDic;  // effects of buffs at a base
+    std::vector<engine::Ref<piecesprite>> m_PiecesHides;                     // views of dying heroes
+    std::map<int, engine::Ref<engine::Node>> m_SelfPartDic, m_EnemyPartDic;  // effects of buffs at the bases
     std::map<int, std::vector<engine::Ref<engine::Node>>> m_BaseObj;
-    bool m_ColdAttack = true;  // heroes attack in the tutorial's battle
-    bool lostEvent = false;    // one couldn't be read: the board must be asked for again
+    bool m_ColdAttack = true;  // whether heroes attack in the tutorial's first fight
+    bool lostEvent = false;    // an event couldn't be read, so the board must be reloaded
 
     void OnEnter() override {}
-    void Forget() override {}  // all of it is a fight's, not a player's
+    void Forget() override {}  // the data belongs to a fight, not to a player
 
     // Plays one event to its end.
     engine::Routine SetEvent(RoundEvent round);
-    // Effects at the bases back to their pool.
+    // Returns the buffs' effects at the bases to their pool.
     void DefaultState();
-    // Of the base's picture on the screen, in the scene.
+    // Returns the position of a base's picture, converted from the UI to the scene.
     engine::Vec3 GetBasePos(CampType camp) const;
-    // A skill's second effect, on a cell or at a base.
+    // Shows a skill's second effect on a cell, or at the base of `camp` if there is no view.
     void PlaySkill2Fx(int skillId, piecesprite* view, CampType camp);
-    // The tutorial's moves and attacks.
+    // Play the moves and attacks of the tutorial's first fight.
     engine::Routine operating(OperatingRspd rspd);
     engine::Routine HeroLocalAttack(std::vector<AttackRspd> data);
-    // Cells become heroes; also after a reload.
+    // Turns pieces into heroes. Also places the heroes after a reload.
     engine::Routine ChangeToHeros(std::vector<FightSlot> slots, int skillid, int buffId);
 
   private:
@@ -59,11 +60,11 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     static engine::Routine Play(RoundEvent round, engine::Routine (SkillBase::*event)(T));
     engine::Routine TestFight(int eventType);
 
-    // A cell's text, turned by whose turn it is now.
+    // Converts a cell such as "3_7". Events give cells as the mover sees them.
     static Spot GetPos(const std::string& xy);
     static std::vector<Spot> GetPosList(const std::string& cells);
     static std::string column(const std::string& xy);
-    // The side whose turn it is, and the other one.
+    // The data of the mover, and of the other player.
     static RoleInfo& mover();
     static RoleInfo& rival();
     static CampType moverCamp();
@@ -73,18 +74,18 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     void PlaySkillHitFx(int skillId, piecesprite* view, CampType camp);
     engine::Routine PlaySkillEvent(Spot from, int skillID, std::vector<Spot> targets = {});
     void PlaySkillNow(Spot from, int skillID, std::vector<Spot> targets = {});
-    // Ends when the skill has reached its target.
+    // Ends when the skill has reached its target, after 1.5 seconds at most.
     engine::Routine PlaySkillUntilItLands(Spot from, int skillID, Spot target);
     engine::Routine PlayNormalEvent(int skillId);
-    // A light goes from the caster to each other hero whom he means.
+    // Sends a light from the caster to each other hero in the list.
     engine::Routine SendLights(Spot from, std::vector<Spot> to);
     engine::Routine PlayBaseEffect(CampType camp, int buffId);
 
-    // Moves.
+    // Lines, new pieces and heroes, and cast skills (moves.cpp).
     engine::Routine ERoundMoveList(RoundEvent_MoveList move);
     engine::Routine ERoundSpriteFill(RoundEvent_SpriteFill fill);
     engine::Routine ERoundHeroAppear(RoundEvent_HeroAppear birth);
-    engine::Routine ERoundSkillAppear(RoundEvent_SkillAppear piece);  // nothing to see
+    engine::Routine ERoundSkillAppear(RoundEvent_SkillAppear piece);
     engine::Routine ERoundReleaseSkill(RoundEvent_ReleaseSkill release);
     engine::Routine ShowLine(std::vector<engine::Ref<piecesprite>> line);
     std::shared_ptr<pieceData> GetPiece();
@@ -93,7 +94,7 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     engine::Routine ShowCutIn(engine::Ref<piecesprite> view, int heroId);
     void CreateSkillPieces(const FightSlot& slot);
 
-    // Attacks.
+    // Attacks of heroes (attacks.cpp).
     engine::Routine ERoundNormalAtk(RoundEvent_NormalAtk attack);
     engine::Routine ERoundConfusion(RoundEvent_Confusion attack);
     engine::Routine ERoundAtkBase(RoundEvent_AtkBase attack);
@@ -105,11 +106,11 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     engine::Routine PVPHeroAttackAll(std::vector<AttackRspd> data);
     void HitBack(Spot attacker, int damage);
     engine::Routine BaseAtkHeroEvent(engine::Ref<piecesprite> target, int skillId, CampType camp);
-    // Leaves the model now and the board when he has fallen.
+    // Removes a hero from the model immediately, and from the screen when their death has been shown.
     void Die(Spot at, int attacker = 0);
     void Hurt(Spot at, int damage, bool dies);
 
-    // Strikes.
+    // Skills that attack a single hero, and heroes who sacrifice themselves (strikes.cpp).
     engine::Routine ERoundSecKill(RoundEvent_SecKill strike);
     engine::Routine ERoundSnipe(RoundEvent_Snipe shot);
     engine::Routine ERoundCrossRoad(RoundEvent_CrossRoad sweep);
@@ -117,21 +118,21 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     engine::Routine ERoundSacrificeForAtk(RoundEvent_SacrificeForAtk sacrifice);
     engine::Routine ERoundSacrificeForBase(RoundEvent_SacrificeForBase sacrifice);
 
-    // Buffs.
+    // Buffs of heroes and bases (buffs.cpp).
     engine::Routine ERoundAddBuff(RoundEvent_AddBuff buff);
     engine::Routine ERoundAddBuffList(RoundEvent_AddBuffList buffs);
     engine::Routine ERoundDelBuff(RoundEvent_DelBuff buff);
     void AddHeroBuffEvent(Spot at, int buffId);
     void AddBaseBuff(bool ownBase, int buffId);
 
-    // Hit points.
+    // Healing, losses without an attack, and revived heroes (healing.cpp).
     engine::Routine ERoundAddHp(RoundEvent_AddHp heal);
     engine::Routine ERoundAddHeroHp(RoundEvent_AddHeroHp heal);
     engine::Routine ERoundAddBaseHp(RoundEvent_AddBaseHp heal);
     engine::Routine ERoundDelHp(RoundEvent_DelHp loss);
     engine::Routine ERoundRevive(RoundEvent_Revive revival);
 
-    // Pieces and places.
+    // Skills that change or move pieces and heroes (changes.cpp).
     engine::Routine ERoundChangeToHero(RoundEvent_ChangeToHero change);
     engine::Routine ERoundChangePosition(RoundEvent_ChangePosition change);
     engine::Routine ERoundChangeToCommonSprite(RoundEvent_ChangeToCommonSprite change);
@@ -145,7 +146,7 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     engine::Routine ERoundSkillOffset(RoundEvent_SkillOffset skill);
     void Remove(Spot at, float seconds);
 
-    // Rounds.
+    // Turns, surrender, extra time and the end of a fight (rounds.cpp).
     engine::Routine ERoundDisconnect();
     engine::Routine ERoundGiveUp(RoundEvent_GiveUp surrender);
     engine::Routine ERoundGuideChat(RoundEvent_GuideChat chat);
@@ -153,8 +154,8 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     engine::Routine ERoundGameOver(RoundEvent_GameOver end);
     engine::Routine ERoundExtraTime(RoundEvent_ExtraTime extra);
 
-    std::vector<engine::Ref<piecesprite>> seleckDatas;  // the line of the move that is being played
-    engine::Ref<piecesprite> m_LastPieceData;           // its last cell, where the hero will stand
-    std::vector<FightSlot> m_slots;                     // new pieces of the refill
-    size_t m_slotsCount = 0;                            // the next one of them
+    std::vector<engine::Ref<piecesprite>> seleckDatas;  // the line that is being played
+    engine::Ref<piecesprite> m_LastPieceData;           // the last piece of this line, where the hero will appear
+    std::vector<FightSlot> m_slots;                     // new pieces that refill the board
+    size_t m_slotsCount = 0;                            // index of the next one to use
 };

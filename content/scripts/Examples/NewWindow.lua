@@ -1,4 +1,4 @@
--- Adds a window: a greeting when the player comes in. It looks like a message box.
+-- Example of a new window: greets the player after the login. It uses the layout of the message box.
 local Greeting = {package = 'UIRes/MsgBoxUI', uiname = 'MsgBox'}
 
 function Greeting:OnInit()
@@ -12,7 +12,7 @@ function Greeting:OnInit()
     pane.closeBtn:setClick(close)
 end
 
--- The table takes part in the main frame, which also shows after each fight.
+-- A global table with the name of a window adds methods to it. MainView is shown after the login and after each fight.
 MainView = {}
 
 function MainView:OnShown()

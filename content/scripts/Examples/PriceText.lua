@@ -1,4 +1,4 @@
--- Changes a text: the price of opening a chest at once says what it is.
+-- Example of a changed text: adds "only" to the price for opening a chest at once.
 patch('ChestInfoView', 'ShowPrice', function(self, seconds)
     original(seconds)
     local price = self:contentPane().unlocakPrice

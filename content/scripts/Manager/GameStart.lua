@@ -1,11 +1,11 @@
--- The entry module. It is loaded once the game is up to date; Run comes then, and again after each log-out.
--- docs/scripts.md tells what scripts can do.
+-- The module that the game loads first, after it has installed updates. The game then calls Run, and calls it again
+-- after each log-out. docs/scripts.md explains what scripts can do.
 GameStart = {}
 
 function GameStart.Init()
     require 'Windows.HeroView'
     require 'Windows.RebateView'
-    -- An example shows when its line is added here:
+    -- To try an example, load it here:
     -- require 'Examples.PriceText'
 end
 

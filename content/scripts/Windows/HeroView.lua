@@ -1,4 +1,4 @@
--- The page of heroes leads to the talents.
+-- Makes the button on the heroes page open the talents.
 HeroView = {}
 
 function HeroView:OnInit()
